@@ -10,6 +10,15 @@ static bool isDefinition(const OdDbBlockTableRecord& block) {
   return extension && extension->has(L"ACAD_ENHANCEDBLOCK");
 }
 
+// What a changed reference shows names its definition.
+static OdDbObjectId definitionShownBy(const OdDbBlockTableRecord& block) {
+  const OdResBufList mark = block.xData(L"AcDbBlockRepBTag");
+  if (mark.empty() || mark.back().type != 1005) return {};
+  const OdDbObjectId definition = block.database()->getOdDbObjectId(OdDbHandle(mark.back().text()));
+  const auto original = open<OdDbBlockTableRecord>(definition);
+  return original && isDefinition(*original) ? definition : OdDbObjectId();
+}
+
 OdDbDynBlockReference::OdDbDynBlockReference(const OdDbBlockReference* reference) {
   if (!reference) return;
   auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
@@ -18,18 +27,23 @@ OdDbDynBlockReference::OdDbDynBlockReference(const OdDbBlockReference* reference
     definition_ = block->objectId();
     return;
   }
-  // What a changed reference shows names its definition.
-  const OdResBufList mark = block->xData(L"AcDbBlockRepBTag");
-  if (mark.empty() || mark.back().type != 1005) return;
-  const OdDbObjectId definition = block->database()->getOdDbObjectId(OdDbHandle(mark.back().text()));
-  auto original = open<OdDbBlockTableRecord>(definition);
-  if (!original || !isDefinition(*original)) return;
-  definition_ = definition;
-  anonymous_ = block->objectId();
+  definition_ = definitionShownBy(*block);
+  if (definition_) anonymous_ = block->objectId();
 }
 
 OdDbDynBlockReference::OdDbDynBlockReference(OdDbObjectId reference)
     : OdDbDynBlockReference(open<OdDbBlockReference>(reference).get()) {}
+
+OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
+  OdDbObjectIdArray shown;
+  const auto block = open<OdDbBlockTableRecord>(definition);
+  if (!block || !isDefinition(*block)) return shown;
+  for (OdDbObjectId id : block->database()->getBlockTable()->newIterator()) {
+    const auto each = open<OdDbBlockTableRecord>(id);
+    if (each->isAnonymous() && definitionShownBy(*each) == definition) shown.append(id);
+  }
+  return shown;
+}
 
 OdResult OdDbUpdateDynamicBlockReference(OdDbObjectId, bool) { return eNotApplicable; }
 

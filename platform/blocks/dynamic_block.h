@@ -18,6 +18,9 @@ class OdDbDynBlockReference {
   OdDbObjectId definition_, anonymous_;
 };
 
+// The anonymous blocks that changed references of a dynamic block show.
+OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);
+
 // Always eNotApplicable: the reference stays as it is.
 OdResult OdDbUpdateDynamicBlockReference(OdDbObjectId reference, bool update);
 // Grips of parameters: none can be worked out.

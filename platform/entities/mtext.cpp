@@ -48,6 +48,9 @@ OdResult OdDbMText::setColumns(const Columns& columns) {
   return columns.count >= 0 && columns.width >= 0 ? change(columns_, columns) : eInvalidInput;
 }
 OdResult OdDbMText::setShowBorders(bool on) { return change(frame_, on); }
+std::vector<OdString> OdDbMText::columnContents() const {
+  return partsOfText(textHeight_, contents_, layout().columnBegins);
+}
 OdResult OdDbMText::setColumnAutoHeight(bool on) { return change(columnAutoHeight_, on); }
 OdResult OdDbMText::setBackgroundFill(bool on) { return change(backgroundFill_, on); }
 OdResult OdDbMText::setUseBackgroundColor(bool on) { return change(useBackgroundColor_, on); }
@@ -426,7 +429,9 @@ OdResult OdDbMText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMText");
   writeFields(filer);
-  if (columnType_ != kNoColumns && filer.dwgVersion() >= OdDb::k2018) writeColumns(filer);
+  // Older DXF files have a text for each column.
+  const bool holdsColumns = filer.filerType() != OdDb::kDxfFileFiler || filer.dwgVersion() >= OdDb::k2018;
+  if (columnType_ != kNoColumns && holdsColumns) writeColumns(filer);
   return eOk;
 }
 

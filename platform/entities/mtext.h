@@ -77,6 +77,7 @@ class OdDbMText : public OdDbEntity {
     bool operator==(const Columns&) const = default;
   };
   const Columns& columns() const { return columns_; }
+  std::vector<OdString> columnContents() const;  // what stands in each as it is laid out, with the formats in force
   OdResult setColumns(const Columns& columns);
   OdResult getColumnType(int& type) const;
   OdResult setColumnType(int type);

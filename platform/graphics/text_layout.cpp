@@ -34,6 +34,7 @@ struct Piece {
   Format format;
   double width = 0;
   bool mayBreakAfter = false;
+  size_t begin = 0;  // in the contents
 };
 
 bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 && c <= 0xF8FF); }
@@ -42,7 +43,7 @@ class Reader {
  public:
   // `letters` gets every letter with its place, for those who search.
   Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr)
-      : size_(contents.size()), rest_(contents), letters_(letters) {
+      : whole_(contents), size_(contents.size()), rest_(contents), letters_(letters) {
     now_.style = style;
   }
 
@@ -52,10 +53,10 @@ class Reader {
       start_ = size_ - rest_.size();
       wchar_t c = take();
       if (c == '{') {
-        endWord(), outer.push_back(now_);
+        endWord(), outer.push_back(now_), codes_.push_back({});
       } else if (c == '}') {
         endWord();
-        if (!outer.empty()) now_ = outer.back(), outer.pop_back();
+        if (!outer.empty()) now_ = outer.back(), outer.pop_back(), codes_.pop_back();
       } else if (c == '\n') {
         lineEnd();
       } else if (c == '\r') {
@@ -70,6 +71,16 @@ class Reader {
     }
     endWord();
     return std::move(pieces_);
+  }
+
+  // What a text that goes on behind this one has to begin with, and how many groups are open.
+  std::pair<OdString, size_t> formatAtEnd() const {
+    OdString text;
+    for (const auto& group : codes_) {
+      if (&group != &codes_.front()) text += L"{";
+      for (const auto& [kind, code] : group) text += code;
+    }
+    return {text, codes_.size() - 1};
   }
 
  private:
@@ -104,10 +115,10 @@ class Reader {
   int whole(const OdString& text, int fallback) { return int(std::clamp(number(text, fallback), -2e9, 2e9)); }
 
   void endWord() {
-    if (!word_.empty()) add(Kind::word, std::exchange(word_, {}));
+    if (!word_.empty()) add(Kind::word, std::exchange(word_, {})).begin = wordBegin_;
   }
   Piece& add(Kind kind, OdString text) {
-    Piece piece{kind, std::move(text), {}, 0, now_, 0, kind == Kind::blank};
+    Piece piece{kind, std::move(text), {}, 0, now_, 0, kind == Kind::blank, start_};
     const OdGePoint2d end = measureText(now_.style, piece.text).end;
     piece.width = end.x - end.y;  // one of them is 0: vertical text runs downwards
     pieces_.push_back(std::move(piece));
@@ -129,8 +140,20 @@ class Reader {
       endWord();
       add(Kind::word, OdString(1, c)).mayBreakAfter = true;
     } else {
+      if (word_.empty()) wordBegin_ = start_;
       word_ += c;
     }
+  }
+
+  // Of one kind the last counts. A height stands by itself: "half as high" would halve it again.
+  void keepCode(wchar_t c) {
+    if (!std::wcschr(L"LlOoKkHWQTACcfFp", c)) return;
+    const wchar_t kind = c == 'p' ? c : foldCase(c);
+    OdString code(whole_.substr(start_, size_ - rest_.size() - start_));
+    if (c == 'H') code = formatText(L"\\H%.10g;", now_.style.textSize);
+    std::erase_if(codes_.back(),
+                  [&](const auto& each) { return each.first == kind && (c != 'p' || each.second == code); });
+    codes_.back().push_back({kind, code});
   }
 
   void code(wchar_t c) {
@@ -223,6 +246,7 @@ class Reader {
       default:
         break;
     }
+    keepCode(c);
   }
 
   // "i-2,l2,r1,qc,t4,c8,r12": first line, left, right, alignment, tab stops. "*" is the usual value.
@@ -311,6 +335,7 @@ class Reader {
   void stack() {
     OdString above, below;
     wchar_t separator = 0;
+    const size_t begin = start_;
     while (!rest_.empty()) {
       start_ = size_ - rest_.size();
       wchar_t c = take();
@@ -327,17 +352,21 @@ class Reader {
       }
     }
     if (!separator) {
-      add(Kind::word, above);
+      add(Kind::word, above).begin = begin;
       return;
     }
     Piece& piece = add(Kind::stack, above.trim(L" "));
+    piece.begin = begin;
     piece.below = below.trim(L" "), piece.separator = separator;
     double lower = measureText(now_.style, piece.below).end.x, size = now_.style.textSize;
     piece.width = separator == '#' ? piece.width + lower + size * 0.4 : std::max(piece.width, lower);
   }
 
+  const std::wstring_view whole_;
   const size_t size_;
   size_t start_ = 0;  // of what is being read
+  size_t wordBegin_ = 0;
+  std::vector<std::vector<std::pair<wchar_t, OdString>>> codes_{1};  // in force, of each open group
   std::wstring_view rest_;
   std::vector<VisibleLetter>* const letters_;
   Format now_;
@@ -384,6 +413,7 @@ class Composer {
     int alignment;
     double top, bottom;
     bool beginsColumn;
+    size_t begin;  // in the contents
   };
 
   // What the paragraph leaves for the line that begins here.
@@ -462,7 +492,8 @@ class Composer {
               alignment,
               baseline_ + height + above,
               baseline_ - below,
-              std::exchange(beginsColumn_, false)};
+              std::exchange(beginsColumn_, false),
+              first < pieces.size() ? pieces[first].begin : std::wstring_view::npos};
     const Format* last = nullptr;
     for (size_t i = first; i < visibleEnd; ++i) {
       const Piece& piece = pieces[i];
@@ -556,7 +587,7 @@ class Composer {
       const double limit = index < columns.heights.size() ? columns.heights[index] : columns.height;
       const bool isFull = limit > 0 && top - lines_[i].bottom > limit * (1 + 1e-9) && lines_[i].top < top;
       if ((isFull || lines_[i].beginsColumn) && (columns.count == 0 || column + 1 < columns.count))
-        ++column, top = lines_[i].top;
+        ++column, top = lines_[i].top, out_.columnBegins.push_back(lines_[i].begin);
       height = std::max(height, top - lines_[i].bottom);
       shift(i, {column * step - edge, -top});
     }
@@ -609,6 +640,50 @@ std::vector<VisibleLetter> visibleLetters(std::wstring_view contents) {
   std::vector<VisibleLetter> letters;
   Reader({}, contents, &letters).read();
   return letters;
+}
+
+static std::pair<OdString, size_t> formatBehind(double textHeight, std::wstring_view contents) {
+  OdGiTextStyle style;
+  style.textSize = textHeight;
+  Reader reader(style, contents);
+  reader.read();
+  return reader.formatAtEnd();
+}
+
+std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins) {
+  std::vector<OdString> parts;
+  size_t from = 0;
+  OdString before;
+  for (size_t i = 0; i <= begins.size(); ++i) {
+    const size_t to = i < begins.size() ? std::min(begins[i], contents.size()) : contents.size();
+    const auto [format, groups] = formatBehind(textHeight, contents.substr(0, to));
+    parts.push_back(before + OdString(contents.substr(from, to - from)) +
+                    OdString(i < begins.size() ? groups : 0, L'}'));
+    from = to, before = format;
+  }
+  return parts;
+}
+
+// What partsOfText has put between them goes. Parts that others made stand one behind the other.
+OdString wholeText(double textHeight, const std::vector<OdString>& parts) {
+  OdString text;
+  for (const OdString& part : parts) {
+    size_t closed = 0;
+    while (closed < text.size() && text[text.size() - 1 - closed] == '}') ++closed;
+    for (;; --closed) {
+      const auto before = std::wstring_view(text).substr(0, text.size() - closed);
+      const auto [format, groups] = formatBehind(textHeight, before);
+      if (groups == closed && part.starts_with(format)) {
+        text = OdString(before) + part.substr(format.size());
+        break;
+      }
+      if (closed == 0) {
+        text += part;
+        break;
+      }
+    }
+  }
+  return text;
 }
 
 OdString escapeFormatCodes(std::wstring_view text) {

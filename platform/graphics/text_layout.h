@@ -45,6 +45,7 @@ struct TextLayout {
   std::vector<Run> runs;  // in reading order
   std::vector<Bar> bars;
   double width = 0, height = 0;
+  std::vector<size_t> columnBegins;  // where in the contents each further column begins
 };
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents);
@@ -56,5 +57,8 @@ struct VisibleLetter {
   size_t begin, end;
 };
 std::vector<VisibleLetter> visibleLetters(std::wstring_view contents);
+// Parts that begin at these places, each with the formats that are in force there, and their whole again.
+std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins);
+OdString wholeText(double textHeight, const std::vector<OdString>& parts);
 // A text whose letters are all meant literally.
 OdString escapeFormatCodes(std::wstring_view text);

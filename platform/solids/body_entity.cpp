@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/files/drawing_writer.h"
 #include "entities/curve.h"
 #include "entities/point.h"
 #include "graphics/draw.h"
@@ -24,10 +25,22 @@ const BodyShape& BodyEntity::shape() const {
   int version = 0;
   BodyRecords records;
   if (!readBodyRecords(*file_, version, records)) return shape_;
-  const std::vector<BodyShape> bodies = modeller().read(version, records);
-  if (!bodies.empty()) shape_ = bodies.front();
+  try {
+    const std::vector<BodyShape> bodies = modeller().read(version, records);
+    if (!bodies.empty()) shape_ = bodies.front();
+  } catch (const OdError&) {
+    // Without the modeller nothing can be done with it, but it is kept as it was stored.
+  }
   return shape_;
 }
+
+bool BodyEntity::canBeStored(bool binary) const { return !file_ || isBinaryBody(*file_) == binary || shape(); }
+
+static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
+  const auto* body = dynamic_cast<const BodyEntity*>(&entity);
+  return body && !body->canBeStored(version >= OdDb::k2013);
+}
+[[maybe_unused]] static const bool isSet = (losesContents = losesBody, true);
 
 OdResult BodyEntity::setShape(const BodyShape& shape) {
   assertWriteEnabled();

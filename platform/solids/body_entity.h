@@ -13,6 +13,7 @@ class BodyEntity : public OdDbEntity {
   const BodyShape& shape() const;
   OdResult setShape(const BodyShape& shape);  // null: empties it
   virtual bool isNull() const;                // without a body or with an unsound one
+  bool canBeStored(bool binary) const;        // otherwise it exists only in the other form, and can't be read
 
   // Faces, edges and vertices count from 1, in the order of the modeller's parts.
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;

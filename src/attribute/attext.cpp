@@ -59,6 +59,7 @@ class CKvAttextDlg final : public CKvUiDialog {
   OdString file(int edit) const { return GetDlgItemText(edit).trim(); }
 
   OdDbObjectIdArray selected_;
+  OdString outputFolder_;  // where names without one belong
 };
 
 BOOL CKvAttextDlg::OnInitDialog() {
@@ -68,7 +69,9 @@ BOOL CKvAttextDlg::OnInitDialog() {
   GetDialogData(L"ExtractFileType", form), GetDialogData(L"ExtractFilePath", output);
   CheckDlgButton(form == 3 ? kExchange : form == 2 ? kSpaceDelimited : kCommaDelimited, 1);
   SetDlgItemText(kTemplate, LastExtractTemplate::get());
-  SetDlgItemText(kOutput, output.empty() ? usualExtractFile(this->form()) : output);
+  if (output.empty()) output = usualExtractFile(this->form());
+  SetDlgItemText(kOutput, output);
+  outputFolder_ = folderOf(output);
   SetDlgItemText(kFound, formatText(foundCount, 0));
   formChosen();
   return TRUE;
@@ -96,7 +99,7 @@ void CKvAttextDlg::chooseFile(int button) {
   if (kvedGetFileNavDialog(title, file(edit), extension, title, isTemplate ? 0 : kNewFile, files) != RTNORM) return;
   if (files.empty()) return;
   SetDlgItemText(edit, files[0].text());
-  if (isTemplate) LastExtractTemplate::set(files[0].text());
+  isTemplate ? LastExtractTemplate::set(files[0].text()) : void(outputFolder_ = folderOf(files[0].text()));
 }
 
 bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
@@ -110,7 +113,8 @@ bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
 }
 
 bool CKvAttextDlg::takeOutput() const {
-  const OdString typed = file(kOutput), path = absolutePath(withExtension(typed, extensionOf(form())));
+  const OdString typed = file(kOutput);
+  const OdString path = absolutePath(joinPath(outputFolder_, withExtension(typed, extensionOf(form()))));
   if (typed.empty()) return refuseField(kOutput, noOutput);
   SetDlgItemText(kOutput, path);
   if (fileName(path).find_first_of(L"<>/\":;?*|,=`") != path.npos || withoutExtension(fileName(path)).empty()) {
@@ -129,7 +133,8 @@ void CKvAttextDlg::OnOK() {
   if (form() != ExtractForm::kExchange && !takeTemplate(fields)) return;
   if (!takeOutput()) return;
   const OdString path = file(kOutput);
-  const OdDbObjectIdArray references = selected_.isEmpty() ? allBlockReferences() : selected_;
+  OdDbObjectIdArray references = selected_.isEmpty() ? allBlockReferences() : selected_;
+  if (form() == ExtractForm::kExchange) std::ranges::reverse(references);
   if (!extractAttributes(references, form(), fields, ExtractedLayer::kOfOutermost, path)) {
     KvUiMessageBox(nullptr, formatText(badName, path).c_str());
     return;

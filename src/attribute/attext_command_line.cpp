@@ -18,6 +18,7 @@ constexpr Keywords formsOfObjects{20040, L"Cdf Sdf Dxf _Cdf Sdf Dxf"};
 constexpr int firstSelection = 4;  // Entities and Objects
 constexpr Text askTemplateOr{23446, L"\n输入样板文件名 <%s>: "}, askTemplate{23447, L"\n输入样板文件名: "};
 constexpr Text isEmpty{23443, L"\n文件名不能为空"}, chooseTemplate{23444, L"选择样板文件"};
+constexpr Text isNoName{23457, L"\"%s\": 文件名无效。"};
 constexpr Text notFound{23448, L"\n\"%s\": 未找到文件。"};
 constexpr Text askOutput{23451, L"\n输入提取文件名 <%s>: "}, createFile{23450, L"创建提取文件"};
 constexpr Text askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
@@ -54,6 +55,10 @@ bool askTemplateFile(OdString& path) {
     if (withDialog) continue;
     if (typed.empty()) {
       printfTerminalLsp(isEmpty);
+      continue;
+    }
+    if (const OdString name = fileName(typed); name.empty() || name.find_first_of(L"*,<>|\":?") != name.npos) {
+      kvutPrintf(L"\n%s", formatText(isNoName, typed));
       continue;
     }
     if (!equalNoCase(fileExtension(typed), L".txt")) typed += L".txt";
@@ -98,9 +103,9 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
     if (!validateExtractTemplate(fields, message)) return kvutPrintf(L"\n%s", message), RTERROR;
   }
   if (!askOutputFile(form, templateFile, path)) return RTCAN;
-  if (extractAttributes(selected ? *selected : allBlockReferences(), form, fields, ExtractedLayer::kOwn, path)) {
-    return RTNORM;
-  }
+  OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
+  std::ranges::reverse(references);
+  if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
   kvutPrintf(L"\n\"%s\" can't be written.", path);
   return RTERROR;
 }

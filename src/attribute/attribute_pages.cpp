@@ -22,8 +22,8 @@ static Opened<OdDbTextStyleTableRecord> styleOf(const OdDbText& text) {
   return open<OdDbTextStyleTableRecord>(text.textStyle());
 }
 
-AttributeTextPage::AttributeTextPage(const TextPageControls& c, EditedAttribute& edited, bool& isAnnotative)
-    : controls_(c), edited_(edited), isAnnotative_(isAnnotative) {
+AttributeTextPage::AttributeTextPage(const TextPageControls& c, EditedAttribute& edited, bool& isAnnotative, Of of)
+    : controls_(c), edited_(edited), isAnnotative_(isAnnotative), of_(of) {
   const auto table = curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId());
   for (OdDbObjectId id : table->newIterator()) {
     const auto style = open<OdDbTextStyleTableRecord>(id);
@@ -58,11 +58,11 @@ AttributeTextPage::AttributeTextPage(const TextPageControls& c, EditedAttribute&
                                                  text().setHeight(height);
                                                  changeLines([&](OdDbMText& lines) { lines.setTextHeight(height); });
                                                })});
-  number(c.rotation, 0, {kAngle}, {[this] { return text().rotation(); }, changed([this](double angle) {
-                                     text().setRotation(angle);
-                                     changeLines([&](OdDbMText& lines) { lines.setRotation(angle); });
-                                   })});
-  number(c.widthFactor, 0, {kFactor, 0.01, 100},
+  number(c.rotation, 0, {kDirection}, {[this] { return text().rotation(); }, changed([this](double angle) {
+                                         text().setRotation(angle);
+                                         changeLines([&](OdDbMText& lines) { lines.setRotation(angle); });
+                                       })});
+  number(c.widthFactor, 0, of == kDefinition ? Numbers{kFactor, aboveZero} : Numbers{kFactor, 0.01, 100},
          {[this] { return text().widthFactor(); }, changed([this](double factor) { text().setWidthFactor(factor); })});
   number(c.oblique, 0, {kAngle, -steepest, steepest},
          {[this] { return text().oblique() > OdaPI ? text().oblique() - Oda2PI : text().oblique(); },
@@ -91,18 +91,23 @@ void AttributeTextPage::useStyle(int index) {
   text().setOblique(style->obliquingAngle()), text().setWidthFactor(style->xScale());
   text().mirrorInX(style->flagBits() & 2), text().mirrorInY(style->flagBits() & 4);
   if (style->textSize() > 0) text().setHeight(style->textSize());
-  isAnnotative_ = isAnnotativeStyle(*style);
+  if (!blockIsAnnotative) isAnnotative_ = isAnnotativeStyle(*style);
   changeLines([&](OdDbMText& lines) { lines.setTextStyle(style->objectId()), lines.setTextHeight(text().height()); });
+  if (of_ == kDefinition) fitsStyle();
 }
+
+static bool fits(const OdDbText& text, const JustificationName& justification) {
+  const auto style = styleOf(text);
+  if (!style || !style->isVertical() || (!linesOf(text) && justification.fitsVerticalText())) return true;
+  KvUiMessageBox(nullptr, notForVertical);
+  return false;
+}
+
+bool AttributeTextPage::fitsStyle() const { return fits(text(), justificationNameOf(text())); }
 
 void AttributeTextPage::justify(int index) {
   const JustificationName& chosen = justificationAt(index);
-  const auto style = styleOf(text());
-  if (style && style->isVertical() && !chosen.fitsVerticalText()) {
-    KvUiMessageBox(nullptr, notForVertical);
-    return;
-  }
-  setJustification(text(), chosen);
+  if (fits(text(), chosen)) setJustification(text(), chosen);
 }
 
 void AttributeTextPage::allShown() {
@@ -112,7 +117,10 @@ void AttributeTextPage::allShown() {
   const bool isFixed = style && style->textSize() > 0;
   EnableItems({controls_.height}, !isFixed && (severalLines || hangs.horizontal != OdDbText::kAligned));
   EnableItems({controls_.rotation}, severalLines || !hangs.needsTwoPoints());
-  EnableItems({controls_.widthFactor, controls_.oblique, controls_.backwards, controls_.upsideDown}, !severalLines);
+  EnableItems({controls_.widthFactor, controls_.oblique}, !severalLines);
+  const int mirrored = style && of_ == kDefinition ? style->flagBits() : 0;  // every text of the style is
+  EnableItems({controls_.backwards}, !severalLines && !(mirrored & 2));
+  EnableItems({controls_.upsideDown}, !severalLines && !(mirrored & 4));
   EnableItems({controls_.boundaryWidth}, severalLines);
   EnableItems({controls_.annotative}, !blockIsAnnotative);
 }

@@ -15,8 +15,10 @@ struct TextPageControls {
 };
 class AttributeTextPage final : public LivePage {
  public:
-  AttributeTextPage(const TextPageControls& controls, EditedAttribute& edited, bool& isAnnotative);
+  enum Of { kReference, kDefinition };
+  AttributeTextPage(const TextPageControls& controls, EditedAttribute& edited, bool& isAnnotative, Of of = kReference);
   using LivePage::showAll;
+  bool fitsStyle() const;          // otherwise a message has told why not
   bool blockIsAnnotative = false;  // then its attributes aren't for themselves
 
  private:
@@ -30,6 +32,7 @@ class AttributeTextPage final : public LivePage {
   const TextPageControls controls_;
   EditedAttribute& edited_;
   bool& isAnnotative_;
+  const Of of_;
   OdDbObjectIdArray styles_;
 };
 

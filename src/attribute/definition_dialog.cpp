@@ -100,6 +100,7 @@ void CKvBattmanCmd_EditAtt_AttDlg::allShown() {
   EnableItems({kSeveralLines}, !hadLines_);
   ShowItems({kEditLines}, severalLines);
   item<CEdit>(kDefault).SetReadOnly(severalLines);
+  item<CEdit>(kTag).LimitText(256), item<CEdit>(kPrompt).LimitText(256), item<CEdit>(kDefault).LimitText(255);
 }
 
 void CKvBattmanCmd_EditAtt_AttDlg::editLines() {
@@ -123,7 +124,7 @@ CKvBattmanCmd_EditAttDlg::CKvBattmanCmd_EditAttDlg(CWnd* parent, OdString title,
       firstTab_(tab),
       mayPreview_(mayPreview),
       attribute_(edited, start.hadLines),
-      text_(textControls, edited, isAnnotative),
+      text_(textControls, edited, isAnnotative, AttributeTextPage::kDefinition),
       properties_(propertiesControls, edited) {
   SetDialogName(L"KvBattman:Edit");
   text_.blockIsAnnotative = getObjectIdAnnotative(block);
@@ -166,6 +167,7 @@ void CKvBattmanCmd_EditAttDlg::OnOK() {
     SetActiveTab(0);
     return attribute_.goToTag();
   }
+  if (!text_.fitsStyle()) return SetActiveTab(1);
   SetDialogData(L"AutoPreview", previews_), SetDialogData(L"LastActiveTab", tab_.GetActiveTab());
   CKvUiCmdTabMainDialog::OnOK();
 }

@@ -5,6 +5,7 @@
 #include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "database/block_record.h"
 #include "editor/output.h"
 #include "tables/text_fields.h"
@@ -18,24 +19,55 @@ static OdDbObjectIdArray definitionsIn(OdDbObjectId id) {
   return ids;
 }
 
-// In each reference the attribute that belongs to the definition.
-static OdDbObjectIdArray matchingAttributes(OdDbObjectId block, const EditedDefinition& edited) {
-  OdDbObjectIdArray ids;
-  if (edited.definition->isConstant()) return ids;
-  for (OdDbObjectId referenceId : referencesWithAttributes(block)) {
-    const auto reference = open<OdDbBlockReference>(referenceId);
-    int earlier = 0;
-    for (const OdDbAttribute* attribute : reference->attributes()) {
-      if (attribute->tag() == edited.loadedTag && earlier++ == edited.occurrence) ids.append(attribute->objectId());
-    }
+static OdDbObjectId findDefinition(OdDbObjectId block, const EditedDefinition& edited) {
+  int earlier = 0;
+  for (OdDbObjectId id : definitionsIn(block)) {
+    const auto definition = open<OdDbAttributeDefinition>(id);
+    if (definition->tag() != edited.loadedTag || definition->isConstant() != edited.definition->isConstant()) continue;
+    if (earlier++ == edited.occurrence) return id;
   }
-  return ids;
+  return {};
 }
 
-static void applyTo(OdDbObjectId id, const OdDbAttributeDefinition& definition) {
-  const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+// Changed references of a dynamic block show a block of their own, where a definition may lie elsewhere.
+static OdGeMatrix3d wayBetween(OdDbObjectId from, OdDbObjectId to) {
+  const auto frame = [](OdDbObjectId id) {
+    const auto text = open<OdDbAttributeDefinition>(id);
+    if (!text) return OdGeMatrix3d();
+    const OdGePoint3d held = text->isDefaultAlignment() ? text->position() : text->alignmentPoint();
+    return OdGeMatrix3d::translation(held.asVector()) * OdGeMatrix3d::planeToWorld(text->normal()) *
+           OdGeMatrix3d::rotation(text->rotation(), OdGeVector3d::kZAxis);
+  };
+  return from && to ? frame(to) * frame(from).inverse() : OdGeMatrix3d();
+}
+
+// In each reference the attribute that belongs to the definition.
+static std::vector<MatchingAttribute> matchingAttributes(OdDbObjectId block, const EditedDefinition& edited) {
+  std::vector<MatchingAttribute> found;
+  if (edited.definition->isConstant()) return found;
+  std::map<OdDbObjectId, OdGeMatrix3d> ways{{block, {}}};
+  for (OdDbObjectId referenceId : referencesWithAttributes(block)) {
+    const auto reference = open<OdDbBlockReference>(referenceId);
+    const OdDbObjectId shown = reference->blockTableRecord();
+    if (!ways.contains(shown)) ways[shown] = wayBetween(findDefinition(block, edited), findDefinition(shown, edited));
+    int earlier = 0;
+    for (const OdDbAttribute* attribute : reference->attributes()) {
+      if (attribute->tag() == edited.loadedTag && earlier++ == edited.occurrence) {
+        found.push_back({attribute->objectId(), ways[shown]});
+      }
+    }
+  }
+  return found;
+}
+
+static Opened<OdDbAttribute> applyTo(const MatchingAttribute& match, const OdDbAttributeDefinition& definition) {
+  auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer);
   const auto reference = open<OdDbBlockReference>(attribute ? attribute->ownerId() : OdDbObjectId());
-  if (reference) applyDefinition(*attribute, definition, *reference);
+  if (!reference) return {};
+  OdDbAttributeDefinition there = definition;
+  there.transformBy(match.way);
+  applyDefinition(*attribute, there, *reference);
+  return attribute;
 }
 
 void EditedDefinitions::load(OdDbObjectId block) {
@@ -65,9 +97,40 @@ void EditedDefinitions::remove(size_t row) {
   rows.erase(rows.begin() + std::ptrdiff_t(row));
 }
 
+// The definitions of a block in their new order, each with the place that it had.
+struct EditedDefinitions::Stored {
+  const EditedDefinition* row;
+  OdDbObjectId id;
+  OdGeMatrix3d way;
+};
+
+std::vector<EditedDefinitions::Stored> EditedDefinitions::storedIn(OdDbObjectId block, OdDbObjectIdArray& ids) const {
+  std::vector<Stored> stored;
+  const OdDbObjectIdArray all = definitionsIn(block);
+  const auto add = [&](const EditedDefinition& row, bool isGone) {
+    const OdDbObjectId id = block == block_ ? all[row.loadedIndex] : findDefinition(block, row);
+    if (!id) return;
+    ids.append(id);
+    if (!isGone)
+      stored.push_back({&row, id, block == block_ ? OdGeMatrix3d() : wayBetween(findDefinition(block_, row), id)});
+  };
+  for (const EditedDefinition& row : rows) add(row, false);
+  for (const EditedDefinition& row : removed_) add(row, true);
+  std::ranges::sort(ids, {}, [&](OdDbObjectId id) { return all.find(id); });
+  return stored;
+}
+
+static void write(OdDbAttributeDefinition& definition, const EditedDefinition& row, const OdGeMatrix3d& way) {
+  const bool hasOtherText = contentsOf(definition) != contentsOf(*row.definition);
+  definition.copyFrom(row.definition.get());
+  definition.transformBy(way);
+  if (hasOtherText) setTextField(definition, row.field);
+  query<OdDbAnnotativeObjectPE>(&definition)->setAnnotative(&definition, row.isAnnotative);
+}
+
 void EditedDefinitions::apply(bool alsoReferences) {
-  std::vector<std::pair<OdDbObjectIdArray, const EditedDefinition*>> changed;
-  OdDbObjectIdArray gone;
+  std::vector<std::pair<std::vector<MatchingAttribute>, const EditedDefinition*>> changed;
+  std::vector<MatchingAttribute> gone;
   OdArray<OdString> order;
   bool isReordered = false;
   int last = -1;
@@ -78,28 +141,36 @@ void EditedDefinitions::apply(bool alsoReferences) {
     isReordered |= row.loadedIndex < last;
     last = row.loadedIndex;
   }
-  for (const EditedDefinition& row : removed_) gone.append(matchingAttributes(block_, row));
+  for (const EditedDefinition& row : removed_)
+    std::ranges::move(matchingAttributes(block_, row), std::back_inserter(gone));
 
-  const OdDbObjectIdArray definitions = definitionsIn(block_);
-  for (size_t i = 0; i < definitions.size(); ++i) {
-    const auto definition = open<OdDbAttributeDefinition>(definitions[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (i >= rows.size()) {
-      definition->erase();
-      continue;
-    }
-    if (!rows[i].changed && rows[i].loadedIndex == int(i)) continue;
-    const bool hasOtherText = contentsOf(*definition) != contentsOf(*rows[i].definition);
-    definition->copyFrom(rows[i].definition.get());
-    if (hasOtherText) setTextField(*definition, rows[i].field);
-    query<OdDbAnnotativeObjectPE>(definition.get())->setAnnotative(definition.get(), rows[i].isAnnotative);
+  struct Block {
+    OdDbObjectIdArray ids;
+    std::vector<Stored> stored;
+  };
+  std::vector<Block> blocks;
+  OdDbObjectIdArray shown = shownByDynamicReferences(block_);
+  shown.insert(shown.begin(), block_);
+  for (OdDbObjectId id : shown) {
+    Block& block = blocks.emplace_back();
+    block.stored = storedIn(id, block.ids);
   }
-  kvedPostRegen(kRegenBlocks, {block_});
-  if (alsoReferences) {
-    for (const auto& [ids, row] : changed) {
-      for (OdDbObjectId id : ids) applyTo(id, *row->definition);
+  for (const auto& [ids, stored] : blocks) {
+    for (size_t i = 0; i < ids.size(); ++i) {
+      if (i < stored.size() && !stored[i].row->changed && stored[i].id == ids[i]) continue;
+      const auto definition = open<OdDbAttributeDefinition>(ids[i], OdDb::kForWrite, kOpenOnLockedLayer);
+      i < stored.size() ? write(*definition, *stored[i].row, stored[i].way) : void(definition->erase());
     }
-    for (OdDbObjectId id : gone) {
-      if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->erase();
+  }
+  kvedPostRegen(kRegenBlocks, shown);
+  if (alsoReferences) {
+    for (const auto& [matches, row] : changed) {
+      for (const MatchingAttribute& match : matches) {
+        if (const auto attribute = applyTo(match, *row->definition)) takeAnnotative(*attribute, row->isAnnotative);
+      }
+    }
+    for (const MatchingAttribute& match : gone) {
+      if (const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer)) attribute->erase();
     }
     for (OdDbObjectId id : isReordered ? referencesWithAttributes(block_) : OdDbObjectIdArray()) {
       reorderAttributes(*open<OdDbBlockReference>(id), order);
@@ -111,21 +182,21 @@ void EditedDefinitions::apply(bool alsoReferences) {
 // ---- Preview ----
 
 DefinitionPreview::DefinitionPreview(OdDbObjectId block, const EditedDefinition& edited) {
-  for (OdDbObjectId id : matchingAttributes(block, edited)) {
-    kept_.push_back({id, std::make_unique<OdDbAttribute>(*open<OdDbAttribute>(id))});
+  for (const MatchingAttribute& match : matchingAttributes(block, edited)) {
+    kept_.push_back({match, std::make_unique<OdDbAttribute>(*open<OdDbAttribute>(match.id))});
   }
 }
 
 void DefinitionPreview::show(const OdDbAttributeDefinition& definition) {
   restore();
-  for (const auto& [id, copy] : kept_) applyTo(id, definition);
+  for (const auto& [match, copy] : kept_) applyTo(match, definition);
   isShown_ = true;
 }
 
 void DefinitionPreview::restore() {
   if (!std::exchange(isShown_, false)) return;
-  for (const auto& [id, copy] : kept_) {
-    if (const auto attribute = open<OdDbAttribute>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+  for (const auto& [match, copy] : kept_) {
+    if (const auto attribute = open<OdDbAttribute>(match.id, OdDb::kForWrite, kOpenOnLockedLayer))
       attribute->copyFrom(copy.get());
   }
 }

@@ -5,6 +5,7 @@
 
 #include "core/text.h"
 #include "database/id.h"
+#include "geometry/matrix.h"
 #include "tables/field_text.h"
 
 class OdDbAttribute;
@@ -31,8 +32,16 @@ class EditedDefinitions {
   OdDbObjectId block() const { return block_; }
 
  private:
+  struct Stored;
+  std::vector<Stored> storedIn(OdDbObjectId block, OdDbObjectIdArray& ids) const;
+
   OdDbObjectId block_;
   std::vector<EditedDefinition> removed_;
+};
+
+struct MatchingAttribute {
+  OdDbObjectId id;
+  OdGeMatrix3d way;  // from where the definition lies in the block to where it does in what the reference shows
 };
 
 // The references show a definition that is being edited; afterwards they are as before.
@@ -45,6 +54,6 @@ class DefinitionPreview {
   void restore();
 
  private:
-  std::vector<std::pair<OdDbObjectId, std::unique_ptr<OdDbAttribute>>> kept_;
+  std::vector<std::pair<MatchingAttribute, std::unique_ptr<OdDbAttribute>>> kept_;
   bool isShown_ = false;
 };

@@ -7,6 +7,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/database.h"
 #include "database/filer.h"
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
@@ -166,6 +167,7 @@ bool RecordWriter::addValue(const ExtractField& field, const OdString& value) {
   if (!field.isNumber) return addText(field, value), true;
   double number = 0;
   if (kvdbDisToF(value, kDecimal, number) != RTNORM) return badNumberIn_ = field.name, false;
+  overflows_ |= value.getLength() > field.width;
   return addNumber(field, number), true;
 }
 
@@ -196,8 +198,12 @@ bool RecordWriter::addAttribute(const ExtractField& field, const OdDbBlockRefere
 // What lies within a block is turned and scaled as the first reference of that block.
 static Opened<OdDbBlockReference> firstAround(const OdDbBlockReference& reference) {
   const auto owner = open<OdDbBlockTableRecord>(reference.ownerId());
-  const OdDbObjectIdArray outer = !owner || owner->isLayout() ? OdDbObjectIdArray() : owner->getBlockReferenceIds();
-  return outer.isEmpty() ? Opened<OdDbBlockReference>() : open<OdDbBlockReference>(outer.first());
+  if (owner && !owner->isLayout()) {
+    for (OdDbObjectId id : owner->getBlockReferenceIds()) {
+      if (auto outer = open<OdDbBlockReference>(id)) return outer;
+    }
+  }
+  return {};
 }
 
 OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoint3d& at, int level) {
@@ -278,8 +284,12 @@ class DxxOutput final : public OdDbDxfFiler {
     wrResBufs(object.xData());
     ++objects;
   }
-  void sequenceEnd() {
-    group(0, L"SEQEND"), group(100, L"AcDbSequenceEnd");
+  // Drawings don't store these; each gets a handle that nothing in the drawing has.
+  void sequenceEnd(const OdDbBlockReference& reference) {
+    group(0, L"SEQEND");
+    group(5, OdDbHandle(uint64_t(reference.database()->handseed()) + uint64_t(sequences_++)).ascii());
+    group(100, L"AcDbEntity"), group(8, reference.layer());
+    group(100, L"AcDbSequenceEnd");
     ++objects;
   }
   void group(int code, const OdString& value) { text += formatText(L"%3d\n%s\n", code, value); }
@@ -306,6 +316,7 @@ class DxxOutput final : public OdDbDxfFiler {
   }
 
   bool inText_ = false;
+  int sequences_ = 0;
 };
 
 bool holdsAttributes(const OdDbBlockReference& reference) {
@@ -327,7 +338,7 @@ void writeObjects(const OdDbBlockReference& reference, DxxOutput& out) {
     const auto definition = open<OdDbAttributeDefinition>(id);
     if (definition && definition->isConstant()) out.object(*definition);
   }
-  if (!reference.attributes().isEmpty()) out.sequenceEnd();
+  if (!reference.attributes().isEmpty()) out.sequenceEnd(reference);
   for (OdDbObjectId id : block->newIterator()) {
     if (const auto inner = open<OdDbBlockReference>(id)) writeObjects(*inner, out);
   }

@@ -5,8 +5,24 @@
 #include "block/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "database/block_record.h"
 #include "tables/text_fields.h"
+
+// Lines stay as the user has laid them out.
+static void keepLook(OdDbMText& lines, const OdDbMText& before) {
+  int columns = 0;
+  bool autoHeight = false;
+  OdCmColor color;
+  double scale = 0;
+  before.getColumnType(columns), before.getColumnAutoHeight(autoHeight);
+  before.getBackgroundFillColor(color), before.getBackgroundScaleFactor(scale);
+  lines.setColumns(before.columns()), lines.setColumnType(columns), lines.setColumnAutoHeight(autoHeight);
+  lines.setHeight(before.height()), lines.setFlowDirection(before.flowDirection());
+  lines.setLineSpacingStyle(before.lineSpacingStyle()), lines.setLineSpacingFactor(before.lineSpacingFactor());
+  lines.setBackgroundFill(before.backgroundFillOn()), lines.setUseBackgroundColor(before.useBackgroundColorOn());
+  lines.setBackgroundFillColor(color), lines.setBackgroundScaleFactor(scale);
+}
 
 void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference) {
@@ -19,14 +35,15 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
     attribute.setTextString(before ? before->text() : value);
     return field.isEmpty() ? void() : setTextField(attribute, field);
   }
-  if (before) {  // as the user has laid it out
-    lines->setColumns(before->columns());
-    lines->setLineSpacingStyle(before->lineSpacingStyle()), lines->setLineSpacingFactor(before->lineSpacingFactor());
-    lines->setBackgroundFill(before->backgroundFillOn());
-  }
+  if (before) keepLook(*lines, *before);
   lines->setContents(value);
   setLines(attribute, std::move(lines));
   if (!field.isEmpty()) setTextField(attribute, field);
+}
+
+void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative) {
+  if (getObjectIdAnnotative(attribute.ownerId()) || getObjectAnnotative(&attribute) == isAnnotative) return;
+  query<OdDbAnnotativeObjectPE>(&attribute)->setAnnotative(&attribute, isAnnotative);
 }
 
 void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdString>& tags) {
@@ -56,6 +73,14 @@ void reorderAttributes(const OdDbBlockReference& reference, const OdArray<OdStri
   }
 }
 
+// The block itself, and what changed references of a dynamic block show instead.
+static OdDbObjectIdArray blocksShownFor(OdDbObjectId block) {
+  OdDbObjectIdArray blocks = shownByDynamicReferences(block);
+  std::erase_if(blocks, [](OdDbObjectId id) { return !open<OdDbBlockTableRecord>(id)->hasAttributeDefinitions(); });
+  if (open<OdDbBlockTableRecord>(block)) blocks.insert(blocks.begin(), block);
+  return blocks;
+}
+
 // What lies on a locked layer stays as it is, unless the manager does it, which opens all layers.
 static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds, const OdArray<OdString>* order) {
   const OpenOptions how = order ? kOpenOnLockedLayer : kPlainOpen;
@@ -72,7 +97,11 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
       if (attribute) attribute->erase();
       continue;
     }
-    if (attribute) applyDefinition(*attribute, *open<OdDbAttributeDefinition>(*match), *reference);
+    if (attribute) {
+      const auto definition = open<OdDbAttributeDefinition>(*match);
+      applyDefinition(*attribute, *definition, *reference);
+      takeAnnotative(*attribute, getObjectAnnotative(definition.get()));
+    }
     missing.erase(match);
   }
   for (OdDbObjectId definitionId : missing) {
@@ -89,13 +118,20 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
 }
 
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {
-  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(block);
-  OdArray<OdString> order;
-  for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
-  for (OdDbObjectId id : referencesWithAttributes(block)) synchronize(id, definitions, inOrder ? &order : nullptr);
+  for (OdDbObjectId each : blocksShownFor(block)) {
+    const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
+    OdArray<OdString> order;
+    for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()) {
+      synchronize(id, definitions, inOrder ? &order : nullptr);
+    }
+  }
 }
 
-OdDbObjectIdArray referencesWithAttributes(OdDbObjectId id) {
-  const auto block = open<OdDbBlockTableRecord>(id);
-  return block ? block->getBlockReferenceIds() : OdDbObjectIdArray();
+OdDbObjectIdArray referencesWithAttributes(OdDbObjectId block) {
+  OdDbObjectIdArray references;
+  for (OdDbObjectId id : blocksShownFor(block)) {
+    references.append(open<OdDbBlockTableRecord>(id)->getBlockReferenceIds());
+  }
+  return references;
 }

@@ -10,6 +10,8 @@ class OdDbBlockReference;
 // The attribute takes over all of the definition but its value. Open for write.
 void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference);
+// As its definition is, unless the whole reference is annotative. Open for write.
+void takeAnnotative(OdDbAttribute& attribute, bool isAnnotative);
 // Attributes without a definition of their tag go, missing ones come with their default. `inOrder`: they stand as the
 // definitions do.
 void synchronizeReferences(OdDbObjectId block, bool inOrder = false);

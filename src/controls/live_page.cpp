@@ -10,11 +10,11 @@
 namespace {
 
 // Up to eight decimals where the drawing's precision would hide some.
-OdString exactText(double value, int unit) {
-  for (int places = shortVariable(L"LUPREC", 4);; ++places) {
-    const OdString text = kvdbRToS(value, unit, places);
+OdString exactText(double value, int leastPlaces, auto write, auto read) {
+  for (int places = leastPlaces;; ++places) {
+    const OdString text = write(value, places);
     double again = 0;
-    if (places >= 8 || (kvdbDisToF(text, unit, again) == RTNORM && std::abs(again - value) < 1e-9)) return text;
+    if (places >= 8 || (read(text, again) == RTNORM && std::abs(again - value) < 1e-9)) return text;
   }
 }
 
@@ -27,13 +27,31 @@ double stepOf(bool isDistance) {
 }  // namespace
 
 bool LivePage::Numbers::read(const OdString& text, double& value) const {
-  const HostStatus status = kind == kAngle ? kvdbRawAngToF(text, kCurrentUnit, value)
-                                           : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
+  const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
+                            : kind == kDirection ? kvdbAngToF(text, kCurrentUnit, value)
+                                                 : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
+  if (kind == kAngle && !contains(value)) value -= Oda2PI * std::round(value / Oda2PI);  // 300° slant like -60°
   return status == RTNORM && contains(value);
 }
 
 OdString LivePage::Numbers::show(double value) const {
-  return kind == kAngle ? kvdbRawAngToS(value) : exactText(value, kind == kFactor ? kDecimal : kCurrentUnit);
+  const int unit = kind == kFactor ? kDecimal : kCurrentUnit;
+  if (kind == kDistance || kind == kFactor) {
+    return exactText(
+        value, shortVariable(L"LUPREC", 4), [=](double x, int places) { return kvdbRToS(x, unit, places); },
+        [=](const OdString& text, double& x) { return kvdbDisToF(text, unit, x); });
+  }
+  return exactText(
+      value, shortVariable(L"AUPREC", 0),
+      [this](double x, int places) {
+        return kind == kAngle ? kvdbRawAngToS(x, kCurrentUnit, places) : kvdbAngToS(x, kCurrentUnit, places);
+      },
+      [this, value](const OdString& text, double& x) {
+        const HostStatus status =
+            kind == kAngle ? kvdbRawAngToF(text, kCurrentUnit, x) : kvdbAngToF(text, kCurrentUnit, x);
+        x = value + std::remainder(x - value, Oda2PI);
+        return status;
+      });
 }
 
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {

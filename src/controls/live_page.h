@@ -28,7 +28,8 @@ class LivePage : public CKvUiTabChildDialog {
     std::function<T()> get;
     std::function<void(const T&)> set;
   };
-  enum NumberKind { kDistance, kFactor, kAngle };  // a factor is decimal in every drawing
+  // A factor is decimal in every drawing; a direction counts from ANGBASE, an angle doesn't.
+  enum NumberKind { kDistance, kFactor, kAngle, kDirection };
   struct Numbers {
     NumberKind kind;
     double least = std::numeric_limits<double>::lowest(), most = std::numeric_limits<double>::max();

@@ -11,11 +11,14 @@
 #include "database/files/setting_text.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
+#include "database/object_access.h"
 #include "database/proxy.h"
 #include "database/styles/dimension_style.h"
 #include "database/summary_info.h"
 
 std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity) = nullptr;
+std::vector<std::unique_ptr<OdDbObject>> (*columnsApart)(const OdDbObject& entity, uint64_t nextHandle) = nullptr;
+bool (*losesContents)(const OdDbObject& entity, OdDb::DwgVersion version) = nullptr;
 std::vector<void (*)(OdDbDatabase&)>& preparationsForOthers() {
   static auto* all = new std::vector<void (*)(OdDbDatabase&)>;
   return *all;
@@ -110,6 +113,7 @@ class DrawingWriter {
   void entities();
   void entitiesOf(const OdDbBlockTableRecord& record);
   void entity(const OdDbObject& entity);
+  void writeInPlace(OdDbObject& free, const OdDbObject& entity, uint64_t handle);
   void objects();
   void findSettings();
   void thumbnail();
@@ -326,8 +330,30 @@ static bool hasNewerBody(const OdDbObject& entity) {
          std::any_of(groups.begin(), groups.end(), [](const OdResBuf& item) { return item.type == 310; });
 }
 
+// As if the free object were the entity, or lay beside it with a handle of its own.
+void DrawingWriter::writeInPlace(OdDbObject& free, const OdDbObject& entity, uint64_t handle) {
+  OdDbStub slot = *ObjectAccess::slot(entity);
+  if (handle) {
+    slot.handle = handle;
+  } else if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity)) {
+    ObjectExtras::Links& links = ObjectAccess::extras(free).links;
+    links.persistentReactors = extras->links.persistentReactors, links.dictionary = extras->links.dictionary;
+  }
+  ObjectAccess::setSlot(free, &slot);
+  filer_.writeObject(free);
+  ObjectAccess::setSlot(free, nullptr);
+}
+
 void DrawingWriter::entity(const OdDbObject& entity) {
   if (form_.isDxf && form_.version < OdDb::k2013 && hasNewerBody(entity)) return void(++leftOut_);
+  if (form_.isDxf && losesContents && losesContents(entity, form_.version)) return void(++leftOut_);
+  if (form_.isDxf && !form_.isOldest() && form_.version < OdDb::k2018 && columnsApart) {
+    const auto columns = columnsApart(entity, filer_.handleSeed());
+    for (const auto& column : columns) {
+      writeInPlace(*column, entity, &column == &columns.front() ? 0 : filer_.spareHandle());
+    }
+    if (!columns.empty()) return;
+  }
   if (!form_.isOldest() || isInOldestVersion(dxfNameOf(entity))) return filer_.writeObject(entity);
   const auto pieces = olderForm ? olderForm(entity) : std::vector<std::unique_ptr<OdDbObject>>();
   for (const auto& piece : pieces) filer_.writeObject(*piece);

@@ -17,6 +17,13 @@ bool isInOldestVersion(std::wstring_view type);  // entities by their DXF names
 // multiline, a polyline of an ellipse. Set by the library of entities. Nothing when there is no such form.
 extern std::vector<std::unique_ptr<OdDbObject>> (*olderForm)(const OdDbObject& entity);
 
+// What stands for a text with columns before 2018: a text for each, the first of which names the others by handles that
+// count on from the given one. Nothing when it has none. Set by the same library.
+extern std::vector<std::unique_ptr<OdDbObject>> (*columnsApart)(const OdDbObject& entity, uint64_t nextHandle);
+
+// Whether the version would hold the entity without what makes it up. Set by the library of solids.
+extern bool (*losesContents)(const OdDbObject& entity, OdDb::DwgVersion version);
+
 // These put what other programs want stored otherwise into that form, before a DXF file is written. Filled by the
 // libraries that know the classes.
 std::vector<void (*)(OdDbDatabase& drawing)>& preparationsForOthers();

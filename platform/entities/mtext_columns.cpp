@@ -1,0 +1,139 @@
+// Until 2013 files hold each column of a text as a text of its own. The first one tells the others in its extended
+// data.
+#include "database/database.h"
+#include "database/files/drawing_writer.h"
+#include "entities/mtext.h"
+#include "graphics/text_layout.h"
+
+namespace {
+
+constexpr const wchar_t* application = L"ACAD";
+constexpr const wchar_t *infoMark = L"ACAD_MTEXT_COLUMN_INFO", *columnsMark = L"ACAD_MTEXT_COLUMNS",
+                        *heightMark = L"ACAD_MTEXT_DEFINED_HEIGHT";
+
+// What stands between the marks _BEGIN and _END. Is taken out of the data.
+OdResBufList takeRun(OdResBufList& data, const OdString& mark) {
+  const auto first = std::ranges::find(data, OdResBuf(1000, mark + L"_BEGIN"));
+  const auto last = std::find(first, data.end(), OdResBuf(1000, mark + L"_END"));
+  if (last == data.end()) return {};
+  const OdResBufList run(first + 1, last);
+  data.erase(first, last + 1);
+  return run;
+}
+
+void addRun(OdResBufList& data, const OdString& mark, const OdResBufList& run) {
+  data.emplace_back(1000, mark + L"_BEGIN");
+  data.insert(data.end(), run.begin(), run.end());
+  data.emplace_back(1000, mark + L"_END");
+}
+
+// Pairs of a number and its value; behind 50 and a count stand the heights.
+OdDbMText::Columns columnsOf(const OdResBufList& run, int& type, bool& isAutomatic) {
+  OdDbMText::Columns columns;
+  for (size_t i = 0; i + 1 < run.size(); i += 2) {
+    const OdResBuf& value = run[i + 1];
+    switch (run[i].integer()) {
+      case 75:
+        type = int(std::clamp<int64_t>(value.integer(), 0, 2));
+        break;
+      case 79:
+        isAutomatic = value.integer();
+        break;
+      case 76:
+        columns.count = int(std::clamp<int64_t>(value.integer(), 0, 1000));
+        break;
+      case 78:
+        columns.reversed = value.integer();
+        break;
+      case 48:
+        columns.width = std::max(value.real(), 0.0);
+        break;
+      case 49:
+        columns.gutter = std::max(value.real(), 0.0);
+        break;
+      case 50:
+        for (size_t j = i + 2; j < run.size(); ++j) columns.heights.push_back(std::max(run[j].real(), 0.0));
+        i = run.size();
+        break;
+    }
+  }
+  if (type == OdDbMText::kDynamicColumns && isAutomatic) columns.count = 0;
+  return columns;
+}
+
+void join(OdDbMText& text, OdResBufList data) {
+  const OdResBufList info = takeRun(data, infoMark), others = takeRun(data, columnsMark),
+                     height = takeRun(data, heightMark);
+  for (const OdResBuf& item : height) {
+    if (item.type == 1040) text.setHeight(std::max(item.real(), 0.0));
+  }
+  if (!info.empty()) {
+    int type = 0;
+    bool isAutomatic = false;
+    const OdDbMText::Columns columns = columnsOf(info, type, isAutomatic);
+    std::vector<OdString> parts{text.contents()};
+    for (const OdResBuf& item : others) {
+      if (item.type != 1005) continue;
+      const auto next = open<OdDbMText>(text.database()->getOdDbObjectId(OdDbHandle(item.text())), OdDb::kForWrite,
+                                        kOpenOnLockedLayer);
+      if (!next || next.get() == &text) continue;
+      parts.push_back(next->contents());
+      next->erase();
+    }
+    text.setContents(wholeText(text.textHeight(), parts));
+    if (columns.width > 0 && columns.count != 1) {
+      text.setColumns(columns), text.setColumnType(type), text.setColumnAutoHeight(isAutomatic);
+    }
+  }
+  text.setXData(data);
+}
+
+void joinAll(OdDbDatabase* drawing) {
+  const auto isMark = [](const OdResBuf& item) { return item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_"); };
+  for (OdDbObjectId id : drawing->objectIds()) {
+    if (id.objectClass() != OdDbMText::desc()) continue;
+    OdResBufList data;
+    if (const auto text = open<OdDbMText>(id)) data = text->xData(application);  // one that was joined before is gone
+    if (std::ranges::any_of(data, isMark)) join(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer), data);
+  }
+}
+
+std::vector<std::unique_ptr<OdDbObject>> columnsOf(const OdDbObject& object, uint64_t nextHandle) {
+  std::vector<std::unique_ptr<OdDbObject>> texts;
+  const auto* whole = castTo<OdDbMText>(&object);
+  int type = 0;
+  bool isAutomatic = false;
+  if (whole) whole->getColumnType(type), whole->getColumnAutoHeight(isAutomatic);
+  if (!type || whole->columns().width <= 0 || whole->columns().count == 1) return texts;
+
+  const OdDbMText::Columns& columns = whole->columns();
+  const std::vector<OdString> parts = whole->columnContents();
+  const int count = std::max(columns.count, int(parts.size()));
+  OdResBufList info = {{1070, 75}, {1070, type},          {1070, 79}, {1070, int(isAutomatic)},
+                       {1070, 76}, {1070, count},         {1070, 78}, {1070, int(columns.reversed)},
+                       {1070, 48}, {1040, columns.width}, {1070, 49}, {1040, columns.gutter}};
+  if (!columns.heights.empty()) {
+    info.insert(info.end(), {{1070, 50}, {1070, int(columns.heights.size())}});
+    for (double height : columns.heights) info.emplace_back(1040, height);
+  }
+  OdResBufList others = {{1070, 47}, {1070, count}};
+  const OdGeVector3d step = whole->direction() * ((columns.width + columns.gutter) * (columns.reversed ? -1 : 1));
+  for (int i = 0; i < count; ++i) {
+    auto text = cloneOf(*whole);
+    text->setColumnType(OdDbMText::kNoColumns), text->setColumns({});
+    text->setContents(size_t(i) < parts.size() ? parts[size_t(i)] : OdString());
+    text->setWidth(columns.width), text->setLocation(whole->location() + step * i);
+    if (i) others.emplace_back(1005, OdDbHandle(nextHandle + uint64_t(i) - 1).ascii());
+    texts.push_back(std::move(text));
+  }
+  OdResBufList data = whole->xData(application);
+  if (data.empty()) data = {{1001, application}};
+  addRun(data, infoMark, info), addRun(data, columnsMark, others);
+  if (whole->height() > 0) addRun(data, heightMark, {{1070, 46}, {1040, whole->height()}});
+  texts.front()->setXData(data);
+  return texts;
+}
+
+[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), columnsApart = columnsOf, true);
+
+}  // namespace

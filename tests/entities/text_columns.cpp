@@ -1,0 +1,62 @@
+// Columns of a text, in the files of every version.
+#include "core/path.h"
+#include "database/filer.h"
+#include "entities/mtext.h"
+#include "tests/entities/drawing_test.h"
+
+struct TextColumns : DrawingTest {
+  OdDbObjectId id;
+  const OdString file = makeTemporaryFile(L"dxf");
+  ~TextColumns() override { removeFile(file); }
+
+  void addText(const OdString& contents, int type, const OdDbMText::Columns& columns, double height) {
+    auto text = std::make_unique<OdDbMText>();
+    text->setDatabaseDefaults(&drawing);
+    text->setTextHeight(2), text->setLocation({10, 20, 0}), text->setContents(contents);
+    text->setColumns(columns), text->setColumnType(type), text->setHeight(height);
+    text->setColumnAutoHeight(type == OdDbMText::kDynamicColumns && columns.heights.empty());
+    id = add(std::move(text));
+  }
+  void expectKept(OdDb::DwgVersion version) {
+    const auto text = open<OdDbMText>(id);
+    OdDbDatabase back(false);
+    ASSERT_EQ(drawing.dxfOut(file, 16, version), eOk);
+    EXPECT_EQ(std::system(("tests/database/audit.py " + nativePath(file)).c_str()), 0);
+    ASSERT_EQ(back.dxfIn(file), eOk);
+    EXPECT_EQ(oddbEntCountInBlockTable(back.getModelSpaceId()), 1);
+    const auto again = open<OdDbMText>(back.getOdDbObjectId(id.handle()));
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->contents(), text->contents());
+    EXPECT_TRUE(again->columns() == text->columns());
+    EXPECT_DOUBLE_EQ(again->height(), text->height());
+    EXPECT_DOUBLE_EQ(again->actualWidth(), text->actualWidth());
+    int type = 0;
+    again->getColumnType(type);
+    EXPECT_NE(type, 0);
+    EXPECT_TRUE(again->xData().empty());
+  }
+};
+
+TEST_F(TextColumns, StayInEveryVersion) {
+  const struct {
+    const wchar_t* contents;
+    int type;
+    OdDbMText::Columns columns;
+    double height;
+  } cases[] = {
+      {L"one two three four five six seven eight nine ten", OdDbMText::kStaticColumns, {3, 12, 3, {}, false}, 9},
+      {L"\\H0.5x;a {\\C1;red\\Pred {\\H2x;large words\\Pin} here}\\Pend",
+       OdDbMText::kDynamicColumns,
+       {0, 15, 1, {}, false},
+       5},
+      {L"left\\Nmiddle \\}\\Nright", OdDbMText::kDynamicColumns, {3, 20, 2, {8, 4, 0}, false}, 0},
+  };
+  for (const auto& each : cases) {
+    addText(each.contents, each.type, each.columns, each.height);
+    for (OdDb::DwgVersion version : {OdDb::kR14, OdDb::k2000, OdDb::k2007, OdDb::k2013, OdDb::k2018}) {
+      SCOPED_TRACE(utf8(each.contents) + " " + std::to_string(version));
+      expectKept(version);
+    }
+    open<OdDbMText>(id, OdDb::kForWrite)->erase();
+  }
+}
