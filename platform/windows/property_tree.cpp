@@ -92,7 +92,7 @@ void CPropTree::SetValue(int id, std::wstring_view value, bool varies) {
     if (const int old = list->FindItemByCargo(CKvUiMRUComboBox::kPlain); old >= 0 && entry < 0) list->DeleteString(old);
     if (entry < 0) entry = list->InsertString(0, text, CKvUiMRUComboBox::kPlain);
   }
-  if (entry < 0 && varies) entry = box.InsertString(0, text);
+  if (entry < 0 && !text.empty()) entry = box.InsertString(varies ? 0 : -1, text);
   box.SetCurSel(entry);
 }
 
@@ -124,6 +124,10 @@ void CPropTree::pickValue(int id, bool isMore) {
   if (!pick(value)) return;
   const Row* row = find(id);  // the pick may have changed the list
   if (!row) return;
+  if (row->control->window()->kind == L"ComboBox") {  // it takes only what its list has
+    const auto& box = static_cast<CComboBox&>(*row->control);
+    if (box.FindStringExact(-1, value) < 0) box.AddString(value);
+  }
   row->control->SetWindowText(value);
   take(id);
 }

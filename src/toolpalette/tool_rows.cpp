@@ -50,9 +50,16 @@ void ToolRows::choice(const OdString& name, int& value, const std::vector<OdStri
       {.choices = choices});
 }
 
+// Chosen in the dialog of colours: all lists offer them from then on.
+static std::vector<OdString>& chosenColors() {
+  static std::vector<OdString> colors;
+  return colors;
+}
+
 void ToolRows::color(const OdString& name, OdString& value) {
   std::vector<OdString> choices{L"ByLayer", L"ByBlock"};
   for (int i = 1; i <= 7; ++i) choices.push_back(toolColorText(OdCmEntityColor::fromIndex(i)));
+  choices.insert(choices.end(), chosenColors().begin(), chosenColors().end());
   choices.push_back(current());
   add(
       name, [&value] { return value.empty() ? current() : value; },
@@ -61,11 +68,14 @@ void ToolRows::color(const OdString& name, OdString& value) {
         if (chosen == current()) value.clear();
         if (toolColorFromText(chosen, color)) value = toolColorText(color);
       },
-      {.choices = choices, .pick = [&value](OdString& chosen) {
+      {.choices = choices, .pick = [&value, choices](OdString& chosen) {
          OdCmColor color;
          toolColorFromText(value, color);
          if (!chooseColor(color, true, OdCmEntityColor::fromIndex(7))) return false;
          chosen = toolColorText(color);
+         std::vector<OdString>& known = chosenColors();
+         const bool isOffered = std::ranges::find(choices, chosen) != choices.end();
+         if (!isOffered && std::ranges::find(known, chosen) == known.end()) known.push_back(chosen);
          return true;
        }});
 }
