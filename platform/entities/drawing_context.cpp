@@ -62,6 +62,7 @@ const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
   auto record = open<OdDbLayerTableRecord>(id);
   if (!record) return look;
   look.isOff = record->isOff(), look.isFrozen = record->isFrozen(), look.isLocked = record->isLocked();
+  look.isOff |= isPlotted && (!record->isPlottable() || equalNoCase(record->getName(), L"Defpoints"));
   look.isFrozen |= std::find(frozenThere_.begin(), frozenThere_.end(), id) != frozenThere_.end();
   look.color = record->color(), look.transparency = record->transparency();
   look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();

@@ -18,21 +18,23 @@ const std::vector<OdString>& PlotSettingsValidator::devices() const {
 const std::vector<PaperSize>& PlotSettingsValidator::papers() const {
   static const auto* all = [] {
     auto* papers = new std::vector<PaperSize>;
-    const auto add = [&](const wchar_t* name, double width, double height) {
-      papers->push_back({formatText(L"%s_(%.2f_x_%.2f_MM)", OdString(name).upper(), width, height),
-                         formatText(L"%s (%.2f x %.2f mm)", name, width, height), width, height});
+    const auto add = [&](const OdString& name, double width, double height, int units) {
+      const double unit = units ? 1 : 25.4;
+      papers->push_back({formatText(L"%s_(%.2f_x_%.2f_%s)", name, width, height, units ? L"MM" : L"Inches"),
+                         formatText(L"%s (%.2f x %.2f %s)", name, width, height, units ? L"mm" : L"inches"),
+                         width * unit, height * unit, units});
     };
     const std::pair<double, double> iso[] = {{841, 1189}, {594, 841}, {420, 594}, {297, 420}, {210, 297}};
     for (int i = 4; i >= 0; --i) {
       const OdString name = formatText(L"ISO_A%d", i);
-      add(name.c_str(), iso[i].second, iso[i].first);
-      add(name.c_str(), iso[i].first, iso[i].second);
+      add(name, iso[i].second, iso[i].first, 1);
+      add(name, iso[i].first, iso[i].second, 1);
     }
     const std::pair<double, double> ansi[] = {{8.5, 11}, {11, 17}, {17, 22}, {22, 34}, {34, 44}};
     for (int i = 0; i < 5; ++i) {
       const OdString name = formatText(L"ANSI_%c", wchar_t(L'A' + i));
-      add(name.c_str(), ansi[i].second * 25.4, ansi[i].first * 25.4);
-      add(name.c_str(), ansi[i].first * 25.4, ansi[i].second * 25.4);
+      add(name, ansi[i].second, ansi[i].first, 0);
+      add(name, ansi[i].first, ansi[i].second, 0);
     }
     return papers;
   }();
@@ -71,7 +73,7 @@ OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdStr
     if (!equalNoCase(paper.canonicalName, name)) continue;
     auto changed = settings.settings();
     changed.media = paper.canonicalName;
-    changed.paperWidth = paper.width, changed.paperHeight = paper.height;
+    changed.paperWidth = paper.width, changed.paperHeight = paper.height, changed.paperUnits = paper.units;
     changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
     settings.setSettings(changed);
     return eOk;

@@ -7,6 +7,7 @@ class OdDbPlotSettings;
 struct PaperSize {
   OdString canonicalName, localName;
   double width, height;  // millimetres
+  int units;             // in which it is measured: 0 inches, 1 millimetres
 };
 
 class PlotSettingsValidator {
@@ -17,7 +18,7 @@ class PlotSettingsValidator {
 
   // eKeyNotFound for what is not in the lists; nothing changes then.
   OdResult setDevice(OdDbPlotSettings& settings, const OdString& name, const OdString& media = {}) const;
-  OdResult setMedia(OdDbPlotSettings& settings, const OdString& canonicalName) const;
+  OdResult setMedia(OdDbPlotSettings& settings, const OdString& canonicalName) const;  // and the units of the paper
   OdResult setPaperUnits(OdDbPlotSettings& settings, int units) const;  // 0 inches, 1 millimetres, 2 pixels
   OdResult setRotation(OdDbPlotSettings& settings, int quarterTurns) const;
   OdResult setStyleTable(OdDbPlotSettings& settings, const OdString& name) const;  // empty: none

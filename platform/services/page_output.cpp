@@ -53,6 +53,8 @@ bool writePage(std::wstring_view path) {
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
   onPaper.pixelsPerMillimetre = pointsPerMillimetre;
+  onPaper.lineWeights = layout->settings().flags & OdDbPlotSettings::kPrintLineweights;
+  onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
   drawBlock(*canvas, view, space, onPaper);
   return canvas->finish();
 }

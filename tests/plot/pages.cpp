@@ -1,6 +1,7 @@
 #include "../editor/command_line.h"
 #include "core/path.h"
 #include "database/layout.h"
+#include "database/styles/layer_record.h"
 #include "editor/current_space.h"
 #include "entities/line.h"
 #include "services/page_output.h"
@@ -13,6 +14,13 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   OdDbDatabase& drawing = *document->database();
   drawing.setTilemode(false);
   lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(10, 10, 0)));
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"Frames");
+  layer->setIsPlottable(false);
+  drawing.getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+  auto unseen = std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(100, 100, 0));
+  unseen->setLayer(L"Frames");
+  lmutads::postToDb(std::move(unseen));
   const auto boxWith = [&](auto change) {
     OdDbPlotSettings::Settings settings;
     settings.paperWidth = 420, settings.paperHeight = 297;
