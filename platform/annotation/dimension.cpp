@@ -113,13 +113,15 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   textPosition_ = textPosition().transformBy(matrix);
   lookChanges();
   for (OdGePoint3d* point : points()) point->transformBy(matrix);
-  if (textRotation_ != 0) textRotation_ = turnedText(textRotation_, matrix, oldNormal, image);
+  // The text's own angle counts from what is level.
+  const double written = turnedText(textRotation_ - horizontalRotation_, matrix, oldNormal, image);
   // Turned within its plane a dimension is read from the same side as before.
   if (hasAxes() || !image.normal.isEqualTo(oldNormal)) {
     double level = turnedText(-horizontalRotation_, matrix, oldNormal, image);
     if (hasAxes() && level > OdaPI2 + 1e-9 && level < OdaPI + OdaPI2 + 1e-9) level += OdaPI;
     horizontalRotation_ = reduceAngle(-level);
   }
+  if (textRotation_ != 0) textRotation_ = reduceAngle(written + horizontalRotation_);
   normal_ = image.normal;
   turn(matrix, image, oldNormal);
   return eOk;

@@ -120,6 +120,15 @@ HostStatus kvedRestorePreviousUCS() {
   return RTNORM;
 }
 
+TemporaryUcs::TemporaryUcs(const OdGeMatrix3d& ucs)
+    : old_(kvedGetCurrentUCS()),
+      oldName_(currentUcsId()),
+      oldView_(currentUcsView()),
+      isSet_(workingDatabase() && set(*workingDatabase(), {ucs, {}, 0}) == eOk) {}
+TemporaryUcs::~TemporaryUcs() {
+  if (isSet_) set(*workingDatabase(), {old_, oldName_, oldView_});
+}
+
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   const OdGePoint3d middle = shownView(view, 1, 1).target();
   view.direction = ucs.column(2);

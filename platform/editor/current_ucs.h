@@ -10,6 +10,22 @@ HostStatus kvedSetCurrentUCS(OdDb::OrthographicView view);  // about the system 
 OdDbObjectId currentUcsId();                                // null for one without a name
 OdDb::OrthographicView currentUcsView();                    // which side of its base it faces
 
+// Another system for a question or two. The views stay, UCS Previous passes over it, and the old one comes back with
+// its name.
+class TemporaryUcs {
+ public:
+  explicit TemporaryUcs(const OdGeMatrix3d& ucs);
+  TemporaryUcs(const TemporaryUcs&) = delete;
+  ~TemporaryUcs();
+  explicit operator bool() const { return isSet_; }
+
+ private:
+  const OdGeMatrix3d old_;
+  const OdDbObjectId oldName_;
+  const OdDb::OrthographicView oldView_;
+  const bool isSet_;
+};
+
 // Straight down on a system, in parallel and without clipping planes. What was in the middle stays there.
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs);
 

@@ -6,11 +6,12 @@
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "modify/space_axis.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
+#include "windows/resources.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "edit/spline_to_polyline.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/current_ucs.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -84,23 +85,18 @@ bool canBeEdited(OdDbObjectId id) {
 // Points are asked for in the plane of the polyline.
 class UcsOf {
  public:
-  explicit UcsOf(OdDbObjectId id) : old_(kvedGetCurrentUCS()) {
+  explicit UcsOf(OdDbObjectId id) {
     auto curve = open<OdDbCurve>(id);
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     OdGePoint3d end;
     if (!polyline || polyline->normal().isParallelTo(ucsNormalVector()) || polyline->getEndPoint(end) != eOk) return;
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector();
     curve.close();
-    isChanged_ = kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal)) == RTNORM;
+    ucs_.emplace(OdGeMatrix3d::coordSystem(end, x, normal.crossProduct(x), normal));
   }
-  ~UcsOf() {
-    if (isChanged_) kvedSetCurrentUCS(old_);
-  }
-  UcsOf(const UcsOf&) = delete;
 
  private:
-  const OdGeMatrix3d old_;
-  bool isChanged_ = false;
+  std::optional<TemporaryUcs> ucs_;
 };
 
 }  // namespace

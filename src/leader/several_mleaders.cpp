@@ -67,9 +67,5 @@ MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids) : highlighted_(Sele
   OdGePoint3d origin;
   OdGeVector3d x, y;
   first->plane().get(origin, x, y);
-  ucs_ = kvedGetCurrentUCS();
-  kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(first->contentPoint(), x, y, first->normal()));
-}
-MLeadersAtWork::~MLeadersAtWork() {
-  if (ucs_) kvedSetCurrentUCS(*ucs_);
+  ucs_.emplace(OdGeMatrix3d::coordSystem(first->contentPoint(), x, y, first->normal()));
 }

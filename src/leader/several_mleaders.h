@@ -4,6 +4,7 @@
 
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "editor/current_ucs.h"
 #include "editor/selection.h"
 #include "windows/resources.h"
 
@@ -30,10 +31,9 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 class MLeadersAtWork {
  public:
   explicit MLeadersAtWork(const OdDbObjectIdArray& ids);
-  ~MLeadersAtWork();
   MLeadersAtWork(const MLeadersAtWork&) = delete;
 
  private:
   const Highlighted highlighted_;
-  std::optional<OdGeMatrix3d> ucs_;  // to be put back
+  std::optional<TemporaryUcs> ucs_;
 };

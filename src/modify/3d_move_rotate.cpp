@@ -6,6 +6,7 @@
 #include "drag/preview_entity.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "editor/selection.h"
 #include "modify/move.h"
 #include "modify/space_axis.h"

@@ -15,11 +15,6 @@
 #include "prompts/number_text.h"
 #include "solids/polygon_mesh.h"
 
-TemporaryUcs::TemporaryUcs(const OdGeMatrix3d& ucs) : isSet_(kvedSetCurrentUCS(ucs) == RTNORM) {}
-TemporaryUcs::~TemporaryUcs() {
-  if (isSet_) kvedRestorePreviousUCS();
-}
-
 void tellAngleSettings(const OdString& title) {
   constexpr Text directions[] = {{25548, L"逆时针"}, {25547, L"顺时针"}};
   const bool clockwise = shortVariable(L"ANGDIR") == 1;

@@ -14,15 +14,3 @@ struct PickedCurveWords {
 HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked);
 
 void tellAngleSettings(const OdString& title);  // "Current positive angle:  ANGDIR=… ANGBASE=…"
-
-// The UCS is another one as long as this lives.
-class TemporaryUcs {
- public:
-  explicit TemporaryUcs(const OdGeMatrix3d& ucs);
-  TemporaryUcs(const TemporaryUcs&) = delete;
-  ~TemporaryUcs();
-  explicit operator bool() const { return isSet_; }
-
- private:
-  const bool isSet_;
-};

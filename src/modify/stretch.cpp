@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/current_ucs.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
@@ -185,11 +186,10 @@ int kvrxStretchCmd::execute() {
   if (HostStatus status = selectObjects(selection); status != RTNORM) return status;
   selection.hilight(true);
   OdGeMatrix3d ucs;
-  const OdGeMatrix3d before = kvedGetCurrentUCS();
-  const bool ownUcs = commonPolylineUcs(records_, ucs);
-  if (ownUcs) kvedSetCurrentUCS(ucs);
+  std::optional<TemporaryUcs> plane;
+  if (commonPolylineUcs(records_, ucs)) plane.emplace(ucs);
   const HostStatus status = askHowFar();
-  if (ownUcs) kvedSetCurrentUCS(before);
+  plane.reset();
   selection.hilight(false);
   return status;
 }

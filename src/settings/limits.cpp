@@ -3,11 +3,12 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
+#include "editor/current_ucs.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "modify/space_axis.h"
 #include "prompts/prompts.h"
 #include "settings/spacing.h"
+#include "windows/resources.h"
 
 namespace {
 

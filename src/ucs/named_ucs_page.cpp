@@ -138,7 +138,6 @@ void NamedUcsPage::doubleClicked() {
 
 void NamedUcsPage::keyPressed(Notification& key) {
   if (key.key == VK_DELETE) remove();
-  if (key.key == VK_F2) startRenaming();
 }
 
 void NamedUcsPage::openMenu(Notification& click) {
@@ -181,7 +180,10 @@ void NamedUcsPage::renamed(Notification& n) {
   UcsEntry* entry = entryAt(n.item);
   if (!n.text || !entry || equalNoCase(n.text, entry->name)) return;
   const OdString name = OdString(n.text).trim();
-  if (!isUsable(*entry, name)) return;
+  if (!isUsable(*entry, name)) {
+    if (CEdit* box = rows().EditLabel(n.item)) box->SetWindowText(name), box->SetSel(0, -1);
+    return;
+  }
   list_.renameEntry(entry, name);
   fill();
   select(std::max(rows().FindItemData(reinterpret_cast<LPARAM>(entry)), 0));

@@ -35,15 +35,11 @@ int CKvVPointCmd::execute() {
   }
   // The viewpoint counts in the WCS then.
   const bool leavesUcs = !shortVariable(L"WORLDUCS", 1) && shortVariable(L"WORLDVIEW") == 1;
-  if (leavesUcs) {
-    kvedPrompt(toWorld);
-    kvedSetCurrentUCS(OdGeMatrix3d::kIdentity);
-  }
+  if (!leavesUcs) return ask();
+  kvedPrompt(toWorld);
+  const TemporaryUcs world{OdGeMatrix3d()};
   const HostStatus status = ask();
-  if (leavesUcs) {
-    kvedPrompt(backToUcs);
-    kvedRestorePreviousUCS();
-  }
+  kvedPrompt(backToUcs);
   return status;
 }
 
