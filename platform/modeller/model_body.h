@@ -37,6 +37,9 @@ TopoDS_Edge edgeOf(const OdGeCurve3d& curve);
 void addEdges(const OdGeCurve3d& curve, std::vector<TopoDS_Edge>& edges);  // a chain gives several
 BodyCurve curveOf(const TopoDS_Edge& edge);                                // in the edge's own direction
 
+// Arcs of one circle or ellipse that meet come together: outlines and seams divided them.
+void joinArcs(std::vector<ProjectedEdge>& edges);
+
 // looks.cpp
 bool isPainted(const ModelBody& body);
 std::shared_ptr<ModelBody> painted(const ModelBody& body, std::span<const PartLook> faces,

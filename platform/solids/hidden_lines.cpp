@@ -56,8 +56,7 @@ static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve) {
   const bool isStraight = length > 0 && std::ranges::all_of(points, [&](const OdGePoint3d& p) {
                             return (p - from).crossProduct(to - from).length() < 1e-6 * length * length;
                           });
-  if (isStraight) return std::make_unique<OdDbLine>(to, from);
-  return OdDbCurve::fromGeCurve(curve);
+  return isStraight ? std::make_unique<OdDbLine>(to, from) : OdDbCurve::fromGeCurve(curve);
 }
 
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
@@ -72,7 +71,8 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
                       const OdGePoint3d& center, const LinesWanted& wanted) {
   SeenLines lines;
   DistinctCurves known;  // the visible ones come first
-  for (const ProjectedEdge& edge : modeller().project(bodies, towardViewer.normal(), up, wanted.hidden, wanted.flat)) {
+  for (const ProjectedEdge& edge :
+       modeller().project(bodies, towardViewer.normal(), up, {.withHidden = wanted.hidden, .isFlat = wanted.flat})) {
     if (edge.isSmooth && !wanted.smooth) continue;
     auto curve = wanted.flat ? curveInView(edge, towardViewer, center) : OdDbCurve::fromGeCurve(*edge.curve);
     if (curve && known.add(*curve)) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));

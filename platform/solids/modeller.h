@@ -79,7 +79,14 @@ struct SweepForm {
 
 struct ProjectedEdge {
   BodyCurve curve;
+  size_t body = 0;  // of those that were seen one by one
   bool isHidden = false, isSmooth = false, isOutline = false;
+};
+
+struct ProjectionForm {
+  bool withHidden = true;
+  bool isFlat = true;     // in the plane through the origin that faces the viewer; else where the edges lie in space
+  bool oneByOne = false;  // no body hides anything of another
 };
 
 class Modeller {
@@ -148,9 +155,9 @@ class Modeller {
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
   virtual std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) = 0;  // for each face
-  // What a viewer sees of the edges, in the plane through the origin that faces him, or where they lie in space.
+  // What a viewer sees of the edges.
   virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
-                                             const OdGeVector3d& up, bool withHidden, bool isFlat = true) = 0;
+                                             const OdGeVector3d& up, const ProjectionForm& form) = 0;
   virtual BodyShape transformed(const BodyShape& body, const OdGeMatrix3d& matrix) = 0;  // null for a flat matrix
 
   // ---- In files: records as solids/body_output.h has them ----

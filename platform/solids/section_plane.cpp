@@ -353,52 +353,12 @@ static void addOutline(const OdDbRegion& area, const OdGePoint3dArray& line, con
       if (withDivisions || !isDivision(*edge)) curves.append(OdDbCurve::fromGeCurve(*edge));
 }
 
-void OdDbSection::addFlatPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const {
-  const OdGeVector3d towardViewer = -viewingDirection();
-  const auto seen = [&](const BodyShape& body, bool withHidden, OdDbEntityArray& lines, OdDbEntityArray& tangents) {
-    if (!body) return;
-    for (const ProjectedEdge& edge : modeller().project({body}, towardViewer, vertical_, withHidden)) {
-      auto curve = curveInView(edge, towardViewer, vertices_[0]);
-      if (curve) (edge.isSmooth ? tangents : lines).append(std::move(curve));
-    }
-  };
-  const auto look = [&](int kind) -> const Settings::Look& { return settings.look(Settings::k2dSection, kind); };
-  OdDbEntityArray background, foreground, tangents, none;
-  if (look(Settings::kBackgroundGeometry).isVisible || look(Settings::kCurveTangencyLines).isVisible)
-    seen(cut.kept, look(Settings::kBackgroundGeometry).hiddenLine, background, tangents);
-  if (look(Settings::kForegroundGeometry).isVisible)
-    seen(cut.away, look(Settings::kForegroundGeometry).hiddenLine, foreground, none);
-  // The outline of the cut is there already.
-  const auto isOutline = [&](const std::unique_ptr<OdDbEntity>& line) {
-    const auto* curve = castTo<OdDbCurve>(line.get());
-    const auto lies = [&](const OdDbCurve& on) {
-      double from = 0, to = 0;
-      curve->getStartParam(from), curve->getEndParam(to);
-      for (double at : {from, (from + to) / 2, to}) {
-        OdGePoint3d point, nearest;
-        if (curve->getPointAtParam(at, point) != eOk || on.getClosestPointTo(point, nearest) != eOk ||
-            nearest.distanceTo(point) > tolerance)
-          return false;
-      }
-      return true;
-    };
-    return std::ranges::any_of(pieces.boundary, [&](const auto& one) { return lies(*castTo<OdDbCurve>(one.get())); });
-  };
-  std::erase_if(background, isOutline);
-  addAll(std::move(background), look(Settings::kBackgroundGeometry), pieces.background);
-  addAll(std::move(foreground), look(Settings::kForegroundGeometry), pieces.foreground);
-  addAll(std::move(tangents), look(Settings::kCurveTangencyLines), pieces.tangency);
-}
-
-OdResult OdDbSection::generateSectionGeometry(const OdDbEntity& source, Pieces& pieces) const {
-  const auto settings = open<OdDbSectionSettings>(settings_);
-  std::vector<BodyShape> bodies;
-  collectBodies(source, {}, bodies);
-  if (!settings || bodies.empty() || numVertices() < 2) return eInvalidInput;
-  const int type = settings->currentSectionType();
+// What is laid open, and the free ends of surfaces.
+void OdDbSection::addCutPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const {
+  const int type = settings.currentSectionType();
   const bool isFlat = type == Settings::k2dSection;
-  const auto look = [&](int kind) -> const Settings::Look& { return settings->look(type, kind); };
-  const Cut cut = this->cut(bodies[0]);
+  const Settings::Look &edge = settings.look(type, Settings::kIntersectionBoundary),
+                       &inside = settings.look(type, Settings::kIntersectionFill);
   OdDbEntityArray outline, fill;
   for (const auto& area : cut.areas) {
     // A 2D section lies in one plane, and what is seen from its side is none of it.
@@ -411,31 +371,101 @@ OdResult OdDbSection::generateSectionGeometry(const OdDbEntity& source, Pieces& 
       const double depth = (plane.pointOnPlane() - vertices_[0]).dotProduct(viewingDirection());
       moved.transformBy(OdGeMatrix3d::translation(viewingDirection() * -depth));
     }
-    addOutline(moved, vertices_, vertical_, look(Settings::kIntersectionBoundary).divisionLines, outline);
-    if (look(Settings::kIntersectionFill).isHatched) fill.append(patternOver(moved, look(Settings::kIntersectionFill)));
+    addOutline(moved, vertices_, vertical_, edge.divisionLines, outline);
+    if (inside.isHatched) fill.append(patternOver(moved, inside));
   }
   for (const BodyCurve& end : cut.ends) outline.append(OdDbCurve::fromGeCurve(*end));
-  addAll(std::move(outline), look(Settings::kIntersectionBoundary), pieces.boundary);
-  addAll(std::move(fill), look(Settings::kIntersectionFill), pieces.fill);
-  if (isFlat) return addFlatPieces(cut, *settings, pieces), eOk;
+  addAll(std::move(outline), edge, pieces.boundary);
+  addAll(std::move(fill), inside, pieces.fill);
+}
+
+static bool liesOn(const OdDbCurve& curve, const OdDbCurve& other) {
+  double from = 0, to = 0;
+  curve.getStartParam(from), curve.getEndParam(to);
+  for (double at : {from, (from + to) / 2, to}) {
+    OdGePoint3d point, nearest;
+    if (curve.getPointAtParam(at, point) != eOk || other.getClosestPointTo(point, nearest) != eOk ||
+        nearest.distanceTo(point) > tolerance)
+      return false;
+  }
+  return true;
+}
+
+// The edges as they are seen, of each source by itself.
+void OdDbSection::addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionSettings& settings,
+                                std::vector<Pieces>& pieces) const {
+  const OdGeVector3d towardViewer = -viewingDirection();
+  struct Lines {
+    OdDbEntityArray edges, tangents;
+    DistinctCurves known;
+  };
+  const auto seen = [&](BodyShape Cut::*part, bool withHidden) {
+    std::vector<BodyShape> bodies;
+    std::vector<size_t> owners;
+    for (size_t i = 0; i < cuts.size(); ++i)
+      if (cuts[i].*part) bodies.push_back(cuts[i].*part), owners.push_back(i);
+    std::vector<Lines> all(cuts.size());
+    for (const ProjectedEdge& edge :
+         modeller().project(bodies, towardViewer, vertical_, {.withHidden = withHidden, .oneByOne = true})) {
+      auto curve = curveInView(edge, towardViewer, vertices_[0]);
+      Lines& lines = all[owners[edge.body]];
+      if (curve && lines.known.add(*curve)) (edge.isSmooth ? lines.tangents : lines.edges).append(std::move(curve));
+    }
+    return all;
+  };
+  const auto look = [&](int kind) -> const Settings::Look& { return settings.look(Settings::k2dSection, kind); };
+  const Settings::Look &background = look(Settings::kBackgroundGeometry),
+                       &foreground = look(Settings::kForegroundGeometry),
+                       &tangency = look(Settings::kCurveTangencyLines);
+  std::vector<Lines> kept, away;
+  if (background.isVisible || tangency.isVisible) kept = seen(&Cut::kept, background.hiddenLine);
+  if (foreground.isVisible) away = seen(&Cut::away, foreground.hiddenLine);
+  for (size_t i = 0; i < kept.size(); ++i) {
+    // The outline of the cut is there already.
+    std::erase_if(kept[i].edges, [&](const auto& line) {
+      return std::ranges::any_of(pieces[i].boundary, [&](const auto& one) {
+        return liesOn(*castTo<OdDbCurve>(line.get()), *castTo<OdDbCurve>(one.get()));
+      });
+    });
+    addAll(std::move(kept[i].edges), background, pieces[i].background);
+    addAll(std::move(kept[i].tangents), tangency, pieces[i].tangency);
+  }
+  for (size_t i = 0; i < away.size(); ++i) addAll(std::move(away[i].edges), foreground, pieces[i].foreground);
+}
+
+std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDbEntityArray& sources) const {
+  std::vector<Pieces> pieces(sources.size());
+  const auto settings = open<OdDbSectionSettings>(settings_);
+  if (!settings || numVertices() < 2) return pieces;
+  std::vector<Cut> cuts(sources.size());
+  for (size_t i = 0; i < sources.size(); ++i) {
+    std::vector<BodyShape> bodies;
+    collectBodies(*sources[i], {}, bodies);
+    if (bodies.empty()) continue;
+    cuts[i] = cut(bodies[0]);
+    addCutPieces(cuts[i], *settings, pieces[i]);
+  }
+  const int type = settings->currentSectionType();
+  if (type == Settings::k2dSection) return addFlatPieces(cuts, *settings, pieces), std::move(pieces);
 
   const auto bodyOf = [&](const BodyShape& shape) {
     OdDbEntityArray made;
     if (!shape) return made;
-    if (modeller().parts(shape).solids) {
-      auto solid = std::make_unique<OdDb3dSolid>();
-      solid->setShape(shape);
-      made.append(std::move(solid));
-    } else {
-      auto body = std::make_unique<OdDbBody>();
-      body->setShape(shape);
-      made.append(std::move(body));
-    }
+    const bool isSolid = modeller().parts(shape).solids;
+    std::unique_ptr<BodyEntity> body;
+    if (isSolid)
+      body = std::make_unique<OdDb3dSolid>();
+    else
+      body = std::make_unique<OdDbBody>();
+    body->setShape(shape);
+    made.append(std::move(body));
     return made;
   };
-  addAll(bodyOf(cut.kept), look(Settings::kBackgroundGeometry), pieces.background);
-  addAll(bodyOf(cut.away), look(Settings::kForegroundGeometry), pieces.foreground);
-  return eOk;
+  for (size_t i = 0; i < cuts.size(); ++i) {
+    addAll(bodyOf(cuts[i].kept), settings->look(type, Settings::kBackgroundGeometry), pieces[i].background);
+    addAll(bodyOf(cuts[i].away), settings->look(type, Settings::kForegroundGeometry), pieces[i].foreground);
+  }
+  return pieces;
 }
 
 // ---- Pictures ----

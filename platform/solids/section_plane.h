@@ -66,7 +66,7 @@ class OdDbSection : public OdDbEntity {
   struct Pieces {
     OdDbEntityArray boundary, fill, background, foreground, tangency;
   };
-  OdResult generateSectionGeometry(const OdDbEntity& source, Pieces& pieces) const;
+  std::vector<Pieces> generateSectionGeometry(const OdDbEntityArray& sources) const;  // for each source
 
   // Draws a body as the live section leaves it: `drawPart` for what stays, then the cut. The body lies in the space
   // that is being drawn.
@@ -100,7 +100,9 @@ class OdDbSection : public OdDbEntity {
   OdGeMatrix3d toCut() const;                        // x along the line, y in the direction of sight, z up
   OdGePoint3dArray backLine() const;
   OdGePlane planeOf(size_t segment) const;  // its normal leads to the viewer
-  void addFlatPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const;
+  void addCutPieces(const Cut& cut, const OdDbSectionSettings& settings, Pieces& pieces) const;
+  void addFlatPieces(const std::vector<Cut>& cuts, const OdDbSectionSettings& settings,
+                     std::vector<Pieces>& pieces) const;
   OdResult setLine(const OdGePoint3dArray& points);
   template <class T, class V>
   void reshape(T& field, V&& value) {

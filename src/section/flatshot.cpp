@@ -10,6 +10,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/views.h"
+#include "entities/line.h"
 #include "entities/viewport.h"
 #include "section/block_destination.h"
 #include "section/flatshot_settings.h"
@@ -196,7 +197,10 @@ int CKvFlatShotCmd::execute() {
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();
   for (OdDbEntityArray* entities : {&lines.visible, &lines.hidden}) {
-    for (auto& entity : *entities) entity->transformBy(toFlat);
+    for (auto& entity : *entities) {
+      entity->transformBy(toFlat);
+      if (auto* line = castTo<OdDbLine>(entity.get())) line->setNormal(OdGeVector3d::kZAxis);
+    }
   }
 
   // In a block the hidden lines come first, so that the others lie over them; in a file they come last.

@@ -369,9 +369,9 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   for (OdDbObjectId id : chosen)
     if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, sources);
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
-  for (const auto& source : sources) {
-    OdDbSection::Pieces pieces;
-    section->generateSectionGeometry(*source, pieces);
+  std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);
+  for (size_t i = 0; i < sources.size(); ++i) {
+    OdDbSection::Pieces& pieces = generated[i];
     const std::pair<OdDbEntityArray*, int> kinds[] = {{&pieces.fill, Settings::kIntersectionFill},
                                                       {&pieces.tangency, Settings::kCurveTangencyLines},
                                                       {&pieces.foreground, Settings::kForegroundGeometry},
@@ -380,7 +380,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
     for (const auto& [entities, kind] : kinds) {
       if (entities->isEmpty()) continue;
       const OdDbObjectId layer =
-          layerFor(settings ? settings->look(type(), kind).layer : OdString(), source->layerId());
+          layerFor(settings ? settings->look(type(), kind).layer : OdString(), sources[i]->layerId());
       for (auto& entity : *entities) {
         if (!is3d_) entity->transformBy(toFlat);
         entity->setLayer(layer);

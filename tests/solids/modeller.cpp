@@ -151,7 +151,7 @@ TEST(Modeller, ShowsBodies) {
   }
   EXPECT_NEAR(area, 6 * OdaPI, 0.05);
   // From above in front: the upper edges of a box are seen, three are hidden.
-  const auto lines = m.project({m.box(2, 2, 2)}, {1, 2, 3}, {0, 0, 1}, true);
+  const auto lines = m.project({m.box(2, 2, 2)}, {1, 2, 3}, {0, 0, 1}, {});
   EXPECT_EQ(std::count_if(lines.begin(), lines.end(), [](const ProjectedEdge& e) { return e.isHidden; }), 3);
   EXPECT_EQ(lines.size(), 12u);
 }
