@@ -125,7 +125,8 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, C
   if (!planeOf(loops, plane.normal, plane.origin)) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
   double top = 1e300, bottom = -1e300;
-  for (const OdGePoint3d& p : loops[0]) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
+  for (const OdGePoint3dArray& loop : loops)
+    for (const OdGePoint3d& p : loop) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
   std::vector<double> crossings;
   const int last = std::min(pixels_.height - 1, int(std::floor(bottom - 0.5)));
   for (int row = std::max(0, int(std::ceil(top - 0.5))); row <= last; ++row) {

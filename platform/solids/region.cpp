@@ -13,6 +13,8 @@
 #include "geometry/flat_curve.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/linear3d.h"
+#include "graphics/draw.h"
+#include "graphics/face_display.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
 #include "solids/planar_area.h"
@@ -419,7 +421,33 @@ OdResult OdDbRegion::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
   return eOk;
 }
 
+// With holes, and without edges.
+static void drawFace(const std::vector<OdDbRegion::Loop>& loops, OdGiWorldDraw* draw) {
+  OdGePoint3dArray points;
+  std::vector<int> faces;
+  for (const OdDbRegion::Loop& loop : loops) {
+    const int first = int(points.size());
+    for (const OdDbRegion::Edge& edge : loop) {
+      const OdGeInterval range = edge->getInterval();
+      OdGePoint3dArray line;
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(),
+                            draw->deviation(kOdGiMaxDevForFacet, edge->evalPoint(range.lowerBound())), line);
+      if (!line.empty()) points.insert(points.end(), line.begin(), line.end() - 1);  // the next edge begins there
+    }
+    const int count = int(points.size()) - first;
+    faces.push_back(first ? -count : count);
+    for (int i = 0; i < count; ++i) faces.push_back(first + i);
+  }
+  OdGiEdgeData hidden;
+  hidden.visible.assign(points.size(), 0);
+  draw->geometry().shell(points, faces, &hidden);
+}
+
 bool OdDbRegion::subWorldDraw(OdGiWorldDraw* draw) const {
+  if (const auto* display = dynamic_cast<const FaceDisplay*>(draw)) {
+    if (display->showsFaces()) drawFace(loops_, draw);
+    if (!display->showsEdges()) return true;
+  }
   for (const Loop& loop : loops_) {
     for (const Edge& edge : loop) drawEdge(*edge, draw);
   }

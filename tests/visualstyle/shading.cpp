@@ -13,8 +13,10 @@
 #include "entities/light.h"
 #include "entities/line.h"
 #include "entities/picture.h"
+#include "entities/polyline.h"
 #include "entities/viewport.h"
 #include "plot/layout_manager.h"
+#include "solids/solid3d.h"
 #include "visualstyle/styles.h"
 
 using StylesOfViewports = CommandLine;
@@ -118,4 +120,27 @@ TEST_F(StylesOfViewports, AreSeenOnSheets) {
   EXPECT_EQ(picture.at(150, 50), 0xFF00FF00);
   EXPECT_NE(picture.at(50, 50), 0xFF00FF00);
   EXPECT_NE(picture.at(195, 50), 0xFF00FF00);
+}
+
+// A wide line with arcs shows whole, and the shades of a sphere flow: no facet has an edge.
+TEST_F(StylesOfViewports, ShadeRoundThings) {
+  auto ring = std::make_unique<OdDbPolyline>();
+  ring->addVertexAt(0, {-30, 0}, 1, 2, 2), ring->addVertexAt(1, {-20, 0}, 1, 2, 2), ring->setClosed(true);
+  ring->setColorIndex(3);
+  lmutads::postToDb(std::move(ring));
+  auto sphere = std::make_unique<OdDb3dSolid>();
+  sphere->createSphere(8);
+  lmutads::postToDb(std::move(sphere));
+  ViewState view = currentView();
+  view.center = {-10, 0}, view.height = 40;
+  setCurrentView(view);
+  const auto greens = [] { return std::ranges::count(pictureOfScreen().argb, 0xFF00FF00); };
+  const auto whole = greens();
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
+  EXPECT_NEAR(double(greens()), double(whole), 0.05 * double(whole));
+  const Pixels picture = pictureOfScreen();
+  const double pixels = picture.height / 40.0;
+  const int row = int(picture.height / 2 + 3 * pixels), middle = int(picture.width / 2 + 10 * pixels);
+  for (int x = int(middle - 6 * pixels); x < int(middle + 6 * pixels); ++x)
+    EXPECT_LE(std::abs(int(picture.at(x, row) & 255) - int(picture.at(x + 1, row) & 255)), 3) << x;
 }
