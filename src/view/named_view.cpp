@@ -19,6 +19,7 @@
 #include "prompts/prompts.h"
 #include "ucs/ucs_list.h"
 #include "viewport/plan_view.h"
+#include "visualstyle/styles.h"
 
 namespace {
 
@@ -154,6 +155,7 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   OdDbAbstractViewTableRecord::View view;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { view = viewport.view(); });
   view.width = view.height * currentAspect();
+  if (lmutads::isModelSpace()) view.visualStyle = styleOfCurrentViewport();
   if (window) view.center = window->center, view.width = window->width, view.height = window->height;
   const bool withUcs = shortVariable(L"UCSVIEW") != 0;
   if (!withUcs) {

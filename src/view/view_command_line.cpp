@@ -110,7 +110,8 @@ int CKvsubViewCmd::execute() {
 HostStatus CKvsubViewCmd::promptListViews() {
   OdString typed;
   if (const HostStatus status = kvedGetString(true, askNamesToList, typed); status != RTNORM) return status;
-  const std::vector<OdString> names = matchingNames(typed.trim().empty() ? OdString(L"*") : typed);
+  const bool isForAll = typed.find_first_not_of(L" ,") == typed.npos;
+  const std::vector<OdString> names = matchingNames(isForAll ? OdString(L"*") : typed.trim());
   kvedTextScr();
   kvutPrintf(savedViews);
   if (names.empty()) kvutPrintf(noneMatches);
@@ -127,7 +128,7 @@ HostStatus CKvsubViewCmd::promptListViews() {
 HostStatus CKvsubViewCmd::promptDeleteViews() {
   OdString typed;
   if (const HostStatus status = kvedGetString(true, askNamesToDelete, typed); status != RTNORM) return status;
-  if (typed.trim().empty()) return RTNORM;
+  if (typed.trim().find_first_not_of(L',') == typed.npos) return RTNORM;
   const std::vector<OdString> names = matchingNames(typed);
   for (const OdString& name : names) openNamedView(name, OdDb::kForWrite)->erase();
   if (names.empty()) kvutPrintf(L"%s", OdString(nothingDeleted));

@@ -19,5 +19,5 @@ class CKvsubViewCmd final : public RxCommand {
   static HostStatus promptLayerSnapshot();
   static HostStatus promptUcsWithView();
   static HostStatus promptViewVisualStyle();
-  static HostStatus askForView(const wchar_t* prompt, OdString& name);  // an existing one
+  static HostStatus askForView(const OdString& prompt, OdString& name);  // an existing one
 };

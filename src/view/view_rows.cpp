@@ -39,6 +39,7 @@ constexpr Text visualStyle{25284, L"视觉样式"}, location{25288, L"位置"}, 
 constexpr Text liveSection{25286, L"活动截面"}, followsViewport{25287, L"视口关联"};
 constexpr Text backgroundKinds[] = {
     {23684, L"纯色..."}, {23685, L"渐变色..."}, {23686, L"图像..."}, {23687, L"阳光于天光..."}, {23688, L"编辑..."}};
+constexpr Text lostLayout{25376, L"布局"};
 constexpr Text alreadyExists{25297, L"视图 - 已经存在"};
 constexpr Text on{23621, L"开"}, off{23622, L"关"}, yes{23718, L"是"}, no{23719, L"否"};
 
@@ -228,7 +229,7 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
   if (onSheet) {
     add(location, of([](const View& view) {
           const auto layout = open<OdDbLayout>(view.getLayout());
-          return layout ? layout->getLayoutName() : OdString();
+          return layout ? layout->getLayoutName() : view.getLayout() ? OdString(lostLayout) : OdString();
         }));
     return;
   }

@@ -82,7 +82,7 @@ HostStatus CKvsubViewCmd::promptViewSettings() {
   }
 }
 
-HostStatus CKvsubViewCmd::askForView(const wchar_t* prompt, OdString& name) {
+HostStatus CKvsubViewCmd::askForView(const OdString& prompt, OdString& name) {
   for (;;) {
     if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
     if (name.trim().empty() || name == L"?") {
@@ -99,7 +99,7 @@ HostStatus CKvsubViewCmd::promptCategorizeView() {
   OdString name, category;
   if (const HostStatus status = askForView(askToCategorize, name); status != RTNORM) return status;
   for (;;) {
-    const OdString prompt = formatText(askCategory, openNamedView(name)->getCategoryName());
+    const OdString prompt = formatText(L"\n" + OdString(askCategory), openNamedView(name)->getCategoryName());
     if (const HostStatus status = kvedGetString(true, prompt, category); status != RTNORM) return status;
     category.trim();
     if (category.empty()) return RTNORM;
@@ -117,7 +117,7 @@ HostStatus CKvsubViewCmd::promptCategorizeView() {
 
 HostStatus CKvsubViewCmd::promptLayerSnapshot() {
   OdString name, option;
-  if (const HostStatus status = askForView(askForLayers, name); status != RTNORM) return status;
+  if (const HostStatus status = askForView(L"\n" + OdString(askForLayers), name); status != RTNORM) return status;
   kvedInitGet(0, layerOptions);
   if (const HostStatus status = kvedGetKword(askLayerOption, option); status != RTNORM) return status;
   auto record = openNamedView(name, OdDb::kForWrite);

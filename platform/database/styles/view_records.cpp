@@ -240,7 +240,7 @@ OdResult OdDbViewTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt8(281, int8_t(v.renderMode));
   filer.wrInt16(72, hasUcs_);
   if (hasUcs_) wrUcs(filer);
-  filer.wrObjectId(348, v.visualStyle);
+  if (v.visualStyle) filer.wrObjectId(348, v.visualStyle);
   return eOk;
 }
 
@@ -364,7 +364,7 @@ OdResult OdDbViewportTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   wrUcs(filer);
   filer.wrInt16(60, int16_t(s.gridFlags));
   filer.wrInt16(61, int16_t(s.gridMajor));
-  filer.wrObjectId(348, v.visualStyle);
+  if (v.visualStyle) filer.wrObjectId(348, v.visualStyle);
   return eOk;
 }
 
