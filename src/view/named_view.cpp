@@ -4,6 +4,7 @@
 #include "database/block_record.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -54,6 +55,7 @@ void showView(const OdDbViewTableRecord& record) {
     const auto& now = viewport.view();
     view.height = std::max(view.height, view.width / aspect);
     view.width = view.height * aspect;
+    placeEye(view);
     view.ucsOrigin = now.ucsOrigin, view.ucsXAxis = now.ucsXAxis, view.ucsYAxis = now.ucsYAxis;
     view.ucsElevation = now.ucsElevation, view.ucsView = now.ucsView, view.ucsId = now.ucsId;
     if (view.visualStyle.isNull()) view.visualStyle = now.visualStyle, view.renderMode = now.renderMode;
@@ -157,6 +159,7 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   view.width = view.height * currentAspect();
   if (lmutads::isModelSpace()) view.visualStyle = styleOfCurrentViewport();
   if (window) view.center = window->center, view.width = window->width, view.height = window->height;
+  placeEye(view);
   const bool withUcs = shortVariable(L"UCSVIEW") != 0;
   if (!withUcs) {
     view.ucsOrigin = old.ucsOrigin, view.ucsXAxis = old.ucsXAxis, view.ucsYAxis = old.ucsYAxis;
@@ -207,7 +210,7 @@ HostStatus chooseModelSpaceViewport() {
     if (!viewport->isOn()) continue;
     kvedSetCurrentVPort(viewport->number());
     if (!viewport->isLocked()) return RTNORM;
-    kvutPrintf(L"%s\n", OdString(isLocked));
+    kvutPrintf(L"\n%s\n", OdString(isLocked));
     return RTREJ;
   }
 }

@@ -228,7 +228,7 @@ void CDlgViewManage::editBoundaries() {
   const HostStatus status = pick([&] {
     const bool onSheet = open<OdDbViewTableRecord>(id)->isPaperspaceView();
     const HostStatus found = onSheet ? RTNORM : chooseModelSpaceViewport();
-    return found == RTNORM ? askViewBoundary(window) : found;
+    return found == RTNORM || found == RTREJ ? askViewBoundary(window) : found;  // a locked one can be looked at
   });
   if (status != RTNORM || !window) return;
   {
