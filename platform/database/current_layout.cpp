@@ -3,6 +3,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/header_variables.h"
+#include "database/last_sheet.h"
 #include "database/layout.h"
 #include "database/styles/view_records.h"
 
@@ -86,19 +87,27 @@ static OdResult exchangeNames(OdDbObjectId leaving, OdDbObjectId coming) {
   return now->setName(L"*Paper_Space");
 }
 
+OdResult setLastSheet(OdDbDatabase& drawing, OdDbObjectId id) {
+  auto layout = open<OdDbLayout>(id);
+  if (!layout) return layout.status();
+  const OdDbObjectId block = layout->getBlockTableRecordId(), shown = drawing.getPaperSpaceId();
+  if (block == shown) return eOk;
+  if (const auto leaving = open<OdDbBlockTableRecord>(shown)) {
+    if (auto sheet = open<OdDbLayout>(leaving->getLayoutId(), OdDb::kForWrite)) sheet->takeFromHeader();
+  }
+  if (OdResult result = exchangeNames(shown, block)) return result;
+  drawing.state().setPlace(drawing.state().paperSpace, block, L"CTAB");
+  layout->giveToHeader();
+  return eOk;
+}
+
 OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();
   if (id == currentLayoutId()) return eOk;
-  const OdDbObjectId block = layout->getBlockTableRecordId();
-  const bool isModel = block == getModelSpaceId();
-  if (!isModel && block != getPaperSpaceId()) {
-    if (const auto leaving = open<OdDbBlockTableRecord>(getPaperSpaceId())) {
-      if (auto sheet = open<OdDbLayout>(leaving->getLayoutId(), OdDb::kForWrite)) sheet->takeFromHeader();
-    }
-    if (OdResult result = exchangeNames(getPaperSpaceId(), block)) return result;
-    state_->setPlace(state_->paperSpace, block, L"CTAB");
-    layout->giveToHeader();
+  const bool isModel = layout->getBlockTableRecordId() == getModelSpaceId();
+  if (!isModel) {
+    if (OdResult result = setLastSheet(*this, id)) return result;
   }
   state_->setPlace(state_->currentLayout, id, L"CTAB");
   state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : innerViewport(id, layout->activeViewportId()),

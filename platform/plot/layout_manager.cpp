@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
+#include "database/last_sheet.h"
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
@@ -154,18 +155,17 @@ OdResult KvApLayoutManager::deleteLayout(const OdString& name, OdDbDatabase* dra
   if (!layout) return eKeyNotFound;
   if (isModel(name)) return eNotApplicable;
   if (drawing->currentLayoutId() == layout->objectId()) drawing->setTilemode(true);
-  auto block = open<OdDbBlockTableRecord>(layout->getBlockTableRecordId(), OdDb::kForWrite);
-  const bool wasLastShown = block && block->objectId() == drawing->getPaperSpaceId();
+  const OdDbObjectId block = layout->getBlockTableRecordId();
   layout->erase();
-  if (block) block->erase();
-  if (!wasLastShown) return eOk;
-
-  // Another sheet takes the place of the one that is shown when the Model tab is left.
-  for (const auto& [key, id] : drawing->getLayoutDictionary()->entries()) {
-    auto other = open<OdDbLayout>(id);
-    if (!other || isModel(key)) continue;
-    return open<OdDbBlockTableRecord>(other->getBlockTableRecordId(), OdDb::kForWrite)->setName(L"*Paper_Space");
+  if (block == drawing->getPaperSpaceId()) {  // another sheet takes its place
+    OdDbObjectId next, madeBlock;
+    for (const auto& [key, id] : drawing->getLayoutDictionary()->entries())
+      if (next.isNull() && !isModel(key)) next = id;
+    if (next.isNull()) {
+      if (OdResult result = createLayout(L"Layout1", next, madeBlock, drawing)) return result;
+    }
+    if (OdResult result = setLastSheet(*drawing, next)) return result;
   }
-  OdDbObjectId madeLayout, madeBlock;
-  return createLayout(L"Layout1", madeLayout, madeBlock, drawing);
+  if (auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite)) record->erase();
+  return eOk;
 }

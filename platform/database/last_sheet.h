@@ -1,0 +1,7 @@
+#pragma once
+#include "database/id.h"
+
+class OdDbDatabase;
+
+// The sheet that comes when the Model tab is left: its block is "*Paper_Space".
+OdResult setLastSheet(OdDbDatabase& drawing, OdDbObjectId layout);
