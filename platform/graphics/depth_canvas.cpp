@@ -111,23 +111,24 @@ void DepthCanvas::keepTo(std::span<const OdGePoint2d> outline) {
 
 // The height of a face over each pixel, from its plane.
 static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& normal, OdGePoint3d& origin) {
-  if (loops.empty() || loops[0].size() < 3) return false;
-  normal = {};
-  const OdGePoint3dArray& outer = loops[0];
-  origin = outer[0];
-  for (size_t i = 1; i + 1 < outer.size(); ++i) normal += (outer[i] - origin).crossProduct(outer[i + 1] - origin);
-  return std::abs(normal.z) > 1e-9 * normal.length();  // else it is seen edge-on
+  for (const OdGePoint3dArray& outer : loops) {
+    if (outer.size() < 3) continue;
+    normal = {}, origin = outer[0];
+    for (size_t i = 1; i + 1 < outer.size(); ++i) normal += (outer[i] - origin).crossProduct(outer[i + 1] - origin);
+    if (std::abs(normal.z) > 1e-9 * normal.length()) return true;  // else it is seen edge-on
+  }
+  return false;
 }
 
 template <class Color>
-void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color color) {
+void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isOpaque, Color color) {
   Plane plane{{}, {}, object};
   if (!planeOf(loops, plane.normal, plane.origin)) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
   double top = 1e300, bottom = -1e300;
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
-  std::vector<double> crossings;
+  std::vector<std::pair<double, int>> crossings;  // and which way the outline runs there
   const int last = std::min(pixels_.height - 1, int(std::floor(bottom - 0.5)));
   for (int row = std::max(0, int(std::ceil(top - 0.5))); row <= last; ++row) {
     const double y = row + 0.5;
@@ -135,13 +136,17 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, C
     for (const OdGePoint3dArray& loop : loops) {
       for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
         const OdGePoint3d &a = loop[i], &b = loop[j];
-        if ((a.y <= y) != (b.y <= y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+        if ((a.y <= y) != (b.y <= y))
+          crossings.emplace_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y), a.y < b.y ? 1 : -1);
       }
     }
     std::sort(crossings.begin(), crossings.end());
-    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-      const int end = std::min(pixels_.width - 1, int(std::floor(crossings[i + 1] - 0.5)));
-      for (int x = std::max(0, int(std::ceil(crossings[i] - 0.5))); x <= end; ++x) {
+    int depth = 0;
+    for (size_t i = 0; i + 1 < crossings.size(); ++i) {
+      depth += isNonZero ? crossings[i].second : 1;
+      if (isNonZero ? depth == 0 : depth % 2 == 0) continue;
+      const int end = std::min(pixels_.width - 1, int(std::floor(crossings[i + 1].first - 0.5)));
+      for (int x = std::max(0, int(std::ceil(crossings[i].first - 0.5))); x <= end; ++x) {
         const double z = plane.depthAt(x + 0.5, y);
         const size_t at = size_t(row) * pixels_.width + x;
         if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
@@ -155,8 +160,8 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, C
   }
 }
 
-void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
-  fill(loops, argb >> 24 == 255, [argb](double, double) { return argb; });
+void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero) {
+  fill(loops, isNonZero, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
 void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::array<uint32_t, 3>& argb) {
@@ -174,7 +179,7 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std:
     };
     return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
   };
-  fill({&loop, 1}, argb[0] >> 24 == 255, color);
+  fill({&loop, 1}, false, argb[0] >> 24 == 255, color);
 }
 
 void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {

@@ -12,9 +12,9 @@ class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
-  // Points in pixels, y downwards, z towards the viewer. A flat face with holes: the even-odd rule over all loops.
-  // Where it isn't opaque it hides nothing.
-  void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
+  // Points in pixels, y downwards, z towards the viewer. Flat faces with holes: the even-odd rule over all loops, or
+  // only those that run the other way make holes. Where it isn't opaque it hides nothing.
+  void face(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero = false);
   void triangle(const std::array<OdGePoint3d, 3>& corners,
                 const std::array<uint32_t, 3>& argb);  // shades run on inside
   // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
@@ -51,7 +51,7 @@ class DepthCanvas {
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
   template <class Color>
-  void fill(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color color);
+  void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isOpaque, Color color);
 
   Pixels& pixels_;
   std::vector<float> depths_;

@@ -565,9 +565,7 @@ void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fil
     std::vector<OdGePoint3dArray> seen;
     for (const OdGePoint3dArray& loop : loops) seen.push_back(solidPoints(loop));
     const uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(look());
-    if (!fill.isNonZero) return depths->face(seen, color);
-    for (const OdGePoint3dArray& piece : seen) depths->face({&piece, 1}, color);  // together they are the area
-    return;
+    return depths->face(seen, color, fill.isNonZero);
   }
   std::vector<OdGePoint2dArray> flat;
   bool isSeen = false;

@@ -129,9 +129,18 @@ OdDbObjectId findVisualStyleByName(const OdString& name) {
   return {};
 }
 
+// Older drawings only know how faces are drawn.
 OdDbObjectId styleOfCurrentViewport() {
+  constexpr int types[] = {OdGiVisualStyle::k2DWireframe,    OdGiVisualStyle::k3DWireframe,
+                           OdGiVisualStyle::kHidden,         OdGiVisualStyle::kShaded,
+                           OdGiVisualStyle::kShaded,         OdGiVisualStyle::kShadedWithEdges,
+                           OdGiVisualStyle::kShadedWithEdges};
   OdDbObjectId style;
-  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { style = viewport.view().visualStyle; });
+  int mode = 0;
+  withActiveViewport(OdDb::kForRead, [&](const auto& viewport) {
+    style = viewport.view().visualStyle, mode = viewport.view().renderMode;
+  });
+  if (!style) style = findVisualStyleByType(types[std::clamp(mode, 0, int(std::size(types)) - 1)]);
   return style ? style : findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
 }
 

@@ -124,6 +124,27 @@ TEST(Drawing, TellsWhereFacesOfTwoObjectsMeet) {
   EXPECT_NEAR(double(blues()), 30, 3);
 }
 
+// A letter with a hole, and a part that lies apart: also where faces hide what lies behind.
+TEST(Drawing, AreasInShadedViewsHaveTheirHolesAndParts) {
+  OdGiArea area;
+  const auto square = [](double low, double high) {
+    return OdGePoint3dArray{{low, 10, 0}, {high, 10, 0}, {high, high - low + 10, 0}, {low, high - low + 10, 0}};
+  };
+  area.loops = {
+      square(10, 50), {{20, 20, 0}, {20, 40, 0}, {40, 40, 0}, {40, 20, 0}}, {{60, 60, 0}, {90, 60, 0}, {90, 90, 0}}};
+  for (bool isNonZero : {false, true}) {
+    area.isNonZero = isNonZero;
+    const Drawable letter([&](OdGiWorldDraw& draw) {
+      draw.subEntityTraits().setColor(3);
+      draw.geometry().area(area);
+    });
+    const Pixels picture = shown(letter, {});
+    const auto isFilled = [&](int x, int y) { return (picture.at(x, 99 - y) & 0xFFFFFF) != 0; };
+    EXPECT_TRUE(isFilled(15, 30) && isFilled(85, 70));
+    EXPECT_FALSE(isFilled(30, 30) || isFilled(65, 80));
+  }
+}
+
 // Two facets of a curved surface: the shades run on where they meet, unless each is to be seen.
 TEST(Drawing, CurvedSurfacesAreSmooth) {
   const Drawable roof([](OdGiWorldDraw& draw) {
