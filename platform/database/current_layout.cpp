@@ -46,9 +46,7 @@ static OdDbObjectId innerViewport(OdDbObjectId layout, OdDbObjectId id) {
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
-  if (auto layout = open<OdDbLayout>(tilemode() ? OdDbObjectId() : currentLayoutId(), OdDb::kForWrite)) {
-    layout->setActiveViewportId(id);
-  }
+  if (auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite)) layout->setActiveViewportId(id);
 }
 
 int OdDbDatabase::activeViewportNumber() const {
@@ -110,8 +108,10 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
     if (OdResult result = setLastSheet(*this, id)) return result;
   }
   state_->setPlace(state_->currentLayout, id, L"CTAB");
-  state_->setPlace(state_->activeViewport, isModel ? OdDbObjectId() : innerViewport(id, layout->activeViewportId()),
-                   L"CVPORT");
+  OdDbObjectId viewport = layout->activeViewportId();
+  if (!isModel) viewport = innerViewport(id, viewport);
+  if (isModel && !getViewportTable()->has(viewport)) viewport = {};
+  state_->setPlace(state_->activeViewport, viewport, L"CVPORT");
   state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
   return eOk;
 }
