@@ -51,6 +51,7 @@ OdGePoint3dArray OdDbViewport::outline() const {
 }
 
 OdResult OdDbViewport::getGeomExtents(OdGeExtents3d& extents) const {
+  if (isSheet()) return eInvalidInput;  // it lies below everything, as large as somebody last saw it
   for (const OdGePoint3d& corner : outline()) extents.addPoint(corner);
   return eOk;
 }
