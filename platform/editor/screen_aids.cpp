@@ -228,7 +228,7 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
     if (seen.length() < 0.2) continue;  // it points at the viewer
     useColor(axisColors[i]);
     const OdGePoint3d end = at + seen * length;
-    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * pixel;
+    const OdGeVector3d aside = OdGeVector3d(-seen.y, seen.x, 0).normal() * (0.8 * pixel);  // without gaps
     for (int k = 0; k < (look.is3d ? look.lineWidth : 1); ++k) line({at + aside * k, end + aside * k});
     write(L"XYZ"[i], end + seen.normal() * ((letter + 4) * pixel));
   }

@@ -71,6 +71,9 @@ CKvdlgUcsIconProperty::CKvdlgUcsIconProperty(CWnd* parent) : CKvUiDialog(104, pa
   field(kOneColor, settings_.hasOneColor);
   field(kSize, settings_.size, count(5, 95), wrongSize);
   checkFieldsOnLeaving();
+  on(BN_CLICKED, {kFlat, kSolid}, [this] { takeField(kFlat); });
+  on(BN_CLICKED, kOneColor, [this] { takeField(kOneColor); });
+  on(CBN_SELCHANGE, kWidth, [this] { takeField(kWidth); });
   on(CBN_SELCHANGE, kModelColor,
      [this] { settings_.modelColor = modelColor_.GetCurrentItemColorIndex(), showColor(modelColor_); });
   on(CBN_SELCHANGE, kSheetColor,
