@@ -3,7 +3,10 @@
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/facts.h"
+#include "graphics/draw.h"
 #include "solids/modeller.h"
+#include "solids/section_plane.h"
+#include "solids/solid3d.h"
 
 ODRX_DEFINE(OdDbSubDMesh, OdDbEntity, L"MESH")
 
@@ -355,6 +358,23 @@ void OdDbSubDMesh::forEachTriangle(
     for (size_t i = 2; i < corners.size(); ++i)
       take(list.points[corners[0]], list.points[corners[i - 1]], list.points[corners[i]]);
   });
+}
+
+bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
+  const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
+  if (!section) return FacetedEntity::subWorldDraw(draw);
+  if (!cutBody_ || cutBody_->vertices != vertices_ || cutBody_->faces != faces_ || cutBody_->level != level_)
+    cutBody_ = std::make_shared<CutBody>(vertices_, faces_, level_, toBody(false));
+  const BodyShape& whole = cutBody_->body;
+  if (!whole) return FacetedEntity::subWorldDraw(draw);
+  section->drawCut(draw, whole, [&](const BodyShape& part) {
+    if (part == whole) return void(FacetedEntity::subWorldDraw(draw));
+    OdDbBody piece;
+    piece.setPropertiesFrom(this);
+    piece.setShape(part);
+    draw->geometry().draw(&piece);
+  });
+  return true;
 }
 
 BodyShape OdDbSubDMesh::toBody(bool isSmooth) const {

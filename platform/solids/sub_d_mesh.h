@@ -51,6 +51,7 @@ class OdDbSubDMesh : public FacetedEntity {
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
   FacetList facets() const override;
   OdArray<OdDbVertex*> gripVertices() const override { return {}; }
   void describe(Facts& facts) const override;
@@ -66,4 +67,13 @@ class OdDbSubDMesh : public FacetedEntity {
   int level_ = 0;
   std::vector<int> edges_;       // pairs of vertices that are to stay sharp …
   std::vector<double> creases_;  // … and up to which level: kept as they are
+
+  // What a live section cuts, and of which mesh it was made.
+  struct CutBody {
+    OdGePoint3dArray vertices;
+    OdArray<int> faces;
+    int level = 0;
+    std::shared_ptr<const ModelBody> body;
+  };
+  mutable std::shared_ptr<const CutBody> cutBody_;
 };

@@ -232,7 +232,7 @@ HostStatus CKvSectionPlaneCmd::drawn() {
 void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   OdGePoint3d side;
   if (askPoint(askSide, side) != RTNORM) return;
-  auto section = open<OdDbSection>(id, OdDb::kForWrite);
+  auto section = open<OdDbSection>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!section) return;
   double nearest = 1e300;
   bool isOther = false;

@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 #include "windows/message_box.h"
 
 bool isInModelSpace(const Text& refusal) {
@@ -54,7 +55,9 @@ class CKvLiveSectionCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LiveSectionCmd"; }
   int execute() override {
     if (!isInModelSpace(liveRefused)) return RTERROR;
-    auto section = open<OdDbSection>(askSection(liveSection), OdDb::kForWrite);
+    const OdDbObjectId id = askSection(liveSection);
+    if (!id || refuseLocked(id)) return RTERROR;
+    auto section = open<OdDbSection>(id, OdDb::kForWrite);
     if (!section) return RTERROR;
     section->enableLiveSection(!section->isLiveSectionEnabled());
     return RTNORM;
@@ -80,7 +83,7 @@ class CKvSectionPlaneJogCmd final : public RxCommand {
   int execute() override {
     if (!isInModelSpace(jogRefused)) return RTERROR;
     const OdDbObjectId id = askSection(jogSection);
-    if (!id) return RTERROR;
+    if (!id || refuseLocked(id)) return RTERROR;
     for (;;) {
       OdGePoint3d point;
       if (const HostStatus status = askPoint(askJog, point); status != RTNORM) return status;

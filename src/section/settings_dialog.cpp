@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "prompts/refusals.h"
 #include "section/sections.h"
 #include "section/settings_rows.h"
 #include "windows/controls.h"
@@ -120,8 +121,9 @@ void CKvSPSettingsDlg::OnOK() {
     const auto manager = getSectionManager(*curDatabase(), OdDb::kForRead);
     for (OdDbObjectId id : toAll&& manager ? manager->sections() : OdDbObjectIdArray())
       if (id != section_) give(id, false);
-    if (auto section = open<OdDbSection>(section_, OdDb::kForWrite))
-      section->enableLiveSection(IsDlgButtonChecked(kIsLive));
+    const bool isLive = IsDlgButtonChecked(kIsLive);
+    const bool changes = open<OdDbSection>(section_)->isLiveSectionEnabled() != isLive;
+    if (changes && !refuseLocked(section_)) open<OdDbSection>(section_, OdDb::kForWrite)->enableLiveSection(isLive);
   }
   lmutads::KvedRegen();
   CKvUiDialog::OnOK();

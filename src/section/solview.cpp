@@ -96,6 +96,7 @@ int CKvSolViewCmd::execute() {
   if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
     layer->setIsOff(false), layer->setIsFrozen(false);
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
+  const int start = shortVariable(L"CVPORT");
   for (;;) {
     kvedInitGet(0, options);
     OdString word, name;
@@ -110,7 +111,7 @@ int CKvSolViewCmd::execute() {
     if (status == kAskAgain) continue;
     const bool isNamed = status == kPlaced && nameView(name) == RTNORM;
     if (status == kPlaced) keep(isNamed ? name : OdString());
-    toSheet();
+    if (start < 2 || kvedMspace() != RTNORM || kvedSetCurrentVPort(start) != RTNORM) toSheet();
     if (isNamed) continue;
     if (status == kGaveUp && viewport_) {  // it was never framed
       if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
