@@ -113,7 +113,15 @@ BodyCurve curveOf(const TopoDS_Edge& edge) {
       data.points.append(pointOf(spline->Pole(i)));
       if (spline->IsRational()) data.weights.append(spline->Weight(i));
     }
-    curve = std::make_unique<OdGeNurbCurve3d>(std::move(data));
+    const OdGePoint3d from = data.points.front(), to = data.points.back();
+    const OdGeVector3d along = to - from;
+    const bool isStraight = !along.isZeroLength() && std::ranges::all_of(data.points, [&](const OdGePoint3d& p) {
+      return (p - from).crossProduct(along).length() <= 1e-9 * along.dotProduct(along);
+    });
+    if (isStraight)
+      curve = std::make_unique<OdGeLineSeg3d>(from, to);
+    else
+      curve = std::make_unique<OdGeNurbCurve3d>(std::move(data));
   }
   if (edge.Orientation() == TopAbs_REVERSED) curve->reverseParam();
   return curve;

@@ -156,4 +156,17 @@ TEST(Modeller, ShowsBodies) {
   EXPECT_EQ(lines.size(), 12u);
 }
 
+TEST(Modeller, StretchesBodies) {
+  Modeller& m = modeller();
+  OdGeMatrix3d wide;
+  wide[0][0] = 2;
+  const BodyShape drilled = m.combine(m.box(4, 4, 4), {m.frustum(8, 1, 1, 1)}, BodyOperation::kSubtract);
+  const BodyShape body = m.transformed(drilled, wide);
+  ASSERT_TRUE(body);
+  EXPECT_NEAR(m.measure(body).volume, 2 * (64 - 4 * OdaPI), 1e-4);
+  const BodyParts& parts = m.parts(body);
+  EXPECT_EQ(std::ranges::count_if(parts.faces, [](const auto& face) { return face.isPlanar; }), 6);
+  EXPECT_EQ(std::ranges::count_if(parts.edges, [](const auto& edge) { return edge.curve->isLinear(); }), 12);
+}
+
 }  // namespace
