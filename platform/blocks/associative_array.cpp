@@ -119,7 +119,7 @@ void OdDbAssocAction::followUp() {
   if (status == kMovedAssocStatus) body->arrayWasChanged();
 }
 
-void OdDbAssocAction::copied() {
+void OdDbAssocAction::copiedFrom(const OdDbObject&) {
   if (auto body = openForWrite<OdDbAssocArrayActionBody>(actionBody())) body->shareBlocks();
 }
 

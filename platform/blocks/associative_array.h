@@ -35,7 +35,7 @@ class OdDbAssocAction : public OdDbObject, public Follower, public SharingCopy {
   void setStatus(AssocStatus status);
 
   void followUp() override;
-  void copied() override;
+  void copiedFrom(const OdDbObject& source) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

@@ -138,9 +138,11 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
     const OdDbObject* other = objectOf(reference);
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
     const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
+    const bool isHidden =
+        job.home == Home::kBlock && reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
     if (isOwned && other->ownerId() == id) {
       plan(reference, job.place, false);
-    } else if (kind == Reference::kHardPointer && from_ != &to_) {
+    } else if ((kind == Reference::kHardPointer || isHidden) && from_ != &to_) {
       counterpart(reference);
     }
     const OdDbObjectId place = other->ownerId();
@@ -282,7 +284,7 @@ OdResult Cloner::run() {
   for (const Job& job : jobs_) {
     if (!dynamic_cast<const SharingCopy*>(objectOf(job.place))) continue;
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
-    dynamic_cast<SharingCopy*>(opened.object())->copied();
+    dynamic_cast<SharingCopy*>(opened.object())->copiedFrom(*objectOf(job.source));
   }
   jobs_.clear();
   return failure_;

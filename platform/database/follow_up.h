@@ -16,7 +16,8 @@ class Follower {
 class SharingCopy {
  public:
   virtual ~SharingCopy() = default;
-  virtual void copied() = 0;  // open for write, complete with everything that came along
+  // Open for write, complete with everything that came along.
+  virtual void copiedFrom(const OdDbObject& source) = 0;
 };
 
 void followUpLater(OdDbObjectId follower);

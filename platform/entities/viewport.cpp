@@ -5,6 +5,7 @@
 #include "database/layout.h"
 #include "database/orthographic.h"
 #include "database/styles/annotation_scale.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
@@ -251,6 +252,22 @@ void OdDbViewport::followUp() {
   const OdGeTol near(1e-9 * (width_ + height_));
   if (!middle.isEqualTo(center_, near) || !OdGePoint2d(size.x, size.y).isEqualTo({width_, height_}, near))
     reframe(middle, size.x, size.y);
+}
+
+// Layers know how they look in it.
+void OdDbViewport::copiedFrom(const OdDbObject& source) {
+  if (source.database() != database()) return;
+  const OdDbObjectId from = source.objectId(), to = objectId();
+  for (OdDbObjectId id : database()->getLayerTable()->newIterator()) {
+    if (!open<OdDbLayerTableRecord>(id)->hasOverrides(from)) continue;
+    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+    bool differs = false;
+    if (const auto color = layer->color(from, differs); differs) layer->setColor(color, to);
+    if (const auto type = layer->linetypeObjectId(from, differs); differs) layer->setLinetypeObjectId(type, to);
+    if (const auto weight = layer->lineWeight(from, differs); differs) layer->setLineWeight(weight, to);
+    if (const auto style = layer->plotStyleNameId(from, differs); differs) layer->setPlotStyleName(style, to);
+    if (const auto clear = layer->transparency(from, differs); differs) layer->setTransparency(clear, to);
+  }
 }
 
 // Not every program tells the outline of its viewport.

@@ -19,7 +19,7 @@ enum ShadePlotType {
 }  // namespace OdDb
 
 // A window of a sheet into model space. The first one of a layout, number 1, is the sheet itself.
-class OdDbViewport : public OdDbEntity, public Follower {
+class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbViewport, OdDbEntity)
  public:
   using View = ViewValues;  // the same values as those of the Model tab's viewports
@@ -131,6 +131,7 @@ class OdDbViewport : public OdDbEntity, public Follower {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   void modified(const OdDbObject* notifier) override;
   void followUp() override;
+  void copiedFrom(const OdDbObject& source) override;
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;  // of the frame; the view keeps its height

@@ -2,6 +2,7 @@
 #include "../editor/command_line.h"
 #include "app/object_lists.h"
 #include "database/block_record.h"
+#include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
 #include "drag/markers.h"
@@ -120,6 +121,20 @@ TEST_F(ViewsAndMarks, NewViewportLooksLikeItsContext) {
   EXPECT_EQ(outlines, OdDbObjectIdArray{outline});
   drawing->setTilemode(true);
   EXPECT_EQ(CKvUtility().collectViewportClipEntities(outlines), RTERROR);
+}
+
+TEST_F(ViewsAndMarks, CopiedViewportsShowLayersAsBefore) {
+  OdDbDatabase& drawing = *document->database();
+  drawing.setTilemode(false);
+  const OdDbObjectId viewport = CKvUtility().createViewport({50, 40, 0}, 100, 80);
+  open<OdDbLayerTableRecord>(drawing.clayer(), OdDb::kForWrite)->setColor(OdCmEntityColor::fromIndex(1), viewport);
+  OdDbIdMapping mapping;
+  ASSERT_EQ(drawing.deepCloneObjects({viewport}, drawing.getPaperSpaceId(), mapping), eOk);
+  const auto layer = open<OdDbLayerTableRecord>(drawing.clayer());
+  bool isOverride = false;
+  EXPECT_EQ(layer->color(mapping.find(viewport), isOverride).colorIndex(), 1);
+  EXPECT_TRUE(isOverride);
+  EXPECT_EQ(layer->color().colorIndex(), 7);
 }
 
 TEST_F(ViewsAndMarks, FacesClipWhatAViewportShows) {
