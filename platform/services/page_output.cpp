@@ -5,6 +5,7 @@
 #include "database/layout.h"
 #include "editor/document.h"
 #include "entities/picture.h"
+#include "entities/spatial_index.h"
 #include "graphics/canvas.h"
 #include "services/printable_area.h"
 
@@ -14,23 +15,54 @@ struct Page {
   std::optional<double> unitsInMillimetre;  // none: all of the space fits
 };
 
+// What is printed of a sheet that isn't laid onto its paper as it is.
+static OdGeExtents3d plottedPart(const OdDbLayout& layout) {
+  const OdDbPlotSettings::Settings& s = layout.settings();
+  const OdDbLayout::Space space = layout.space();
+  switch (s.plotType) {
+    case 1:
+      return extentsOf(layout.getBlockTableRecordId());
+    case 2:
+      return {OdGePoint3d(space.limitsMin), OdGePoint3d(space.limitsMax)};
+    case 4:
+      return {OdGePoint3d(s.windowMin), OdGePoint3d(s.windowMax)};
+    default:
+      return {};
+  }
+}
+
+static Page pageWithPaper(const OdDbLayout& layout) {
+  const OdDbPlotSettings::Settings& s = layout.settings();
+  const int turns = s.rotation & 3;  // of the paper below the sheet
+  const double margins[] = {s.marginLeft, s.marginBottom, s.marginRight, s.marginTop};
+  const OdGeVector3d margin(margins[turns], margins[(turns + 1) % 4], 0);
+  Page page{{}, s.paperWidth, s.paperHeight, unitsPerMillimetre(layout)};
+  if (turns % 2) std::swap(page.width, page.height);
+  double& unit = *page.unitsInMillimetre;
+  const SheetArea area = printableAreaOf(layout);
+  const OdGeVector3d room(area.width / unit, area.height / unit, 0);
+  const OdGeExtents3d part = plottedPart(layout);
+  const OdGeVector3d size = part.isValid() ? part.maxPoint - part.minPoint : OdGeVector3d();
+  if (!(size.x > 0 || size.y > 0)) {
+    page.corner = area.center - (room / 2 + margin) * unit;
+    return page;
+  }
+  const bool fits = s.flags & OdDbPlotSettings::kUseStandardScale && s.standardScale == 0;
+  if (fits && room.x > 0 && room.y > 0) unit = std::max(size.x / room.x, size.y / room.y);
+  OdGeVector3d away(s.origin.x, s.origin.y, 0);
+  if (turns % 2) std::swap(away.x, away.y);
+  if (s.flags & OdDbPlotSettings::kPlotCentered) away = (room - size / unit) / 2;
+  page.corner = part.minPoint - (away + margin) * unit;
+  return page;
+}
+
 // A sheet keeps the size of its paper, or of its limits while it has none. The model fills an A4 page.
 static Page pageOf(const OdDbLayout& layout) {
   if (layout.modelType()) return {};
-  const OdDbPlotSettings::Settings& s = layout.settings();
-  const double unit = unitsPerMillimetre(layout);
-  if (s.paperWidth > 0 && s.paperHeight > 0) {
-    // The paper is turned below the sheet.
-    const double margins[] = {s.marginLeft, s.marginBottom, s.marginRight, s.marginTop};
-    const int turns = s.rotation & 3;
-    const SheetArea area = printableAreaOf(layout);
-    const OdGeVector3d away(area.width / 2 + margins[turns] * unit, area.height / 2 + margins[(turns + 1) % 4] * unit,
-                            0);
-    return {area.center - away, turns % 2 ? s.paperHeight : s.paperWidth, turns % 2 ? s.paperWidth : s.paperHeight,
-            unit};
-  }
+  if (layout.settings().paperWidth > 0 && layout.settings().paperHeight > 0) return pageWithPaper(layout);
   const OdGePoint2d min = layout.space().limitsMin, max = layout.space().limitsMax;
   if (max.x <= min.x || max.y <= min.y) return {};
+  const double unit = unitsPerMillimetre(layout);
   return {OdGePoint3d(min), (max.x - min.x) / unit, (max.y - min.y) / unit, unit};
 }
 

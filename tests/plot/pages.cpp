@@ -42,6 +42,14 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   EXPECT_EQ(boxWith([](Settings& s) { s.paperUnits = 0; }), (Box{10, 20, 264, 274}));
   EXPECT_EQ(boxWith([](Settings& s) { s.scaleNumerator = 2; }), (Box{10, 20, 30, 40}));
   EXPECT_EQ(boxWith([](Settings& s) { s.origin = {5, 7}; }), (Box{15, 27, 25, 37}));
+  EXPECT_EQ(boxWith([](Settings& s) {
+              s.plotType = 4, s.windowMin = {-5, -5}, s.windowMax = {20, 20};
+            }),
+            (Box{15, 25, 25, 35}));
+  EXPECT_EQ(boxWith([](Settings& s) {
+              s.plotType = 4, s.windowMax = {20, 10}, s.standardScale = 0;
+            }),
+            (Box{10, 20, 200, 210}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 1; }), (Box{20, 30, 30, 40}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 2; }), (Box{30, 40, 40, 50}));
 }
