@@ -4,9 +4,12 @@
 
 ODRX_DEFINE(OdDbProxyObject, OdDbObject, L"ACAD_PROXY_OBJECT")
 
+bool ProxyHolder::isHolder(const OdRxClass& type) {
+  return type.dxfName().starts_with(L"ACAD_PROXY_") || type.dxfName() == L"SURFACE";
+}
+
 const ProxyHolder* ProxyHolder::of(const OdDbObject& object) {
-  const bool isProxy = object.isA()->dxfName().starts_with(L"ACAD_PROXY_");
-  return isProxy ? dynamic_cast<const ProxyHolder*>(&object) : nullptr;
+  return isHolder(*object.isA()) ? dynamic_cast<const ProxyHolder*>(&object) : nullptr;
 }
 
 const OdString& dxfNameOf(const OdDbObject& object) {

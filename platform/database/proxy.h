@@ -13,13 +13,14 @@ struct ProxyContent {
   void read(OdDbDxfFiler& filer);  // all groups that no base class took
 };
 
-// Both proxies, of entities and of other objects.
+// Both proxies, of entities and of other objects; also classes that stand for several kinds of one family.
 class ProxyHolder {
  public:
   virtual ~ProxyHolder() = default;
   ProxyContent& proxyContent() { return proxy_; }
   const ProxyContent& proxyContent() const { return proxy_; }
   static const ProxyHolder* of(const OdDbObject& object);  // null for any other object
+  static bool isHolder(const OdRxClass& type);
 
  private:
   ProxyContent proxy_;

@@ -46,6 +46,7 @@ OdResult BodyEntity::setShape(const BodyShape& shape) {
   assertWriteEnabled();
   shape_ = shape, isRead_ = true;
   file_.reset();
+  shapeChanged();
   return eOk;
 }
 

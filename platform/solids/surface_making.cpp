@@ -1,7 +1,7 @@
 #include "solids/surface_making.h"
 
 #include "database/symbol_names.h"
-#include "solids/solid3d.h"
+#include "solids/surface.h"
 
 static constexpr wchar_t application[] = L"SURFACE_MAKING";
 
@@ -18,8 +18,63 @@ static OdResBufList dataOf(const SurfaceMaking& making, double size) {
           {1040, size}};
 }
 
+// Points all along its edges.
+static std::vector<OdGePoint3d> pointsOn(const BodyShape& shape) {
+  std::vector<OdGePoint3d> points;
+  for (const BodyParts::Edge& edge : modeller().parts(shape).edges) {
+    const OdGeInterval range = edge.curve->getInterval();
+    for (int i = 0; i <= 4; ++i) points.push_back(edge.curve->evalPoint(range.lowerBound() + range.length() * i / 4));
+  }
+  return points;
+}
+
+// What other programs tell of it lacks a place on the profile: that is looked for on the surface.
+static std::optional<SurfaceMaking> madeElsewhere(const OdDbSurface& surface) {
+  const OdString& kind = surface.proxyContent().dxfName;
+  const bool isRevolved = kind == L"REVOLVEDSURFACE";
+  if (!isRevolved && kind != L"EXTRUDEDSURFACE") return std::nullopt;
+  const OdResBufList& groups = surface.proxyContent().groups;
+  const auto value = [&](int group) {
+    const auto at = std::ranges::find(groups, group, &OdResBuf::type);
+    return at == groups.end() ? OdResBuf() : *at;
+  };
+  const std::vector<OdGePoint3d> points = pointsOn(surface.shape());
+  SurfaceMaking making;
+  making.kind = isRevolved ? SurfaceMaking::kRevolved : SurfaceMaking::kExtruded;
+  making.along = value(isRevolved ? 11 : 10).point().asVector(), making.angle = value(isRevolved ? 40 : 42).real();
+  if (making.along.isZeroLength() || points.empty()) return std::nullopt;
+  const OdGeVector3d axis = making.along.normal();
+  if (!isRevolved) {  // the lowest point lies on the profile
+    making.start = axis;
+    making.base =
+        *std::ranges::min_element(points, {}, [&](const OdGePoint3d& p) { return p.asVector().dotProduct(axis); });
+    return making;
+  }
+  making.base = value(10).point();
+  // The profile lies where all others are ahead, none farther than the angle.
+  double least = INFINITY;
+  for (const OdGePoint3d& point : points) {
+    const auto across = [&](const OdGePoint3d& p) {
+      return (p - making.base) - axis * (p - making.base).dotProduct(axis);
+    };
+    const OdGeVector3d start = across(point);
+    if (start.length() < 1e-9) continue;
+    double farthest = 0;
+    for (const OdGePoint3d& other : points) {
+      const OdGeVector3d there = across(other);
+      if (there.length() < 1e-9) continue;
+      const double turn = start.angleTo(there, making.angle < 0 ? -axis : axis);
+      farthest = std::max(farthest, turn > Oda2PI - 1e-6 ? 0 : turn);
+    }
+    if (farthest < least - 1e-6) least = farthest, making.start = start;
+  }
+  return making.start.isZeroLength() ? std::nullopt : std::optional(making);
+}
+
 static std::optional<SurfaceMaking> read(const OdDbBody& surface, double& size) {
   const OdResBufList data = surface.xData(application);
+  const auto* foreign = castTo<OdDbSurface>(&surface);
+  if (data.empty() && foreign && surface.shape()) return size = sizeOf(surface), madeElsewhere(*foreign);
   if (data.size() != 7 || !surface.shape()) return std::nullopt;
   size = data[6].real();
   return SurfaceMaking{data[1].integer() ? SurfaceMaking::kRevolved : SurfaceMaking::kExtruded, data[2].point(),
@@ -46,6 +101,7 @@ void moveMaking(OdDbBody& surface, const OdGeMatrix3d& matrix) {
   const bool isMirrored = matrix.det() < 0;
   making->along.transformBy(matrix), making->start.transformBy(matrix);
   if (isMirrored && making->kind == SurfaceMaking::kRevolved) making->along = -making->along;
+  kvdbRegApp(application);
   surface.setXData(dataOf(*making, size * std::cbrt(std::abs(matrix.det()))));
 }
 

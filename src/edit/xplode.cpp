@@ -21,6 +21,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
+#include "solids/solid3d.h"
 #include "windows/resources.h"
 
 namespace {
@@ -98,10 +99,8 @@ bool canExplode(OdDbObjectId id) {
                           OdDbPolygonMesh::desc(), OdDbMline::desc()}) {
     if (type->isDerivedFrom(each)) return true;
   }
-  for (const wchar_t* name : {L"3DSOLID", L"REGION", L"BODY"}) {
-    if (type->dxfName() == name) return true;
-  }
-  return false;
+  return type->isDerivedFrom(OdDb3dSolid::desc()) || type->isDerivedFrom(OdDbBody::desc()) ||
+         type->isDerivedFrom(OdDbRegion::desc());
 }
 
 OdDbObjectIdArray withoutOthers(const OdDbObjectIdArray& selected) {

@@ -6,6 +6,9 @@
 #include "database/id_mapping.h"
 #include "database/styles/material.h"
 #include "entities/line.h"
+#include "geometry/linear3d.h"
+#include "solids/surface.h"
+#include "solids/surface_making.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -157,6 +160,36 @@ TEST_F(Solids, UndoBringsBackTheBody) {
   step([&] { open<OdDb3dSolid>(id, OdDb::kForWrite)->createSphere(1); });
   drawing.undoSteps(1);
   EXPECT_NEAR(volume(*open<OdDb3dSolid>(id)), 8, 1e-9);
+}
+
+// How other programs made a surface is kept, and understood, until the surface changes.
+TEST_F(Solids, SurfacesOfOtherProgramsKeepTheirMaking) {
+  const std::vector<BodyCurve> profile{std::make_shared<OdGeLineSeg3d>(OdGePoint3d(), OdGePoint3d(4, 0, 0))};
+  auto made = std::make_unique<OdDbSurface>();
+  made->setShape(modeller().extrude(modeller().wire(profile), {0, 0, 5}, 0));
+  const OdResBufList groups{{100, L"AcDbSurface"},      {71, 6},  {72, 6}, {100, L"AcDbExtrudedSurface"},
+                            {10, OdGePoint3d(0, 0, 5)}, {42, 0.0}};
+  made->proxyContent().dxfName = L"EXTRUDEDSURFACE", made->proxyContent().groups = groups;
+  add(std::move(made));
+  for (OdDb::DwgVersion version : {OdDb::k2010, OdDb::k2018}) {
+    const OdString path = fromUtf8(testing::TempDir()) + L"surface.dxf";
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    OdDbDatabase back(false);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    const OdDbObjectId id = open<OdDbBlockTableRecord>(back.getModelSpaceId())->newIterator().objectId();
+    const auto surface = open<OdDbSurface>(id, OdDb::kForWrite);
+    ASSERT_TRUE(surface);
+    EXPECT_EQ(dxfNameOf(*surface), L"EXTRUDEDSURFACE");
+    EXPECT_EQ(surface->proxyContent().groups, groups);
+    ASSERT_TRUE(makingOf(*surface));
+    EXPECT_NEAR(makingOf(*surface)->along.length(), 5, 1e-9);
+    setWorkingDatabase(&back);
+    surface->transformBy(OdGeMatrix3d::rotation(OdaPI / 2, OdGeVector3d::kXAxis));
+    EXPECT_EQ(dxfNameOf(*surface), L"SURFACE");
+    ASSERT_TRUE(makingOf(*surface));
+    EXPECT_NEAR(makingOf(*surface)->along.y, -5, 1e-9);
+    setWorkingDatabase(&drawing);
+  }
 }
 
 }  // namespace

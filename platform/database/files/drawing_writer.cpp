@@ -195,7 +195,7 @@ void DrawingWriter::classes() {
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
-    const auto object = type->dxfName().starts_with(L"ACAD_PROXY_") ? open<OdDbObject>(id) : Opened<OdDbObject>();
+    const auto object = ProxyHolder::isHolder(*type) ? open<OdDbObject>(id) : Opened<OdDbObject>();
     const ProxyHolder* proxy = object ? ProxyHolder::of(*object) : nullptr;
     Use& use = used[proxy ? proxy->proxyContent().dxfName : type->dxfName()];
     if (use.count++) continue;

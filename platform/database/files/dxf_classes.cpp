@@ -36,6 +36,7 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
     if (type.starts_with(kind) && type.substr(3) == L"REFERENCE")
       return OdRxClass::findDxf(OdString(kind) + L"UNDERLAY");
   }
+  if (type.ends_with(L"SURFACE")) return OdRxClass::findDxf(L"SURFACE");  // extruded, revolved … ones
   // Not every program names the class of an array of inserts.
   if (type == L"INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1)) {
     if (const OdRxClass* array = classNamed(L"AcDbMInsertBlock", type)) return array;

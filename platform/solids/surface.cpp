@@ -1,0 +1,35 @@
+#include "solids/surface.h"
+
+#include "database/filer.h"
+
+ODRX_DEFINE(OdDbSurface, OdDbBody, L"SURFACE")
+
+// The last marker tells the kind: that of an AcDbExtrudedSurface is called EXTRUDEDSURFACE.
+static OdString kindOf(const OdResBufList& groups) {
+  OdString kind = L"SURFACE";
+  for (const OdResBuf& item : groups) {
+    if (item.type == 100 && item.text().starts_with(L"AcDb")) kind = OdString(item.text().mid(4)).upper();
+  }
+  return kind;
+}
+
+OdResult OdDbSurface::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbBody::dxfOutFields(filer)) return result;
+  proxyContent().write(filer);
+  return eOk;
+}
+
+OdResult OdDbSurface::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbBody::dxfInFields(filer)) return result;
+  proxyContent().read(filer);
+  proxyContent().dxfName = kindOf(proxyContent().groups);
+  return eOk;
+}
+
+// What is left are the numbers of lines that show it.
+void OdDbSurface::shapeChanged() {
+  OdResBufList& groups = proxyContent().groups;
+  const auto isMaking = [](const OdResBuf& item) { return item.type == 100 && item.text() != L"AcDbSurface"; };
+  groups.erase(std::ranges::find_if(groups, isMaking), groups.end());
+  proxyContent().dxfName = L"SURFACE";
+}
