@@ -7,6 +7,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/shown_view.h"
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
 #include "entities/curve.h"
@@ -692,6 +693,11 @@ const bool viewportDataAdded = [] {
   };
   return true;
 }();
+
+OdResult OdDbViewport::setVisualStyle(OdDbObjectId id) {
+  assertWriteEnabled();
+  return takeVisualStyle(view_, id), eOk;
+}
 
 OdResult kvdbSetViewportVisualStyle(OdDbObjectId style) {
   const OdDbDatabase* drawing = workingDatabase();

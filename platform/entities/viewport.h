@@ -101,7 +101,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setLocked() { return change(locked_, true); }
   OdResult setUnlocked() { return change(locked_, false); }
   OdDbObjectId visualStyle() const { return view_.visualStyle; }
-  OdResult setVisualStyle(OdDbObjectId id) { return change(view_.visualStyle, id); }
+  OdResult setVisualStyle(OdDbObjectId id);
   int renderMode() const { return view_.renderMode; }  // an OdGsView::RenderMode
   OdResult setRenderMode(int mode) { return change(view_.renderMode, mode); }
   OdResult removeHiddenLines(bool remove = true) { return change(hidePlot_, remove); }  // when plotted

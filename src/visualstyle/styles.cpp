@@ -6,7 +6,6 @@
 #include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
-#include "graphics/view.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
@@ -17,46 +16,6 @@ constexpr Text realistic{28128, L"真实"}, conceptual{28129, L"概念"};
 constexpr Text xRay{51160, L"X 射线"}, wireframe{51161, L"线框"}, sketchy{51162, L"勾画"}, grays{51163, L"灰度"};
 constexpr Text withEdges{51164, L"带边缘着色"}, shaded{51165, L"着色"}, hidden{51182, L"隐藏"};
 constexpr Text onLockedLayer{28171, L"不能更新视觉样式，因为对象处于锁定图层上。"};
-
-// -1: as it was.
-int renderModeOf(int type) {
-  switch (type) {
-    case OdGiVisualStyle::kFlat:
-      return OdGsView::kFlatShaded;
-    case OdGiVisualStyle::kFlatWithEdges:
-      return OdGsView::kFlatShadedWithWireframe;
-    case OdGiVisualStyle::kGouraud:
-    case OdGiVisualStyle::kRealistic:
-    case OdGiVisualStyle::kShaded:
-      return OdGsView::kGouraudShaded;
-    case OdGiVisualStyle::kGouraudWithEdges:
-    case OdGiVisualStyle::kConceptual:
-    case OdGiVisualStyle::kShadesOfGray:
-    case OdGiVisualStyle::kXRay:
-    case OdGiVisualStyle::kShadedWithEdges:
-      return OdGsView::kGouraudShadedWithWireframe;
-    case OdGiVisualStyle::k2DWireframe:
-      return OdGsView::k2DOptimized;
-    case OdGiVisualStyle::k3DWireframe:
-    case OdGiVisualStyle::kEdgesOnly:
-    case OdGiVisualStyle::kSketchy:
-      return OdGsView::kWireframe;
-    case OdGiVisualStyle::kHidden:
-      return OdGsView::kHiddenLine;
-    default:
-      return -1;
-  }
-}
-
-template <class Viewport>
-void showStyle(Viewport& viewport, OdDbObjectId id) {
-  const auto style = open<OdDbVisualStyle>(id);
-  const int mode = style ? renderModeOf(style->type()) : -1;
-  auto view = viewport.view();
-  view.visualStyle = id;
-  if (mode >= 0) view.renderMode = mode;
-  viewport.setView(view);
-}
 
 template <class Use>
 void forEachViewport(OdDb::OpenMode mode, OdDbObjectId space, Use use) {
@@ -147,11 +106,11 @@ OdDbObjectId styleOfCurrentViewport() {
 void setViewportVisualStyleChecked(OdDbObjectId id) {
   const OdResult result = kvdbSetViewportVisualStyle(id);
   if (result == eOnLockedLayer) KvUiMessageBox(nullptr, onLockedLayer, MB_ICONEXCLAMATION);
-  if (result == eOk) withActiveViewport(OdDb::kForWrite, [id](auto& viewport) { showStyle(viewport, id); });
 }
 
 void showStyleInAllViewports(OdDbObjectId id) {
-  forEachViewport(OdDb::kForWrite, curDatabase()->currentSpaceId(), [id](auto& viewport) { showStyle(viewport, id); });
+  forEachViewport(OdDb::kForWrite, curDatabase()->currentSpaceId(),
+                  [id](auto& viewport) { viewport.setVisualStyle(id); });
 }
 
 bool isShownInViewport(OdDbObjectId id) {

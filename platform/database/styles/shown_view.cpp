@@ -95,3 +95,39 @@ OdGsView shownView(const ViewValues& values, int width, int height) {
     view.setMode(OdGsView::RenderMode(std::clamp<int>(values.renderMode, 0, OdGsView::kGouraudShadedWithWireframe)));
   return view;
 }
+
+// -1: as it was.
+static int renderModeOf(int type) {
+  switch (type) {
+    case OdGiVisualStyle::kFlat:
+      return OdGsView::kFlatShaded;
+    case OdGiVisualStyle::kFlatWithEdges:
+      return OdGsView::kFlatShadedWithWireframe;
+    case OdGiVisualStyle::kGouraud:
+    case OdGiVisualStyle::kRealistic:
+    case OdGiVisualStyle::kShaded:
+      return OdGsView::kGouraudShaded;
+    case OdGiVisualStyle::kGouraudWithEdges:
+    case OdGiVisualStyle::kConceptual:
+    case OdGiVisualStyle::kShadesOfGray:
+    case OdGiVisualStyle::kXRay:
+    case OdGiVisualStyle::kShadedWithEdges:
+      return OdGsView::kGouraudShadedWithWireframe;
+    case OdGiVisualStyle::k2DWireframe:
+      return OdGsView::k2DOptimized;
+    case OdGiVisualStyle::k3DWireframe:
+    case OdGiVisualStyle::kEdgesOnly:
+    case OdGiVisualStyle::kSketchy:
+      return OdGsView::kWireframe;
+    case OdGiVisualStyle::kHidden:
+      return OdGsView::kHiddenLine;
+    default:
+      return -1;
+  }
+}
+
+void takeVisualStyle(ViewValues& view, OdDbObjectId id) {
+  view.visualStyle = id;
+  const auto style = open<OdDbVisualStyle>(id);
+  if (const int mode = style ? renderModeOf(style->type()) : -1; mode >= 0) view.renderMode = mode;
+}

@@ -10,3 +10,5 @@ double distanceOfEye(double lensLength, double height);
 
 // In perspective the direction reaches from the target to the eye. To be called after changes.
 void placeEye(ViewValues& view);
+
+void takeVisualStyle(ViewValues& view, OdDbObjectId style);  // with the way to draw faces that comes nearest

@@ -2,6 +2,7 @@
 
 #include "database/filer.h"
 #include "database/orthographic.h"
+#include "database/styles/shown_view.h"
 
 ODRX_DEFINE(OdDbUCSTableRecord, OdDbSymbolTableRecord, L"UCS")
 ODRX_DEFINE_ABSTRACT(OdDbAbstractViewTableRecord, OdDbSymbolTableRecord)
@@ -39,7 +40,7 @@ void OdDbAbstractViewTableRecord::setLensLength(double length) { change(view_.le
 void OdDbAbstractViewTableRecord::setFrontClipDistance(double distance) { change(view_.frontClip, distance); }
 void OdDbAbstractViewTableRecord::setBackClipDistance(double distance) { change(view_.backClip, distance); }
 void OdDbAbstractViewTableRecord::setPerspectiveEnabled(bool enabled) { change(view_.perspective, enabled); }
-void OdDbAbstractViewTableRecord::setVisualStyle(OdDbObjectId id) { change(view_.visualStyle, id); }
+void OdDbAbstractViewTableRecord::setVisualStyle(OdDbObjectId id) { assertWriteEnabled(), takeVisualStyle(view_, id); }
 
 OdResult OdDbAbstractViewTableRecord::setViewDirection(OdDb::OrthographicView view) {
   const OrthographicAxes* axes = orthographicAxes(view);
