@@ -17,12 +17,12 @@ struct LightSource {
   double start = 0, end = 0;                // nothing arrives beyond the end
   std::array<double, 3> color = {1, 1, 1};  // times the intensity
 
-  // How much of the light a face takes up there, on whichever side of it the light is.
+  // How much of the light a face takes up there, on the side to which the normal points.
   double on(const OdGePoint3d& at, const OdGeVector3d& normal) const {
     const OdGeVector3d ray = isDistant ? direction : at - position;
     const double distance = ray.length();
     if (distance == 0) return 0;
-    double part = std::abs(ray.dotProduct(normal)) / distance;
+    double part = std::max(0.0, -ray.dotProduct(normal)) / distance;
     if (isDistant) return part;
     if (hasLimits && distance > end) return 0;
     const double way = std::max(1.0, hasLimits ? distance - start : distance);

@@ -170,7 +170,8 @@ bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, co
   constexpr double most = 20;
   const size_t count = face.size();
   if (!lights || !paint.isLit || viewport().faces->lighting != FaceStyle::kLit) return false;
-  if (region_.cutsDepth() || count < 3 || count > 4) return false;
+  if (count < 3 || count > 4) return false;
+  if (region_.cutsDepth() && !std::ranges::equal(region_.pieceOf(face), face)) return false;
   const OdGePoint3dArray seen = solidPoints(face);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : seen) box.addPoint(p);
@@ -208,6 +209,14 @@ bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, co
   return true;
 }
 
+// The viewer sees the side of a face that this normal belongs to.
+OdGeVector3d Renderer::towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const {
+  OdGeVector3d sight = OdGeVector3d::kZAxis;
+  if (const Perspective& eye = region_.perspective; eye.distance)
+    sight = OdGePoint3d(eye.eye.x, eye.eye.y, eye.distance) - region_.toView * at;
+  return (region_.toView * normal).dotProduct(sight) < 0 ? -normal : normal;
+}
+
 void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals) {
   if (loops.size() == 1 && drawInPieces(loops[0], paint, normals)) return;
   const OdGePoint3dArray& outer = loops[0];
@@ -219,8 +228,11 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
     seen.push_back(solidPoints(piece));
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
-  const OdGeVector3d flat = normalOf(outer).normalize() * ((region_.toView * normalOf(outer)).z < 0 ? -1 : 1);
   const size_t count = outer.size();
+  OdGeVector3d sum;
+  for (const OdGePoint3d& p : outer) sum += p.asVector();
+  const OdGePoint3d middle = OdGePoint3d() + sum / double(std::max<size_t>(count, 1));
+  const OdGeVector3d flat = towardsViewer(middle, normalOf(outer).normalize());
   if (isWhole && loops.size() == 1 && normals.size() == count && (count == 3 || (count == 4 && !hasDent(outer)))) {
     std::array<uint32_t, 4> colors{};
     for (size_t i = 0; i < count; ++i)
@@ -231,9 +243,7 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
       return;
     }
   }
-  OdGeVector3d sum;
-  for (const OdGePoint3d& p : outer) sum += p.asVector();
-  depths->face(seen, lit(paint, OdGePoint3d() + sum / double(std::max<size_t>(count, 1)), flat));
+  depths->face(seen, lit(paint, middle, flat));
 }
 
 // The normals of curved surfaces at the corners of their facets, each in the place of its number.

@@ -69,6 +69,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
     double shine;
   };
   Paint paintOf(const Look& look, bool isMaterial) const;
+  OdGeVector3d towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const;
   uint32_t lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const;
   using Normals = std::vector<OdGeVector3d>;
   // The normals at its corners are those of the curved surface that it is a part of; none: it is flat.

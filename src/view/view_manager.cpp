@@ -117,6 +117,7 @@ BOOL CDlgViewManage::OnInitDialog() {
   for (int i = 0; i < 4; ++i) folders_[i] = add({Node::Kind(i)}, *titles[i]);
   for (int i = 0; i < 10; ++i) add({Node::kPreset, i + 1}, presets[i], folders_[Node::kPresetViews]);
   for (OdDbObjectId id : namedViewIds()) addNamed(id);
+  for (int folder : {Node::kModelViews, Node::kLayoutViews}) tree().SortChildren(folders_[folder]);
   for (int i = 1; i < 4; ++i) {
     int state = 0;
     GetDialogData(expandedFolders[i], state);
@@ -139,9 +140,7 @@ HTREEITEM CDlgViewManage::add(const Node& node, const OdString& name, HTREEITEM 
 HTREEITEM CDlgViewManage::addNamed(OdDbObjectId id) {
   const auto view = open<OdDbViewTableRecord>(id);
   const HTREEITEM folder = folders_[view->isPaperspaceView() ? Node::kLayoutViews : Node::kModelViews];
-  const HTREEITEM added = add({Node::kNamed, 0, id}, view->getName(), folder);
-  tree().SortChildren(folder);
-  return added;
+  return add({Node::kNamed, 0, id}, view->getName(), folder);
 }
 
 const Node& CDlgViewManage::selected() const {
@@ -211,6 +210,7 @@ void CDlgViewManage::makeView() {
       break;
     }
   const HTREEITEM added = addNamed(dialog.view);
+  tree().SortChildren(tree().GetParentItem(added));
   tree().Expand(tree().GetParentItem(added));
   tree().SelectItem(added);
   noteChange();
