@@ -131,7 +131,7 @@ void ViewRows::addView(const Source& source) {
   number(targetX, [](const ViewValues& view) { return view.target.x; });
   number(targetY, [](const ViewValues& view) { return view.target.y; });
   number(targetZ, [](const ViewValues& view) { return view.target.z; });
-  add(roll, [source] { return kvdbAngToS(source.read().twist); });
+  add(roll, [source] { return kvdbRawAngToS(source.read().twist); });
   number(height, [](const ViewValues& view) { return view.height; });
   number(width, [](const ViewValues& view) { return view.width; });
 
@@ -148,11 +148,11 @@ void ViewRows::addView(const Source& source) {
       lensLength, [source] { return kvdbRToS(source.read().lensLength); }, setLength);
   const auto setAngle = [source](const OdString& typed) {
     double angle = 0;
-    if (kvdbAngToF(typed, -1, angle) != RTNORM || angle <= 0 || angle >= OdaPI) return;
+    if (kvdbRawAngToF(typed, -1, angle) != RTNORM || angle <= 0 || angle >= OdaPI) return;
     source.change([&](ViewValues& view) { setLens(view, halfFilm / std::tan(angle / 2)); });
   };
   add(
-      fieldOfView, [source] { return kvdbAngToS(2 * std::atan(halfFilm / source.read().lensLength)); }, setAngle);
+      fieldOfView, [source] { return kvdbRawAngToS(2 * std::atan(halfFilm / source.read().lensLength)); }, setAngle);
 }
 
 void ViewRows::addClipping(const Source& source) {
