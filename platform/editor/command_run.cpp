@@ -102,6 +102,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   session.running.pop_back();
   if (!transparent && !selects && !(command.flags & kRedrawCommand)) clearPickfirst();
   tellEnd(end, command.globalName);
+  if (step && session.running.empty()) runPostedRegens();  // dimensions may be made anew: U takes that back, too
   if (step) database->endStep();
   return end;
 }
