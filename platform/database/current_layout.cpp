@@ -11,11 +11,11 @@ OdDbObjectId OdDbDatabase::currentLayoutId() const { return state_->currentLayou
 
 OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
   OdDbObjectId& paper = state_->paperSpace;
-  if (!paper.isResident()) {
-    auto blocks = getBlockTable();
-    paper = blocks ? blocks->getAt(L"*Paper_Space") : OdDbObjectId();
-  }
-  return paper;
+  if (paper.isResident()) return paper;
+  auto blocks = getBlockTable();
+  const OdDbObjectId found = blocks ? blocks->getAt(L"*Paper_Space") : OdDbObjectId();
+  if (!paper) paper = found;  // an erased one may come back by undo
+  return found;
 }
 
 static OdDbObjectIdArray viewportsOf(OdDbObjectId id) {
