@@ -48,6 +48,20 @@ TEST(LayoutManager, MakesCopiesRenamesAndRemoves) {
   EXPECT_EQ(drawing.setTilemode(false), eOk);
 }
 
+TEST(LayoutManager, UndoBringsBackTheSheetLastShown) {
+  OdDbDatabase drawing;
+  setWorkingDatabase(&drawing);
+  OdDbObjectId layout, block;
+  ASSERT_EQ(layoutManager()->createLayout(L"Plan", layout, block), eOk);
+  const OdDbObjectId before = drawing.getPaperSpaceId();
+  drawing.beginStep(L"LAYOUT");
+  ASSERT_EQ(layoutManager()->deleteLayout(L"Layout1"), eOk);
+  EXPECT_EQ(drawing.getPaperSpaceId(), block);
+  drawing.endStep();
+  drawing.undo();
+  EXPECT_EQ(drawing.getPaperSpaceId(), before);  // files write its contents as those of the one called *Paper_Space
+}
+
 TEST(PlotSettings, TakeOnlyWhatIsOffered) {
   const auto& validator = *plotSettingsValidator();
   OdDbPlotSettings settings;
