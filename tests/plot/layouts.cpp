@@ -58,7 +58,7 @@ TEST(LayoutManager, UndoBringsBackTheSheetLastShown) {
   ASSERT_EQ(layoutManager()->deleteLayout(L"Layout1"), eOk);
   EXPECT_EQ(drawing.getPaperSpaceId(), block);
   drawing.endStep();
-  drawing.undo();
+  EXPECT_EQ(drawing.undoSteps(1), 1);
   EXPECT_EQ(drawing.getPaperSpaceId(), before);  // files write its contents as those of the one called *Paper_Space
 }
 
