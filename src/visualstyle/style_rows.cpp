@@ -255,9 +255,10 @@ void StyleRows::strength(const Title& title, Switch what, int property, double f
 // Sections ------------------------------------------------------------------------------------------------------------
 
 std::array<int, 6> StyleRows::shape() const {
+  constexpr int switched = 3;  // the flags of strengths that can be off
   const auto style = open<OdDbVisualStyle>(style_);
-  return {style ? style->type() : -1, valueOf(kFaceLightingModel), valueOf(kEdgeModel),
-          valueOf(kFaceColorMode),    valueOf(kFaceModifiers),     valueOf(kEdgeModifiers)};
+  return {style ? style->type() : -1, valueOf(kFaceLightingModel),        valueOf(kEdgeModel),
+          valueOf(kFaceColorMode),    valueOf(kFaceModifiers) & switched, valueOf(kEdgeModifiers) & switched};
 }
 
 // Some values bring rows or take them away. Else the rows stay, as far as they are open and scrolled.
