@@ -8,6 +8,7 @@
 #include "entities/display.h"
 #include "entities/drawing_context.h"
 #include "entities/light.h"
+#include "entities/shadows.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/curve3d.h"
@@ -70,7 +71,7 @@ static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixe
   if (style.hiddenEdges) depths->showHidden(lines(*style.hiddenEdges));
   if (style.intersections) depths->showIntersections(lines(*style.intersections));
   if (style.haloGap) depths->leaveGaps(style.haloGap);
-  if (style.alpha < 255 || style.edgesOnTop) depths->linesLast();
+  if (style.alpha < 255 || style.edgesOnTop || style.shadows || style.groundShadows) depths->linesLast();
   if (style.outline) depths->outlineFaces(style.outline, argb(style.outlineColor));
   return depths;
 }
@@ -107,6 +108,31 @@ static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {
   }
   renderer.draw(&entity);
   renderer.isHighlighting = false, renderer.highlightedMarkers.clear();
+}
+
+// Without lights of the model those of the viewer cast shadows, else the first one that shines on everything.
+static void drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
+                        const PictureOptions& options, const OdGiContext& context,
+                        const std::vector<LightSource>* lights) {
+  if (!view.faces->shadows && !view.faces->groundShadows) return;
+  ParallelLight light{view.viewingMatrix().inverse() * Renderer::usualLight,
+                      extentsOf(block),
+                      isDark(options.background) ? 0x404040u : 0x909090u,
+                      {}};
+  if (lights) {
+    const auto distant = std::ranges::find_if(*lights, &LightSource::isDistant);
+    if (distant == lights->end()) return;
+    light.source = -distant->direction;
+  }
+  light.draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
+    Pixels unused(1, 1, 0);
+    Canvas canvas(unused);
+    Renderer renderer(canvas, fromLight, options, &context);
+    renderer.depths = &seen;
+    for (OdDbObjectId id : drawOrder(block, ViewPrism::all(fromLight)))
+      if (const auto entity = open<OdDbEntity>(id)) renderer.draw(entity.get());
+  };
+  castShadows(picture, depths, view, light);
 }
 
 // The outline of a viewport on its sheet: a curve, or the edges of a face or region, which lie head to tail.
@@ -240,7 +266,10 @@ static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
     if (auto entity = open<OdDbEntity>(id)) drawEntity(renderer, *entity);
   }
   renderer.popClipBoundary();
-  if (depths) depths->finish();
+  if (depths) {
+    drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
+    depths->finish();
+  }
   return false;
 }
 
@@ -266,7 +295,10 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
       drawEntity(renderer, *open<OdDbEntity>(viewport->nonRectClipEntityId()));
     if (entity) drawEntity(renderer, *entity);
   }
-  if (depths) depths->finish();
+  if (depths) {
+    drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
+    depths->finish();
+  }
   renderer.depths = nullptr;
   for (const OdGiDrawable* drawable : view.drawables()) renderer.draw(drawable);
 }

@@ -11,7 +11,22 @@ static uint32_t over(uint32_t below, uint32_t argb) {
   return 0xFF000000 | part(16) | part(8) | part(0);
 }
 
+uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
+  const auto part = [&](int shift) {
+    return uint32_t((a >> shift & 255) * (1 - partOfB) + (b >> shift & 255) * partOfB) << shift;
+  };
+  return part(16) | part(8) | part(0);
+}
+
 DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -nearest) {}
+
+std::optional<double> DepthCanvas::depthAt(int x, int y) const {
+  if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) return std::nullopt;
+  const float depth = depths_[size_t(y) * pixels_.width + x];
+  return std::abs(depth) < nearest ? std::optional<double>(depth) : std::nullopt;
+}
+
+bool DepthCanvas::isOpen(int x, int y) const { return depths_[size_t(y) * pixels_.width + x] < nearest; }
 
 void DepthCanvas::showHidden(const Lines& how) { linesLast_ = true, hidden_ = how; }
 

@@ -8,6 +8,8 @@
 #include "geometry/point.h"
 #include "graphics/pixels.h"
 
+uint32_t mixed(uint32_t rgb, uint32_t other, double partOfOther);
+
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
@@ -22,6 +24,9 @@ class DepthCanvas {
   static constexpr double usualLift = 1.5, onTop = 1e30;
   // By hand: more than once, never quite in place, and beyond the ends. In pixels.
   void sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter);
+
+  std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
+  bool isOpen(int x, int y) const;                    // to be drawn to
 
   size_t object = 0;  // whose faces and lines come next; asked for where two objects meet
 

@@ -12,6 +12,7 @@ struct FaceStyle {
   bool showsMaterials = false;  // their colours go before those of objects
   bool isSmooth = true;         // the facets of curved surfaces can't be told apart
   double shine = 0;             // 0 to 1: how large highlights are
+  bool shadows = false, groundShadows = false;
 
   bool hasEdges = true;
   bool edgesOnTop = false;                   // no face hides them

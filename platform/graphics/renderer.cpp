@@ -99,13 +99,6 @@ static OdGeVector3d normalOf(const OdGePoint3dArray& face) {
   return normal;
 }
 
-static uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
-  const auto part = [&](int shift) {
-    return uint32_t((a >> shift & 255) * (1 - partOfB) + (b >> shift & 255) * partOfB) << shift;
-  };
-  return part(16) | part(8) | part(0);
-}
-
 Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
   const FaceStyle& style = *viewport().faces;
   // White on white would be black everywhere: its faces show by their shades.
@@ -127,16 +120,16 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
   std::array<double, 3> light;
   double gleam = 0;
   if (!lights || viewport().faces->lighting == FaceStyle::kWarmToCool) {
-    // From the viewer, a little from above and from the right: the sides of a box differ.
+    // The sides of a box differ.
     const OdGeVector3d seen = region_.toView * normal;
-    const double length = seen.length(), part = length == 0 ? 1 : (seen.z + 0.35 * seen.x + 0.5 * seen.y) / length;
+    const double length = seen.length(), part = length == 0 ? 1 : seen.dotProduct(usualLight) / length;
     if (viewport().faces->lighting == FaceStyle::kWarmToCool) {
       constexpr uint32_t warm = 0xFFE6A0, cool = 0x3C50A0;
       return alpha | mixed(rgb, mixed(cool, warm, std::clamp(part, 0.0, 1.0)), 0.5);
     }
     light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
     if (paint.shine > 0 && length > 0) {
-      static const OdGeVector3d halfway = (OdGeVector3d(0.35, 0.5, 1).normal() + OdGeVector3d::kZAxis).normal();
+      static const OdGeVector3d halfway = (usualLight.normal() + OdGeVector3d::kZAxis).normal();
       const double mirrored = std::pow(std::max(seen.dotProduct(halfway) / length, 0.0), 30 / paint.shine);
       gleam = std::max(0.0, mirrored - 0.1) * 0.8;  // what looks straight at the viewer keeps its colour
     }

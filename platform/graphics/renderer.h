@@ -28,7 +28,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   static constexpr double margin = 64;  // pixels: half of the widest line
   const ViewPrism* region() const override { return &region_; }
 
-  const std::vector<LightSource>* lights = nullptr;  // null: the faces are lit from the viewer
+  const std::vector<LightSource>* lights = nullptr;        // null: the faces are lit from the viewer
+  static constexpr OdGeVector3d usualLight{0.35, 0.5, 1};  // from there: a little from above and from the right
   bool showsFaces() const override { return depths; }
   bool showsEdges() const override;
 

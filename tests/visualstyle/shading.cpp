@@ -69,6 +69,39 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   EXPECT_GT(brightness(picture.height / 10), brightness(picture.height * 2 / 5) + 50);
 }
 
+// A plate 10 above the floor keeps the light away from what lies 3.5 to the left of it and 5 below, and from there
+// alone.
+TEST_F(StylesOfViewports, CastShadowsAsAsked) {
+  const auto square = [](double size, double z) {
+    auto face = std::make_unique<OdDbFace>(OdGePoint3d(-size, -size, z), OdGePoint3d(size, -size, z),
+                                           OdGePoint3d(size, size, z), OdGePoint3d(-size, size, z));
+    face->setColorIndex(3);
+    return lmutads::postToDb(std::move(face));
+  };
+  const OdDbObjectId floor = square(20, 0);
+  square(2, 10);
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 50;
+  setCurrentView(view);
+  const OdDbObjectId style = findVisualStyleByType(OdGiVisualStyle::kRealistic);
+  setViewportVisualStyleChecked(style);
+  const auto green = [&](int shadows, double x, double y) {
+    open<OdDbVisualStyle>(style, OdDb::kForWrite)->setTrait(OdGiVisualStyleProperties::kDisplayShadowType, shadows);
+    const Pixels picture = pictureOfScreen();
+    const double scale = picture.height / 50.0;
+    return int(picture.at(int(picture.width / 2.0 + x * scale), int(picture.height / 2.0 - y * scale)) >> 8 & 255);
+  };
+  enum { kNone, kOnGround, kOnFaces };
+  const int lit = green(kNone, -3.5, -5);
+  EXPECT_LT(green(kOnFaces, -3.5, -5), lit * 2 / 3);
+  for (const OdGePoint2d at : {OdGePoint2d(0, 0), OdGePoint2d(-8, -5), OdGePoint2d(5, 7)})
+    EXPECT_EQ(green(kOnFaces, at.x, at.y), lit);
+  open<OdDbFace>(floor, OdDb::kForWrite)->erase();
+  EXPECT_EQ(green(kOnFaces, -3.5, -5), 0);
+  EXPECT_GT(green(kOnGround, -3.5, -5), 20);
+  EXPECT_EQ(green(kOnGround, 8, 8), 0);
+}
+
 // What is made of blue glass is blue in a realistic picture, and green in a style without materials.
 TEST_F(StylesOfViewports, ShowMaterialsWhereTheyAskForThem) {
   auto glass = std::make_unique<OdDbMaterial>();

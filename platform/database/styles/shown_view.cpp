@@ -34,6 +34,8 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
   enum { kShines = 2 };
   if (number(kFaceModifiers) & kShines)
     faces.shine = std::clamp(std::abs(style.trait(kFaceSpecular).asDouble()) / 100, 0.0, 1.0);
+  enum { kOnGround = 1, kOnFaces = 2 };
+  faces.shadows = number(kDisplayShadowType) & kOnFaces, faces.groundShadows = number(kDisplayShadowType) & kOnGround;
   constexpr int materials = 4;
   faces.showsMaterials = number(kDisplayStyles) & materials;
 
