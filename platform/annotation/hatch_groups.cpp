@@ -103,7 +103,7 @@ void OdDbHatch::readLoops(OdDbDxfFiler& filer, int count) {
       filer.nextItem();
       while (filer.peekItem() == 330) {
         filer.nextItem();
-        if (OdDbObjectId id = filer.rdObjectId()) loop.boundaries.push_back(id);
+        loop.boundaries.push_back(filer.rdObjectId());
       }
     }
     if (!loop.edges.empty() || loop.points.size() > 1) loops_.push_back(std::move(loop));
@@ -231,5 +231,10 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   }
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
   if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));
+  // A copy that came without some of its boundaries follows none.
+  if (std::ranges::any_of(loops_, [](const Loop& loop) { return loop.boundaries.contains(OdDbObjectId()); })) {
+    associative_ = false;
+    for (Loop& loop : loops_) loop.boundaries.clear();
+  }
   return eOk;
 }

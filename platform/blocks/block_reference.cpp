@@ -1,10 +1,12 @@
 #include "blocks/block_reference.h"
 
+#include <unordered_set>
+
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/spatial_filter.h"
 #include "database/block_record.h"
-#include "database/filer.h"
+#include "database/copy_filer.h"
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/plane_image.h"
@@ -155,32 +157,78 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
   return pieces.size() > before ? eOk : eInvalidInput;
 }
 
+using Copies = std::unordered_map<OdDbObjectId, OdDbObjectId>;
+
+// What hung together in the block does so outside: a hatch follows the copies of its boundaries, a leader the one of
+// its text. What couldn't be copied is let go.
+static void linkCopies(OdDbObjectId block, const Copies& copies) {
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> links;  // a copy, where there is one, and what follows it
+  std::unordered_set<OdDbObjectId> followers;
+  forEachInBlock(block, [&](const OdDbEntity& source) {
+    for (OdDbObjectId reactor : source.persistentReactors()) {
+      const auto follower = copies.find(reactor), copy = copies.find(source.objectId());
+      if (follower == copies.end()) continue;
+      followers.insert(follower->second);
+      if (copy != copies.end()) links.emplace_back(copy->second, follower->second);
+    }
+  });
+  for (OdDbObjectId id : followers) {
+    auto follower = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    CopyFiler filer(id.database(), [&](OdDbObjectId other) {
+      const auto copy = copies.find(other);
+      if (copy != copies.end()) return copy->second;
+      return other.isResident() && open<OdDbObject>(other)->ownerId() == block ? OdDbObjectId() : other;
+    });
+    const auto linked = filer.copyOf(*follower);
+    if (!linked) continue;
+    const OdResBufList data = follower->xData();
+    follower->copyFrom(linked.get());
+    if (!data.empty()) follower->setXData(data);
+  }
+  for (const auto& [id, follower] : links) {
+    auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    copy->addPersistentReactor(follower);
+    copy->assertWriteEnabled();  // the follower hears that both came together
+  }
+}
+
 OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids,
                             int* skipped) {
   const OdRxClass* extension =
       reference.scaleFactors().isProportional() ? nullptr : OdRxClass::find(L"CKvNonUniformCopyPE");
   const OdGeMatrix3d toWorld = reference.blockTransform();
   OdDbEntityArray pieces;
+  const auto explodeOne = [&](const OdDbEntity& entity) {
+    auto* copier = extension ? static_cast<NonUniformCopy*>(entity.isA()->getX(extension)) : nullptr;
+    if (!copier) {
+      return OdDbBlockReference::copyUnder(entity, toWorld, false,
+                                           [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
+    }
+    OdDbObjectIdArray failed;
+    const bool isMissing = copier->nonUniformCopy(&entity, toWorld, pieces, failed) != eOk;
+    return isMissing + int(failed.size());
+  };
+  std::vector<OdDbObjectId> sources;  // of the pieces; none where an object became several
   int failures = 0;
   forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
-    if (auto* copier = extension ? static_cast<NonUniformCopy*>(entity.isA()->getX(extension)) : nullptr) {
-      OdDbObjectIdArray failed;
-      if (copier->nonUniformCopy(&entity, toWorld, pieces, failed)) ++failures;
-      failures += int(failed.size());
-      return;
-    }
-    failures += OdDbBlockReference::copyUnder(
-        entity, toWorld, false, [&](std::unique_ptr<OdDbEntity> piece) { pieces.append(std::move(piece)); });
+    failures += explodeOne(entity);
+    const bool isOne = pieces.size() == sources.size() + 1;
+    sources.resize(pieces.size());
+    if (isOne) sources.back() = entity.objectId();
   });
   if (skipped) *skipped = failures;
   if (pieces.isEmpty()) return eInvalidInput;
   auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
   if (!block) return block.status();
-  for (auto& piece : pieces) {
-    auto stored = block->appendOdDbEntity(std::move(piece));
+  Copies copies;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    auto stored = block->appendOdDbEntity(std::move(pieces[i]));
     if (!stored) return stored.status();
+    if (sources[i]) copies[sources[i]] = stored->objectId();
     if (ids) ids->append(stored->objectId());
   }
+  block.close();
+  linkCopies(reference.blockTableRecord(), copies);
   return eOk;
 }
 

@@ -369,9 +369,7 @@ HostStatus CKvInsertBlockRefJig::askForParts() {
 }
 
 HostStatus CKvInsertBlockRefJig::insertParts() {
-  OdDbEntityArray parts;
-  if (reference_->explode(parts)) return RTERROR;
-  for (auto& part : parts) lmutads::postToDb(std::move(part));
+  if (oddbExplodeToBlock(*reference_, lmutads::getCurrentSpaceId())) return RTERROR;
   setInsName(blockName_, true);
   return RTNORM;
 }

@@ -1,11 +1,8 @@
 #include "edit/explode.h"
 
-#include <optional>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "annotation/annotative.h"
-#include "annotation/hatch.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -287,40 +284,6 @@ static OdDbObjectIdArray contentsOfItems(const OdDbObjectIdArray& items, OdDbObj
   return contents;
 }
 
-// What was made of each object in a block. None where parts can't be told from each other.
-static std::unordered_map<OdDbObjectId, OdDbObjectId> copiesOf(OdDbObjectId blockId, const OdDbObjectIdArray& parts) {
-  std::unordered_map<OdDbObjectId, OdDbObjectId> copies;
-  size_t count = 0;
-  for (OdDbObjectId source : open<OdDbBlockTableRecord>(blockId)->newIterator()) {
-    if (count < parts.size()) copies[source] = parts[count];
-    ++count;
-  }
-  if (count != parts.size()) copies.clear();
-  return copies;
-}
-
-// Hatches follow the copies of their boundaries, or nothing where these aren't known.
-static void keepAssociations(OdDbObjectId blockId, const OdDbObjectIdArray& parts) {
-  std::optional<std::unordered_map<OdDbObjectId, OdDbObjectId>> copies;
-  for (OdDbObjectId id : parts) {
-    auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
-    if (!hatch || !hatch->associative()) continue;
-    if (!copies) copies = copiesOf(blockId, parts);
-    bool isWhole = !copies->empty();
-    for (int loop = 0; loop < hatch->numLoops(); ++loop) {
-      OdDbObjectIdArray boundaries;
-      hatch->getAssocObjIdsAt(loop, boundaries);
-      for (OdDbObjectId& boundary : boundaries) {
-        const auto copy = copies->find(boundary);
-        isWhole &= copy != copies->end();
-        if (isWhole) boundary = copy->second;
-      }
-      hatch->setAssocObjIdsAt(loop, isWhole ? boundaries : OdDbObjectIdArray());
-    }
-    if (!isWhole) hatch->setAssociative(false), hatch->removeAssocObjIds();
-  }
-}
-
 HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& reference) {
   const OdDbObjectId owner = reference.ownerId();
   OdDbObjectIdArray ids;
@@ -331,7 +294,6 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
-  keepAssociations(reference.blockTableRecord(), ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;

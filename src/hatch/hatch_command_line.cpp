@@ -229,7 +229,7 @@ void HatchRun::createHatch() {
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
   if (made.isEmpty()) kvutPrintf(cantHatch);
-  if (storesOrigin_ && !settings.explode && !made.isEmpty()) storeOrigin(settingsOf(made[0]).originPoint);
+  if (storesOrigin_ && !made.isEmpty()) storeOrigin(settings.originPoint);
 }
 
 HostStatus HatchRun::selectObjects() {
