@@ -5,9 +5,14 @@
 namespace {
 
 constexpr wchar_t application[] = L"ACAD", list[] = L"DSTYLE";
-// The mask behind a text stands in a list of its own: others don't expect it among the pairs.
+// The mask behind a text stands in a list of its own: others don't expect it among the pairs. So do colours that aren't
+// among the numbered ones, of which the pairs hold the nearest.
 constexpr wchar_t fillApplication[] = L"TARN_DIMTFILL";
 bool isFill(Dim which) { return which == Dim::DIMTFILL || which == Dim::DIMTFILLCLR; }
+const OdCmColor* trueColor(const DimensionValue& value) {
+  const auto* color = std::get_if<OdCmColor>(&value);
+  return color && color->isByColor() ? color : nullptr;
+}
 
 OdResBuf itemOf(const DimensionValue& value) {
   if (auto* i = std::get_if<int>(&value)) return {1070, *i};
@@ -35,7 +40,8 @@ DimensionValue valueIn(const OdResBuf& item, const DimensionVariable& variable, 
     case DimensionVariable::kText:
       return item.text();
     case DimensionVariable::kColor:
-      return OdCmColor(OdCmEntityColor::fromIndex(int(item.integer())));
+      return OdCmColor(item.type == 1071 ? OdCmEntityColor(uint32_t(item.integer()))
+                                         : OdCmEntityColor::fromIndex(int(item.integer())));
     default:
       return idIn(item.text(), variable, database);
   }
@@ -61,9 +67,11 @@ void DimensionOverrides::takeDifferences(const OdDbDimStyleTableRecord& record) 
 OdResBufList DimensionOverrides::addedTo(OdResBufList data, const OdString& asked) const {
   OdResBufList pairs, fill;
   for (const auto& [which, value] : values) {
-    OdResBufList& items = isFill(which) ? fill : pairs;
-    items.push_back({1070, dimensionVariable(which).code});
-    items.push_back(itemOf(value));
+    const OdResBuf code{1070, dimensionVariable(which).code};
+    const OdCmColor* color = trueColor(value);
+    if (!isFill(which)) pairs.insert(pairs.end(), {code, itemOf(value)});
+    if (color) fill.insert(fill.end(), {code, OdResBuf{1071, int32_t(color->color())}});
+    if (isFill(which) && !color) fill.insert(fill.end(), {code, itemOf(value)});
   }
   const auto isStart = [](const OdResBuf& item) { return item.type == 1001; };
   if (!pairs.empty() && (asked.empty() || equalNoCase(asked, application))) {
@@ -103,8 +111,13 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
     for (; i + 1 < data.size() && data[i].type == 1070; i += 2) {
       const DimensionVariable* variable = findDimensionVariable(int(data[i].integer()));
       if (!variable) continue;
+      const Dim which = indexOf(*variable);
       DimensionValue value = valueIn(data[i + 1], *variable, database);
-      if (!checkValue(indexOf(*variable), value)) values[indexOf(*variable)] = std::move(value);
+      // Another program may have chosen another colour meanwhile.
+      const auto known = isFillPair && !isFill(which) ? values.find(which) : values.end();
+      if (isFillPair && !isFill(which) && (known == values.end() || !(itemOf(known->second) == itemOf(value))))
+        continue;
+      if (!checkValue(which, value)) values[which] = std::move(value);
     }
     if (isFillPair || (i < data.size() && data[i].type == 1001)) --i;  // the brace that ends the list is stepped over
   }
@@ -112,7 +125,7 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
 }
 
 void DimensionOverrides::registerApplications(OdDbDatabase* database) const {
-  if (database && std::ranges::any_of(values, [](const auto& v) { return isFill(v.first); })) {
+  if (database && std::ranges::any_of(values, [](const auto& v) { return isFill(v.first) || trueColor(v.second); })) {
     registerApplication(database, fillApplication);
   }
 }

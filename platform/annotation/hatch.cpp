@@ -7,6 +7,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/symbol_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/match_properties.h"
@@ -172,8 +173,32 @@ void OdDbHatch::erased(const OdDbObject* boundary, bool erasing) {
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && erasing && associative_ && database()) watcher->modified(this, boundary);
 }
+constexpr wchar_t backgroundData[] = L"HATCHBACKGROUNDCOLOR";
+
+OdResBufList OdDbHatch::xData(const OdString& application) const {
+  OdResBufList data = OdDbEntity::xData(application);
+  if (!background_.isNone() && (application.empty() || equalNoCase(application, backgroundData)))
+    data.insert(data.end(), {{1001, backgroundData}, {1071, int32_t(background_.color())}});
+  return data;
+}
+
+OdResult OdDbHatch::setXData(const OdResBufList& data) {
+  OdResBufList others;
+  bool isBackground = false;
+  assertWriteEnabled();
+  for (const OdResBuf& item : data) {
+    if (item.type == 1001) isBackground = equalNoCase(item.text(), backgroundData);
+    if (!isBackground)
+      others.push_back(item);
+    else
+      background_ = item.type == 1071 ? OdCmEntityColor(uint32_t(item.integer())) : OdCmEntityColor::fromIndex(257);
+  }
+  return OdDbEntity::setXData(others);
+}
+
 void OdDbHatch::subClose() {
   OdDbEntity::subClose();
+  if (database() && !background_.isNone()) registerApplication(database(), backgroundData);
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && associative_ && database()) watcher->modifiedItself(this);
 }

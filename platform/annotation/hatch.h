@@ -147,6 +147,8 @@ class OdDbHatch : public OdDbEntity {
   }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  OdResBufList xData(const OdString& application = {}) const override;  // the background, too
+  OdResult setXData(const OdResBufList& data) override;
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;

@@ -135,6 +135,17 @@ int columnsOf(const OdDbMText& text) {
   text.getColumnType(type);
   return type;
 }
+// New columns are as wide as the text was.
+OdResult setColumns(OdDbMText& text, int type) {
+  OdDbMText::Columns columns = text.columns();
+  if (type != OdDbMText::kNoColumns && columns.width <= 0) {
+    columns.width = text.width() > 0 ? text.width() : text.actualWidth();
+    columns.gutter = columns.width / 6;
+  }
+  if (type != OdDbMText::kNoColumns && columns.count == 1) columns.count = 2;
+  if (const OdResult result = text.setColumns(columns)) return result;
+  return text.setColumnType(type);
+}
 bool hasNoColumns(const OdDbMText& text) { return columnsOf(text) == OdDbMText::kNoColumns; }
 bool hasOneHeight(const OdDbMText& text) {  // columns with heights of their own don't
   bool automatic = true;
@@ -156,7 +167,7 @@ const Rows<OdDbMText> mtext{
      [](OdDbMText& t, double height) { return height < 0 ? eOutOfRange : t.setHeight(height); }, hasOneHeight},
     onPaper(L"PaperDefinedHeight", &OdDbMText::height, &OdDbMText::setHeight, 0, hasOneHeight),
     inModel(L"ModelDefinedHeight", &OdDbMText::height),
-    {L"Columns", columnsOf, &OdDbMText::setColumnType}};
+    {L"Columns", columnsOf, setColumns}};
 
 // ---- Dimensions ----
 

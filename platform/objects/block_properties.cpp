@@ -274,7 +274,12 @@ const Rows<View> viewport{
     {L"ViewportOn", &View::isOn, [](View& v, bool on) { return on ? v.setOn() : v.setOff(); }},
     {L"Clipped", &View::isNonRectClipOn},
     {L"DisplayLocked", &View::isLocked, [](View& v, bool on) { return on ? v.setLocked() : v.setUnlocked(); }},
-    {L"StandardScale", &View::standardScale, &View::setStandardScale, isFree},
+    {L"StandardScale",
+     [](const View& v) {
+       const bool isWhole = v.standardScale() == OdDb::kCustomScale && std::abs(v.customScale() - 1) < 1e-9;
+       return isWhole ? OdDb::k1_1 : v.standardScale();
+     },
+     &View::setStandardScale, isFree},
     {L"CustomScale", &View::customScale, &View::setCustomScale, isFree},
     {L"TwistAngle", &View::twistAngle, &View::setTwistAngle},
     {L"UcsName", [](const View& v) { return nameOfObject(v.ucsName()); }},

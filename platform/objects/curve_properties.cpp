@@ -187,14 +187,6 @@ const Rows<OdDbHelix> helix{
 
 // ---- Polylines ----
 
-// These coordinates of the UCS, somewhere above or below in the plane of `before`: the third one follows.
-OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const OdGeVector3d& normal) {
-  const OdGePoint3d place = kvdbUcs2Wcs(OdGePoint3d(x, y, kvdbWcs2Ucs(before).z));
-  const OdGeVector3d up = kvdbUcs2Wcs(OdGeVector3d::kZAxis);
-  const double slope = up.dotProduct(normal), off = (place - before).dotProduct(normal);
-  return std::abs(slope) > 1e-6 ? place - up * (off / slope) : place - normal * off;
-}
-
 const Rows<OdDbPolyline> polyline{{L"Thickness", &OdDbPolyline::thickness, &OdDbPolyline::setThickness},
                                   {L"Coordinates", &OdDbPolyline::numVerts,
                                    [](const OdDbPolyline& p, int i) {

@@ -228,7 +228,8 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMTOH, isAny),
     {L"TextPosition", &OdDbDimension::textPosition,
      [](OdDbDimension& d, const OdGePoint3d& point) {
-       d.setTextPosition(point);
+       const OdGePoint3d wanted = kvdbWcs2Ucs(point);
+       d.setTextPosition(placeInPlane(wanted.x, wanted.y, d.textPosition(), d.normal()));
        return d.useSetTextPosition();
      }},
     {L"TextRotation", &OdDbDimension::textRotation, &OdDbDimension::setTextRotation},

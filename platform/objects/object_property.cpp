@@ -73,6 +73,13 @@ void addPropertyAccess(OdRxClass* (*type)(), const wchar_t* name, ObjectProperty
   ObjectProperties::instance().bound.push_back({type, name, std::move(access)});
 }
 
+OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const OdGeVector3d& normal) {
+  const OdGePoint3d place = kvdbUcs2Wcs(OdGePoint3d(x, y, kvdbWcs2Ucs(before).z));
+  const OdGeVector3d up = kvdbUcs2Wcs(OdGeVector3d::kZAxis);
+  const double slope = up.dotProduct(normal), off = (place - before).dotProduct(normal);
+  return std::abs(slope) > 1e-6 ? place - up * (off / slope) : place - normal * off;
+}
+
 static PropertyKind kindNamed(std::wstring_view name) {
   static const wchar_t* const names[] = {L"text",       L"whole",          L"number",    L"distance",  L"area",
                                          L"angle",      L"included angle", L"yes-no",    L"choice",    L"name",

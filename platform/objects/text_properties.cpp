@@ -36,7 +36,7 @@ OdResult setJustification(OdDbText& text, int choice) {
                                       : OdDbText::HorizontalMode(choice % 3));
   text.setVerticalMode(OdDbText::VerticalMode(choice < 6 ? 0 : OdDbText::kTop - (choice - 6) / 3));
   // The text stays where it is: its anchor goes to where the new place lies on it.
-  text.setAlignmentPoint(text.isDefaultAlignment() ? OdGePoint3d() : position);
+  text.setAlignmentPoint(position);
   if (text.isDefaultAlignment()) return text.setPosition(position);
   text.adjustAlignment();
   const OdGePoint3d anchor = position + (position - text.position());
@@ -44,25 +44,26 @@ OdResult setJustification(OdDbText& text, int choice) {
   return text.setAlignmentPoint(anchor);
 }
 
-const Rows<OdDbText> text{{L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
-                          {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
-                           [](OdDbText& t, const OdString& s) { return t.setTextString(s); }},
-                          styleRow<OdDbText>(),
-                          {L"Alignment", justificationOf, setJustification},
-                          {L"Height", &OdDbText::height, &OdDbText::setHeight},
-                          {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation},
-                          {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor},
-                          {L"Oblique", &OdDbText::oblique, &OdDbText::setOblique},
-                          {L"AlignmentPoint", &OdDbText::alignmentPoint, &OdDbText::setAlignmentPoint,
-                           [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
-                          {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
-                           [](const OdDbText& t) {
-                             const auto mode = t.horizontalMode();
-                             return t.verticalMode() == OdDbText::kBaseline &&
-                                    (mode == OdDbText::kLeft || mode == OdDbText::kAligned || mode == OdDbText::kFit);
-                           }},
-                          {L"UpsideDown", &OdDbText::isMirroredInY, &OdDbText::mirrorInY},
-                          {L"Backward", &OdDbText::isMirroredInX, &OdDbText::mirrorInX}};
+const Rows<OdDbText> text{
+    {L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
+    {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
+     [](OdDbText& t, const OdString& s) { return t.setTextString(s); }},
+    styleRow<OdDbText>(),
+    {L"Alignment", justificationOf, setJustification},
+    {L"Height", &OdDbText::height, &OdDbText::setHeight},
+    {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation},
+    {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor},
+    {L"Oblique", &OdDbText::oblique, &OdDbText::setOblique},
+    {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
+     &OdDbText::setAlignmentPoint, [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
+    {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
+     [](const OdDbText& t) {
+       const auto mode = t.horizontalMode();
+       return t.verticalMode() == OdDbText::kBaseline &&
+              (mode == OdDbText::kLeft || mode == OdDbText::kAligned || mode == OdDbText::kFit);
+     }},
+    {L"UpsideDown", &OdDbText::isMirroredInY, &OdDbText::mirrorInY},
+    {L"Backward", &OdDbText::isMirroredInX, &OdDbText::mirrorInX}};
 
 const Rows<OdDbAttributeDefinition> definition{
     {L"TagString", [](const OdDbAttributeDefinition& a) { return OdString(a.tag()); },

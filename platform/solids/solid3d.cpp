@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "database/filer.h"
+#include "database/symbol_tables.h"
 #include "entities/facts.h"
 
 ODRX_DEFINE(OdDb3dSolid, OdDbEntity, L"3DSOLID")
@@ -96,6 +97,34 @@ OdResult OdDb3dSolid::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDb3dSolid");
   filer.wrObjectId(350, {});  // no history
   return eOk;
+}
+
+constexpr wchar_t historyData[] = L"TARN_SOLIDHIST";  // 1 recorded, 2 shown
+
+OdResBufList OdDb3dSolid::xData(const OdString& application) const {
+  OdResBufList data = BodyEntity::xData(application);
+  if ((recordHistory_ || showHistory_) && (application.empty() || equalNoCase(application, historyData)))
+    data.insert(data.end(), {{1001, historyData}, {1070, recordHistory_ | showHistory_ << 1}});
+  return data;
+}
+
+OdResult OdDb3dSolid::setXData(const OdResBufList& data) {
+  OdResBufList others;
+  bool isHistory = false;
+  assertWriteEnabled();
+  for (const OdResBuf& item : data) {
+    if (item.type == 1001) isHistory = equalNoCase(item.text(), historyData);
+    if (!isHistory)
+      others.push_back(item);
+    else
+      recordHistory_ = item.type == 1070 && item.integer() & 1, showHistory_ = item.type == 1070 && item.integer() & 2;
+  }
+  return BodyEntity::setXData(others);
+}
+
+void OdDb3dSolid::subClose() {
+  BodyEntity::subClose();
+  if (database() && (recordHistory_ || showHistory_)) registerApplication(database(), historyData);
 }
 
 void OdDb3dSolid::describe(Facts& facts) const {

@@ -43,9 +43,12 @@ class OdDb3dSolid : public BodyEntity {
   OdResult cleanBody() { return take(modeller().clean(shape())); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+  OdResBufList xData(const OdString& application = {}) const override;  // with what is said of its making
+  OdResult setXData(const OdResBufList& data) override;
 
  protected:
   void describe(Facts& facts) const override;
+  void subClose() override;
 
  private:
   OdResult take(const BodyShape& made) { return made ? setShape(made) : eInvalidInput; }

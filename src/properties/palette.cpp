@@ -95,6 +95,7 @@ CKvPropertiesPaletteSet::~CKvPropertiesPaletteSet() {
 
 int CKvPropertiesPaletteSet::OnCreate() {
   if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
+  SetWindowPos(0, 0, 350, 560);  // most names and values fit
   const DWORD shown = WS_CHILD | WS_VISIBLE | WS_TABSTOP;
   kinds_.Create(L"ComboBox", L"", shown | CBS_DROPDOWNLIST | CBS_HASSTRINGS, {0, 0, 100, 23}, this, kKinds);
   const auto button = [&](CButton& made, const Text& tip, int id, int picture) {

@@ -16,6 +16,7 @@ int CKvSelectCmd::execute() {
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
   selection.setSubentity(true);
+  selection.setRejectPaperSpaceViewport(true);
   if (selection.userSelect() == kSelected && shortVariable(L"PICKADD") == 2) kvedSSSetFirst(selection);
   return RTNORM;
 }
@@ -28,6 +29,7 @@ class CKvPSelectCmd final : public RxCommand {
 int CKvPSelectCmd::execute() {
   clearPickfirst();
   RxSelectSet selection;
+  selection.setRejectPaperSpaceViewport(true);
   if (selection.userSelect() != kSelected) return RTCAN;
   kvedSSSetFirst(selection);
   return RTNORM;

@@ -608,7 +608,9 @@ std::string valuesLine(OdDbObjectId id) {
   const std::string scales = scalesText(*object);
   bool isMark = false;
   for (const OdResBuf& item : object->xData()) {
-    if (item.type == 1001) isMark = !scales.empty() && item.text() == L"AcadAnnotative";
+    const bool isStart = item.type == 1001;
+    if (isStart) isMark = !scales.empty() && item.text() == L"AcadAnnotative";
+    if (isStart) isMark |= item.text() == L"TARN_SOLIDHIST";  // every drawn solid has it
     if (!isMark) line += " " + dataText(item);
   }
   line += scales;
