@@ -254,7 +254,7 @@ static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
       inPixels.push_back({view.width() / 2.0 + p.x * scale, view.height() / 2.0 - p.y * scale});
     depths->keepTo(inPixels);
   }
-  renderer.depths = depths.get();
+  renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(drawing->getModelSpaceId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
   renderer.pushModelTransform(toView.inverse());
@@ -284,7 +284,7 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   Renderer renderer(canvas, view, options, &context);
   if (options.behind) renderer.draw(options.behind);
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
-  renderer.depths = depths.get();
+  renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(block, depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
   for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {

@@ -316,8 +316,9 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
       // Within a pixel there may be the next facets, too.
       const double lift = DepthCanvas::usualLift + 3 * std::max(facet.breadth, other->second.breadth);
       ends[0] = vertices[size_t(a)], ends[1] = vertices[size_t(b)];
-      region_.forEachPiece(
-          ends, [&](Points piece) { depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift); });
+      region_.forEachPiece(ends, [&](Points piece) {
+        depths ? depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift) : drawLine(piece, false);
+      });
     }
   }
 }
@@ -379,6 +380,9 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
     draw();
     if (style.hasEdges && style.colors == FaceStyle::kBackground) drawSilhouettes(vertices, faces);
   }
+  // Bodies hide the edges of their facets.
+  const bool isBody = edges && !edges->visible.empty() && std::ranges::count(edges->visible, 1) == 0;
+  if (!depths && outlinesBodies && isBody) drawSilhouettes(vertices, faces);
   if (!showsEdges()) return;
   OdGiEdgeData sharp;
   if (const double bend = depths ? viewport().faces->smoothBend : 0; bend > 0) {

@@ -30,7 +30,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
 
   const std::vector<LightSource>* lights = nullptr;        // null: the faces are lit from the viewer
   static constexpr OdGeVector3d usualLight{0.35, 0.5, 1};  // from there: a little from above and from the right
-  bool showsFaces() const override { return depths; }
+  bool outlinesBodies = false;  // wires tell where curved surfaces turn away from the viewer, too
+  bool showsFaces() const override { return depths || outlinesBodies; }
   bool showsEdges() const override;
 
   // Drawn dashed until it is set back: everything, or the parts with these markers.

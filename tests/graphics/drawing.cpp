@@ -145,6 +145,26 @@ TEST(Drawing, AreasInShadedViewsHaveTheirHolesAndParts) {
   }
 }
 
+// Two facets of a body, one below the other: wires show the edge where it turns away, when asked.
+TEST(Drawing, WiresCanOutlineBodies) {
+  const Drawable fold([](OdGiWorldDraw& draw) {
+    const OdGePoint3d corners[] = {{10.5, 50.5, 0}, {90.5, 50.5, 0}, {50.5, 90.5, 5}, {50.5, 90.5, -5}};
+    const int faces[] = {3, 0, 1, 2, 3, 1, 0, 3};
+    OdGiEdgeData hidden;
+    hidden.visible.assign(6, 0);
+    draw.geometry().shell(corners, faces, &hidden);
+  });
+  for (bool isOutlined : {false, true}) {
+    Pixels pixels(100, 100, 0xFF000000);
+    Canvas canvas(pixels);
+    Renderer renderer(canvas, view(), {});
+    renderer.outlinesBodies = isOutlined;
+    renderer.draw(&fold);
+    canvas.finish();
+    EXPECT_NEAR(double(std::ranges::count(pixels.argb, 0xFFFFFFFF)), isOutlined ? 80 : 0, 2);
+  }
+}
+
 // Two facets of a curved surface: the shades run on where they meet, unless each is to be seen.
 TEST(Drawing, CurvedSurfacesAreSmooth) {
   const Drawable roof([](OdGiWorldDraw& draw) {
