@@ -1,6 +1,8 @@
 #include "edit/offset_side.h"
 
 #include "edit/polyline_vertices.h"
+#include "editor/coordinates.h"
+#include "entities/line.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
 
@@ -59,7 +61,8 @@ bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, 
   if (curve.getPointAtParam(0, here) != eOk || curve.getFirstDeriv(0, along) != eOk || along.isZeroLength())
     return false;
   along = along.normal();
-  for (const OdGeVector3d& up : {curve.normal(), viewDirection}) {
+  const OdGeVector3d drawnOn = OdDbLine::cast(&curve) ? curve.normal() : ucsNormalVector();
+  for (const OdGeVector3d& up : {drawnOn, viewDirection}) {
     const OdGeVector3d normal = up - along * up.dotProduct(along);
     if (normal.isZeroLength() || std::abs(normal.normal().dotProduct(viewDirection)) < 1e-10) continue;
     plane = OdGePlane(here, normal.normal());
