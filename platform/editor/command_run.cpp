@@ -222,6 +222,12 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     return settle(session);
   }
   const OdEdCommand* command = commandFor(typed);
+  if (!command && session.functions.contains(L"C:" + typed)) {  // functions called so are typed like commands
+    session.lastCommand = typed;
+    OdResBufList value;
+    if (!evaluateLisp(L"(C:" + typed + L")", value)) noteRefusal();
+    return settle(session);
+  }
   if (!command) {
     kvedPrompt(formatText(L"\nUnknown command \"%s\". HELP lists the commands.", typed));
     return noteRefusal();

@@ -3,7 +3,8 @@
 #include "entities/curve.h"
 
 // Lines have no plane of their own: they are offset as they were drawn, other straight curves in the plane of the UCS,
-// and all across the view where that is seen from the edge. False for what is not flat, and for a line that points at the viewer.
+// and all across the view where that is seen from the edge. False for what is not flat, and for a line that points at
+// the viewer.
 bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, OdGePlane& plane);
 
 struct OffsetSide {
