@@ -189,12 +189,15 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   return result;
 }
 
-AreaMoments momentsOf(const PlanarArea& area) {
+AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
   // Gauss: exact for what polynomials of degree 15 hold, and more than fine enough for arcs in pieces.
   constexpr double places[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
   constexpr double weights[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
   constexpr int parts = 8;
   AreaMoments sum;
+  if (area.loops.empty() || area.loops[0].isEmpty()) return sum;
+  // Measured from a point of the area: far from the origin little would be left of the numbers.
+  const OdGePoint2d near = area.loops[0][0]->evalPoint(area.loops[0][0]->getInterval().lowerBound());
   for (const auto& loop : area.loops) {
     for (const auto& edge : loop) {
       OdGeDoubleArray stops;
@@ -210,7 +213,7 @@ AreaMoments momentsOf(const PlanarArea& area) {
           const double middle = stops[i] + step * (part + 0.5);
           for (int k = 0; k < 8; ++k) {
             OdGeVector2d d;
-            const OdGePoint2d p = edge->evaluate(middle + (k % 2 ? 1 : -1) * places[k / 2] * step / 2, 1, &d);
+            const OdGeVector2d p = edge->evaluate(middle + (k % 2 ? 1 : -1) * places[k / 2] * step / 2, 1, &d) - near;
             const double dx = d.x * weights[k / 2] * step / 2, dy = d.y * weights[k / 2] * step / 2;
             sum.area += (p.x * dy - p.y * dx) / 2;
             sum.x += p.x * p.x / 2 * dy;
@@ -223,6 +226,11 @@ AreaMoments momentsOf(const PlanarArea& area) {
       }
     }
   }
+  const OdGeVector2d to = near - from;
+  sum.xx += to.x * (2 * sum.x + to.x * sum.area);
+  sum.yy += to.y * (2 * sum.y + to.y * sum.area);
+  sum.xy += to.x * sum.y + to.y * sum.x + to.x * to.y * sum.area;
+  sum.x += to.x * sum.area, sum.y += to.y * sum.area;
   return sum;
 }
 

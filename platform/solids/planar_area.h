@@ -16,11 +16,11 @@ double weldDistance(const PlanarArea& area);
 enum class AreaOperation { unite, intersect, subtract };
 PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation);
 
-// Integrals over the area.
+// Integrals over the area, of distances from one point.
 struct AreaMoments {
   double area = 0, x = 0, y = 0, xx = 0, yy = 0, xy = 0;
 };
-AreaMoments momentsOf(const PlanarArea& area);
+AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from = {});
 
 // What they cover together. Each is compared with those that it meets only.
 double unitedArea(const std::vector<PlanarArea>& areas);

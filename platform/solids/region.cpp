@@ -250,23 +250,23 @@ OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& 
   const OdGePlane frame(origin, xAxis, yAxis);
   if (isNull() || !frame.isCoplanarTo(plane_)) return eInvalidInput;
   const PlanarArea area = areaOf(loops_, frame);
-  AreaMoments sum = momentsOf(area);
-  if (sum.area < 0) sum = {-sum.area, -sum.x, -sum.y, -sum.xx, -sum.yy, -sum.xy};  // the frame looks the other way
-  if (sum.area <= smallestArea) return eInvalidInput;
+  const AreaMoments sum = momentsOf(area);
+  const double side = sum.area < 0 ? -1 : 1, size = side * sum.area;  // the frame may look the other way
+  if (size <= smallestArea) return eInvalidInput;
+  const OdGePoint2d c(sum.x / sum.area, sum.y / sum.area);
+  const AreaMoments own = momentsOf(area, c);
+  const double about[] = {side * own.yy, side * own.xx}, product = side * own.xy;
   getPerimeter(properties.perimeter);
-  properties.area = sum.area;
-  properties.centroid = {sum.x / sum.area, sum.y / sum.area};
-  properties.moments[0] = sum.yy, properties.moments[1] = sum.xx;
-  properties.product = sum.xy;
-  properties.radii[0] = std::sqrt(sum.yy / sum.area), properties.radii[1] = std::sqrt(sum.xx / sum.area);
+  properties.area = size;
+  properties.centroid = c;
+  properties.moments[0] = about[0] + size * c.y * c.y, properties.moments[1] = about[1] + size * c.x * c.x;
+  properties.product = product + size * c.x * c.y;
+  for (int i : {0, 1}) properties.radii[i] = std::sqrt(properties.moments[i] / size);
 
-  const OdGePoint2d c = properties.centroid;
-  const double about[] = {sum.yy - sum.area * c.y * c.y, sum.xx - sum.area * c.x * c.x};
-  const double product = sum.xy - sum.area * c.x * c.y;
   const double mean = (about[0] + about[1]) / 2, half = (about[0] - about[1]) / 2, radius = std::hypot(half, product);
   properties.principalMoments[0] = mean - radius, properties.principalMoments[1] = mean + radius;
   // I(angle) = mean + half · cos 2a − product · sin 2a is smallest here:
-  const double angle = radius > 1e-12 * mean ? std::atan2(product, -half) / 2 : 0;
+  const double angle = radius > 1e-10 * mean ? std::atan2(product, -half) / 2 : 0;
   properties.principalAxes[0] = {std::cos(angle), std::sin(angle)};
   properties.principalAxes[1] = {-std::sin(angle), std::cos(angle)};
 

@@ -163,13 +163,13 @@ void MassRun::measureFlatRegions() {
   const OdGePoint3d origin = kvdbUcs2Wcs(OdGePoint3d());
   OdDbRegion::AreaProperties sum, one;
   OdGeExtents3d box;
-  int count = 0;
+  std::vector<OdDbRegion::AreaProperties> parts;
   for (OdDbObjectId id : regions_) {
     if (open<OdDbRegion>(id)->getAreaProp(origin, ucsXDir(), ucsYDir(), one) != eOk || one.area <= smallest) {
       ++failedRegions_;
       continue;
     }
-    if (!count++) sum = {};
+    parts.push_back(one);
     const double area = sum.area + one.area;
     sum.centroid = OdGePoint2d((sum.centroid.x * sum.area + one.centroid.x * one.area) / area,
                                (sum.centroid.y * sum.area + one.centroid.y * one.area) / area);
@@ -180,12 +180,19 @@ void MassRun::measureFlatRegions() {
     box.addPoint({one.extentsLow.x, one.extentsLow.y, 0});
     box.addPoint({one.extentsHigh.x, one.extentsHigh.y, 0});
   }
-  if (!count) return;
+  if (parts.empty()) return;
   const OdGePoint2d c = sum.centroid;
-  const PrincipalAxes axes({{{sum.moments[0] - sum.area * c.y * c.y, -sum.product + sum.area * c.x * c.y, 0},
-                             {0, sum.moments[1] - sum.area * c.x * c.x, 0},
-                             {0, 0, 0}}},
-                           2);
+  double xx = 0, yy = 0, xy = 0;  // about the common centroid, from those about their own
+  for (const auto& part : parts) {
+    const OdGeVector2d to = part.centroid - c;
+    xx += part.area * to.y * to.y, yy += part.area * to.x * to.x, xy -= part.area * to.x * to.y;
+    for (int i : {0, 1}) {
+      const OdGeVector2d& axis = part.principalAxes[i];
+      const double moment = part.principalMoments[i];
+      xx += moment * axis.x * axis.x, yy += moment * axis.y * axis.y, xy += moment * axis.x * axis.y;
+    }
+  }
+  const PrincipalAxes axes({{{xx, xy, 0}, {0, yy, 0}, {0, 0, 0}}}, 2);
 
   Report report;
   const OdString length = report.unit(inch), fourth = report.unit(squareInch) + report.unit(squareInch);

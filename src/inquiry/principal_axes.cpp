@@ -13,7 +13,7 @@ PrincipalAxes::PrincipalAxes(const std::array<std::array<double, 3>, 3>& tensor,
     for (auto [i, j] : {std::pair(2, 0), std::pair(2, 1)}) {
       if (std::abs(a[i][j]) > std::abs(a[p][q])) p = i, q = j;
     }
-    if (std::abs(a[p][q]) <= 1e-15 * size) break;
+    if (std::abs(a[p][q]) <= 1e-10 * size) break;
     const double turn = std::atan2(2 * a[p][q], a[q][q] - a[p][p]) / 2, c = std::cos(turn), s = std::sin(turn);
     for (auto* row : a) {
       const double old = row[q];

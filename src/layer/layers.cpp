@@ -12,8 +12,12 @@
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/viewport.h"
 #include "prompts/name_lists.h"
+#include "solids/polyface_mesh.h"
+#include "solids/polygon_mesh.h"
 
 OdString currentLayerName() {
   const OdDbDatabase* database = curDatabase();
@@ -105,6 +109,32 @@ static void replaceInGroups(OdLyLayerFilter& filter, const OdDbObjectIdArray& go
   for (const auto& nested : filter.getNestedFilters()) replaceInGroups(*nested, gone, replacement, changed);
 }
 
+template <class Parts>
+static bool isAnyOn(const std::unordered_set<OdDbObjectId>& layers, const Parts& parts) {
+  return std::any_of(parts.begin(), parts.end(), [&](const auto* part) { return layers.count(part->layerId()); });
+}
+
+// Vertices have layers of their own, which other programs don't always keep in step: they come to that of their owner.
+static void takeVerticesOff(const OdDbObjectIdArray& gone) {
+  const std::unordered_set<OdDbObjectId> layers(gone.begin(), gone.end());
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> owners;
+  forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
+    const auto* flat = castTo<const OdDb2dPolyline>(&entity);
+    const auto* spatial = castTo<const OdDb3dPolyline>(&entity);
+    const auto* grid = castTo<const OdDbPolygonMesh>(&entity);
+    const auto* faces = castTo<const OdDbPolyFaceMesh>(&entity);
+    if ((flat && isAnyOn(layers, flat->vertices())) || (spatial && isAnyOn(layers, spatial->vertices())) ||
+        (grid && isAnyOn(layers, grid->vertices())) ||
+        (faces && (isAnyOn(layers, faces->vertices()) || isAnyOn(layers, faces->faceRecords())))) {
+      owners.emplace_back(entity.objectId(), entity.layerId());
+    }
+  });
+  for (const auto& [owner, layer] : owners) {
+    auto entity = open<OdDbEntity>(owner, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (entity) entity->setLayer(layer, true, true);
+  }
+}
+
 static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
   OdDbDatabase* database = curDatabase();
   OdArray<OdString> names, states;
@@ -140,9 +170,8 @@ static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replaceme
   }
 }
 
-OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
+static OdArray<OdString> eraseFree(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
   OdArray<OdString> erased;
-  if (layers.isEmpty()) return erased;
   forgetLayers(layers, replacement);
   for (OdDbObjectId id : layers) {
     auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
@@ -151,6 +180,19 @@ OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId repl
     if (layer->erase() == eOk) erased.append(name);
   }
   return erased;
+}
+
+OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement) {
+  if (layers.isEmpty()) return {};
+  takeVerticesOff(layers);
+  return eraseFree(layers, replacement);
+}
+
+void replaceLayers(const std::vector<std::pair<OdDbObjectId, OdDbObjectId>>& replacements) {
+  OdDbObjectIdArray layers;
+  for (const auto& [layer, replacement] : replacements) layers.append(layer);
+  if (!layers.isEmpty()) takeVerticesOff(layers);
+  for (const auto& [layer, replacement] : replacements) eraseFree({layer}, replacement);
 }
 
 bool worksInViewport() {

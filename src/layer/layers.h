@@ -31,6 +31,7 @@ void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 // Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
 // filter gets the replacement instead. Returns the names of those that went.
 OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement = {});
+void replaceLayers(const std::vector<std::pair<OdDbObjectId, OdDbObjectId>>& replacements);  // each has one of its own
 
 // The user works through a viewport of a sheet.
 bool worksInViewport();

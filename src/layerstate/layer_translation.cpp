@@ -95,12 +95,15 @@ class Translation {
   void eraseLeft() {
     std::unordered_set<OdDbObjectId> used;
     forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) { used.insert(entity.layerId()); });
-    for (const auto& [source, target] : left_) {
+    std::erase_if(left_, [&](const auto& pair) {
+      const OdDbObjectId source = pair.first;
       const OdString name = getSymbolRecordNameChecked(source);
-      if (used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints")) continue;
+      return used.count(source) || reached_.count(source) || name == L"0" || equalNoCase(name, L"Defpoints");
+    });
+    for (const auto& [source, target] : left_) {
       if (curDatabase()->clayer() == source) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
-      eraseLayers({source}, target);
     }
+    replaceLayers(left_);
   }
 
  private:

@@ -294,6 +294,10 @@ std::unordered_set<OdDbObjectId> LayerTranslator::chosenLayers() const {
 
 void LayerTranslator::showLayers() {
   const bool all = !settings_.showsChosenLayers;
+  const bool isChosen = lastList_ == kSources   ? sources().GetSelectedCount() > 0
+                        : lastList_ == kTargets ? chosenTarget() >= 0
+                                                : chosenMapping() >= 0;
+  if (!all && !isChosen) return;  // what was shown stays
   const std::unordered_set<OdDbObjectId> chosen = chosenLayers();
   for (const Source& source : sources_) {
     switchLayer(source.id, source.wasFrozen || (!all && !chosen.count(source.id)), source.wasFrozen);
