@@ -41,6 +41,7 @@
 #include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
 #include <GProp_PrincipalProps.hxx>
+#include <Geom2d_Curve.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomLib_IsPlanarSurface.hxx>
@@ -690,7 +691,9 @@ class KernelModeller final : public Modeller {
     const BodyParts& all = partsOf(*body);
     std::vector<std::vector<BodyCurve>> lines(all.faces.size());
     if (count < 1) return lines;
-    meshed(*body, 0);
+    bool isCut = false;
+    for (size_t i = 0; i < all.faces.size(); ++i) isCut |= !all.faces[i].isPlanar && !fillsItsRange(body->faces[i]);
+    if (isCut) meshed(*body, 0);
     for (size_t i = 0; i < all.faces.size(); ++i) {
       if (!all.faces[i].isPlanar) addIsolines(body->faces[i], count, lines[i]);
     }
@@ -1141,12 +1144,34 @@ class KernelModeller final : public Modeller {
     BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
   }
 
+  // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
+  static bool fillsItsRange(const TopoDS_Face& face) {
+    double low[2], high[2];
+    BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+    const double near[] = {1e-6 * (high[0] - low[0]), 1e-6 * (high[1] - low[1])};
+    for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next()) {
+      double from, until;
+      const Handle(Geom2d_Curve) line = BRep_Tool::CurveOnSurface(TopoDS::Edge(edges.Current()), face, from, until);
+      if (line.IsNull()) return false;
+      const gp_Pnt2d a = line->Value(from), b = line->Value((from + until) / 2), c = line->Value(until);
+      const auto runsAlong = [&](int axis, double side) {
+        return std::ranges::all_of(std::array{a, b, c}, [&](const gp_Pnt2d& p) {
+          return std::abs((axis ? p.Y() : p.X()) - side) <= near[axis];
+        });
+      };
+      if (!runsAlong(0, low[0]) && !runsAlong(0, high[0]) && !runsAlong(1, low[1]) && !runsAlong(1, high[1]))
+        return false;
+    }
+    return true;
+  }
+
   // Curves of constant u and v as far as they run over the face, which its triangles tell.
   static void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lines) {
     TopLoc_Location place;
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-    if (mesh.IsNull() || !mesh->HasUVNodes() || surface.IsNull()) return;
+    const bool isWhole = fillsItsRange(face);
+    if (surface.IsNull() || (!isWhole && (mesh.IsNull() || !mesh->HasUVNodes()))) return;
     double low[2], high[2];
     BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
     for (int axis = 0; axis < 2; ++axis) {
@@ -1160,7 +1185,8 @@ class KernelModeller final : public Modeller {
         const double at =
             low[axis] + (high[axis] - low[axis]) * (isClosed ? i : i + 1) / (isClosed ? count : count + 1);
         std::vector<std::pair<double, double>> spans;
-        for (int t = 1; t <= mesh->NbTriangles(); ++t) {
+        if (isWhole) spans.push_back({low[1 - axis], high[1 - axis]});
+        for (int t = 1; !isWhole && t <= mesh->NbTriangles(); ++t) {
           int corner[3];
           mesh->Triangle(t).Get(corner[0], corner[1], corner[2]);
           double from = 1e300, until = -1e300;
