@@ -850,6 +850,39 @@ class KernelModeller final : public Modeller {
     }
     return bodies;
   }
+  std::vector<BodyShape> readEach(std::span<const BodySource> sources) override {
+    std::vector<BodyShape> bodies(sources.size());
+    if (sources.empty()) return bodies;
+    const auto work = [&] {
+      TopoDS_Compound all;
+      BRep_Builder().MakeCompound(all);
+      for (const BodySource& source : sources) {
+        TopoDS_Compound first;
+        BRep_Builder().MakeCompound(first);
+        try {
+          const auto found = readBodies(source.version, source.records);
+          if (!found.empty()) BRep_Builder().Add(first, found[0]);
+        } catch (const Standard_Failure&) {
+        } catch (const std::exception&) {
+        }
+        BRep_Builder().Add(all, first);
+      }
+      return all;
+    };
+    size_t lines = 0;
+    for (const BodySource& source : sources) lines += source.records.size();
+    const BodyShape whole = aside(work, false, sources.size() == 1 ? longest : 5 + double(lines) / 2000);
+    if (whole) {
+      auto body = bodies.begin();
+      for (TopoDS_Iterator first(whole->shape); first.More(); first.Next(), ++body)
+        if (first.Value().NbChildren()) *body = unpacked(TopoDS_Iterator(first.Value()).Value());
+    } else if (sources.size() > 1) {  // one of them broke it: the others can be read
+      const size_t half = sources.size() / 2;
+      std::ranges::move(readEach(sources.first(half)), bodies.begin());
+      std::ranges::move(readEach(sources.subspan(half)), bodies.begin() + long(half));
+    }
+    return bodies;
+  }
   bool write(const BodyShape& body, BodyOutput& out) override {
     try {
       of(body), writeBody(*body, out);

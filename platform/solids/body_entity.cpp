@@ -20,21 +20,50 @@ OdResult resultOf(const BodyShape& made) { return made ? eOk : eInvalidInput; }
 
 // ---- The body ----
 
-const BodyShape& BodyEntity::shape() const {
-  if (std::exchange(isRead_, true)) return shape_;
-  int version = 0;
-  BodyRecords records;
-  if (!readBodyRecords(*file_, version, records)) return shape_;
-  try {
-    const std::vector<BodyShape> bodies = modeller().read(version, records);
-    if (!bodies.empty()) shape_ = bodies.front();
-  } catch (const OdError&) {
-    // Without the modeller nothing can be done with it, but it is kept as it was stored.
+// A body as a file holds it, and what was made of it. Copies share it.
+struct StoredBody {
+  std::string text;
+  BodyShape shape = {};
+  bool isRead = false;
+};
+
+// In the order of their files.
+static thread_local std::vector<std::weak_ptr<StoredBody>> unread;
+
+// To start the modeller's process takes longer than to read a body: those that follow in the file are read at once.
+static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
+  constexpr size_t most = 1500, mostText = 8 << 20;
+  std::vector<std::shared_ptr<StoredBody>> files{wanted};
+  const auto first = std::ranges::find_if(unread, [&](const auto& file) { return file.lock() == wanted; });
+  auto last = first;
+  size_t text = wanted->text.size();
+  for (; last != unread.end() && files.size() < most && text < mostText; ++last) {
+    const auto file = last->lock();
+    if (!file || file->isRead || file == wanted) continue;
+    files.push_back(file);
+    text += file->text.size();
   }
-  return shape_;
+  unread.erase(first, last);
+  std::vector<BodySource> sources(files.size());
+  for (size_t i = 0; i < files.size(); ++i) {
+    files[i]->isRead = true;
+    readBodyRecords(files[i]->text, sources[i].version, sources[i].records);
+  }
+  try {
+    std::vector<BodyShape> bodies = modeller().readEach(sources);
+    for (size_t i = 0; i < files.size(); ++i) files[i]->shape = std::move(bodies[i]);
+  } catch (const OdError&) {
+    // Without the modeller nothing can be done with them, but they are kept as they were stored.
+  }
 }
 
-bool BodyEntity::canBeStored(bool binary) const { return !file_ || isBinaryBody(*file_) == binary || shape(); }
+const BodyShape& BodyEntity::shape() const {
+  if (shape_ || !file_) return shape_;
+  if (!file_->isRead) readWithNext(file_);
+  return shape_ = file_->shape;
+}
+
+bool BodyEntity::canBeStored(bool binary) const { return !file_ || isBinaryBody(file_->text) == binary || shape(); }
 
 static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
   const auto* body = dynamic_cast<const BodyEntity*>(&entity);
@@ -44,7 +73,7 @@ static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
 
 OdResult BodyEntity::setShape(const BodyShape& shape) {
   assertWriteEnabled();
-  shape_ = shape, isRead_ = true;
+  shape_ = shape;
   file_.reset();
   shapeChanged();
   return eOk;
@@ -127,7 +156,7 @@ OdResult BodyEntity::setSubentMaterial(const OdDbSubentId& part, OdDbObjectId ma
 
 std::vector<uint64_t> BodyEntity::materials() const {
   std::vector<uint64_t> found;
-  if (file_ && !isRead_ && file_->find("material") == file_->npos) return found;
+  if (file_ && !file_->isRead && file_->text.find("material") == std::string::npos) return found;
   if (!shape()) return found;
   for (const BodyParts::Face& face : modeller().parts(shape()).faces) {
     const uint64_t material = face.look.material;
@@ -317,7 +346,7 @@ bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 constexpr wchar_t materialsMarker[] = L"MaterialsOfFaces";
 
 std::string BodyEntity::stored(bool binary) const {
-  if (file_ && isBinaryBody(*file_) == binary) return *file_;  // unharmed as long as it wasn't changed
+  if (file_ && isBinaryBody(file_->text) == binary) return file_->text;  // unharmed as long as it wasn't changed
   if (!shape()) return {};
   BodyOutput out(binary);
   return modeller().write(shape(), out) ? out.finish() : std::string();
@@ -327,7 +356,7 @@ OdResult BodyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbModelerGeometry");
   const bool isFile = filer.filerType() == OdDb::kDxfFileFiler;
-  const bool isBinary = isFile ? filer.dwgVersion() >= OdDb::k2013 : file_ && isBinaryBody(*file_);
+  const bool isBinary = isFile ? filer.dwgVersion() >= OdDb::k2013 : file_ && isBinaryBody(file_->text);
   const std::string body = stored(isBinary);
   if (!isBinary) {
     filer.wrInt16(70, 1);
@@ -375,8 +404,10 @@ OdResult BodyEntity::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbModelerGeometry")) return eBadDxfSequence;
   assertWriteEnabled();
-  file_ = std::make_shared<const std::string>(readBody(filer, &name_));
-  shape_.reset(), isRead_ = false;
+  file_ = std::make_shared<StoredBody>(readBody(filer, &name_));
+  shape_.reset();
+  if (unread.size() == unread.capacity()) std::erase_if(unread, [](const auto& file) { return file.expired(); });
+  unread.push_back(file_);
   if (filer.filerType() == OdDb::kCopyFiler && filer.atSubclassData(materialsMarker)) readMaterials(filer);
   return eOk;
 }

@@ -6,6 +6,7 @@
 #include "solids/modeller.h"
 
 class OdDbRegion;
+struct StoredBody;
 
 class BodyEntity : public OdDbEntity {
  public:
@@ -57,9 +58,8 @@ class BodyEntity : public OdDbEntity {
   void takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const;
 
   mutable BodyShape shape_;
-  std::shared_ptr<const std::string> file_;                    // as it was read, until it changes
+  std::shared_ptr<StoredBody> file_;                           // as it was read, until it changes
   OdString name_ = L"{00000000-0000-0000-0000-000000000000}";  // of the body in newer files
-  mutable bool isRead_ = true;
 };
 
 std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face);  // of a planar one

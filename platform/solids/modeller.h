@@ -22,6 +22,10 @@ struct ModelBody;
 using BodyShape = std::shared_ptr<const ModelBody>;  // never changed: undo and copies share it; null: none
 using BodyCurve = std::shared_ptr<const OdGeCurve3d>;
 using BodyRecords = std::vector<std::vector<std::string>>;
+struct BodySource {
+  int version = 0;
+  BodyRecords records;
+};
 
 enum class BodyOperation { kUnite, kIntersect, kSubtract };
 
@@ -162,6 +166,7 @@ class Modeller {
 
   // ---- In files: records as solids/body_output.h has them ----
   virtual std::vector<BodyShape> read(int version, const BodyRecords& records) = 0;
+  virtual std::vector<BodyShape> readEach(std::span<const BodySource> sources) = 0;  // the first of each; null: unsound
   virtual bool write(const BodyShape& body, BodyOutput& out) = 0;
   virtual const std::string& error() const = 0;  // why the last call gave nothing
 };

@@ -169,4 +169,21 @@ TEST(Modeller, StretchesBodies) {
   EXPECT_EQ(std::ranges::count_if(parts.edges, [](const auto& edge) { return edge.curve->isLinear(); }), 12);
 }
 
+TEST(Modeller, ReadsSoundBodiesBesideOthers) {
+  Modeller& m = modeller();
+  const auto stored = [&](const BodyShape& body) {
+    BodyOutput out(false);
+    BodySource source;
+    EXPECT_TRUE(m.write(body, out) && readBodyRecords(out.finish(), source.version, source.records));
+    return source;
+  };
+  std::vector<BodySource> sources{stored(m.box(1, 2, 3)), stored(m.sphere(1)), stored(m.box(2, 2, 2))};
+  sources[1].records.resize(3);
+  const std::vector<BodyShape> bodies = m.readEach(sources);
+  ASSERT_EQ(bodies.size(), 3u);
+  ASSERT_TRUE(bodies[0] && !bodies[1] && bodies[2]);
+  EXPECT_NEAR(m.measure(bodies[0]).volume, 6, 1e-6);
+  EXPECT_NEAR(m.measure(bodies[2]).volume, 8, 1e-6);
+}
+
 }  // namespace
