@@ -117,7 +117,7 @@ OdResult OdDb2LineAngularDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDb2LineAngularDimension");
   for (int i = 0; i < 3; ++i) filer.wrPoint3d(13 + i, ends_[i]);
-  filer.wrPoint3d(16, arc_);
+  filer.wrPoint3d(16, OdGeMatrix3d::worldToPlane(normal()) * arc_);  // the only one that counts in the plane
   return eOk;
 }
 
@@ -126,7 +126,7 @@ OdResult OdDb2LineAngularDimension::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDb2LineAngularDimension")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     if (group >= 13 && group <= 15) ends_[group - 13] = filer.rdPoint3d();
-    if (group == 16) arc_ = filer.rdPoint3d();
+    if (group == 16) arc_ = OdGeMatrix3d::planeToWorld(normal()) * filer.rdPoint3d();
   }
   return eOk;
 }

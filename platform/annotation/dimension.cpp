@@ -116,9 +116,14 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   // The text's own angle counts from what is level.
   const double written = turnedText(textRotation_ - horizontalRotation_, matrix, oldNormal, image);
   // Turned within its plane a dimension is read from the same side as before.
-  if (hasAxes() || !image.normal.isEqualTo(oldNormal)) {
-    double level = turnedText(-horizontalRotation_, matrix, oldNormal, image);
-    if (hasAxes() && level > OdaPI2 + 1e-9 && level < OdaPI + OdaPI2 + 1e-9) level += OdaPI;
+  const bool staysInPlane = image.normal.isEqualTo(oldNormal);
+  if (hasAxes() || !staysInPlane) {
+    const auto isUpsideDown = [](double angle) { return angle > OdaPI2 + 1e-9 && angle < OdaPI + OdaPI2 + 1e-9; };
+    const double before = reduceAngle(-horizontalRotation_);
+    double level = turnedText(before, matrix, oldNormal, image);
+    // One that was made in a turned UCS and hardly turns now stays as that had it.
+    const bool wasMeantSo = staysInPlane && isUpsideDown(before) && std::cos(level - before) > 1e-9;
+    if (hasAxes() && isUpsideDown(level) && !wasMeantSo) level += OdaPI;
     horizontalRotation_ = reduceAngle(-level);
   }
   if (textRotation_ != 0) textRotation_ = reduceAngle(written + horizontalRotation_);

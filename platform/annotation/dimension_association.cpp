@@ -9,6 +9,7 @@
 #include "entities/arc.h"
 #include "entities/polyline2d.h"
 #include "entities/vertex.h"
+#include "entities/viewport.h"
 #include "geometry/arc3d.h"
 
 ODRX_DEFINE(OdDbDimAssoc, OdDbObject, L"DIMASSOC")
@@ -190,6 +191,33 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   if (std::abs(turned.nearPointParam() - reference->nearPointParam()) > 1e-9) setPointRef(index, &turned);
 }
 
+// On a sheet a dimension of what a viewport shows tells the true length, at whatever scale it is seen.
+void OdDbDimAssoc::followViewportScale(OdDbDimension& dimension) const {
+  if (!isTransSpatial_) return;
+  OdDbObjectId shownIn;
+  for (const auto& reference : references_) {
+    if (!reference || reference->getIdPath().objectIds.length() < 2) continue;
+    const OdDbObjectId first = reference->getIdPath().objectIds[0];
+    if (shownIn && shownIn != first) return;
+    shownIn = first;
+  }
+  const auto viewport = open<OdDbViewport>(shownIn);
+  if (!viewport || viewport->customScale() <= 0) return;
+  const auto noted = [&](const wchar_t* application) {
+    const OdResBufList data = dimension.xData(application);
+    return data.empty() || data.back().type != 1040 ? 0 : data.back().real();
+  };
+  constexpr const wchar_t *ofViewport = L"ACAD_DIMASSOC_CALC_DIMLFAC", *inAll = L"ACAD_DIMASSOC_DIMLFAC";
+  const double before = noted(ofViewport), now = -1 / viewport->customScale(), factor = dimension.dimlfac();
+  const auto differ = [](double a, double b) { return std::abs(a - b) > 1e-9 * std::abs(a); };
+  // One that the user has set since then stays.
+  if (before == 0 || !differ(before, now) || differ(factor, noted(inAll))) return;
+  const double changed = factor * now / before;
+  dimension.setDimlfac(changed);
+  dimension.setXData({{1001, ofViewport}, {1040, now}});
+  dimension.setXData({{1001, inAll}, {1040, changed}});
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -204,6 +232,7 @@ void OdDbDimAssoc::followUp() {
     if (isFound && place.point.distanceTo(leader->vertexAt(0)) > 1e-9) leader->setVertexAt(0, place.point);
   }
   if (!dimension) return;
+  followViewportScale(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   std::vector<OdDbDimension::MovedPoint> moved;

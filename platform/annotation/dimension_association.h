@@ -96,6 +96,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
  private:
   bool isAttached(const OdDbOsnapPointRef& reference) const;
   void followSegment(int index, const OdGePoint3d& point);
+  void followViewportScale(OdDbDimension& dimension) const;
   void followTurn(int index, const OdDbDimension& dimension);
 
   OdDbObjectId dimension_;

@@ -18,7 +18,13 @@ Pieces piecesOf(const OdGeCurve3d& curve) {
   return pieces;
 }
 
+// Whole circles and ellipses have neither ends nor a middle: where their parameter begins says nothing.
+bool goesRound(const OdGeCurve3d& piece) {
+  return (piece.type() == OdGeType::circArc || piece.type() == OdGeType::ellipArc) && piece.isClosed();
+}
+
 void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
+  if (goesRound(piece)) return;
   OdGePoint3d point;
   if (piece.hasStartPoint(point)) points.append(point);
   if (piece.hasEndPoint(point)) points.append(point);
@@ -26,7 +32,7 @@ void addEnds(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 
 void addMiddle(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
   const OdGeInterval interval = piece.getInterval();
-  if (!interval.isBounded()) return;
+  if (!interval.isBounded() || goesRound(piece)) return;
   points.append(piece.evalPoint(piece.paramAtLength(interval.lowerBound(), piece.length() / 2)));
 }
 
