@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/named_tables.h"
+#include "database/styles/text_style.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/mirrored_text.h"
@@ -82,7 +83,8 @@ OdResult OdDbMText::getBackgroundScaleFactor(double& factor) const { return fact
 OdString OdDbMText::text() const { return plainText(contents_); }
 
 const TextLayout& OdDbMText::layout() const {
-  if (!layout_) {
+  const int styles = OdDbTextStyleTableRecord::revision();
+  if (std::exchange(layoutStyles_, styles) != styles || !layout_) {
     TextFormat format{textStyleOf(style_), width_, (attachment_ - 1) % 3, spacingFactor_, spacingStyle_ == kExactly};
     format.style.textSize = textHeight_;
     format.style.isBackward = format.style.isUpsideDown = false;

@@ -143,4 +143,5 @@ class OdDbMText : public OdDbEntity {
   bool columnAutoHeight_ = false, backgroundFill_ = false, useBackgroundColor_ = false, frame_ = false;
   OdCmColor backgroundColor_;
   mutable std::shared_ptr<const TextLayout> layout_;  // null: to be made anew
+  mutable int layoutStyles_ = 0;                      // as of this revision of the styles
 };

@@ -50,10 +50,12 @@ class Indexes final : public OdDbDatabaseReactor {
     return read(begin(block), some);
   }
 
-  // What an entity owns changes it; what a block holds changes the references to the block.
+  // What an entity owns changes it, also what lies in its extension dictionary, like a clip; what a block holds changes
+  // the references to the block.
   void mark(OdDbObjectId id, OdDbObjectId owner) {
     for (; !owner.isNull(); id = owner, owner = ownerOf(id)) {
       if (!owner.objectClass() || !owner.objectClass()->isDerivedFrom(OdDbBlockTableRecord::desc())) continue;
+      if (!id.objectClass() || !id.objectClass()->isDerivedFrom(OdDbEntity::desc())) return;
       if (auto at = blocks_.find(owner); at != blocks_.end()) at->second.changed.insert(id);
       changedBlocks_.insert(owner);
       return;
@@ -68,13 +70,14 @@ class Indexes final : public OdDbDatabaseReactor {
     if (object->isKindOf(OdDbBlockTableRecord::desc())) changedBlocks_.insert(object->objectId());  // its origin
     notice(object);
   }
-  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { notice(object); }
+  void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override {
+    blocks_.erase(object->objectId());  // a block, whose entities aren't told
+    notice(object);
+  }
   void goodbye(const OdDbDatabase* drawing) override { forget(drawing); }
 
  private:
-  void notice(const OdDbObject* object) {
-    if (object->isKindOf(OdDbEntity::desc())) mark(object->objectId(), object->ownerId());
-  }
+  void notice(const OdDbObject* object) { mark(object->objectId(), object->ownerId()); }
   void forget(const OdDbDatabase* drawing) {
     std::erase_if(blocks_, [&](const auto& entry) { return entry.first.database() == drawing; });
     std::erase_if(changedBlocks_, [&](OdDbObjectId id) { return id.database() == drawing; });

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "prompts/name_lists.h"
 #include "text/text_style_rules.h"
+#include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 
@@ -138,6 +139,18 @@ void AttributeTextPage::tellWrong(int edit) {
   KvUiMessageBox(nullptr, why);
 }
 
+// ByLayer shows the colour of the layer that the attribute is on.
+class ColorOnLayer final : public CKvUiTrueColorComboBox {
+ public:
+  std::function<OdDbObjectId()> layer;
+
+ private:
+  OdCmColor GetCurrentLayerColor() const override {
+    const auto record = open<OdDbLayerTableRecord>(layer());
+    return record ? record->color() : CKvUiTrueColorComboBox::GetCurrentLayerColor();
+  }
+};
+
 AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c, EditedAttribute& edited)
     : controls_(c) {
   for (const NamedItem& layer : getLayerNameList()) {
@@ -162,8 +175,13 @@ AttributePropertiesPage::AttributePropertiesPage(const PropertiesPageControls& c
   linetype(c.linetype, {[&edited] { return edited.text->linetypeId(); }, changed([](OdDbText& text, OdDbObjectId id) {
                           text.setLinetype(id ? id : curDatabase()->getLinetypeByBlockId());
                         })});
-  color(c.color, {[&edited] { return edited.text->color(); },
-                  changed([](OdDbText& text, const OdCmColor& color) { text.setColor(color); })});
+  ColorOnLayer& colors = listOf<ColorOnLayer, OdCmColor>(
+      c.color, {[&edited] { return edited.text->color(); }, changed([](OdDbText& text, const OdCmColor& color) {
+                  text.setColor(color);
+                })},
+      [](ColorOnLayer& list, const OdCmColor& color) { list.SetCurrentColor(color); },
+      [](const ColorOnLayer& list) { return list.GetCurrentItemColor(); });
+  colors.layer = [&edited] { return edited.text->layerId(); };
   lineweight(c.lineweight, {[&edited] { return int(edited.text->lineWeight()); },
                             changed([](OdDbText& text, int weight) { text.setLineWeight(OdDb::LineWeight(weight)); })});
   list(c.plotStyle,

@@ -7,8 +7,10 @@
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
+#include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
+#include "windows/property_combo_boxes.h"
 
 namespace {
 
@@ -38,14 +40,6 @@ OdString styleName(const OdDbAttributeDefinition& definition) {
 
 OdString plotStyle(const OdDbAttributeDefinition& definition) {
   return curDatabase()->plotStyleMode() ? OdString(L"BYCOLOR") : definition.plotStyleName();
-}
-
-OdString lineweight(const OdDbAttributeDefinition& definition) {
-  const int weight = int(definition.lineWeight());
-  return weight == -1   ? L"ByLayer"
-         : weight == -2 ? L"ByBlock"
-         : weight < 0   ? L"Default"
-                        : formatText(L"%.2f mm", weight / 100.0);
 }
 
 class CKvBattmanCmd_Set final : public CKvUiDialog {
@@ -99,8 +93,8 @@ const std::vector<ManagerColumn>& managerColumns() {
       {{23392, L"边界宽度"}, 60, 188, [](Row row) { return boundaryWidth(*row.definition); }},
       {{23393, L"图层"}, 60, 189, [](Row row) { return row.definition->layer(); }},
       {{23885, L"线性"}, 60, 190, [](Row row) { return row.definition->linetype(); }},
-      {{23395, L"颜色"}, 45, 191, [](Row row) { return row.definition->color().colorNameForDisplay(); }},
-      {{23396, L"线宽"}, 60, 192, [](Row row) { return lineweight(*row.definition); }},
+      {{23395, L"颜色"}, 45, 191, [](Row row) { return colorLabel(row.definition->color()); }},
+      {{23396, L"线宽"}, 60, 192, [](Row row) { return lineWeightLabel(int(row.definition->lineWeight())); }},
       {{23397, L"打印样式"}, 60, 193, [](Row row) { return plotStyle(*row.definition); }}};
   return columns;
 }

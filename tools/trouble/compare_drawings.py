@@ -57,10 +57,11 @@ def contents(path):
                 handle = value(code, text)
                 found[handle] = kind, groups_of
             groups_of.append((marker, code, value(code, text)))
-    # Settings get new handles with each save.
-    settings = {handle for handle, (kind, _) in found.items() if kind == "DICTIONARYVAR"}
+    # Settings, and the columns behind the first one of a text, get new handles with each save.
+    renewed = {(350, handle) for handle, (kind, _) in found.items() if kind == "DICTIONARYVAR"}
+    renewed |= {(1005, handle) for handle, (kind, _) in found.items() if kind == "MTEXT"}
     for _, groups_of in found.values():
-        groups_of[:] = [(marker, code, "setting" if code == 350 and text in settings else text)
+        groups_of[:] = [(marker, code, "renewed" if (code, text) in renewed else text)
                         for marker, code, text in groups_of]
     return found, header
 

@@ -88,6 +88,18 @@ OdResult OdDbTextStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
 
 static constexpr int boldFont = 0x2000000, italicFont = 0x1000000;
 
+static int changes = 0;
+
+int OdDbTextStyleTableRecord::revision() { return changes; }
+void OdDbTextStyleTableRecord::subClose() {
+  OdDbSymbolTableRecord::subClose();
+  ++changes;
+}
+void OdDbTextStyleTableRecord::restored() {
+  OdDbSymbolTableRecord::restored();
+  ++changes;
+}
+
 OdResBufList OdDbTextStyleTableRecord::xData(const OdString& application) const {
   OdResBufList data = OdDbSymbolTableRecord::xData(application);
   if (!font_.typeface.empty() && (application.empty() || equalNoCase(application, L"ACAD"))) {

@@ -28,10 +28,17 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   bool isShapeFile() const { return shapeFile_; }
   void setIsShapeFile(bool shapes);
 
+  // Another number after every change of any style: what was laid out before is out of date.
+  static int revision();
+
   OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+
+ protected:
+  void subClose() override;
+  void restored() override;
 
  private:
   OdString fileName_ = L"txt.shx", bigFont_;
