@@ -7,6 +7,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
 #include "entities/line.h"
@@ -183,16 +184,11 @@ OdResBufList OdDbHatch::xData(const OdString& application) const {
 }
 
 OdResult OdDbHatch::setXData(const OdResBufList& data) {
-  OdResBufList others;
-  bool isBackground = false;
   assertWriteEnabled();
-  for (const OdResBuf& item : data) {
-    if (item.type == 1001) isBackground = equalNoCase(item.text(), backgroundData);
-    if (!isBackground)
-      others.push_back(item);
-    else
-      background_ = item.type == 1071 ? OdCmEntityColor(uint32_t(item.integer())) : OdCmEntityColor::fromIndex(257);
-  }
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, backgroundData);
+  if (!own.empty())
+    background_ = own.size() > 1 ? OdCmEntityColor(uint32_t(own[1].integer())) : OdCmEntityColor::fromIndex(257);
   return OdDbEntity::setXData(others);
 }
 

@@ -1,4 +1,6 @@
 // What hangs on an object: data of applications, and a dictionary of its own.
+#include "database/extended_data.h"
+
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/object_access.h"
@@ -15,15 +17,27 @@ void registerApplication(OdDbDatabase* database, const OdString& name) {
 
 static bool startsApplication(const OdResBuf& item) { return item.type == 1001; }
 
+template <class List>
+static auto partOf(List& all, const OdString& application) {
+  const auto begin = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
+    return startsApplication(item) && equalNoCase(item.text(), application);
+  });
+  return std::pair(begin, begin == all.end() ? begin : std::find_if(begin + 1, all.end(), startsApplication));
+}
+
+OdResBufList takeApplication(OdResBufList& data, const OdString& application) {
+  const auto [begin, end] = partOf(data, application);
+  OdResBufList taken(begin, end);
+  data.erase(begin, end);
+  return taken;
+}
+
 OdResBufList OdDbObject::xData(const OdString& application) const {
   if (!extras_) return {};
   const OdResBufList& all = extras_->xData;
   if (application.empty()) return all;
-  auto begin = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
-    return startsApplication(item) && equalNoCase(item.text(), application);
-  });
-  if (begin == all.end()) return {};
-  return {begin, std::find_if(begin + 1, all.end(), startsApplication)};
+  const auto [begin, end] = partOf(all, application);
+  return {begin, end};
 }
 
 OdResult OdDbObject::setXData(const OdResBufList& data) {
@@ -38,10 +52,8 @@ OdResult OdDbObject::setXData(const OdResBufList& data) {
   OdResBufList& all = extras().xData;
   for (auto part = data.begin(); part != data.end();) {
     auto end = std::find_if(part + 1, data.end(), startsApplication);
-    auto old = std::find_if(all.begin(), all.end(), [&](const OdResBuf& item) {
-      return startsApplication(item) && equalNoCase(item.text(), part->text());
-    });
-    if (old != all.end()) old = all.erase(old, std::find_if(old + 1, all.end(), startsApplication));
+    auto [old, oldEnd] = partOf(all, part->text());
+    old = all.erase(old, oldEnd);
     if (end - part > 1) all.insert(old, part, end);  // a bare name only removes
     part = end;
   }

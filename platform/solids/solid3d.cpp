@@ -1,6 +1,7 @@
 #include "solids/solid3d.h"
 
 #include "core/units.h"
+#include "database/extended_data.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
@@ -109,16 +110,11 @@ OdResBufList OdDb3dSolid::xData(const OdString& application) const {
 }
 
 OdResult OdDb3dSolid::setXData(const OdResBufList& data) {
-  OdResBufList others;
-  bool isHistory = false;
   assertWriteEnabled();
-  for (const OdResBuf& item : data) {
-    if (item.type == 1001) isHistory = equalNoCase(item.text(), historyData);
-    if (!isHistory)
-      others.push_back(item);
-    else
-      recordHistory_ = item.type == 1070 && item.integer() & 1, showHistory_ = item.type == 1070 && item.integer() & 2;
-  }
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, historyData);
+  const int64_t marks = own.size() > 1 ? own[1].integer() : 0;
+  if (!own.empty()) recordHistory_ = marks & 1, showHistory_ = marks & 2;
   return BodyEntity::setXData(others);
 }
 
