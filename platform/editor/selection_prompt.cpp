@@ -4,7 +4,6 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/entity_lists.h"
 #include "database/group.h"
 #include "editor/clipped_viewports.h"
 #include "editor/command_run.h"
@@ -19,6 +18,7 @@
 #include "editor/selection_preview.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
+#include "entities/entity.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -67,6 +67,19 @@ SelectionSet wholeDrawing(OdDbDatabase* database) {
   return all;
 }
 
+// The newest object that can be seen: nobody means one that is hidden.
+SelectionSet lastShown() {
+  const auto space = open<OdDbBlockTableRecord>(lmutads::getCurrentSpaceId());
+  if (!space) return {};
+  for (auto entities = space->newIterator(false); !entities.done(); entities.step(false)) {
+    const OdDbObjectId id = entities.objectId();
+    if (lmutads::isObjFrozened(id) || lmutads::isObjOffed(id)) continue;
+    const auto entity = open<OdDbEntity>(id);
+    if (entity && entity->visibility() == OdDb::kVisible) return SelectionSet(OdDbObjectIdArray{id});
+  }
+  return {};
+}
+
 }  // namespace
 
 void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
@@ -103,7 +116,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       found = session_.previous;
       break;
     case SelectBy::kLast:
-      found.add(kvdbEntLast());
+      found = lastShown();
       break;
     case SelectBy::kAll:
       found = everythingIn(lmutads::getCurrentSpaceId(), false);
@@ -233,7 +246,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
     return kvedGetPoint(nullptr, L"\nFirst corner: ", corner) == RTNORM ? windowFrom(corner) : Next::kAsk;
   }
   const SelectBy by = methods[methodWords().match(method)].by;
-  if (by == SelectBy::kLast) return join(SelectionSet(OdDbObjectIdArray{kvdbEntLast()}));
+  if (by == SelectBy::kLast) return join(lastShown());
   if (by == SelectBy::kPrevious) return join(session_.previous, false);
   if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false), false);
   OdArray<OdGePoint3d> points;
