@@ -186,9 +186,10 @@ OdResult OdDbEllipse::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.isDegenerate() || !(ellipse.minorRadius() > 0)) return eCannotScaleNonUniformly;
   // Seen from the other side it runs clockwise: start and end change places.
   const bool turned = ellipse.normal().dotProduct(image.normal) < 0;
+  double start = turned ? -ellipse.endAng() : ellipse.startAng(), end = turned ? -ellipse.startAng() : ellipse.endAng();
+  if (isClosed()) start = 0, end = Oda2PI;  // a whole one starts nowhere
   return setParametric(ellipse.center(), image.normal, ellipse.majorAxis() * ellipse.majorRadius(),
-                       ellipse.minorRadius() / ellipse.majorRadius(), turned ? -ellipse.endAng() : ellipse.startAng(),
-                       turned ? -ellipse.startAng() : ellipse.endAng());
+                       ellipse.minorRadius() / ellipse.majorRadius(), start, end);
 }
 
 bool OdDbEllipse::subWorldDraw(OdGiWorldDraw* draw) const {

@@ -30,7 +30,7 @@ std::unique_ptr<OdDbCurve> fromEllipse(const OdGeEllipArc3d& arc, const OdGeVect
   auto ellipse = std::make_unique<OdDbEllipse>();
   // Seen from the other side parameters count backwards.
   double start = turned ? -arc.endAng() : arc.startAng(), end = turned ? -arc.startAng() : arc.endAng();
-  if (end - start >= Oda2PI - 1e-12) start = 0, end = Oda2PI;  // a whole one starts nowhere
+  if (end - start >= Oda2PI - 1e-9) start = 0, end = Oda2PI;  // a whole one starts nowhere
   if (ellipse->setParametric(arc.center(), normal, arc.majorAxis() * arc.majorRadius(),
                              arc.minorRadius() / arc.majorRadius(), start, end)) {
     return nullptr;
