@@ -163,13 +163,25 @@ const PropertyLine* CommonProperty::lineOf(ObjectKind kind) const {
   return nullptr;
 }
 
-bool CommonProperty::read(const OdDbObject& object, PropertyValue& value) const {
-  const PropertyLine* line = lineOf(object);
-  return line && line->read(&object, value);
+// The same choice has another place where there are others. Nothing for one that isn't there.
+static PropertyValue amongOthers(const PropertyValue& value, const PropertyLine& from, const PropertyLine& to) {
+  const int* place = std::get_if<int>(&value);
+  if (from.kind != PropertyKind::kChoice || &from == &to || from.own == to.own || !place) return value;
+  const std::vector<OdString> names = from.property().valueNames(), others = to.property().valueNames();
+  if (*place < 0 || size_t(*place) >= names.size()) return {};
+  const auto at = std::ranges::find(others, names[size_t(*place)]);
+  return at == others.end() ? PropertyValue() : PropertyValue(int(at - others.begin()));
 }
-OdResult CommonProperty::write(OdDbObject& object, const PropertyValue& value) const {
-  const PropertyLine* line = lineOf(object);
-  return line ? line->write(&object, value) : eNotApplicable;
+
+bool CommonProperty::read(const OdDbObject& object, const PropertyLine* its, PropertyValue& value) const {
+  if (!its || !its->read(&object, value)) return false;
+  value = amongOthers(value, *its, line());
+  return true;
+}
+OdResult CommonProperty::write(OdDbObject& object, const PropertyLine* its, const PropertyValue& value) const {
+  if (!its) return eNotApplicable;
+  const PropertyValue wanted = amongOthers(value, line(), *its);
+  return wanted.index() == value.index() ? its->write(&object, wanted) : eInvalidInput;
 }
 bool CommonProperty::isEditable(const OdDbObject& object) const {
   const PropertyLine* line = lineOf(object);

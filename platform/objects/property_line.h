@@ -56,9 +56,12 @@ class CommonProperty {
   const PropertyLine& line() const { return lines_.front().second; }
   ObjectKind kind() const { return lines_.front().first; }  // of the first of them
   const OdString& name() const { return line().name; }
-  bool read(const OdDbObject& object, PropertyValue& value) const;
-  OdResult write(OdDbObject& object, const PropertyValue& value) const;
+  bool read(const OdDbObject& object, PropertyValue& value) const { return read(object, lineOf(object), value); }
+  OdResult write(OdDbObject& object, const PropertyValue& value) const { return write(object, lineOf(object), value); }
   bool isEditable(const OdDbObject& object) const;
+  // For many objects: with the line of their kind. The values are those of the first one's choices.
+  bool read(const OdDbObject& object, const PropertyLine* line, PropertyValue& value) const;
+  OdResult write(OdDbObject& object, const PropertyLine* line, const PropertyValue& value) const;
   OdString shown(const PropertyValue& value) const { return shownValue(line().kind, value, names()); }
   bool fromText(const OdString& text, PropertyValue& value) const {
     return valueFromText(line().kind, text, value, names());

@@ -66,7 +66,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) 
       one.editable = one.editable && line.isEditable(object.get());
       if (one.varies) return false;
       PropertyValue value;
-      if (!line.read(object.get(), value)) return true;
+      if (!one.property.read(*object, &line, value)) return true;
       if (isFirst)
         one.value = std::move(value);
       else
@@ -141,7 +141,7 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
       bool movesLayer = false;
       for (const auto& [property, value] : changes) {
         const PropertyLine* line = property.lineOf(kind);
-        const OdResult result = line ? line->write(object.get(), value) : OdResult(eNotApplicable);
+        const OdResult result = property.write(*object, line, value);
         isRefused |= result != eOk && result != eNotApplicable;
         if (result != eOk) continue;
         changed = true;
