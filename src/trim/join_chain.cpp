@@ -7,6 +7,7 @@
 #include "entities/spline.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
+#include "trim/piece_ends.h"
 
 namespace {
 
@@ -36,14 +37,14 @@ Pieces piecesIn(const OdDbObjectIdArray& objects) {
   return pieces;
 }
 
-OdGePoint3dArray freeEndsOf(const Pieces& pieces) {
+// Three tell as much as more: there is no single chain.
+OdGePoint3dArray freeEndsOf(const Pieces& pieces, const PieceEnds& ends) {
   OdGePoint3dArray free;
   for (const Piece& piece : pieces) {
     for (const OdGePoint3d& point : {piece.start, piece.end}) {
-      int uses = 0;
-      for (const Piece& other : pieces) uses += meet(other.start, point) + meet(other.end, point);
-      if (uses == 1) free.append(point);
+      if (ends.at(point).size() == 1) free.append(point);
     }
+    if (free.length() > 2) break;
   }
   return free;
 }
@@ -61,13 +62,16 @@ OdGePoint3d beginningOf(const Pieces& pieces, const OdGePoint3dArray& free) {
 }
 
 // In walking order, each turned the way it is passed. Ends where nothing goes on.
-Pieces walk(Pieces pieces, OdGePoint3d at) {
+Pieces walk(const Pieces& pieces, const PieceEnds& ends, OdGePoint3d at, int without = -1) {
   Pieces chain;
+  std::vector<bool> isUsed(pieces.size());
+  if (without >= 0) isUsed[size_t(without)] = true;
   for (;;) {
-    const auto next = std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.hasEnd(at); });
-    if (next == pieces.end()) return chain;
-    Piece piece = *next;
-    pieces.erase(next);
+    const std::vector<int> here = ends.at(at);
+    const auto next = std::find_if(here.begin(), here.end(), [&](int i) { return !isUsed[size_t(i)]; });
+    if (next == here.end()) return chain;
+    isUsed[size_t(*next)] = true;
+    Piece piece = pieces[size_t(*next)];
     if (!meet(piece.start, at)) std::swap(piece.start, piece.end);
     at = piece.end;
     chain.push_back(piece);
@@ -157,15 +161,16 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain) {
 }  // namespace
 
 HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
-  Pieces pieces = piecesIn(objects);
-  const OdGePoint3dArray free = freeEndsOf(pieces);
+  const Pieces pieces = piecesIn(objects);
+  PieceEnds ends(near.equalPoint());
+  for (const Piece& piece : pieces) ends.add(piece.start, piece.end);
+  const OdGePoint3dArray free = freeEndsOf(pieces, ends);
   Pieces chain;
   const bool isClosed = free.isEmpty();
-  if (pieces.size() > 1 && free.length() == 2) chain = walk(pieces, beginningOf(pieces, free));
+  if (pieces.size() > 1 && free.length() == 2) chain = walk(pieces, ends, beginningOf(pieces, free));
   if (pieces.size() > 1 && isClosed) {  // once round, from the end of the last object
-    const Piece closing = pieces.back();
-    pieces.pop_back();
-    chain = walk(pieces, closing.end);
+    const Piece& closing = pieces.back();
+    chain = walk(pieces, ends, closing.end, int(pieces.size()) - 1);
     chain.push_back(closing);
     if (chain.size() < 2 || !meet(chain[chain.size() - 2].end, closing.start)) chain.clear();
   }

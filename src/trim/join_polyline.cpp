@@ -9,6 +9,7 @@
 #include "geometry/plane.h"
 #include "trim/flat_path.h"
 #include "trim/join.h"
+#include "trim/piece_ends.h"
 
 namespace {
 
@@ -50,6 +51,31 @@ OdDbObjectIdArray askForPieces() {
   return status == RTCAN ? OdDbObjectIdArray() : all.ids();
 }
 
+OdGePoint3d flatPoint(const OdGiPolyline::Vertex& vertex) { return {vertex.point.x, vertex.point.y, 0}; }
+
+// What fits is joined in the order of the selection, which is gone through again until nothing more fits.
+int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArray& ids, const PieceEnds& ends) {
+  int joined = 0, last = -1;
+  std::vector<bool> isDone(pieces.size());
+  while (!path.shape().closed) {
+    int next = -1;
+    const auto turnsUntil = [&](int i) { return i > last ? i : i + int(pieces.size()); };
+    for (const auto* vertex : {&path.shape().vertices.front(), &path.shape().vertices.back()}) {
+      for (int i : ends.at(flatPoint(*vertex))) {
+        if (!isDone[size_t(i)] && (next < 0 || turnsUntil(i) < turnsUntil(next))) next = i;
+      }
+    }
+    if (next < 0) break;
+    isDone[size_t(next)] = true;
+    auto entity = open<OdDbEntity>(ids[next], OdDb::kForWrite);
+    if (!entity || !path.join(std::move(pieces[size_t(next)]))) continue;
+    entity->erase();
+    last = next;
+    ++joined;
+  }
+  return joined;
+}
+
 }  // namespace
 
 HostStatus joining::joinToPolyline(OdDbObjectId id) {
@@ -67,15 +93,22 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     source->getPlane(plane, planarity);
   }
   if (!path) return kvutPrintf(segmentsAdded, 0), RTERROR;
-  const int joined = joinInPasses(pieces, [&](OdDbObjectId piece) {
-    auto entity = open<OdDbCurve>(piece, OdDb::kForWrite);
+  std::vector<FlatPath> shapes;
+  OdDbObjectIdArray ids;
+  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  for (OdDbObjectId piece : pieces) {
+    auto entity = open<OdDbCurve>(piece);
     OdGePoint3d start, end;
-    if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) return false;
-    if (!plane.isOn(start) || !plane.isOn(end)) return false;
-    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal)) return false;
-    auto further = FlatPath::of(*entity, normal);
-    return further && path->join(std::move(*further));
-  });
+    if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) continue;
+    if (!plane.isOn(start) || !plane.isOn(end)) continue;
+    if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal)) continue;
+    auto shape = FlatPath::of(*entity, normal);
+    if (!shape) continue;
+    ends.add(flatPoint(shape->shape().vertices.front()), flatPoint(shape->shape().vertices.back()));
+    shapes.push_back(std::move(*shape));
+    ids.append(piece);
+  }
+  const int joined = joinAll(*path, shapes, ids, ends);
   if (joined) {
     {
       auto source = open<OdDbEntity>(id, OdDb::kForWrite);
