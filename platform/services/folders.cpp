@@ -11,9 +11,11 @@
 
 namespace {
 
+// Where files are written by default: beside the drawing, or among the documents while it has no name.
 OdString folderOfDrawing() {
   const OdDbDatabase* drawing = workingDatabase();
-  return drawing ? folderOf(drawing->getFilename()) : OdString();
+  const OdString file = drawing ? drawing->getFilename() : OdString();
+  return file.empty() ? kvutGetUserDocumentDir() : folderOf(file);
 }
 
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }

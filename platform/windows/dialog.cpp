@@ -7,6 +7,7 @@
 #include "windows/edit_window.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
+#include "windows/shown_text.h"
 #include "windows/window.h"
 
 namespace {
@@ -89,7 +90,8 @@ void collectByMnemonic(Window* in, wchar_t letter, std::vector<Window*>& found) 
   for (size_t i = 0; i < in->children.size(); ++i) {
     Window* w = in->children[i];
     if (!w->isShown() || !w->isEnabled() || w->kind == L"Edit" || w->kind == L"ComboBox") continue;
-    if ((w->kind == L"Static" || w->kind == L"Button") && mnemonicOf(w->text()) == letter) {
+    const bool isLabelled = w->kind == L"Button" || (w->kind == L"Static" && !(w->style & SS_NOPREFIX));
+    if (isLabelled && mnemonicOf(w->text()) == letter) {
       const bool isOwn = w->kind == L"Button" && (w->style & BS_TYPEMASK) != BS_GROUPBOX;
       for (size_t next = isOwn ? i : i + 1; next < in->children.size(); ++next) {
         Window* control = in->children[next];

@@ -1,6 +1,7 @@
 // Finds the places of controls from their kinds and reading order: first how much room each needs, then where it goes.
 #include "windows/constants.h"
 #include "windows/dialog_template.h"
+#include "windows/shown_text.h"
 
 namespace {
 
@@ -141,7 +142,7 @@ class Layout {
     } else if (isText(item)) {
       const int room = item.width ? item.width : widestText;
       const CFont font = item.heading ? headingFont() : font_;
-      const auto wrapped = wrapText(font, withoutMnemonic(item.caption), room);
+      const auto wrapped = wrapText(font, shownText(item.caption, item.style), room);
       int widest = 0;
       for (const OdString& line : wrapped) widest = std::max(widest, textExtent(font, line).cx);
       box.size = {widest, fontMetrics(font).height * std::max(int(wrapped.size()), lines)};

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "windows/constants.h"
 #include "windows/resources.h"
+#include "windows/shown_text.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ constexpr StyleWord styleWords[] = {
     {L"center", L"text edit", SS_TYPEMASK & 3, 1},
     {L"right", L"text edit", SS_TYPEMASK & 3, 2},
     {L"clicks", L"text picture", 0, SS_NOTIFY},
+    {L"plain", L"text", 0, SS_NOPREFIX},
     {L"frame", L"text picture area", 0, WS_BORDER},
     {L"icon", L"picture", SS_TYPEMASK, SS_ICON},
     {L"drawn", L"text picture", SS_TYPEMASK, SS_OWNERDRAW},
@@ -150,6 +152,7 @@ TemplateItem readControl(Words& words) {
   item.style = WS_CHILD | WS_VISIBLE | control->style;
   if (words.isNumber()) item.id = words.number();
   if (words.isText()) item.caption = words.text();
+  if (kind == L"text" && item.caption.empty()) item.style |= SS_NOPREFIX;
   bool multiline = false;
   while (!words.atEnd() && !words.take(L'|')) {
     const OdString word = words.word();

@@ -36,7 +36,7 @@ class MessageBox final : public CDialog {
       : CDialog(0, GetActiveWindow()), text_(text), type_(type), answers_(answersOf(type)) {
     OdString plan = L"dialog 0 " + quotedCaption(caption) + L"\n";
     plan += type & 0xF0 ? formatText(L"picture %d icon | ", iconId) : OdString();
-    plan += formatText(L"text %d %s\nbuttons\n  ", textId, quotedCaption(text));
+    plan += formatText(L"text %d %s plain\nbuttons\n  ", textId, quotedCaption(text));
     const size_t first = std::min<size_t>(type >> 8 & 3, answers_.size() - 1);
     for (size_t i = 0; i < answers_.size(); ++i) {
       const OdString caption = answers_[i].caption;

@@ -1,6 +1,7 @@
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
+#include "windows/shown_text.h"
 #include "windows/window.h"
 
 namespace {
@@ -18,8 +19,8 @@ class StaticWindow final : public Window {
 
   OdString tipAt(CPoint) const override {
     const bool isCut = (style & SS_TYPEMASK) <= SS_RIGHT && frame.Height() < 2 * fontMetrics(font).height &&
-                       textExtent(font, withoutMnemonic(text_)).cx > frame.Width();
-    return tip.empty() && isCut ? withoutMnemonic(text_) : tip;
+                       textExtent(font, shownText(text_, style)).cx > frame.Width();
+    return tip.empty() && isCut ? shownText(text_, style) : tip;
   }
 
   void paint(CDC& dc) override {
@@ -40,7 +41,9 @@ class StaticWindow final : public Window {
     } else {
       const UINT align = look == SS_CENTER ? DT_CENTER : look == SS_RIGHT ? DT_RIGHT : DT_LEFT;
       const bool oneLine = frame.Height() < 2 * fontMetrics(font).height;
-      dc.DrawText(text_, client(), align | (oneLine ? DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS : DT_WORDBREAK));
+      const UINT prefix = style & SS_NOPREFIX ? DT_NOPREFIX : 0;
+      dc.DrawText(text_, client(),
+                  align | prefix | (oneLine ? DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS : DT_WORDBREAK));
     }
     if (style & WS_BORDER) dc.FrameRect(client(), CBrush{GetSysColor(COLOR_BTNSHADOW)});
   }

@@ -1,16 +1,18 @@
 #include "windows/window_description.h"
 
 #include "windows/driver.h"
+#include "windows/shown_text.h"
 
 bool isLabel(const Window& w) { return w.kind == L"Static" && !w.text().empty(); }
 
-static OdString labelText(const Window& w) { return withoutMnemonic(w.text()).trimRight(L" :：.…"); }
+static OdString labelText(const Window& w) { return shownText(w.text(), w.style).trimRight(L" :：.…"); }
 
 OdString nameOf(const Window& w) {
   if (!w.name.empty()) return w.name;
   if (w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_COMMANDLINK)
     return withoutMnemonic(w.text().substr(0, w.text().find(L'\n')));
-  if (w.kind == L"Button" || w.kind == L"Static") return withoutMnemonic(w.text());
+  if (w.kind == L"Static") return shownText(w.text(), w.style);
+  if (w.kind == L"Button") return withoutMnemonic(w.text());
   if (!w.parent) return w.text();
   const auto& all = w.parent->children;
   const auto at = std::find(all.begin(), all.end(), &w);

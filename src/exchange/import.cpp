@@ -67,19 +67,14 @@ int CKvWMFINCmd::execute() {
   return RTNORM;
 }
 
-// At the upper left corner of the view, without any question.
+// At the upper left corner of the view, along the UCS, without any question.
 HostStatus importMetafile(const OdString& file) {
   const OdDbObjectId block = makeMetafileBlock(file);
   if (!block) return RTERROR;
-  OdGePoint2d screen(1, 1);
-  OdGePoint3d center;
-  lmutads::getVar(L"SCREENSIZE", screen);
-  lmutads::getVar(L"VIEWCTR", center);
-  const double height = realVariable(L"VIEWSIZE"), width = height * screen.x / std::max(screen.y, 1.0);
   auto reference = std::make_unique<OdDbBlockReference>();
   reference->setDatabaseDefaults();
   reference->setBlockTableRecord(block);
-  reference->setPosition(kvdbUcs2Wcs(center + OdGeVector3d(-width / 2, height / 2, 0)));
+  reference->transformBy(OdGeMatrix3d::coordSystem(lmtfScreen2World({0, 0}), ucsXDir(), ucsYDir(), ucsNormalVector()));
   return appendEntityToCurrentSpace(std::move(reference)) ? RTNORM : RTERROR;
 }
 

@@ -22,10 +22,13 @@ namespace {
 constexpr Text createMetafile{25464, L"创建 WMF 文件"};
 constexpr Text createPicture{25465, L"创建光栅文件"}, createBodyFile{24189, L"创建 ACIS 文件"};
 constexpr Text askFile{25432, L"输入文件名 <%s%s>: "}, askBodyFile{24190, L"输入 SAT 文件名 <%s>: "};
-constexpr Text badName{41297, L"未知的光栅文件类型扩展"};
+constexpr Text badName{41297, L"未知的光栅文件类型扩展"}, noFileName{241922, L"无效文件名。"};
 constexpr Text cantOpen{41296, L"无法打开文件。"};
 constexpr Text askObjects{25466, L"选择对象或 <全部对象和视口>: "};
 constexpr wchar_t lastFolderName[] = L"lastFileDir";
+
+// Metafiles and solids are named by the same questions.
+bool isPicture(const OdString& extension) { return !equalNoCase(extension, L"wmf") && !equalNoCase(extension, L"sat"); }
 
 OdString completed(const OdString& file, const OdString& extension) {
   return equalNoCase(fileExtension(file), L"." + extension) ? file : OdString(file + L"." + extension);
@@ -72,7 +75,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     const size_t folderEnd = name.find_last_of(L"/\\:");
     const bool isFolder = folderEnd != name.npos && folderEnd + 1 == name.size();
     if (name.empty() || name.find_first_of(L"<>\"?*|") != name.npos || (isFolder && pathExists(name))) {
-      kvutPrintf(badName);
+      kvutPrintf(isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
       return RTERROR;
     }
     if (folderEnd == name.npos) {
@@ -106,7 +109,8 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {
   KvGlobalVarManager::instance().registerVar(KvGlobalVarManager::kPerProcess, lastFolderName);
   const OdString title = fileName(kvDocManagerPtr()->curDocument()->title());
-  const OdString defaultName = title.substr(0, title.find(L'.')) + L"." + extension;
+  const OdString defaultName =
+      title.substr(0, isPicture(extension) ? title.find(L'.') : title.rfind(L'.')) + L"." + extension;
   const bool byDialog = forceDialog || (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx());
   if (byDialog) return fileFromDialog(extension, defaultName, file);
   const HostStatus status = fileFromCommandLine(extension, defaultName, file);
