@@ -202,12 +202,13 @@ OdGeExtents2d HatchLoop::box() const {
 double HatchLoop::area() const {
   double sum = 0;
   for (size_t i = 0; i < edges.size(); ++i) {
-    const Edge& edge = edges[i];
-    OdGeVector2d from = edge.start.asVector(), to = edges[(i + 1) % edges.size()].start.asVector();
+    const Edge& edge = edges[i];  // seen from the first corner, which keeps the numbers small
+    const OdGePoint2d near = edges[0].start;
+    const OdGeVector2d from = edge.start - near, to = edges[(i + 1) % edges.size()].start - near;
     if (!edge.isArc) {
       sum += from.crossProduct(to);
-    } else {  // what the rays from the origin sweep over
-      OdGeVector2d c = edge.center.asVector();
+    } else {  // what the rays from that corner sweep over
+      const OdGeVector2d c = edge.center - near;
       sum += c.crossProduct(to - from) + edge.a.crossProduct(edge.b) * (edge.to - edge.from);
     }
   }

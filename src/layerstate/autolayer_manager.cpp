@@ -32,13 +32,17 @@ bool isFileCommand(const OdString& name) {
 }
 bool takesBack(const OdString& name) { return name == L"U" || name == L"UNDO"; }
 
+// Continuous for a rule that names none, or one that has left the drawing.
+OdDbObjectId linetypeFor(const OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
+  return wanted.linetype.isResident() ? wanted.linetype : layer.database()->getLinetypeContinuousId();
+}
 bool looksLike(const OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
-  return layer.color() == wanted.color && layer.linetypeObjectId() == wanted.linetype &&
+  return layer.color() == wanted.color && layer.linetypeObjectId() == linetypeFor(layer, wanted) &&
          layer.lineWeight() == wanted.lineWeight;
 }
 void makeLike(OdDbLayerTableRecord& layer, const AutoLayer& wanted) {
   layer.setColor(wanted.color);
-  layer.setLinetypeObjectId(wanted.linetype);
+  layer.setLinetypeObjectId(linetypeFor(layer, wanted));
   layer.setLineWeight(OdDb::LineWeight(wanted.lineWeight));
 }
 
