@@ -515,10 +515,29 @@ OdResult OdDbLayerStateManager::importLayerStateFromDb(const OdString& name, OdD
   return store(name, dataOf(byName(stateFrom(stored->rbChain()))));
 }
 
+// Layers that the drawing lacks come with the state. Those of external references can't.
+static void makeMissingLayers(State& state, const OdDbDatabase& drawing) {
+  auto layers = drawing.getLayerTable(OdDb::kForWrite);
+  for (Kept& kept : state.layers) {
+    if (kept.layer || !layers) continue;
+    auto made = std::make_unique<OdDbLayerTableRecord>();
+    if (!isValidSymbolName(kept.layerName) || made->setName(kept.layerName) != eOk) continue;
+    made->setLinetypeObjectId(drawing.getLinetypeContinuousId());
+    auto layer = layers->add(std::move(made));
+    if (!layer) continue;
+    using M = OdDbLayerStateManager;
+    const int without = (kept.linetype ? 0 : M::kLineType) | (kept.plotStyle ? 0 : M::kPlotStyle) |
+                        (kept.transparency ? 0 : M::kTransparency);
+    apply(*layer, kept, M::kAll & ~without);
+    kept.layer = layer->objectId();
+  }
+}
+
 OdResult OdDbLayerStateManager::store(const OdString& name, const OdResBufList& data) {
   State state = stateFrom(data);
   state.mask &= ~kLastRestored;
   const Missing missing = resolve(state, *database_);
+  makeMissingLayers(state, *database_);
   auto states = open<OdDbDictionary>(layerStatesDictionaryId(true), OdDb::kForWrite);
   if (!states) return states.status();
   auto stored = states->setAt(name, std::make_unique<OdDbXrecord>());
