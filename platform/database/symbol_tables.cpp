@@ -7,6 +7,7 @@
 #include "database/object_access.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/layer_states.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
@@ -63,6 +64,9 @@ OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
   const OdString old = name_;
   change(name_, name);
   if (table) table->names_->move(old, name, objectId());
+  if (table && !old.empty() && castTo<OdDbLayerTable>(table)) {
+    database()->getLayerStateManager()->layerWasRenamed(old, name);
+  }
   return eOk;
 }
 

@@ -337,6 +337,23 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
+// The current layer is always kept by its name, the others by other programs.
+void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdString& newName) {
+  OdArray<OdString> states;
+  getLayerStateNames(states);
+  for (const OdString& state : states) {
+    auto stored = record(*this, state, OdDb::kForRead);
+    OdResBufList data = stored->rbChain();
+    bool changes = false;
+    for (OdResBuf& item : data) {
+      if ((item.type != 8 && item.type != 302) || !equalNoCase(item.text(), oldName)) continue;
+      item = {item.type, newName};
+      changes = true;
+    }
+    if (changes && stored.upgradeOpen() == eOk) stored->setFromRbChain(data);
+  }
+}
+
 // ---- What a state holds ----
 
 template <class Change>

@@ -75,6 +75,8 @@ class OdDbLayerStateManager {
   OdResult importLayerState(const OdString& path, OdString& name);
   OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
 
+  void layerWasRenamed(const OdString& oldName, const OdString& newName);
+
  private:
   void markAsRestored(const OdString& name);
   OdResult store(const OdString& name, const OdResBufList& data);
