@@ -145,7 +145,8 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
   OdGeVector3d y = normal_.crossProduct(direction_), newX = matrix * direction_, newY = matrix * y;
   OdGeVector3d newNormal = newX.crossProduct(newY);
   if (newNormal.length() <= 1e-9 * newX.length() * newY.length()) return eCannotScaleNonUniformly;
-  double across = newX.length(), up = newNormal.length() / across;
+  const auto exact = [](double factor) { return std::abs(factor - 1) > 1e-12 ? factor : 1; };  // as turned or mirrored
+  const double across = exact(newX.length()), up = exact(newNormal.length() / newX.length());
   if (newNormal.dotProduct(matrix * normal_) < 0) {
     OdGePoint3dArray box;
     getBoundingPoints(box);
@@ -158,7 +159,7 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
   width_ *= across, definedHeight_ *= up, textHeight_ *= up;
   columns_.width *= across, columns_.gutter *= across;
   for (double& height : columns_.heights) height *= up;
-  if (std::abs(across - 1) > 1e-12 || std::abs(up - 1) > 1e-12) layout_.reset();
+  if (across != 1 || up != 1) layout_.reset();
   return eOk;
 }
 
