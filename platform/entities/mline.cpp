@@ -97,33 +97,41 @@ OdResult OdDbMline::setParametersAt(int index, const OdArray<OdMLSegment>& eleme
   return eOk;
 }
 
+// From a vertex to the nearest one that lies elsewhere, forwards or backwards: vertices in one place are one corner.
+OdGeVector3d OdDbMline::wayFrom(size_t index, int step) const {
+  const int count = numVertices();
+  const OdGePoint3d from = vertices_[index].position;
+  for (int i = int(index) + step; std::abs(i - int(index)) < count; i += step) {
+    if (!closed_ && (i < 0 || i >= count)) break;
+    const OdGePoint3d& other = vertices_[(i + count) % count].position;
+    if (!other.isEqualTo(from)) return (other - from).normal();
+  }
+  return {};
+}
+
 void OdDbMline::rebuild() {
   auto style = open<OdDbMlineStyle>(style_);
-  const size_t count = vertices_.size();
-  for (size_t i = 0; i < count; ++i) {
-    const bool last = i + 1 == count;
-    if (last && !closed_) {
-      vertices_[i].axis = i ? vertices_[i - 1].axis : OdGeVector3d::kXAxis;
-    } else {
-      vertices_[i].axis = (vertices_[(i + 1) % count].position - vertices_[i].position).normal();
-    }
+  for (size_t i = 0; i < vertices_.size(); ++i) {
+    OdGeVector3d& axis = vertices_[i].axis;
+    axis = wayFrom(i, 1);
+    if (!axis.length()) axis = -wayFrom(i, -1);
+    if (!axis.length()) axis = OdGeVector3d::kXAxis;
   }
-  for (size_t i = 0; i < count; ++i) rebuildVertex(i, style.get());
+  for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(i, style.get());
 }
 
 // An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend.
 void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
   Vertex& vertex = vertices_[index];
-  const size_t count = vertices_.size();
-  const bool first = index == 0 && !closed_, last = index + 1 == count && !closed_;
+  const OdGeVector3d back = wayFrom(index, -1);
+  const bool first = !back.length(), last = !wayFrom(index, 1).length();
   const OdGeVector3d left = normal_.crossProduct(vertex.axis);
   vertex.miter = vertex.axis;
   if (first || last) {
     const double angle = !style ? OdaPI2 : first ? style->startAngle() : style->endAngle();
     vertex.miter.rotateBy(angle, normal_);
   } else {
-    const OdGeVector3d& before = vertices_[(index + count - 1) % count].axis;
-    double turn = before.angleTo(vertex.axis, normal_);
+    double turn = (-back).angleTo(vertex.axis, normal_);
     if (turn > OdaPI) turn -= Oda2PI;
     vertex.miter.rotateBy(OdaPI2 - turn / 2, normal_);
   }

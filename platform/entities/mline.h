@@ -79,6 +79,7 @@ class OdDbMline : public OdDbEntity {
     double bulge = 0;
     int element = -1;
   };
+  OdGeVector3d wayFrom(size_t index, int step) const;
   void rebuild();
   void rebuildVertex(size_t index, const OdDbMlineStyle* style);
   bool hasElement(size_t vertex, size_t element) const;

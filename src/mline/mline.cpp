@@ -127,6 +127,7 @@ void draw(const OdGePoint3d& start) {
       break;
     }
   }
+  if (line->closedMline() && points.last() == points.first()) points.pop_back();
   OdGePoint3d removed;
   while (size_t(line->numVertices()) > points.size()) line->removeLastSeg(removed);
   if (points.size() > 1) appendEntityToCurrentSpace(std::move(line));
