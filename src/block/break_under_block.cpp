@@ -47,7 +47,9 @@ static OdDbObjectIdArray curvesNear(const OdDbBlockReference& reference) {
                                    {0, L"*POLYLINE"}, {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}};
   box.transformBy(kvedGetCurrentUCS().inverse());
   kvedSSGet(L"C", {box.minPoint, box.maxPoint}, crossed, curves);
-  return crossed.ids();
+  OdDbObjectIdArray ids = crossed.ids();
+  std::erase_if(ids, [](OdDbObjectId id) { return !id.objectClass()->isDerivedFrom(OdDbCurve::desc()); });  // meshes
+  return ids;
 }
 
 static bool isInside(const std::vector<OdGePoint3dArray>& loops, const OdGeMatrix3d& toPlane,
