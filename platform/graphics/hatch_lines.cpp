@@ -323,13 +323,14 @@ std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops) {
   return loops;
 }
 
-static double areaOf(const OdGePoint2dArray& polygon) {
+static double signedAreaOf(const OdGePoint2dArray& polygon) {
   double sum = 0;
   for (size_t i = 1; i + 1 < polygon.size(); ++i) {
     sum += (polygon[i] - polygon[0]).crossProduct(polygon[i + 1] - polygon[0]);
   }
-  return std::abs(sum / 2);
+  return sum / 2;
 }
+static double areaOf(const OdGePoint2dArray& polygon) { return std::abs(signedAreaOf(polygon)); }
 static OdGeExtents2d boxOf(const OdGePoint2dArray& polygon) {
   OdGeExtents2d box;
   for (OdGePoint2d p : polygon) box.addPoint(p);
@@ -340,26 +341,70 @@ static bool overlap(const OdGeExtents2d& a, const OdGeExtents2d& b) {
          b.minPoint.y < a.maxPoint.y;
 }
 
+// What of a convex polygon lies outside another one, in convex parts.
+static std::vector<OdGePoint2dArray> outsideOf(OdGePoint2dArray polygon, const OdGePoint2dArray& other) {
+  std::vector<OdGePoint2dArray> parts;
+  const double turn = signedAreaOf(other) < 0 ? -1 : 1, least = areaOf(polygon) * 1e-9;
+  for (size_t i = 0; i < other.size() && polygon.size() > 2; ++i) {
+    const OdGeVector2d way = (other[(i + 1) % other.size()] - other[i]) * turn;
+    OdGePoint2dArray inside, outside;
+    for (size_t k = 0; k < polygon.size(); ++k) {
+      const OdGePoint2d from = polygon[k], to = polygon[(k + 1) % polygon.size()];
+      const double here = way.crossProduct(from - other[i]), there = way.crossProduct(to - other[i]);
+      (here < 0 ? outside : inside).push_back(from);
+      if ((here < 0) == (there < 0)) continue;
+      const OdGePoint2d crossing = from + (to - from) * (here / (here - there));
+      inside.push_back(crossing), outside.push_back(crossing);
+    }
+    if (outside.size() > 2 && areaOf(outside) > least) parts.push_back(std::move(outside));
+    polygon = std::move(inside);
+  }
+  return parts;
+}
+
+// What the texts cover together, in convex parts that don't overlap.
+static std::vector<OdGePoint2dArray> textParts(const std::vector<HatchLoop>& loops) {
+  std::vector<OdGePoint2dArray> texts, all;
+  std::vector<OdGeExtents2d> boxes;
+  for (const HatchLoop& loop : loops) {
+    const OdGePoint2dArray text = loop.isText ? polygonOf(loop, 1e-5) : OdGePoint2dArray();
+    if (text.size() < 3) continue;
+    const OdGeExtents2d box = boxOf(text);
+    std::vector<OdGePoint2dArray> parts{text};
+    for (size_t i = 0; i < texts.size() && !parts.empty(); ++i) {
+      if (!overlap(box, boxes[i])) continue;
+      std::vector<OdGePoint2dArray> left;
+      for (OdGePoint2dArray& part : parts) {
+        if (overlap(boxOf(part), boxes[i])) {
+          for (OdGePoint2dArray& piece : outsideOf(std::move(part), texts[i])) left.push_back(std::move(piece));
+        } else {
+          left.push_back(std::move(part));
+        }
+      }
+      parts = std::move(left);
+    }
+    texts.push_back(text), boxes.push_back(box);
+    for (OdGePoint2dArray& part : parts) all.push_back(std::move(part));
+  }
+  return all;
+}
+
 // Of a text only the part that would be filled takes something away: what each polygon has in common with it.
 std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation) {
   std::vector<OdGePoint2dArray> area;
   std::vector<OdGeExtents2d> boxes;
-  const auto add = [&](OdGePoint2dArray polygon) {
-    boxes.push_back(boxOf(polygon)), area.push_back(std::move(polygon));
-  };
   Nesting nesting(loops);
   for (size_t i = 0; i < loops.size(); ++i) {
-    if (!loops[i].isText && nesting.isBounding(i, islands)) add(loops[i].points(deviation));
+    if (loops[i].isText || !nesting.isBounding(i, islands)) continue;
+    area.push_back(loops[i].points(deviation)), boxes.push_back(boxOf(area.back()));
   }
-  for (const HatchLoop& loop : loops) {
-    if (!loop.isText) continue;
-    const OdGePoint2dArray text = loop.points(deviation);
+  for (const OdGePoint2dArray& text : textParts(loops)) {
     const OdGeClipBoundary2d frame(text);
     const OdGeExtents2d box = boxOf(text);
-    for (size_t i = 0, count = area.size(); i < count; ++i) {
+    for (size_t i = 0; i < boxes.size(); ++i) {
       OdGePoint2dArray common;
       if (overlap(boxes[i], box) && frame.clipPolyline(area[i], common) == eOk && !common.empty()) {
-        add(std::move(common));
+        area.push_back(std::move(common));
       }
     }
   }
@@ -367,11 +412,10 @@ std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, Ha
 }
 
 double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands) {
-  std::vector<EdgeTree::Entry> texts;
-  for (size_t i = 0; i < loops.size(); ++i) {
-    if (loops[i].isText && !loops[i].edges.empty()) texts.push_back({loops[i].box(), int(i)});
-  }
-  const EdgeTree textsAt(std::move(texts));
+  const std::vector<OdGePoint2dArray> texts = textParts(loops);
+  std::vector<EdgeTree::Entry> entries;
+  for (size_t i = 0; i < texts.size(); ++i) entries.push_back({boxOf(texts[i]), int(i)});
+  const EdgeTree textsAt(std::move(entries));
   Nesting nesting(loops);
   double sum = 0;
   for (size_t i = 0; i < loops.size(); ++i) {
@@ -380,7 +424,7 @@ double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands island
     OdGePoint2dArray polygon, common;
     textsAt.visit(loops[i].box(), [&](int text) {
       if (polygon.empty()) polygon = polygonOf(loops[i], 1e-5);
-      if (OdGeClipBoundary2d(polygonOf(loops[text], 1e-5)).clipPolyline(polygon, common) == eOk) size -= areaOf(common);
+      if (OdGeClipBoundary2d(texts[text]).clipPolyline(polygon, common) == eOk) size -= areaOf(common);
     });
     sum += nesting.depthOf(i) % 2 ? -size : size;
   }

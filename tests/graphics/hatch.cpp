@@ -113,6 +113,14 @@ TEST(HatchLoops, TextsOnlyTakeAway) {
   EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 4 - 4 - 1 - 3, 1e-9);
 }
 
+TEST(HatchLoops, TextsOnEachOtherLeaveOneHole) {
+  std::vector<HatchLoop> loops{square(0, 10)};
+  for (int i = 0; i < 60; ++i) loops.push_back(i % 3 ? square(2, 5) : square(3, 6));
+  for (size_t i = 1; i < loops.size(); ++i) loops[i].isText = true;
+  EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 9 - 9 + 4, 1e-6);
+  EXPECT_LT(filledArea(loops, HatchIslands::alternate, 0.01).size(), 10u);
+}
+
 TEST(HatchLoops, IslandsMayTouchTheirSurroundings) {
   const std::vector<HatchLoop> loops{square(0, 10), square(0, 4), square(0, 2), square(6, 10), square(8, 10)};
   EXPECT_NEAR(sizeOfFilledArea(loops, HatchIslands::alternate), 100 - 16 + 4 - 16 + 4, 1e-9);
