@@ -13,6 +13,7 @@
 #include "entities/line.h"
 #include "entities/viewport.h"
 #include "section/block_destination.h"
+#include "section/drawing_view.h"
 #include "section/flatshot_settings.h"
 #include "solids/hidden_lines.h"
 #include "windows/color_combo_box.h"
@@ -192,7 +193,8 @@ int CKvFlatShotCmd::execute() {
   if (!bodies.empty())
     lines = linesInView(bodies, toward, axes.column(1), center,
                         {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
-  if (lines.visible.isEmpty()) return kvutPrintf(nothingToShow), RTERROR;
+  if (bodies.empty()) return kvutPrintf(nothingToShow), RTERROR;
+  if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();

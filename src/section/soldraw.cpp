@@ -120,6 +120,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, const DrawingView& view) {
   const OdGeVector3d up = screenAxes(*viewport).second;
   if (view.section) cut(solids, view, direction);
   SeenLines lines = linesInView(solids, direction, up, target, {});
+  if (!solids.empty() && lines.visible.isEmpty()) return kvutPrintf(cantBeSeen);
   add(std::move(lines.visible), layerOfView(view.name, L"-VIS"), id, true);
   add(std::move(lines.hidden), layerOfView(view.name, L"-HID"), id, !view.section);  // a section shows nothing hidden
   if (auto shown = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) shown->freezeLayersInViewport(layers);

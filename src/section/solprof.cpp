@@ -11,6 +11,7 @@
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
+#include "section/drawing_view.h"
 #include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
@@ -49,7 +50,7 @@ int CKvSolProfCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
                                 {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
-  if (lines.visible.isEmpty()) return RTERROR;
+  if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
   addBlock(std::move(lines.visible), layers[0]);
