@@ -10,6 +10,7 @@
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/plane_image.h"
+#include "entities/shared_measures.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
 #include "graphics/view.h"
@@ -257,8 +258,44 @@ void OdDbBlockReference::forEachShown(const std::function<void(const OdDbEntity&
   });
 }
 
-// Of the contents in their first place: exact, until there are too many.
+namespace {
+struct Turned {  // a block without its place
+  OdDbObjectId block;
+  OdGeVector3d x, y, z;
+  bool operator==(const Turned& o) const {
+    const auto same = [](const OdGeVector3d& a, const OdGeVector3d& b) {
+      return a.x == b.x && a.y == b.y && a.z == b.z;
+    };
+    return block == o.block && same(x, o.x) && same(y, o.y) && same(z, o.z);
+  }
+  struct Hash {
+    size_t operator()(const Turned& t) const {
+      size_t all = std::hash<OdDbObjectId>()(t.block);
+      for (double value : {t.x.x, t.x.y, t.y.x, t.y.y, t.z.z}) all = all * 31 + std::hash<double>()(value);
+      return all;
+    }
+  };
+};
+}  // namespace
+
 OdGeExtents3d OdDbBlockReference::contentBox() const {
+  if (!unchangedSince || walk.depth) return measuredBox();
+  static std::unordered_map<Turned, OdGeExtents3d, Turned::Hash> known;
+  static uint64_t knownSince = 0;
+  constexpr size_t most = 100000;
+  if (std::exchange(knownSince, unchangedSince) != unchangedSince || known.size() > most) known.clear();
+  const OdGeMatrix3d place = blockTransform();
+  const OdGeVector3d shift = place.translation();
+  const Turned key{block_, place.column(0), place.column(1), place.column(2)};
+  if (const auto same = known.find(key); same != known.end())
+    return {same->second.minPoint + shift, same->second.maxPoint + shift};
+  const OdGeExtents3d box = measuredBox();
+  if (box.isValid()) known[key] = {box.minPoint - shift, box.maxPoint - shift};
+  return box;
+}
+
+// Of the contents in their first place: exact, until there are too many.
+OdGeExtents3d OdDbBlockReference::measuredBox() const {
   const Level level;
   OdGeExtents3d box;
   if (walk.entities <= Walk::most) {

@@ -69,6 +69,7 @@ class OdDbBlockReference : public OdDbEntity {
  private:
   void drawContents(OdGiWorldDraw* draw) const;
   OdGeExtents3d contentBox() const;
+  OdGeExtents3d measuredBox() const;
   void forEachShown(const std::function<void(const OdDbEntity&)>& visit) const;  // visible ones, in their places
 
   OdDbObjectId block_;

@@ -11,6 +11,7 @@
 #include "entities/box_tree.h"
 #include "entities/entity.h"
 #include "entities/other_scales.h"
+#include "entities/shared_measures.h"
 
 namespace {
 
@@ -66,19 +67,25 @@ class Indexes final : public OdDbDatabaseReactor {
   void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
   void objectReAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
   void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override {
+    ++changes_;
     if (object->isKindOf(OdDbTextStyleTableRecord::desc())) forget(drawing);
     if (object->isKindOf(OdDbBlockTableRecord::desc())) changedBlocks_.insert(object->objectId());  // its origin
     notice(object);
   }
   void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override {
+    ++changes_;
     blocks_.erase(object->objectId());  // a block, whose entities aren't told
     notice(object);
   }
   void goodbye(const OdDbDatabase* drawing) override { forget(drawing); }
 
  private:
-  void notice(const OdDbObject* object) { mark(object->objectId(), object->ownerId()); }
+  void notice(const OdDbObject* object) {
+    ++changes_;
+    mark(object->objectId(), object->ownerId());
+  }
   void forget(const OdDbDatabase* drawing) {
+    ++changes_;
     std::erase_if(blocks_, [&](const auto& entry) { return entry.first.database() == drawing; });
     std::erase_if(changedBlocks_, [&](OdDbObjectId id) { return id.database() == drawing; });
   }
@@ -99,9 +106,12 @@ class Indexes final : public OdDbDatabaseReactor {
     }
   }
 
-  static bool boxOf(OdDbObjectId id, OdGeExtents3d& box) {
+  bool boxOf(OdDbObjectId id, OdGeExtents3d& box) const {
     auto entity = open<OdDbEntity>(id);
-    return entity && entity->getGeomExtents(box) == eOk && box.isValid();
+    unchangedSince = changes_;
+    const bool isFound = entity && entity->getGeomExtents(box) == eOk && box.isValid();
+    unchangedSince = 0;
+    return isFound;
   }
 
   static bool boxOfLooks(OdDbObjectId id, OdGeExtents3d& box) {
@@ -123,7 +133,7 @@ class Indexes final : public OdDbDatabaseReactor {
   }
 
   // False: there is nothing left to read.
-  static bool read(BlockIndex& index, size_t count) {
+  bool read(BlockIndex& index, size_t count) const {
     if (index.unread.empty()) return false;
     for (size_t i = 0; i < count && !index.unread.empty(); ++i) {
       const OdDbObjectId id = index.unread.back();
@@ -154,6 +164,7 @@ class Indexes final : public OdDbDatabaseReactor {
 
   std::unordered_map<OdDbObjectId, BlockIndex> blocks_;
   std::unordered_set<OdDbObjectId> changedBlocks_;
+  uint64_t changes_ = 1;
 };
 
 Indexes& indexes() {
