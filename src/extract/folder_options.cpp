@@ -1,5 +1,8 @@
 #include "extract/folder_options.h"
 
+#include <filesystem>
+#include <set>
+
 #include "core/path.h"
 #include "core/wildcards.h"
 #include "windows/controls.h"
@@ -72,11 +75,15 @@ class CKvEattextCmdDefdatasrcPageSet final : public CKvUiDialog {
   }
 };
 
-void addFiles(const FolderOptions& options, const OdString& inside, std::vector<OdString>& files) {
+// Links may lead back up: no folder is entered twice.
+void addFiles(const FolderOptions& options, const OdString& inside, std::set<std::filesystem::path>& entered,
+              std::vector<OdString>& files) {
+  std::error_code error;
+  if (!entered.insert(std::filesystem::canonical(nativePath(joinPath(options.folder, inside)), error)).second) return;
   for (const OdString& path : findFiles(joinPath(joinPath(options.folder, inside), L"*"))) {
     const OdString name = inside.empty() ? fileName(path) : joinPath(inside, fileName(path));
     if (folderExists(path)) {
-      if (options.withSubfolders) addFiles(options, name, files);
+      if (options.withSubfolders) addFiles(options, name, entered, files);
       continue;
     }
     const OdString extension = fileExtension(path).lower();
@@ -99,7 +106,8 @@ OdString FolderOptions::remark() const {
 
 std::vector<OdString> FolderOptions::files() const {
   std::vector<OdString> found;
-  addFiles(*this, {}, found);
+  std::set<std::filesystem::path> entered;
+  addFiles(*this, {}, entered, found);
   return found;
 }
 

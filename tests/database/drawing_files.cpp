@@ -11,6 +11,7 @@
 #include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "entities/entity.h"
+#include "solids/polyface_mesh.h"
 
 namespace {
 
@@ -90,6 +91,8 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
                             {310, std::vector<uint8_t>(300, 7)}});
     drawing->getNamedObjectsDictionary(OdDb::kForWrite)->setAt(L"SAMPLE_DATA", std::move(record));
   }
+  open<OdDbBlockTableRecord>(drawing->getModelSpaceId(), OdDb::kForWrite)
+      ->appendOdDbEntity(std::make_unique<OdDbPolyFaceMesh>());  // without any vertex
   return drawing;
 }
 

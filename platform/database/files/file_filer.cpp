@@ -40,7 +40,7 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   wrResBufs(object.xData());
 
   const std::vector<const OdDbObject*> parts = std::move(parts_);
-  if (parts.empty()) return;
+  if (parts.empty() && dxfNameOf(object) != L"POLYLINE") return;  // others read no further without the end of one
   const OdDbObjectId layer = object.layerId();
   for (const OdDbObject* part : parts) writeObject(*part);
   out_.word(0, "SEQEND");

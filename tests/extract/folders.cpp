@@ -1,0 +1,20 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/path.h"
+#include "extract/folder_options.h"
+
+TEST(ExtractedFolders, LinksThatLeadBackUpAreEnteredOnce) {
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / "plans";
+  std::filesystem::create_directories(folder / "sub");
+  std::ofstream(folder / "a.dxf") << "x";
+  std::ofstream(folder / "sub" / "b.dxf") << "x";
+  std::filesystem::create_directory_symlink("..", folder / "sub" / "up");
+  std::filesystem::create_directory_symlink(".", folder / "self");
+  FolderOptions options;
+  options.folder = visiblePath(folder.string());
+  options.withSubfolders = true;
+  EXPECT_EQ(options.files(), (std::vector<OdString>{L"a.dxf", L"sub\\b.dxf"}));
+}
