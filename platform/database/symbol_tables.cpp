@@ -64,9 +64,9 @@ OdResult OdDbSymbolTableRecord::setName(const OdString& name) {
   const OdString old = name_;
   change(name_, name);
   if (table) table->names_->move(old, name, objectId());
-  if (table && !old.empty() && castTo<OdDbLayerTable>(table)) {
-    database()->getLayerStateManager()->layerWasRenamed(old, name);
-  }
+  if (!table || old.empty()) return eOk;
+  if (castTo<OdDbLayerTable>(table)) database()->getLayerStateManager()->layerWasRenamed(old, name);
+  if (castTo<OdDbLinetypeTable>(table)) database()->getLayerStateManager()->linetypeWasRenamed(old, name);
   return eOk;
 }
 

@@ -26,8 +26,10 @@ struct DrawingState {
   bool isSwitched = false;  // … for a command that still runs
 };
 
-bool isFileCommand(const OdString& name) {
-  static const std::set<OdString> names = {L"NEW", L"QNEW", L"CLOSE", L"QUIT", L"SAVE", L"SAVEAS", L"QSAVE"};
+// They draw nothing; and another layer made current would be a change that leaves nothing to redo.
+bool drawsNothing(const OdString& name) {
+  static const std::set<OdString> names = {L"NEW",   L"QNEW", L"CLOSE", L"QUIT", L"SAVE", L"SAVEAS",
+                                           L"QSAVE", L"UNDO", L"U",     L"REDO", L"MREDO"};
   return names.count(name);
 }
 bool takesBack(const OdString& name) { return name == L"U" || name == L"UNDO"; }
@@ -90,7 +92,7 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
 
  private:
   const AutoLayer* layerFor(const OdString& command) {
-    if (!shortVariable(mode) || !curDatabase() || isFileCommand(command)) return nullptr;
+    if (!shortVariable(mode) || !curDatabase() || drawsNothing(command)) return nullptr;
     for (const AutoLayerRule& rule : current().rules) {
       if (kvutWcMatchEx(command, rule.commands)) return rule.layer.get();
     }

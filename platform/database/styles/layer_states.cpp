@@ -337,8 +337,16 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
-// The current layer is always kept by its name, the others by other programs.
+// The current layer is always kept by its name; other programs keep all layers and linetypes so.
 void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdString& newName) {
+  renameInStates({8, 302}, oldName, newName);
+}
+void OdDbLayerStateManager::linetypeWasRenamed(const OdString& oldName, const OdString& newName) {
+  renameInStates({6}, oldName, newName);
+}
+
+void OdDbLayerStateManager::renameInStates(std::initializer_list<int> groups, const OdString& oldName,
+                                           const OdString& newName) {
   OdArray<OdString> states;
   getLayerStateNames(states);
   for (const OdString& state : states) {
@@ -346,7 +354,8 @@ void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdStr
     OdResBufList data = stored->rbChain();
     bool changes = false;
     for (OdResBuf& item : data) {
-      if ((item.type != 8 && item.type != 302) || !equalNoCase(item.text(), oldName)) continue;
+      const bool isName = std::find(groups.begin(), groups.end(), item.type) != groups.end();
+      if (!isName || !equalNoCase(item.text(), oldName)) continue;
       item = {item.type, newName};
       changes = true;
     }

@@ -76,9 +76,11 @@ class OdDbLayerStateManager {
   OdResult importLayerStateFromDb(const OdString& name, OdDbDatabase* source);
 
   void layerWasRenamed(const OdString& oldName, const OdString& newName);
+  void linetypeWasRenamed(const OdString& oldName, const OdString& newName);
 
  private:
   void markAsRestored(const OdString& name);
+  void renameInStates(std::initializer_list<int> groups, const OdString& oldName, const OdString& newName);
   OdResult store(const OdString& name, const OdResBufList& data);
 
   OdDbDatabase* database_;
