@@ -14,11 +14,42 @@ namespace {
 
 using Ref = OdDbOsnapPointRef;
 
-// The object at the end of a path, as it lies in the world, and the segment of a polyline.
+// The object at the end of a path and the segment of a polyline: as they lie in the world, or in coordinates of their
+// own.
 struct Target {
   std::unique_ptr<OdDbEntity> entity;
   OdGeCurve3dPtr segment;  // null: the whole object
+  OdGeMatrix3d toWorld;
 };
+
+struct Nested {
+  OdDbObjectId id;
+  OdGeMatrix3d toWorld;
+};
+
+Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
+  if (ids.isEmpty()) return {};
+  if (!handles.isEmpty()) {
+    auto insert = open<OdDbBlockReference>(ids.last());
+    auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());
+    OdDbDatabase* other = block ? block->xrefDatabase() : nullptr;
+    if (!other) return {};
+    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
+  }
+  Nested nested{ids.last(), {}};
+  for (size_t i = 0; i + 1 < ids.size(); ++i) {
+    if (auto container = open<OdDbBlockReference>(ids[i]))
+      nested.toWorld = nested.toWorld * container->blockTransform();
+    if (auto viewport = open<OdDbViewport>(ids[i])) nested.toWorld = nested.toWorld * viewport->modelToPaper();
+  }
+  return nested;
+}
+
+std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) {
+  auto entity = open<OdDbEntity>(id);
+  std::unique_ptr<OdDbEntity> copy;
+  return entity && entity->getTransformedCopy(matrix, copy) == eOk ? std::move(copy) : nullptr;
+}
 
 template <class Polyline>
 int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
@@ -30,7 +61,7 @@ int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
   return -1;
 }
 
-Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles) {
+Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles, bool inWorld = true) {
   OdDbObjectIdArray ids = path.objectIds;
   int segment = path.subentId.index - 1;
   if (auto vertex = open<OdDbVertex>(ids.isEmpty() ? OdDbObjectId() : ids.last())) {
@@ -39,7 +70,9 @@ Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handl
     if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, ids.last());
     ids.last() = vertex->ownerId();
   }
-  Target target{entityInWorld(ids, handles), nullptr};
+  const Nested nested = atEndOf(ids, handles);
+  Target target{copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d()), nullptr, {}};
+  if (!inWorld) target.toWorld = nested.toWorld;
   auto* curve = castTo<OdDbCurve>(target.entity.get());
   const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
   if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
@@ -118,22 +151,8 @@ OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
 }  // namespace
 
 std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
-  if (ids.isEmpty()) return nullptr;
-  if (!handles.isEmpty()) {
-    auto insert = open<OdDbBlockReference>(ids.last());
-    auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());
-    OdDbDatabase* other = block ? block->xrefDatabase() : nullptr;
-    if (!other) return nullptr;
-    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
-  }
-  OdGeMatrix3d toWorld;
-  for (size_t i = 0; i + 1 < ids.size(); ++i) {
-    if (auto container = open<OdDbBlockReference>(ids[i])) toWorld = toWorld * container->blockTransform();
-    if (auto viewport = open<OdDbViewport>(ids[i])) toWorld = toWorld * viewport->modelToPaper();
-  }
-  auto entity = open<OdDbEntity>(ids.last());
-  std::unique_ptr<OdDbEntity> copy;
-  return entity && entity->getTransformedCopy(toWorld, copy) == eOk ? std::move(copy) : nullptr;
+  const Nested nested = atEndOf(std::move(ids), handles);
+  return copyOf(nested.id, nested.toWorld);
 }
 
 OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
@@ -154,7 +173,9 @@ bool OdDbOsnapPointRef::isThere() const {
 }
 
 bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place) const {
-  const Target target = isThere() ? targetOf(path_, handles_) : Target();
+  // Which end, and how far along, is told of the object itself: in a block it may lie mirrored or turned.
+  const bool isToldOfItself = type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
+  const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
   if (!target.entity) return false;
   const OdDbEntity& entity = *target.entity;
   OdGePoint3dArray points;
@@ -173,9 +194,14 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place) const {
     entity.getOsnapPoints(snapModeOf(type_), 0, before, last.point, {}, points);
     return nearestOf(points, before, place.point);
   }
-  if (target.segment && onSegment(*target.segment, entity.normal(), type_, param_, place)) return true;
   const auto* curve = castTo<OdDbCurve>(&entity);
-  if (!target.segment && curve && onCurve(*curve, type_, param_, place)) return true;
-  entity.getOsnapPoints(snapModeOf(type_), 0, before, before, {}, points);
+  if (target.segment ? onSegment(*target.segment, entity.normal(), type_, param_, place)
+                     : curve && onCurve(*curve, type_, param_, place)) {
+    place.point.transformBy(target.toWorld);
+    return true;
+  }
+  const OdGePoint3d near = target.toWorld.inverse() * before;
+  entity.getOsnapPoints(snapModeOf(type_), 0, near, near, {}, points);
+  for (OdGePoint3d& point : points) point.transformBy(target.toWorld);
   return nearestOf(points, before, place.point);
 }

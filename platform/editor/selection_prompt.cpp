@@ -80,6 +80,16 @@ SelectionSet lastShown() {
   return {};
 }
 
+// What was selected and then frozen is out of sight, and stays as it is.
+SelectionSet withoutFrozen(SelectionSet set) {
+  SelectionSet frozen;
+  for (const SelectedObject& object : set) {
+    if (lmutads::isObjFrozened(object.id)) frozen.add(object);
+  }
+  if (!frozen.isEmpty()) set.remove(frozen);
+  return set;
+}
+
 }  // namespace
 
 void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
@@ -109,7 +119,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       if (found.isEmpty()) setErrno(kMissed);
       break;
     case SelectBy::kPickfirst:
-      if (shortVariable(L"PICKFIRST", 1)) found = session_.pickfirst;
+      if (shortVariable(L"PICKFIRST", 1)) found = withoutFrozen(session_.pickfirst);
       if (!session_.running.empty()) session_.running.back().hasReadPickfirst = true;
       break;
     case SelectBy::kPrevious:
@@ -146,7 +156,7 @@ bool SelectionRun::takePickfirst() {
   if (session_.running.empty() || mode_.has(L'S') || mode_.has(L'N') || !shortVariable(L"PICKFIRST", 1)) return false;
   RunningCommand& command = session_.running.back();
   if (!(command.flags & kUsesPickSet) || std::exchange(command.hasReadPickfirst, true)) return false;
-  const SelectionSet found = session_.pickfirst;
+  const SelectionSet found = withoutFrozen(session_.pickfirst);
   if (found.isEmpty()) return false;
   set_ = allowed(found);
   report(found.length(), 0, 0);
@@ -247,7 +257,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
   }
   const SelectBy by = methods[methodWords().match(method)].by;
   if (by == SelectBy::kLast) return join(lastShown());
-  if (by == SelectBy::kPrevious) return join(session_.previous, false);
+  if (by == SelectBy::kPrevious) return join(withoutFrozen(session_.previous), false);
   if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false), false);
   OdArray<OdGePoint3d> points;
   if (askPoints(by, points)) return join(objectsBy(by, points));
