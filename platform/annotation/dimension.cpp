@@ -273,7 +273,7 @@ void OdDbDimension::modified(const OdDbObject* notifier) {
 
 // ---- Following geometry ----
 
-void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine) {
+void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool isTurnedOver) {
   if (moved.empty()) return;
   const OdGeVector3d offset = moved[0].point - *associationPoint(moved[0].index);
   int count = 0;
@@ -286,7 +286,8 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
     transformBy(OdGeMatrix3d::translation(offset));
     return;
   }
-  const Hold before = hold();
+  Hold before = hold();
+  if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
   if (withLine) holdOn(before);
 }

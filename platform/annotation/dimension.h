@@ -70,12 +70,13 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
   virtual OdResult setAssociationPoint(int index, const OdGePoint3d& point) = 0;
   // The measured circle has another centre and radius. False: this dimension measures none.
   virtual bool followCircle(const OdGePoint3d& /*center*/, double /*radius*/) { return false; }
-  // The measured points moved; where all went the same way the dimension line and the text may go with them.
+  // The measured points moved; where all went the same way the dimension line and the text may go with them. What was
+  // turned over is measured on the other side of its first point.
   struct MovedPoint {
     int index;
     OdGePoint3d point;
   };
-  void followPoints(const std::vector<MovedPoint>& moved, bool withLine);
+  void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool isTurnedOver);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

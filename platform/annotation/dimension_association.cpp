@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
 #include "annotation/renumbered_segment.h"
+#include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -191,6 +192,27 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   if (std::abs(turned.nearPointParam() - reference->nearPointParam()) > 1e-9) setPointRef(index, &turned);
 }
 
+// The axis that the measured arc runs round from its first end to the second, as it is or as it was before the command;
+// zero where no arc is measured. Arcs run counter-clockwise from their start to their end, also those of polylines.
+OdGeVector3d OdDbDimAssoc::axisOfArc(bool wasBefore) const {
+  const auto* old = wasBefore ? castTo<OdDbDimAssoc>(objectBeforeCommand(objectId())) : nullptr;
+  const auto& [first, second, center, other] = old ? old->references_ : references_;
+  if (!first || !second || !center || center->osnapType() != OdDbOsnapPointRef::kCen) return {};
+  const OdDbObjectIdArray& ids = first->getIdPath().objectIds;
+  if (ids != second->getIdPath().objectIds) return {};
+  OdGeMatrix3d toWorld;
+  OdGeVector3d axis = OdGeVector3d::kZAxis;
+  for (OdDbObjectId id : ids) {
+    const auto now = open<OdDbObject>(id);
+    const OdDbObject* object = wasBefore ? objectBeforeCommand(id) : nullptr;
+    if (!object) object = now.get();
+    if (const auto* insert = castTo<OdDbBlockReference>(object)) toWorld = toWorld * insert->blockTransform();
+    if (const auto* curve = castTo<OdDbCurve>(object)) axis = curve->normal();
+  }
+  const bool isBackwards = (first->osnapType() == OdDbOsnapPointRef::kEnd) != (toWorld.det() < 0);
+  return toWorld * (isBackwards ? -axis : axis);
+}
+
 // On a sheet a dimension of what a viewport shows tells the true length, at whatever scale it is seen.
 void OdDbDimAssoc::followViewportScale(OdDbDimension& dimension) const {
   if (!isTransSpatial_) return;
@@ -245,7 +267,10 @@ void OdDbDimAssoc::followUp() {
     if (place.radius > 0 && dimension->followCircle(place.point, place.radius)) return;
     if (own && place.point.distanceTo(*own) > 1e-9) moved.push_back({i, place.point});
   }
-  dimension->followPoints(moved, geometryMoved);
+  // Several commands may follow each other in one step.
+  const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
+  change(followedAxis_, axis);
+  dimension->followPoints(moved, geometryMoved, before.dotProduct(axis) < 0);
 }
 
 // ---- Stored form ----

@@ -96,6 +96,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
  private:
   bool isAttached(const OdDbOsnapPointRef& reference) const;
   void followSegment(int index, const OdGePoint3d& point);
+  OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
   void followTurn(int index, const OdDbDimension& dimension);
 
@@ -104,6 +105,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   bool isTransSpatial_ = false;
   bool geometryMoved_ = false;  // since the last command; else the dimension was
   std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
+  OdGeVector3d followedAxis_;  // of the measured arc when the dimension last followed it; zero: not since it was read
 };
 
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
