@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
 #include "entities/polyline.h"
@@ -299,7 +300,8 @@ HostStatus CKvXlineCmd::offsetBy(double distance) {
     const OdGeVector3d up = ucsNormalVector();
     if (object.direction.isParallelTo(up)) return RTNORM;
     OdGeVector3d across = up.crossProduct(object.direction).normal();
-    const OdGeVector3d toSide = (kvdbUcs2Wcs(side) - object.point).project(up, lmutads::getCurViewDirection());
+    side = kvdbUcs2Wcs(side);
+    const OdGeVector3d toSide = (side - object.point).project(up, sightOf(side));
     if (toSide.dotProduct(across) < 0) across.negate();
     const auto line = OdDbXline(object.point + across * distance, object.direction);
     auto added = std::make_unique<OdDbXline>(line);

@@ -95,12 +95,12 @@ bool canExplode(OdDbObjectId id) {
   }
   if (type->isDerivedFrom(OdDbArcDimension::desc()) || type->isDerivedFrom(OdDbRadialDimensionLarge::desc()))
     return false;
-  for (OdRxClass* each : {OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbDimension::desc(),
-                          OdDbPolygonMesh::desc(), OdDbMline::desc()}) {
+  for (OdRxClass* each :
+       {OdDbPolyline::desc(), OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbDimension::desc(),
+        OdDbPolygonMesh::desc(), OdDbMline::desc(), OdDb3dSolid::desc(), OdDbBody::desc(), OdDbRegion::desc()}) {
     if (type->isDerivedFrom(each)) return true;
   }
-  return type->isDerivedFrom(OdDb3dSolid::desc()) || type->isDerivedFrom(OdDbBody::desc()) ||
-         type->isDerivedFrom(OdDbRegion::desc());
+  return false;
 }
 
 OdDbObjectIdArray withoutOthers(const OdDbObjectIdArray& selected) {

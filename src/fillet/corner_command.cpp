@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/views.h"
 #include "entities/helix.h"
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
@@ -88,7 +89,7 @@ HostStatus CKvTrimAngleCmd::pickOne(const OdString& prompt, SelectedObject& pick
     }
     picked.by = SelectedBy::kPick;
     picked.point = kvdbUcs2Wcs(point);
-    picked.direction = lmutads::getCurViewDirection();
+    picked.direction = sightOf(picked.point);
     return RTNORM;
   }
 }

@@ -2,6 +2,7 @@
 
 #include "app/new_entity.h"
 #include "drag/following_drag.h"
+#include "editor/views.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 
@@ -9,7 +10,7 @@ static constexpr Keywords fromOption{25041, L"From _From"}, undoOption{25042, L"
 static constexpr Keywords closeOptions{25043, L"Close Undo _Close Undo"};
 
 OdGePoint2d ClipDrawing::onPicture(const OdGePoint3d& world) const {
-  const OdGeVector3d along = toWorld_.inverse() * lmutads::getCurViewDirection();
+  const OdGeVector3d along = toWorld_.inverse() * sightOf(world);
   OdGePoint3d point = toWorld_.inverse() * world;
   if (std::abs(along.z) > 1e-10) point -= along * (point.z / along.z);
   return {std::clamp(point.x, least_.x, most_.x), std::clamp(point.y, least_.y, most_.y)};

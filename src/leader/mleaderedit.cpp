@@ -8,6 +8,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "geometry/linear3d.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
@@ -61,7 +62,7 @@ HostStatus CKvMLeaderEditCmd::select() {
 // Where the plane of the multileader is seen at the cursor.
 OdGePoint3d inPlaneOf(const OdDbMLeader& multileader, const OdGePoint3d& cursor) {
   const OdGePlane plane(multileader.contentPoint(), multileader.normal());
-  const OdGeVector3d view = lmutads::getCurViewDirection();
+  const OdGeVector3d view = sightOf(cursor);
   const bool isSeenFromEdge = std::abs(view.dotProduct(plane.normal())) < 1e-6;
   return cursor.project(plane, isSeenFromEdge ? plane.normal() : view);
 }

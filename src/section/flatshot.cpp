@@ -189,11 +189,9 @@ int CKvFlatShotCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;
-  SeenLines lines;
-  if (!bodies.empty())
-    lines = linesInView(bodies, toward, axes.column(1), center,
-                        {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
   if (bodies.empty()) return kvutPrintf(nothingToShow), RTERROR;
+  SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
+                                {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
   if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =

@@ -1,4 +1,6 @@
 // FLATTEN: objects become flat, in the plane of the view.
+#include <map>
+
 #include "annotation/dimension.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -29,15 +31,16 @@ constexpr Text askObjects{52083, L"Select objects to convert to 2d..."};
 class CKvFlattenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FlattenCmd"; }
   int execute() override;
-  OdDbEntityArray flattened(const OdDbEntity& entity) const;
-  std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference) const;
+  OdDbEntityArray flattened(const OdDbEntity& entity);
+  std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference);
 
   OdGePlane plane_;
+  std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
 };
 
 // Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces or what
 // they draw. What can't be flattened gives nothing.
-OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
+OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   OdDbEntityArray made;
   std::unique_ptr<OdDbEntity> copy;
   const OdGeVector3d toward = plane_.normal();
@@ -48,7 +51,6 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
     return made;
   }
   if (OdGePlane own; entity.normal().isParallelTo(toward) && !castTo<OdDbCurve>(&entity)) {
-    OdGeExtents3d box;
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
     if (isFlat)
@@ -79,7 +81,7 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) const {
 }
 
 // A block of its own with everything inside flat.
-std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockReference& reference) const {
+std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockReference& reference) {
   const auto source = open<OdDbBlockTableRecord>(reference.blockTableRecord());
   if (!source) return nullptr;
   OdDbEntityArray contents, parts;
@@ -94,8 +96,10 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   const auto table = curDatabase()->getBlockTable(OdDb::kForWrite);
   OdDbObjectId taken;
   OdString name;
-  for (int i = 1; name.empty() || table->getAt(name, taken) == eOk; ++i)
-    name = OdString(source->getName()).trimLeft(L"*") + formatText(L"-flatten-%d", i);
+  int& number = lastNumbers_[reference.blockTableRecord()];
+  do {
+    name = OdString(source->getName()).trimLeft(L"*") + formatText(L"-flatten-%d", ++number);
+  } while (table->getAt(name, taken) == eOk);
   auto record = std::make_unique<OdDbBlockTableRecord>();
   record->setName(name);
   const auto block = table->add(std::move(record));

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/face.h"
 #include "entities/solid.h"
@@ -45,7 +46,7 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
 
 std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked) {
   if (!body.shape()) return nullptr;
-  const OdGePlane screen(picked, lmutads::getCurViewDirection());
+  const OdGePlane screen(picked, sightOf(picked));
   const std::vector<BodyParts::Edge>& edges = modeller().parts(body.shape()).edges;
   const BodyParts::Edge* nearest = nullptr;
   double best = 1e300;

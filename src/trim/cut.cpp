@@ -119,7 +119,7 @@ std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject
   if (!hatch.normal().isEqualTo(ucsNormalVector())) return {};
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
-  for (OdGePoint3d& point : points) point = point.project(plane, rules.sight);
+  for (OdGePoint3d& point : points) point = point.project(plane, sightOf(point));
   OdDbObjectIdArray cutters = edges.near(hatch, false, rules);
   std::erase(cutters, picked.id);
   TrimRecord record;
