@@ -228,6 +228,7 @@ void YbTcScheme::keepOnePalette() {
 void YbTcScheme::loadCatalogFile() {
   const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
   bool isRead = false;
+  readOnly_ = false;
   if (fileExists(file) || fileExists(backup)) {
     const YbTcFileLock lock(file);
     FileStatus status;

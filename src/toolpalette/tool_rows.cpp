@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "database/database.h"
+#include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "toolpalette/packages.h"
@@ -113,16 +114,18 @@ void ToolRows::named(const OdString& name, NamedKind kind, const std::function<O
                      const std::function<void(const OdString&)>& put) {
   std::vector<OdString> choices;
   if (kind == kLinetype) choices = {L"ByLayer", L"ByBlock"};
-  const auto isNew = [&](const OdString& found) {
-    return !found.empty() && std::ranges::none_of(choices, [&](const OdString& c) { return equalNoCase(c, found); });
+  const auto isReserved = [kind](const OdString& found) {
+    return kind == kLinetype && (symbol::isByLayerName(found) || symbol::isByBlockName(found));
   };
   if (const OdDbDatabase* drawing = curDatabase()) {
     const OdDbObjectId tables[] = {drawing->getLayerTableId(), drawing->getLinetypeTableId(),
                                    drawing->getTextStyleTableId(), drawing->getDimStyleTableId()};
     for (OdDbObjectId id : drawing->getSymbolTable(tables[kind])->newIterator())
-      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); isNew(found)) choices.push_back(found);
+      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); !found.empty() && !isReserved(found))
+        choices.push_back(found);
   }
-  if (isNew(value())) choices.push_back(value());
+  const auto isValue = [now = value()](const OdString& choice) { return equalNoCase(choice, now); };
+  if (!value().empty() && std::ranges::none_of(choices, isValue)) choices.push_back(value());
   choices.push_back(current());
   add(
       name, [value] { return value().empty() ? current() : value(); },

@@ -7,6 +7,7 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/layout.h"
+#include "database/objects_of_class.h"
 #include "database/styles/material.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
@@ -76,13 +77,11 @@ OdString drawingVersionName(const OdDbDatabase& drawing) {
 }
 
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing) {
-  OdDbObjectIdArray lights;
-  for (OdDbObjectId blockId : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(blockId);
-    if (block->isFromExternalReference() || block->isDependent()) continue;
-    for (OdDbObjectId id : block->newIterator())
-      if (id.objectClass() == OdDbLight::desc()) lights.append(id);
-  }
+  OdDbObjectIdArray lights = objectsOfClass(drawing, OdDbLight::desc());
+  std::erase_if(lights, [](OdDbObjectId id) {
+    const auto block = open<OdDbBlockTableRecord>(open<OdDbLight>(id)->ownerId());
+    return !block || block->isFromExternalReference() || block->isDependent();
+  });
   return lights;
 }
 
