@@ -12,6 +12,7 @@
 #include "entities/mtext.h"
 #include "entities/previews.h"
 #include "entities/text.h"
+#include "hatch/fill_angle.h"
 #include "hatch/gradient_settings.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
@@ -158,7 +159,7 @@ static OdString gradientAnswers(const OdDbHatch& hatch) {
 static OdString hatchAnswers(const OdDbHatch& hatch) {
   if (hatch.hatchObjectType() == OdDbHatch::kGradientObject) return gradientAnswers(hatch);
   if (hatch.isSolidFill()) return L";_P;_S;";
-  const double degrees = hatch.patternAngle() * 180 / OdaPI;
+  const double degrees = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch)) * 180 / OdaPI;
   if (hatch.patternType() == OdDbHatch::kUserDefined)
     return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace(), hatch.patternDouble() ? L"_Y" : L"_N");
   if (!isOneAnswer(hatch.patternName(), L" ;^\\\"()")) return {};
