@@ -118,13 +118,16 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
 }
 
 void synchronizeReferences(OdDbObjectId block, bool inOrder) {
+  // Found before anything changes: after changes the whole drawing is searched anew.
+  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> references;
   for (OdDbObjectId each : blocksShownFor(block)) {
+    references.push_back({each, open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()});
+  }
+  for (const auto& [each, ids] : references) {
     const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(each);
     OdArray<OdString> order;
     for (OdDbObjectId id : definitions) order.append(open<OdDbAttributeDefinition>(id)->tag());
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(each)->getBlockReferenceIds()) {
-      synchronize(id, definitions, inOrder ? &order : nullptr);
-    }
+    for (OdDbObjectId id : ids) synchronize(id, definitions, inOrder ? &order : nullptr);
   }
 }
 

@@ -9,8 +9,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
-#include "database/styles/view_records.h"
-#include "database/styles/visual_style.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "editor/views.h"
@@ -217,13 +215,10 @@ Values namesOfVisualStyles(const OdDbDatabase&) {
   return names;
 }
 bool visualStyle(PropertyValue& value) {
-  const OdDbObjectId active = curDatabase()->activeViewportId();
-  const auto viewport = open<OdDbViewport>(active);
-  const auto record = open<OdDbViewportTableRecord>(active);
-  const OdDbObjectId id = viewport ? viewport->visualStyle() : record ? record->visualStyle() : OdDbObjectId();
+  const OdDbObjectId id = styleOfCurrentViewport();
   value = OdString(currentStyle);
   for (const VisualStyleEntry& entry : visualStyles()) {
-    if (entry.id == id || (!id && entry.type == OdGiVisualStyle::k2DWireframe)) value = entry.shownName;
+    if (entry.id == id) value = entry.shownName;
   }
   return true;
 }

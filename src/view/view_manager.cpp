@@ -2,6 +2,7 @@
 #include "annotation/annotative.h"
 #include "core/variables.h"
 #include "database/styles/layer_states.h"
+#include "database/styles/shown_view.h"
 #include "database/transactions.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -233,7 +234,10 @@ void CDlgViewManage::editBoundaries() {
   if (status != RTNORM || !window) return;
   {
     auto view = open<OdDbViewTableRecord>(id, OdDb::kForWrite);
-    view->setCenterPoint(window->center), view->setHeight(window->height), view->setWidth(window->width);
+    ViewValues values = view->view();
+    values.center = window->center, values.height = window->height, values.width = window->width;
+    placeEye(values);
+    view->setView(values);
   }
   showSelected();
   noteChange();

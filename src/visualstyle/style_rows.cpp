@@ -219,8 +219,7 @@ void StyleRows::variableColor(const Title& title, const wchar_t* variable) {
       {{}, pickColor}, title.tip);
 }
 
-// Strengths that can be off
-// --------------------------------------------------------------------------------------------
+// Strengths that can be off -------------------------------------------------------------------------------------------
 
 constexpr std::pair<int, int> switches[] = {
     {kFaceModifiers, 2}, {kFaceModifiers, 1}, {kEdgeModifiers, 1}, {kEdgeModifiers, 2}};
