@@ -96,7 +96,9 @@ static bool goesToPalette(const OdString& line, OdString& point) {
   CKvRxPaletteSet* palette = end == line.npos ? nullptr : palettes->find(line.substr(3, end - 3));
   if (!palette) return false;
   constexpr std::wstring_view target = L" to drawing ";
-  const size_t drop = line.rfind(target), length = drop == line.npos ? line.size() : drop + target.size() - 1;
+  const bool isDrag = line.find(L" drag ", end) != line.npos;  // a text that is entered may have these words, too
+  const size_t drop = isDrag ? line.rfind(target) : line.npos;
+  const size_t length = drop == line.npos ? line.size() : drop + target.size() - 1;
   if (drop != line.npos) point = line.substr(length + 1);
   workOnPalette(palette->m_hWnd, line.substr(end + 1, length - end - 1));
   return true;

@@ -129,6 +129,11 @@ TemporaryUcs::~TemporaryUcs() {
   if (isSet_) set(*workingDatabase(), {old_, oldName_, oldView_});
 }
 
+OdGeMatrix3d ucsOf(const ViewValues& view) {
+  return OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
+                                   view.ucsXAxis.crossProduct(view.ucsYAxis));
+}
+
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs) {
   const OdGePoint3d middle = shownView(view, 1, 1).target();
   view.direction = ucs.column(2);
@@ -148,8 +153,6 @@ void takeUcsOfViewport() {
     view = viewport.view(), isItsOwn = viewport.settings().ucsPerViewport;
   });
   if (!isItsOwn) return keepInViewport();
-  const OdGeVector3d z = view.ucsXAxis.crossProduct(view.ucsYAxis);
-  set(*database,
-      {OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis, z), view.ucsId, view.ucsView});
+  set(*database, {ucsOf(view), view.ucsId, view.ucsView});
   followWithViews({});
 }

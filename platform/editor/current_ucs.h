@@ -26,6 +26,8 @@ class TemporaryUcs {
   const bool isSet_;
 };
 
+OdGeMatrix3d ucsOf(const ViewValues& view);  // the one that it keeps
+
 // Straight down on a system, in parallel and without clipping planes. What was in the middle stays there.
 ViewValues planOf(ViewValues view, const OdGeMatrix3d& ucs);
 

@@ -7,6 +7,7 @@
 #include "editor/active_viewport.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/current_ucs.h"
 #include "editor/point_prompt.h"
 #include "editor/ucs_icon.h"
 #include "editor/views.h"
@@ -153,11 +154,6 @@ const std::vector<std::vector<OdGePoint2d>>& strokesOf(wchar_t name) {
   return name == L'X' ? x : name == L'Y' ? y : name == L'Z' ? z : w;
 }
 
-OdGeMatrix3d systemOf(const ViewValues& view) {
-  return OdGeMatrix3d::coordSystem(view.ucsOrigin, view.ucsXAxis, view.ucsYAxis,
-                                   view.ucsXAxis.crossProduct(view.ucsYAxis));
-}
-
 // Where the clipping planes of a view leave something to see.
 double visibleDepth(const ViewPrism& sight, double room) {
   if (sight.farthest < 0 && sight.nearest > 0) return 0;
@@ -175,13 +171,13 @@ UcsIcon::UcsIcon(const OdGsView& view)
 UcsIcon::UcsIcon(const OdGsView& view, const OdDbViewportTableRecord& tile)
     : view_(view),
       settings_(tile.settings()),
-      system_(settings_.ucsPerViewport ? systemOf(tile.view()) : kvedGetCurrentUCS()) {}
+      system_(settings_.ucsPerViewport ? ucsOf(tile.view()) : kvedGetCurrentUCS()) {}
 
 UcsIcon::UcsIcon(const OdGsView& sheet, const OdDbViewport& viewport)
     : view_(shownView(viewport.view(), int(viewport.width() / sheet.pixelSize()),
                       int(viewport.height() / sheet.pixelSize()))),
       settings_(viewport.settings()),
-      system_(systemOf(viewport.view())),
+      system_(ucsOf(viewport.view())),
       toSheet_(OdGeMatrix3d::translation(viewport.centerPoint().asVector()) *
                OdGeMatrix3d::scaling(viewport.customScale())) {}
 

@@ -36,6 +36,20 @@ Pixels picture(const OdGiDrawable& drawable, OdGsView::RenderMode mode = OdGsVie
   canvas.finish();
   return pixels;
 }
+Pixels shown(const Drawable& drawable, const FaceStyle& style) {
+  Pixels pixels(100, 100, 0xFF000000);
+  OdGsView from = view();
+  from.faces = style;
+  Canvas canvas(pixels);
+  Renderer renderer(canvas, from, {});
+  DepthCanvas depths(pixels);
+  if (style.intersections) depths.showIntersections({0xFF0000FF, style.intersections->dashes});
+  renderer.depths = &depths;
+  renderer.draw(&drawable);
+  depths.finish();
+  canvas.finish();
+  return pixels;
+}
 void square(OdGiWorldDraw& draw, int color, double low, double high, double z) {
   const OdGePoint3d corners[] = {{low, low, z}, {high, low, z}, {high, high, z}, {low, high, z}};
   const int face[] = {4, 0, 1, 2, 3};
@@ -62,19 +76,7 @@ TEST(Drawing, FacesShowAsTheirStyleSays) {
     square(draw, 3, 20.5, 80.5, 0);
     square(draw, 1, 40.5, 60.5, 5);
   });
-  const auto middle = [&](const FaceStyle& style) {
-    Pixels pixels(100, 100, 0xFF000000);
-    OdGsView from = view();
-    from.faces = style;
-    Canvas canvas(pixels);
-    Renderer renderer(canvas, from, {});
-    DepthCanvas depths(pixels);
-    renderer.depths = &depths;
-    renderer.draw(&two);
-    depths.finish();
-    canvas.finish();
-    return pixels.at(50, 50) & 0xFFFFFF;
-  };
+  const auto middle = [&](const FaceStyle& style) { return shown(two, style).at(50, 50) & 0xFFFFFF; };
   FaceStyle style;
   EXPECT_EQ(middle(style), 0xFF0000u);
   style.alpha = 51;  // a fifth of the red one over a fifth of the green one
@@ -82,23 +84,6 @@ TEST(Drawing, FacesShowAsTheirStyleSays) {
   style.alpha = 255, style.colors = FaceStyle::kOneColor, style.color = OdCmEntityColor(1, 2, 3);
   EXPECT_EQ(middle(style), 0x010203u);
 }
-
-namespace {
-Pixels shown(const Drawable& drawable, const FaceStyle& style) {
-  Pixels pixels(100, 100, 0xFF000000);
-  OdGsView from = view();
-  from.faces = style;
-  Canvas canvas(pixels);
-  Renderer renderer(canvas, from, {});
-  DepthCanvas depths(pixels);
-  if (style.intersections) depths.showIntersections({0xFF0000FF, style.intersections->dashes});
-  renderer.depths = &depths;
-  renderer.draw(&drawable);
-  depths.finish();
-  canvas.finish();
-  return pixels;
-}
-}  // namespace
 
 // A slope runs through a level face at x = 50. Beyond its end the level one lies far below: that is no place to meet.
 TEST(Drawing, TellsWhereFacesOfTwoObjectsMeet) {
