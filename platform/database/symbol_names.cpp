@@ -8,6 +8,12 @@ bool isValidSymbolName(std::wstring_view name) {
   return !name.empty() && name.size() <= 255 && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos;
 }
 
+OdString validSymbolName(OdString text) {
+  for (wchar_t& letter : text)
+    if (!isValidSymbolName({&letter, 1})) letter = L'_';
+  return text;
+}
+
 OdString storedName(OdString name) {
   std::replace(name.begin(), name.end(), L'?', L'_');
   return name;

@@ -5,6 +5,7 @@
 
 // Not empty, at most 255 characters, and none of \ < > / ? " : ; * | , = `
 bool isValidSymbolName(std::wstring_view name);
+OdString validSymbolName(OdString text);  // with _ for each letter that names can't have
 // A name as a file holds it. Programs write question marks for letters that they can't, which no name may have.
 OdString storedName(OdString name);
 HostStatus kvdbSNValid(const wchar_t* name, int flags = 0);  // RTNORM when valid; EXTNAMES 0 allows 31 characters

@@ -28,11 +28,7 @@ OdResult kvdbOverlayXref(OdDbDatabase* drawing, const OdString& path, const OdSt
 }
 
 OdString kvedXrefCreateBlockname(const OdString& path) {
-  OdString plain = withoutExtension(fileName(path));
-  for (wchar_t& c : plain) {
-    if (!isValidSymbolName(std::wstring_view(&c, 1))) c = L'_';
-  }
-  plain = plain.left(250);
+  const OdString plain = validSymbolName(withoutExtension(fileName(path))).left(250);
   OdString name = plain;
   const auto isOtherBlock = [&] {
     const auto block = open<OdDbBlockTableRecord>(blockNamed(nullptr, name));

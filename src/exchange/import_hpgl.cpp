@@ -146,10 +146,7 @@ OdDbEntityArray CTARNHpgl2::finish() {
 }
 
 OdString blockNameOf(const OdString& file) {
-  OdString name = withoutExtension(fileName(file));
-  for (wchar_t& c : name) {
-    if (!isValidSymbolName(OdString(1, c))) c = L'_';
-  }
+  const OdString name = validSymbolName(withoutExtension(fileName(file)));
   return name.empty() ? OdString(L"_") : name;
 }
 

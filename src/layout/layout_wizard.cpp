@@ -127,9 +127,7 @@ void CKvLayoutWizData::insertTitleBlock() {
                                                    : paperUnits == 0 ? OdDb::kUnitsInches
                                                                      : OdDb::kUnitsMillimeters));
   if (titleBlock == kAsBlock) {
-    OdString name = withExtension(fileName(titleBlockPath), L"");
-    for (wchar_t& letter : name)
-      if (!isValidSymbolName({&letter, 1})) letter = L'_';
+    const OdString name = validSymbolName(withExtension(fileName(titleBlockPath), L""));
     kvedCommand(L"_.-INSERT", name + L"=" + titleBlockPath, OdGePoint3d(), 1, 1, 0);
   } else {
     kvedCommand(L"_.-XREF", L"_A", titleBlockPath, OdGePoint3d(), 1, 1, 0);

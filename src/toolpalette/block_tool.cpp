@@ -107,9 +107,7 @@ bool YbTcBlockTool::initFromDrawingFile(const OdString& file) {
   setName(name);
   // A block inside the drawing may bear the name of the file: both are wanted.
   const auto blocks = drawing.getBlockTable();
-  OdString plain = name;
-  for (wchar_t& c : plain)
-    if (!isValidSymbolName(OdString(1, c))) c = L'_';
+  const OdString plain = validSymbolName(name);
   blockName_ = plain;
   for (int i = 1; blocks->has(blockName_); ++i) blockName_ = formatText(L"%s_%d", plain, i);
   sourceFile_ = absolutePath(file);
