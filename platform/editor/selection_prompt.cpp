@@ -316,7 +316,7 @@ SelectionRun::Next SelectionRun::pick(const Answer& answer) {
     object.id = answer.entity;
     object.by = SelectedBy::kPick;
     object.point = kvdbUcs2Wcs(answer.point);
-    object.direction = lmutads::getCurViewDirection();
+    object.direction = sightOf(object.point);
     SelectionSet found;
     found.add(object);
     return join(found);
