@@ -107,8 +107,9 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
       rest.push_back(item);
       continue;
     }
+    const size_t first = i;
     if (isList && i + 1 < data.size() && data[i + 1].type == 1002) i += 2;
-    for (; i + 1 < data.size() && data[i].type == 1070; i += 2) {
+    for (; i + 1 < data.size() && data[i].type == 1070 && data[i + 1].type != 1001; i += 2) {
       const DimensionVariable* variable = findDimensionVariable(int(data[i].integer()));
       if (!variable) continue;
       const Dim which = indexOf(*variable);
@@ -119,7 +120,8 @@ OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabas
         continue;
       if (!checkValue(which, value)) values[which] = std::move(value);
     }
-    if (isFillPair || (i < data.size() && data[i].type == 1001)) --i;  // the brace that ends the list is stepped over
+    // The brace that ends the list is stepped over, and so is a number without its value.
+    if (i > first && (isFillPair || (i < data.size() && data[i].type == 1001))) --i;
   }
   return rest;
 }

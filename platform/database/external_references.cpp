@@ -385,9 +385,7 @@ class ThawedLayers {
     if (!viewportLayers.frozen) return;
     const std::unordered_set<OdDbObjectId> thawed(layers.begin(), layers.end());
     for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator()) {
-      const auto block = open<OdDbBlockTableRecord>(blockId);
-      if (!block->isLayout()) continue;
-      for (OdDbObjectId id : block->newIterator()) {
+      for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports()) {
         const OdDbObjectIdArray frozen = viewportLayers.frozen(id);
         OdDbObjectIdArray left = frozen;
         if (!std::erase_if(left, [&](OdDbObjectId layer) { return thawed.contains(layer); })) continue;

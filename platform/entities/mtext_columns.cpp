@@ -2,6 +2,7 @@
 // data.
 #include "database/database.h"
 #include "database/files/drawing_writer.h"
+#include "database/objects_of_class.h"
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
 
@@ -90,8 +91,7 @@ void join(OdDbMText& text, OdResBufList data) {
 
 void joinAll(OdDbDatabase* drawing) {
   const auto isMark = [](const OdResBuf& item) { return item.type == 1000 && item.text().starts_with(L"ACAD_MTEXT_"); };
-  for (OdDbObjectId id : drawing->objectIds()) {
-    if (id.objectClass() != OdDbMText::desc()) continue;
+  for (OdDbObjectId id : objectsOfClass(*drawing, OdDbMText::desc())) {
     OdResBufList data;
     if (const auto text = open<OdDbMText>(id)) data = text->xData(application);  // one that was joined before is gone
     if (std::ranges::any_of(data, isMark)) join(*open<OdDbMText>(id, OdDb::kForWrite, kOpenOnLockedLayer), data);

@@ -287,6 +287,8 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
       {"vertex with the handle of its polyline",
        entities + "0\nPOLYLINE\n5\nA0\n0\nVERTEX\n5\nA0\n10\n1\n0\nVERTEX\n5\nA1\n10\n2\n0\nSEQEND\n" + end, 1},
       {"vertices of an insert", entities + "0\nINSERT\n66\n1\n2\nA\n0\nVERTEX\n10\n1\n0\nSEQEND\n" + end, 1},
+      {"a variable of a dimension without its value",
+       entities + "0\nDIMENSION\n70\n1\n10\n5\n20\n5\n13\n0\n14\n5\n1001\nTARN_DIMTFILL\n1070\n69\n" + end, 1},
       {"things of another kind under known names",
        entities + line + "0\nENDSEC\n" + mlineStyles + "0\nXRECORD\n5\n20\n330\nC\n0\nDICTIONARY\n5\n21\n330\nC\n3\n" +
            "ByLayer\n350\n22\n0\nXRECORD\n5\n22\n330\n21\n" + end,
@@ -325,6 +327,27 @@ TEST_F(DrawingFiles, VerticesAreOfTheKindOfTheirPolyline) {
   OdResBuf corner;
   ASSERT_TRUE(back.headerVar(L"EXTMAX", corner));
   EXPECT_EQ(corner.point(), OdGePoint3d(5, 0, 7));
+}
+
+// Others name only what vertices of all kinds have in common.
+TEST_F(DrawingFiles, FlagsTellTheKindsOfVertices) {
+  const auto polyline = [](const std::string& kind, int flags, int height, int vertexFlags) {
+    const std::string entity = "100\nAcDbEntity\n8\n0\n100\n";
+    std::string text = "0\nPOLYLINE\n" + entity + kind + "\n66\n1\n70\n" + std::to_string(flags) + "\n";
+    for (const char* x : {"1", "5"}) {
+      text += "0\nVERTEX\n" + entity + "AcDbVertex\n10\n" + x + "\n20\n0\n30\n" + std::to_string(height) + "\n70\n" +
+              std::to_string(vertexFlags) + "\n";
+    }
+    return text + "0\nSEQEND\n";
+  };
+  write("a.dxf", "0\nSECTION\n2\nENTITIES\n" + polyline("AcDb2dPolyline", 0, 0, 0) +
+                     polyline("AcDb3dPolyline", 8, 7, 32) + "0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk);
+  OdGeExtents3d box;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator())
+    EXPECT_EQ(open<OdDbEntity>(id)->getGeomExtents(box), eOk);
+  EXPECT_EQ(box.maxPoint.z, 7);
 }
 
 TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {

@@ -326,18 +326,19 @@ DrawingReader::Head DrawingReader::head() const {
 }
 
 const OdRxClass* DrawingReader::classOfObject() {
-  // These names tell the class, except for arrays of inserts.
+  // The last of these names mostly is that of the class. Otherwise flags may tell it, as for arrays of inserts.
   auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
   const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
   const bool isArray = isAt("INSERT") && (integerOf(items_, 70) > 1 || integerOf(items_, 71) > 1);
-  if (marker.empty() || marker == "AcDbEntity" || isArray) return classOfGroups(fromUtf8(type_), items_);
   for (const KnownType& known : knownTypes_) {
-    if (known.marker == marker && known.type == type_) return known.found;
+    if (!isArray && known.marker == marker && known.type == type_) return known.found;
   }
-  constexpr size_t most = 64;  // names that are all different must not make a long list
+  const OdRxClass* found = classOfGroups(fromUtf8(type_), items_);
+  if (!found || found->name() != fromUtf8(marker)) return found;
+  constexpr size_t most = 64;  // types in ever new spellings must not make a long list
   if (knownTypes_.size() == most) knownTypes_.clear();
-  return knownTypes_.emplace_back(std::string(type_), std::string(marker), classOfGroups(fromUtf8(type_), items_))
-      .found;
+  knownTypes_.emplace_back(std::string(type_), std::string(marker), found);
+  return found;
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {

@@ -25,6 +25,8 @@ T numberIn(std::string_view text, Options... options) {
   return value;
 }
 
+double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
+
 // Most numbers have few enough digits for one exact division; the others take the long way.
 double realIn(std::string_view text) {
   static constexpr double powers[] = {1,    1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
@@ -48,15 +50,11 @@ double realIn(std::string_view text) {
     }
   }
   const size_t count = size_t(at - begin), decimals = dot ? size_t(at - dot) - 1 : 0;
-  if (at != end || count - (dot != nullptr) - 1 >= mostDigits || digits > greatestExact) {
-    const double value = numberIn<double>(text);
-    return std::isfinite(value) ? value : 0;
-  }
+  if (at != end || count - (dot != nullptr) - 1 >= mostDigits || digits > greatestExact)
+    return finiteOrZero(numberIn<double>(text));
   const double value = double(digits) / powers[decimals];
   return isNegative ? -value : value;
 }
-
-double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 
 // The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
 bool isFirstAxis(int group) {

@@ -51,13 +51,17 @@ bool forEachUnread(std::span<const DxfItem> items, Take&& take) {
   return true;
 }
 
+bool isAmong(const auto& known, std::string_view marker, int group) {
+  return std::any_of(known.begin(), known.end(),
+                     [&](const auto& unread) { return unread.group == group && unread.marker == marker; });
+}
+
 }  // namespace
 
 bool ForeignGroupFinder::isUsual(const OdRxClass* type, std::span<const DxfItem> items) const {
   const auto known = usual_.find(type);
   return known != usual_.end() && forEachUnread(items, [&](std::string_view marker, int group) {
-           return std::any_of(known->second.begin(), known->second.end(),
-                              [&](const Unread& unread) { return unread.group == group && unread.marker == marker; });
+           return isAmong(known->second, marker, group);
          });
 }
 
@@ -65,7 +69,7 @@ void ForeignGroupFinder::noteUsual(const OdRxClass* type, std::span<const DxfIte
   constexpr size_t most = 50;
   std::vector<Unread>& usual = usual_[type];
   forEachUnread(items, [&](std::string_view marker, int group) {
-    if (usual.size() < most) usual.push_back({std::string(marker), group});
+    if (usual.size() < most && !isAmong(usual, marker, group)) usual.push_back({std::string(marker), group});
     return true;
   });
 }

@@ -347,19 +347,19 @@ void OdDbLayerStateManager::linetypeWasRenamed(const OdString& oldName, const Od
 
 void OdDbLayerStateManager::renameInStates(std::initializer_list<int> groups, const OdString& oldName,
                                            const OdString& newName) {
+  const auto isMeant = [&](const OdResBuf& item) {
+    return std::find(groups.begin(), groups.end(), item.type) != groups.end() && equalNoCase(item.text(), oldName);
+  };
   OdArray<OdString> states;
   getLayerStateNames(states);
   for (const OdString& state : states) {
     auto stored = record(*this, state, OdDb::kForRead);
+    if (std::ranges::none_of(stored->rbChain(), isMeant)) continue;
     OdResBufList data = stored->rbChain();
-    bool changes = false;
     for (OdResBuf& item : data) {
-      const bool isName = std::find(groups.begin(), groups.end(), item.type) != groups.end();
-      if (!isName || !equalNoCase(item.text(), oldName)) continue;
-      item = {item.type, newName};
-      changes = true;
+      if (isMeant(item)) item = {item.type, newName};
     }
-    if (changes && stored.upgradeOpen() == eOk) stored->setFromRbChain(data);
+    if (stored.upgradeOpen() == eOk) stored->setFromRbChain(data);
   }
 }
 
