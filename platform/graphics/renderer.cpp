@@ -268,7 +268,7 @@ static std::vector<OdGeVector3d> cornerNormals(std::span<const OdGePoint3d> vert
     const OdGeVector3d own = facets[facet++];
     for (size_t i = 0; i < corners.size(); ++i) {
       OdGeVector3d& normal = normals[at + i];
-      normal = own;
+      normal = own.normal();
       if (!isKnown(corners[i]) || around[size_t(corners[i])].size() > most) continue;
       normal = {};
       for (int other : around[size_t(corners[i])]) {

@@ -115,8 +115,11 @@ BodyCurve curveOf(const TopoDS_Edge& edge) {
     }
     const OdGePoint3d from = data.points.front(), to = data.points.back();
     const OdGeVector3d along = to - from;
+    const double size = along.dotProduct(along), near = 1e-9 * size;
+    // An arc that is seen from its side may go beyond its ends and turn back.
     const bool isStraight = !along.isZeroLength() && std::ranges::all_of(data.points, [&](const OdGePoint3d& p) {
-      return (p - from).crossProduct(along).length() <= 1e-9 * along.dotProduct(along);
+      const double at = (p - from).dotProduct(along);
+      return (p - from).crossProduct(along).length() <= near && at >= -near && at <= size + near;
     });
     if (isStraight)
       curve = std::make_unique<OdGeLineSeg3d>(from, to);

@@ -47,7 +47,7 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
   std::vector<BodySource> sources(files.size());
   for (size_t i = 0; i < files.size(); ++i) {
     files[i]->isRead = true;
-    readBodyRecords(files[i]->text, sources[i].version, sources[i].records);
+    if (!readBodyRecords(files[i]->text, sources[i].version, sources[i].records)) sources[i].records.clear();
   }
   try {
     std::vector<BodyShape> bodies = modeller().readEach(sources);

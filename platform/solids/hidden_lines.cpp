@@ -82,18 +82,15 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
 
 bool DistinctCurves::add(const OdDbCurve& curve) {
   double from = 0, to = 0;
-  OdGePoint3d points[3];
+  std::array<OdGePoint3d, 4> points;  // different curves may well meet at their ends and halfway
   if (curve.getStartParam(from) != eOk || curve.getEndParam(to) != eOk) return true;  // it has no ends
-  for (int i = 0; i < 3; ++i)
-    if (curve.getPointAtParam(from + (to - from) * i / 2, points[i]) != eOk) return true;
-  if (points[0] == points[1] && points[1] == points[2]) return false;
-  std::array<int64_t, 9> key;
-  for (size_t i = 0; i < 3; ++i) {
-    key[3 * i] = std::llround(points[i].x * 1e6), key[3 * i + 1] = std::llround(points[i].y * 1e6);
-    key[3 * i + 2] = std::llround(points[i].z * 1e6);
-  }
-  // The direction doesn't matter.
-  if (std::lexicographical_compare(key.begin() + 6, key.end(), key.begin(), key.begin() + 3))
-    std::swap_ranges(key.begin(), key.begin() + 3, key.begin() + 6);
-  return known_.insert(key).second;
+  for (size_t i = 0; i < 4; ++i)
+    if (curve.getPointAtParam(from + (to - from) * double(i) / 3, points[i]) != eOk) return true;
+  if (std::ranges::all_of(points, [&](const OdGePoint3d& p) { return p == points[0]; })) return false;
+  Places places;
+  for (size_t i = 0; i < 4; ++i)
+    places[i] = {std::llround(points[i].x * 1e6), std::llround(points[i].y * 1e6), std::llround(points[i].z * 1e6)};
+  Places turned = places;  // the direction doesn't matter
+  std::ranges::reverse(turned);
+  return known_.insert(std::min(places, turned)).second;
 }

@@ -32,5 +32,6 @@ class DistinctCurves {
   bool add(const OdDbCurve& curve);  // false: there is one like it, or it is no longer than a point
 
  private:
-  std::set<std::array<int64_t, 9>> known_;
+  using Places = std::array<std::array<int64_t, 3>, 4>;
+  std::set<Places> known_;
 };
