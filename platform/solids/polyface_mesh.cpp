@@ -159,7 +159,8 @@ OdResult OdDbFaceRecord::dxfOutFields(OdDbDxfFiler& filer) const {
 
 OdResult OdDbFaceRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbVertex::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbFaceRecord")) return eBadDxfSequence;
+  // Not every program names the class itself.
+  if (!filer.atSubclassData(L"AcDbFaceRecord") && !filer.atSubclassData(L"AcDbVertex")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
     if (group >= 71 && group <= 74) corners_[group - 71] = std::max<int16_t>(filer.rdInt16(), -32767);
   }
