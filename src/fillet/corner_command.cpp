@@ -272,8 +272,8 @@ void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbO
 // ---- One polyline ----
 
 CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const CorneredObject& first,
-                                                   const CorneredObject& second, bool sharp, Corner& corner,
-                                                   OdString& why) const {
+                                                   const CorneredObject& second, bool sharp, bool inOrder,
+                                                   Corner& corner, OdString& why) const {
   const Neighbours neighbours = neighboursOf(shape, first.segment, second.segment);
   if (neighbours == Neighbours::kNone) return why = neighboursOnly, Made::kNo;
   const bool isCorner = neighbours == Neighbours::kAdjacent;
@@ -286,7 +286,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
     const OdGePoint3d& end = corner.ends[object == &second].at;
     if (isCorner && !object->leg.isStraight() && !object->leg.part->isOn(end, OdGeTol(1e-6))) return Made::kTooShort;
   }
-  if (cutCorner(shape, first.segment, second.segment, corner)) return Made::kYes;
+  if (cutCorner(shape, first.segment, second.segment, corner, inOrder)) return Made::kYes;
   return why = diverge, Made::kNo;
 }
 
@@ -299,7 +299,7 @@ HostStatus CKvTrimAngleCmd::joinSegments(const CorneredObject& first, const Corn
   OdGiPolyline shape = polyline->shape();
   Corner corner;
   OdString why;
-  if (cutSegments(shape, first, second, sharp, corner, why) != Made::kYes) return kvutPrintf(L"%s", why), RTREJ;
+  if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) return kvutPrintf(L"%s", why), RTREJ;
   undoMark();
   if (sharp || isTrimming()) return polyline->setShape(shape) == eOk ? RTNORM : RTERROR;
   stored.close();
@@ -327,16 +327,22 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     if (shape.closed && segmentOf(shape, 0).isArc()) {  // a rounded corner doesn't lie across the beginning
       std::rotate(shape.vertices.begin(), shape.vertices.begin() + 1, shape.vertices.end());
     }
+    // They come from the end of the polyline: what lies behind a corner is done, and set aside so that it isn't moved
+    // once more with each.
+    std::vector<OdGiPolyline::Vertex> done;
     for (auto [first, second] : cornersOf(shape)) {
+      const size_t needed = first < second ? size_t(second) + 2 : shape.vertices.size();
+      for (; shape.vertices.size() > needed; shape.vertices.pop_back()) done.push_back(shape.vertices.back());
       CorneredObject before{id, legOf(shape, first, middleOf(shape, first)), first};
       CorneredObject behind{id, legOf(shape, second, middleOf(shape, second)), second};
       Corner corner;
       OdString why;
-      const Made result = cutSegments(shape, before, behind, false, corner, why);
+      const Made result = cutSegments(shape, before, behind, false, true, corner, why);
       made += result == Made::kYes;
       tooShort += result == Made::kTooShort;
       if (result == Made::kYes && !isTrimming() && !corner.isSharp()) loose.push_back(corner);
     }
+    shape.vertices.insert(shape.vertices.end(), done.rbegin(), done.rend());
     if (isTrimming() && made && polyline->setShape(shape) != eOk) return RTERROR;
   }
   stored.close();

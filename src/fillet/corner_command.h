@@ -46,7 +46,7 @@ class CKvTrimAngleCmd : public RxCommand {
   HostStatus join(const CorneredObject& first, const CorneredObject& second, bool sharp);
   HostStatus joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp);
   Made cutSegments(OdGiPolyline& shape, const CorneredObject& first, const CorneredObject& second, bool sharp,
-                   Corner& corner, OdString& why) const;
+                   bool inOrder, Corner& corner, OdString& why) const;
   HostStatus changePolyline();
   HostStatus askTrimMode();
   void addCurve(const Corner& corner, OdDbObjectId first, OdDbObjectId second);

@@ -205,34 +205,34 @@ Neighbours neighboursOf(const OdGiPolyline& shape, int first, int second) {
   return !shape.closed && !low && high == count - 1 ? Neighbours::kAroundOpening : Neighbours::kNone;
 }
 
-bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner) {
+bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner, bool inOrder) {
   const int low = std::min(first, second), high = std::max(first, second);
   const Corner::End &lowEnd = corner.ends[first < second ? 0 : 1], &highEnd = corner.ends[first < second ? 1 : 0];
   const PathSegment lower = segmentOf(shape, low), higher = segmentOf(shape, high);
   const bool lowerRunsOn = runsOutwards(lower, lowEnd), higherRunsOn = runsOutwards(higher, highEnd);
-  if (lowerRunsOn == higherRunsOn) return false;
+  if (lowerRunsOn == higherRunsOn || (inOrder && higherRunsOn != (first < second))) return false;
   const double bulge = corner.bulge * (first < second ? 1 : -1) * (corner.normal.dotProduct(shape.normal) < 0 ? -1 : 1);
-  std::vector<Vertex> vertices;
-  const auto addCorner = [&](const OdGePoint3d& at, double from, double to, double arc) {
-    if (!corner.isSharp()) vertices.push_back({inPlane(shape, at), arc, from, to});
-  };
+  std::vector<Vertex>& vertices = shape.vertices;
   if (higherRunsOn) {  // … lower segment, corner, higher segment …
-    vertices.assign(shape.vertices.begin(), shape.vertices.begin() + low);
     const Vertex before = partOfSegment(shape, low, lower.start, lowEnd.at);
     const Vertex behind = partOfSegment(shape, high, highEnd.at, higher.end);
-    vertices.push_back(before);
-    addCorner(lowEnd.at, before.endWidth, behind.startWidth, bulge);
-    vertices.push_back(behind);
-    vertices.insert(vertices.end(), shape.vertices.begin() + high + 1, shape.vertices.end());
+    std::vector<Vertex> between{before, behind};
+    if (!corner.isSharp()) {
+      between.insert(between.begin() + 1, {inPlane(shape, lowEnd.at), bulge, before.endWidth, behind.startWidth});
+    }
+    vertices.erase(vertices.begin() + low, vertices.begin() + high + 1);
+    vertices.insert(vertices.begin() + low, between.begin(), between.end());
   } else {  // the corner lies where the polyline begins and ends
     const Vertex behind = partOfSegment(shape, low, lowEnd.at, lower.end);
     const Vertex before = partOfSegment(shape, high, higher.start, highEnd.at);
-    vertices.push_back(behind);
-    vertices.insert(vertices.end(), shape.vertices.begin() + low + 1, shape.vertices.begin() + high);
+    vertices.erase(vertices.begin() + high, vertices.end());
     vertices.push_back(before);
-    addCorner(highEnd.at, before.endWidth, behind.startWidth, -bulge);
+    if (!corner.isSharp()) {
+      vertices.push_back({inPlane(shape, highEnd.at), -bulge, before.endWidth, behind.startWidth});
+    }
+    vertices.erase(vertices.begin(), vertices.begin() + low);
+    vertices.front() = behind;
     shape.closed = true;
   }
-  shape.vertices = std::move(vertices);
   return true;
 }

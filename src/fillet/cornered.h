@@ -32,5 +32,6 @@ enum class Neighbours {
   kAroundOpening,  // the first and the last of an open polyline: it closes
 };
 Neighbours neighboursOf(const OdGiPolyline& shape, int first, int second);
-// Replaces what lies between the ends of the corner. False when both segments run away from each other.
-bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner);
+// Replaces what lies between the ends of the corner. False when both segments run away from each other, and with
+// inOrder also when the second doesn't go on where the first ends: all others would be lost.
+bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner, bool inOrder);
