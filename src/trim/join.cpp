@@ -107,16 +107,3 @@ OdDbObjectIdArray joining::askForObjects(const OdString& mode, const Text& promp
   kvedSSGet(mode, SelectionPrompts{prompt, L"NULL", {}, {}, {}}, selection, filter);
   return selection.ids();
 }
-
-int joining::joinInPasses(OdDbObjectIdArray objects, const std::function<bool(OdDbObjectId)>& join) {
-  const int given = objects.length();
-  for (int before = given + 1; objects.length() < before;) {
-    before = objects.length();
-    std::erase_if(objects, [&](OdDbObjectId id) {
-      if (!join(id)) return false;
-      if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
-      return true;
-    });
-  }
-  return given - objects.length();
-}

@@ -20,7 +20,4 @@ HostStatus joinChain(const OdDbObjectIdArray& objects);  // lines and polylines 
 // One selection without the pick-first set. The filter holds entity types: "LINE", "SPLINE,HELIX".
 OdDbObjectIdArray askForObjects(const OdString& mode, const Text& prompt, const wchar_t* types);
 
-// Runs over the objects again and again until none fits any more: each that does is erased. How many did.
-int joinInPasses(OdDbObjectIdArray objects, const std::function<bool(OdDbObjectId)>& join);
-
 }  // namespace joining

@@ -7,6 +7,7 @@
 #include "entities/polyline3d.h"
 #include "trim/join.h"
 #include "trim/joined_splines.h"
+#include "trim/piece_ends.h"
 
 namespace {
 
@@ -20,12 +21,8 @@ constexpr Text someSplinesJoined{24150, L"\n已将 %d 条样条曲线合并到�
 // The points that a piece contributes, from its start to its end. Arcs of polylines become straight.
 OdGePoint3dArray pointsOf(const OdDbCurve& curve) {
   OdGePoint3dArray points;
-  if (const auto* spatial = castTo<OdDb3dPolyline>(&curve)) {
-    for (const auto* vertex : spatial->vertices()) points.append(vertex->position());
-    return points;
-  }
-  if (const auto* flat = dynamic_cast<const PlanarPolyline*>(&curve)) {
-    flat->getGripPoints(points);
+  if (castTo<OdDb3dPolyline>(&curve) || dynamic_cast<const PlanarPolyline*>(&curve)) {
+    curve.getGripPoints(points);
     return points;
   }
   if (curve.isA() != OdDbLine::desc()) {
@@ -39,24 +36,71 @@ OdGePoint3dArray pointsOf(const OdDbCurve& curve) {
   return points;
 }
 
-bool joinPoints(OdDbObjectId source, const OdDbCurve& piece) {
-  OdGePoint3dArray points = pointsOf(piece);
-  auto polyline = open<OdDb3dPolyline>(source, OdDb::kForWrite);
+struct Piece {
+  OdDbObjectId id;
+  OdGePoint3dArray points;
+  bool bringsJoint;  // the point where it meets the others becomes a vertex of its own
+};
+
+std::vector<Piece> piecesIn(const OdDbObjectIdArray& objects) {
+  std::vector<Piece> pieces;
+  for (OdDbObjectId id : objects) {
+    auto curve = open<OdDbCurve>(id);
+    if (!curve || curve->isClosed()) continue;
+    const bool bringsJoint =
+        curve->isA() == OdDbLine::desc() || castTo<OdDb2dPolyline>(curve.get()) || castTo<OdDb3dPolyline>(curve.get());
+    OdGePoint3dArray points = pointsOf(*curve);
+    if (points.length() > 1) pieces.push_back({id, std::move(points), bringsJoint});
+  }
+  return pieces;
+}
+
+int joinPoints(OdDb3dPolyline& polyline, std::vector<Piece> pieces) {
+  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  for (const Piece& piece : pieces) ends.add(piece.points.first(), piece.points.last());
   OdGePoint3d start, end;
-  if (!polyline || points.length() < 2 || piece.isClosed() || polyline->getStartPoint(start) ||
-      polyline->getEndPoint(end)) {
-    return false;
+  if (polyline.getStartPoint(start) || polyline.getEndPoint(end)) return 0;
+  int joined = 0;
+  for (int next; (next = ends.take(start, end)) >= 0;) {
+    auto& [id, points, bringsJoint] = pieces[size_t(next)];
+    auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+    if (!entity) continue;
+    if (!joined) polyline.straighten();  // a fitted one can't take in straight pieces
+    const bool atEnd = end.isEqualTo(points.first()) || end.isEqualTo(points.last());
+    if (!(atEnd ? end : start).isEqualTo(points.first())) points.reverse();
+    for (int i = bringsJoint ? 0 : 1; i < points.length(); ++i) {
+      auto vertex = std::make_unique<OdDb3dPolylineVertex>(points[i]);
+      atEnd ? polyline.appendVertex(std::move(vertex)) : polyline.insertVertexAt(nullptr, std::move(vertex));
+    }
+    (atEnd ? end : start) = points.last();
+    entity->erase();
+    ++joined;
   }
-  const bool atEnd = end.isEqualTo(points.first()) || end.isEqualTo(points.last());
-  if (!atEnd && !start.isEqualTo(points.first()) && !start.isEqualTo(points.last())) return false;
-  if (!(atEnd ? end : start).isEqualTo(points.first())) points.reverse();
-  const bool bringsJoint =
-      piece.isA() == OdDbLine::desc() || castTo<OdDb2dPolyline>(&piece) || castTo<OdDb3dPolyline>(&piece);
-  for (int i = bringsJoint ? 0 : 1; i < points.length(); ++i) {
-    auto vertex = std::make_unique<OdDb3dPolylineVertex>(points[i]);
-    atEnd ? polyline->appendVertex(std::move(vertex)) : polyline->insertVertexAt(nullptr, std::move(vertex));
+  return joined;
+}
+
+int joinSplines(OdDbSpline& spline, const OdDbObjectIdArray& objects) {
+  OdDbObjectIdArray ids;
+  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  OdGePoint3d start, end;
+  for (OdDbObjectId id : objects) {
+    auto piece = open<OdDbSpline>(id);
+    if (!piece || piece->isClosed() || piece->getStartPoint(start) || piece->getEndPoint(end)) continue;
+    ends.add(start, end);
+    ids.append(id);
   }
-  return true;
+  int joined = 0;
+  while (!spline.isClosed() && !spline.getStartPoint(start) && !spline.getEndPoint(end)) {
+    const int next = ends.take(start, end);
+    if (next < 0) break;
+    auto piece = open<OdDbSpline>(ids[next], OdDb::kForWrite);
+    if (!piece) continue;
+    OdDbSpline further(piece->curve());
+    if (!joinSplinePair(spline, further)) continue;
+    piece->erase();
+    ++joined;
+  }
+  return joined;
 }
 
 }  // namespace
@@ -66,10 +110,8 @@ HostStatus joining::joinTo3dPolyline(OdDbObjectId source) {
   if (pieces.isEmpty()) return RTERROR;
   const int given = pieces.length();
   std::erase(pieces, source);
-  const int joined = joinInPasses(pieces, [&](OdDbObjectId id) {
-    auto piece = open<OdDbCurve>(id, OdDb::kForWrite);
-    return piece && joinPoints(source, *piece);
-  });
+  auto polyline = open<OdDb3dPolyline>(source, OdDb::kForWrite);
+  const int joined = polyline ? joinPoints(*polyline, piecesIn(pieces)) : 0;
   joined == given ? kvedPromptF(polylinesJoined, joined) : kvedPromptF(somePolylinesJoined, joined, given - joined);
   return RTNORM;
 }
@@ -79,17 +121,15 @@ HostStatus joining::joinToSpline(OdDbObjectId source) {
   if (pieces.isEmpty()) return RTNORM;
   const int given = pieces.length();
   std::erase(pieces, source);
-  const int joined = joinInPasses(pieces, [&](OdDbObjectId id) {
-    auto piece = open<OdDbSpline>(id, OdDb::kForWrite);
-    auto spline = open<OdDbSpline>(source, OdDb::kForWrite);
-    if (!piece || !spline || piece->isClosed() || spline->isClosed()) return false;
-    OdDbSpline further(piece->curve());
-    if (!castTo<OdDbHelix>(spline.get())) return joinSplinePair(*spline, further);
+  int joined = 0;
+  if (auto spline = open<OdDbSpline>(source, OdDb::kForWrite); castTo<OdDbHelix>(spline.get())) {
     auto plain = std::make_unique<OdDbSpline>(spline->curve());  // a helix can't go on as something else
-    if (!joinSplinePair(*plain, further)) return false;
+    joined = joinSplines(*plain, pieces);
     plain->setPropertiesFrom(spline.get());
-    return spline->handOverTo(std::move(plain)) == eObjectToBeDeleted;
-  });
+    if (joined) spline->handOverTo(std::move(plain));
+  } else if (spline) {
+    joined = joinSplines(*spline, pieces);
+  }
   joined == given ? kvutPrintf(splinesJoined, joined) : kvutPrintf(someSplinesJoined, joined, given - joined);
   return RTNORM;
 }

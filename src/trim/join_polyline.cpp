@@ -53,24 +53,15 @@ OdDbObjectIdArray askForPieces() {
 
 OdGePoint3d flatPoint(const OdGiPolyline::Vertex& vertex) { return {vertex.point.x, vertex.point.y, 0}; }
 
-// What fits is joined in the order of the selection, which is gone through again until nothing more fits.
-int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArray& ids, const PieceEnds& ends) {
-  int joined = 0, last = -1;
-  std::vector<bool> isDone(pieces.size());
+int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArray& ids, PieceEnds& ends) {
+  int joined = 0;
   while (!path.shape().closed) {
-    int next = -1;
-    const auto turnsUntil = [&](int i) { return i > last ? i : i + int(pieces.size()); };
-    for (const auto* vertex : {&path.shape().vertices.front(), &path.shape().vertices.back()}) {
-      for (int i : ends.at(flatPoint(*vertex))) {
-        if (!isDone[size_t(i)] && (next < 0 || turnsUntil(i) < turnsUntil(next))) next = i;
-      }
-    }
+    const auto& vertices = path.shape().vertices;
+    const int next = ends.take(flatPoint(vertices.front()), flatPoint(vertices.back()));
     if (next < 0) break;
-    isDone[size_t(next)] = true;
     auto entity = open<OdDbEntity>(ids[next], OdDb::kForWrite);
     if (!entity || !path.join(std::move(pieces[size_t(next)]))) continue;
     entity->erase();
-    last = next;
     ++joined;
   }
   return joined;

@@ -3,32 +3,62 @@
 #include <algorithm>
 #include <cmath>
 
-PieceEnds::Cell PieceEnds::cellOf(const OdGePoint3d& point) const {
-  const auto index = [&](double value) { return int64_t(std::floor(std::clamp(value / (8 * reach_), -9e18, 9e18))); };
-  return {index(point.x), index(point.y), index(point.z)};
+namespace {
+
+double largestOf(const OdGePoint3d& point) {
+  return std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+}
+
+int64_t indexOf(double value, int size) { return int64_t(std::floor(std::ldexp(value, -size))); }
+
+}  // namespace
+
+// Cells are powers of two, several times as large as the distance at which points count as one. That grows with the
+// coordinates.
+int PieceEnds::sizeAt(double coordinate) const {
+  return std::max(std::ilogb(8 * reach_) + 1, coordinate > 0 ? std::ilogb(coordinate) - 46 : INT_MIN);
 }
 
 void PieceEnds::add(const OdGePoint3d& start, const OdGePoint3d& end) {
-  for (const OdGePoint3d& point : {start, end}) cells_[cellOf(point)].push_back({point, count_});
-  ++count_;
+  for (const OdGePoint3d& point : {start, end}) {
+    const int size = sizeAt(largestOf(point));
+    cells_[{size, indexOf(point.x, size), indexOf(point.y, size), indexOf(point.z, size)}].push_back(
+        {point, int(isTaken_.size())});
+  }
+  isTaken_.push_back(false);
 }
 
 std::vector<int> PieceEnds::at(const OdGePoint3d& point) const {
   const OdGeTol same(reach_);
-  const OdGeVector3d reach(reach_, reach_, reach_);
-  const Cell low = cellOf(point - reach), high = cellOf(point + reach);
+  const double largest = largestOf(point), reach = std::max(reach_, largest * 0x1p-48);
   std::vector<int> pieces;
-  for (int64_t x = low[0]; x <= high[0]; ++x) {
-    for (int64_t y = low[1]; y <= high[1]; ++y) {
-      for (int64_t z = low[2]; z <= high[2]; ++z) {
-        const auto cell = cells_.find({x, y, z});
-        if (cell == cells_.end()) continue;
-        for (const End& end : cell->second) {
-          if (end.point.isEqualTo(point, same)) pieces.push_back(end.piece);
+  for (int size = sizeAt(largest - reach); size <= sizeAt(largest + reach); ++size) {
+    const auto low = [&](double value) { return indexOf(value - reach, size); };
+    const auto high = [&](double value) { return indexOf(value + reach, size); };
+    for (int64_t x = low(point.x); x <= high(point.x); ++x) {
+      for (int64_t y = low(point.y); y <= high(point.y); ++y) {
+        for (int64_t z = low(point.z); z <= high(point.z); ++z) {
+          const auto cell = cells_.find({size, x, y, z});
+          if (cell == cells_.end()) continue;
+          for (const End& end : cell->second) {
+            if (end.point.isEqualTo(point, same)) pieces.push_back(end.piece);
+          }
         }
       }
     }
   }
   std::sort(pieces.begin(), pieces.end());
   return pieces;
+}
+
+int PieceEnds::take(const OdGePoint3d& start, const OdGePoint3d& end) {
+  int next = -1;
+  const auto turnsUntil = [&](int i) { return i > last_ ? i : i + int(isTaken_.size()); };
+  for (const OdGePoint3d& point : {start, end}) {
+    for (int i : at(point)) {
+      if (!isTaken_[size_t(i)] && (next < 0 || turnsUntil(i) < turnsUntil(next))) next = i;
+    }
+  }
+  if (next >= 0) isTaken_[size_t(next)] = true, last_ = next;
+  return next;
 }
