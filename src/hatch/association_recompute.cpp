@@ -8,6 +8,7 @@
 #include "boundary/loop_geometry.h"
 #include "boundary/loop_nesting.h"
 #include "database/block_record.h"
+#include "database/follow_up.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
 
@@ -59,6 +60,15 @@ bool sameCurveSet(const HatchLoopInfo& a, const HatchLoopInfo& b) {
   return true;
 }
 
+std::optional<double> commonHeight(const OdGePoint3dArray& points, const OdGeVector3d& normal) {
+  if (points.isEmpty()) return {};
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
+  const double height = (toPlane * points.first()).z;
+  const auto isLevel = [&](const OdGePoint3d& p) { return std::abs((toPlane * p).z - height) <= 1e-6; };
+  if (!std::all_of(points.begin(), points.end(), isLevel)) return {};
+  return height;
+}
+
 }  // namespace
 
 bool HatchAssocRecompute::run() {
@@ -87,21 +97,24 @@ bool HatchAssocRecompute::run() {
   return true;
 }
 
-// Loops are flat: that their boundaries went up or down shows only in these.
+// Loops are flat: that their boundaries went up or down shows only in these. The hatch goes as far as they did, for it
+// needn't lie at their height.
 void HatchAssocRecompute::followHeight() {
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(hatch_.normal());
+  const auto* oldHatch = castTo<OdDbHatch>(objectBeforeCommand(hatch_.objectId()));
+  if (!oldHatch) oldHatch = &hatch_;
   OdDbObjectIdArray ids;
   hatch_.getAssocObjIds(ids);
-  OdGePoint3dArray points;
+  OdGePoint3dArray before, now;
   for (OdDbObjectId id : ids) {
     const auto curve = open<OdDbCurve>(id);
-    const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
-    if (shape) shape->addSpanningPoints(points);
+    if (!curve) continue;
+    const auto* oldCurve = castTo<OdDbCurve>(objectBeforeCommand(id));
+    if (const OdGeCurve3dPtr shape = curve->getGeCurve()) shape->addSpanningPoints(now);
+    if (const OdGeCurve3dPtr shape = (oldCurve ? oldCurve : curve.get())->getGeCurve())
+      shape->addSpanningPoints(before);
   }
-  if (points.isEmpty()) return;
-  const double height = (toPlane * points.first()).z;
-  const auto isLevel = [&](const OdGePoint3d& p) { return std::abs((toPlane * p).z - height) <= 1e-6; };
-  if (std::all_of(points.begin(), points.end(), isLevel)) hatch_.setElevation(height);
+  const auto from = commonHeight(before, oldHatch->normal()), to = commonHeight(now, hatch_.normal());
+  if (from && to) hatch_.setElevation(oldHatch->elevation() + *to - *from);
 }
 
 bool HatchAssocRecompute::externalLostErasedObject() const {
