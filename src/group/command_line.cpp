@@ -228,7 +228,7 @@ void CKvSubGroupCmd::order() {
     if (status != RTNORM && status != RTKWORD) return;
     if (status == RTNORM && value >= lowest && value <= highest) {
       values[asked++] = value;
-    } else {
+    } else if (status == RTNORM || asked != kFrom) {
       printfTerminalLsp(outOfRange, highest);
     }
   }
