@@ -92,7 +92,7 @@ std::optional<Drag::Event> Drag::eventOf(Answer& answer, OdString& shown) {
     return {};
   }
   text_ = answer.text;
-  keyword_ = KeywordList(jig_.keywordList()).match(text_);
+  keyword_ = KeywordList(jig_.keywordList()).match(text_, jig_.dispPrompt());
   if (keyword_ >= 0) return Event::kKeyword;
   if (takesText && answer.isText()) return Event::kText;
   switch (readPoint(session_, answer, rules(), jig_.dispPrompt(), shown, point_)) {

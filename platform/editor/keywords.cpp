@@ -54,6 +54,20 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
          equalNoCase(std::wstring_view(word).substr(0, answer.size()), answer);
 }
 
+// "[All/Center/Window]" shows "center".
+bool showsOption(std::wstring_view prompt, std::wstring_view word) {
+  for (size_t open = prompt.find(L'['); open != prompt.npos; open = prompt.find(L'[', open + 1)) {
+    const size_t close = prompt.find(L']', open);
+    if (close == prompt.npos) return false;
+    for (size_t start = open + 1; start <= close;) {
+      const size_t end = std::min(prompt.find(L'/', start), close);
+      if (equalNoCase(prompt.substr(start, end - start), word)) return true;
+      start = end + 1;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 KeywordList::KeywordList(std::wstring_view list) {
@@ -66,7 +80,7 @@ KeywordList::KeywordList(std::wstring_view list) {
   }
 }
 
-int KeywordList::match(std::wstring_view answer) const {
+int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const {
   const bool onlyGlobal = answer.starts_with(L'_');
   if (onlyGlobal) answer.remove_prefix(1);
   if (answer.empty()) return -1;
@@ -81,5 +95,11 @@ int KeywordList::match(std::wstring_view answer) const {
     return beginning;
   };
   const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
-  return local >= 0 ? local : find(&Word::global, &Word::globalShort);
+  const int known = local >= 0 ? local : find(&Word::global, &Word::globalShort);
+  if (known >= 0 || !showsOption(prompt, answer)) return known;
+  auto begins = [&](const Word& w) {
+    return w.local.size() > 1 && equalNoCase(answer.substr(0, w.local.size()), w.local);
+  };
+  const auto word = std::find_if(words_.begin(), words_.end(), begins);
+  return word == words_.end() ? -1 : int(word - words_.begin());
 }

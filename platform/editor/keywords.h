@@ -13,7 +13,9 @@ class KeywordList {
   int count() const { return int(words_.size()); }
   // Position of the word that the answer means, from 0; -1 for none. Capitals alone or any beginning that reaches
   // the end of the first run of capitals will do; the first match in the list wins, an exact short form before it.
-  int match(std::wstring_view answer) const;
+  // A word that `prompt` shows whole in its brackets does, too, also where the list knows only its beginning: "Center"
+  // for "Ce".
+  int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
   const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
   const OdString& localWord(int i) const { return words_[size_t(i)].local; }
 

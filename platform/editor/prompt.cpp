@@ -119,7 +119,7 @@ bool Prompt::ask() {
       continue;
     }
     if (!answer_.isText()) return true;
-    keyword_ = keywords_.match(answer_.text);
+    keyword_ = keywords_.match(answer_.text, text_);
     if (keyword_ >= 0) return end(RTKWORD, keywords_.globalWord(keyword_));
     return true;
   }
