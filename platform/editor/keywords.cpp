@@ -97,9 +97,7 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
   const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
   const int known = local >= 0 ? local : find(&Word::global, &Word::globalShort);
   if (known >= 0 || !showsOption(prompt, answer)) return known;
-  auto begins = [&](const Word& w) {
-    return w.local.size() > 1 && equalNoCase(answer.substr(0, w.local.size()), w.local);
-  };
+  auto begins = [&](const Word& w) { return equalNoCase(answer.substr(0, w.local.size()), w.local); };
   const auto word = std::find_if(words_.begin(), words_.end(), begins);
   return word == words_.end() ? -1 : int(word - words_.begin());
 }
