@@ -29,5 +29,6 @@ OdString writingFailed(const OdString& path) {
   const wchar_t* text = L"perhaps the disk is full";
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = L"no permission";
   if (reason == ENAMETOOLONG) text = L"its name is too long";
+  if (reason == ENOENT || reason == EINVAL) text = L"its folder takes no files";
   return formatText(L"%s can't be written: %s", path, text);
 }

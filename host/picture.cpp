@@ -6,7 +6,7 @@
 #include "entities/picture.h"
 #include "graphics/image_file.h"
 #include "output_file.h"
-#include "services/page_output.h"
+#include "plot/page_output.h"
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;

@@ -356,12 +356,13 @@ class Draft {
     errno = reason;
   }
   bool write(std::string_view bytes) {
+    if (file_ < 0) return false;
     while (!bytes.empty()) {
       const ssize_t count = ::write(file_, bytes.data(), bytes.size());
       if (count < 0 && errno != EINTR) return false;
       if (count > 0) bytes.remove_prefix(size_t(count));
     }
-    return file_ >= 0;
+    return true;
   }
   bool toDisk(const struct stat* like) {
     if (like) fchmod(file_, like->st_mode & 07777);

@@ -382,6 +382,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"VIEWDIR", RT3DPOINT, VariableHome::kSession, true, L"0,0,1"},
       {L"VIEWSIZE", RTREAL, VariableHome::kSession, true, L"297.0"},
       {L"VIEWTWIST", RTREAL, VariableHome::kSession, true, L"0.0", lowest, highest, kAngle},
+      {L"VISRETAIN", RTSHORT, VariableHome::kDrawing, false, L"1", 0, 1},
       {L"VISUALSTYLE", RTENAME, VariableHome::kSession, true, L"2dWireframe"},
       {L"VPMAXIMIZEDSTATE", RTSHORT, VariableHome::kSession, true, L"0"},
       {L"VPROTATEASSOC", RTSHORT, VariableHome::kProfile, false, L"1", 0, 1},

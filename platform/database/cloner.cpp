@@ -80,8 +80,10 @@ OdString Cloner::nameInDictionary(const OdDbObject& source) const {
 }
 
 bool Cloner::isRenewed(const Job& job) const {
-  return !prefix_.empty() && job.home == Home::kTable && job.name.starts_with(prefix_) &&
-         objectOf(job.source)->isA() != OdDbLayerTableRecord::desc();
+  if (prefix_.empty() || job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
+  OdResBuf keepsLayers;
+  return objectOf(job.source)->isA() != OdDbLayerTableRecord::desc() ||
+         (to_.headerVar(L"VISRETAIN", keepsLayers) && keepsLayers.integer() == 0);
 }
 
 OdDbObjectId Cloner::existing(OdDbObjectId owner, Home home, const OdString& name) const {
@@ -157,7 +159,11 @@ OdDbObjectId Cloner::planContents(OdDbObjectId source, OdDbObjectId place) {
   if (auto* block = objectAs<OdDbBlockTableRecord>(source)) {
     for (OdDbObjectId id : block->newIterator()) plan(id, place, false);
   } else if (auto* dictionary = objectAs<OdDbDictionary>(source)) {
-    for (const auto& [name, id] : dictionary->entries()) plan(id, place, false);
+    for (const auto& [name, id] : dictionary->entries()) {
+      // What a layer looks like in a viewport comes along with that.
+      const bool isOfViewports = name.starts_with(L"ADSK_XREC_LAYER_") && name.ends_with(L"_OVR");
+      if (!isOfViewports || from_ == &to_) plan(id, place, false);
+    }
   }
   return place;
 }

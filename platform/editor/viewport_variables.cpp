@@ -70,6 +70,14 @@ OdResBuf screenCorner(double side) {
   return OdResBuf(RT3DPOINT, displayToUcs(view.center + half * side));
 }
 
+// The sides of a base have names without being saved.
+OdResBuf nameOfUcs() {
+  constexpr const wchar_t* sides[] = {L"", L"*TOP*", L"*BOTTOM*", L"*FRONT*", L"*BACK*", L"*LEFT*", L"*RIGHT*"};
+  if (const auto view = currentUcsView()) return {RTSTR, sides[view]};
+  const auto record = open<OdDbUCSTableRecord>(currentUcsId());
+  return {RTSTR, record ? record->getName() : OdString()};
+}
+
 const bool connected = [] {
   flag(L"GRIDMODE", &Settings::gridOn);
   flag(L"SNAPMODE", &Settings::snapOn);
@@ -96,7 +104,8 @@ const bool connected = [] {
     });
     return name;
   });
-  for (const wchar_t* name : {L"UCSNAME", L"UCSORG", L"UCSXDIR", L"UCSYDIR", L"UCSBASE"}) {
+  computeVariable(L"UCSNAME", nameOfUcs);
+  for (const wchar_t* name : {L"UCSORG", L"UCSXDIR", L"UCSYDIR", L"UCSBASE"}) {
     keptByDrawing(name, ucsVariable, nullptr);
   }
   for (const wchar_t* name : {L"CVPORT", L"TILEMODE", L"CTAB"}) keptByDrawing(name, asItIs, takeUcsOfViewport);

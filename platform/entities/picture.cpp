@@ -179,31 +179,38 @@ static OdGsView viewThrough(const OdGsView& sheet, const OdDbViewport& viewport)
   return view;
 }
 
-// How a viewport is plotted, which may differ from its looks on the screen.
-static std::optional<FaceStyle> facesOnPage(const OdDbViewport& viewport, const OdGsView& shown) {
+std::optional<FaceStyle> facesOnPage(int shadePlot, OdDbObjectId style, const OdGsView& shown) {
   const auto inMode = [](OdGsView::RenderMode mode) {
     OdGsView view;
     view.setMode(mode);
     return view.faces;
   };
-  switch (viewport.shadePlot()) {
+  switch (shadePlot) {
     case OdDb::kShadeWireframe:
       return {};
     case OdDb::kShadeHidden:
       return inMode(OdGsView::kHiddenLine);
     case OdDb::kShadeVisualStyle:
-      return facesOf(viewport.shadePlotId());
+      return facesOf(style);
     case OdDb::kShadeRendered:
       return inMode(OdGsView::kGouraudShaded);
     default:
-      return !shown.faces && viewport.hiddenLinesRemoved() ? inMode(OdGsView::kHiddenLine) : shown.faces;
+      return shown.faces;
   }
 }
 
-// Which faces hide what is told by pixels: on a page they come as a fine picture. False: it shows wires.
+// Which faces hide what is told by pixels: on a page they come as a fine picture.
+constexpr double finer = 200.0 / 72;  // dots for a point
+
+static Pixels finePicture(const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
+  PictureOptions fine = options;
+  fine.pixelsPerMillimetre *= finer, fine.thinnestLine = finer, fine.behind = nullptr;
+  return drawPicture(view, block, view.width(), view.height(), fine);
+}
+
+// False: it shows wires.
 static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbViewport& viewport,
                              const PictureOptions& options) {
-  constexpr double finer = 200.0 / 72;  // dots for a point
   const auto inPoints = [&](const OdGePoint2d& p) {
     const OdGePoint3d seen = sheet.worldToDeviceMatrix() * OdGePoint3d(p);
     return OdGePoint2d(seen.x, sheet.height() - seen.y);
@@ -216,15 +223,15 @@ static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbVi
   const int width = int(std::ceil(right.length() * finer)), height = int(std::ceil(up.length() * finer));
   if (width < 1 || height < 1) return true;
   OdGsView view = shownView(viewport.view(), width, height);
-  view.faces = facesOnPage(viewport, view);
+  view.faces = facesOnPage(viewport.shadePlot(), viewport.shadePlotId(), view);
+  if (!view.faces && viewport.shadePlot() == OdDb::kAsDisplayed && viewport.hiddenLinesRemoved())
+    view.setMode(OdGsView::kHiddenLine);
   if (!view.faces) return false;
   view.setViewportId(viewport.objectId());
 
   OdGePoint2dArray outline = outlineOf(viewport, sheet.pixelSize() / 4);
   for (OdGePoint2d& p : outline) p = inPoints(p);
-  PictureOptions fine = options;
-  fine.pixelsPerMillimetre *= finer, fine.thinnestLine = finer, fine.behind = nullptr;
-  const Pixels picture = drawPicture(view, viewport.database()->getModelSpaceId(), width, height, fine);
+  const Pixels picture = finePicture(view, viewport.database()->getModelSpaceId(), options);
   canvas.pushClip({&outline, 1});
   canvas.image(picture, corner, right, up);
   canvas.popClip();
@@ -306,6 +313,12 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
 void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options) {
   PictureOptions onPage = options;
   onPage.isPage = true;
+  if (view.faces) {
+    OdGsView fine = view;
+    const double width = view.width(), height = view.height();
+    fine.setSize(int(std::ceil(width * finer)), int(std::ceil(height * finer)));
+    return canvas.image(finePicture(fine, block, onPage), {0, height}, {width, 0}, {0, -height});
+  }
   drawEntities(canvas, view, block, onPage, nullptr);
 }
 

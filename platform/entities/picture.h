@@ -14,8 +14,11 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
 // Everything in a block: model space, a sheet with its viewports, a block definition. What the view holds beside it
 // comes on top.
 Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});
-// The same onto a page.
+// The same onto a page; a view with faces as a fine picture.
 void drawBlock(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options = {});
+
+// How a view is plotted, as an OdDb::ShadePlotType says: it may differ from its looks on the screen.
+std::optional<FaceStyle> facesOnPage(int shadePlot, OdDbObjectId style, const OdGsView& shown);
 
 // From above, all of it. A block without anything to see gives a view of its origin.
 OdGsView viewOfAll(OdDbObjectId block, int width, int height);

@@ -2,6 +2,7 @@
 
 #include "database/block_record.h"
 #include "database/filer.h"
+#include "database/id_mapping.h"
 #include "database/layout.h"
 #include "database/orthographic.h"
 #include "database/styles/annotation_scale.h"
@@ -256,18 +257,31 @@ void OdDbViewport::followUp() {
 }
 
 // Layers know how they look in it.
+// The record of another drawing, or the one that is called the same here.
+static OdDbObjectId recordHere(OdDbDatabase& drawing, OdDbObjectId id) {
+  if (id.database() == &drawing || !id) return id;
+  const bool isLayer = id.objectClass() == OdDbLayerTableRecord::desc();
+  OdDbIdMapping mapping;
+  drawing.wblockCloneObjects({id}, isLayer ? drawing.getLayerTableId() : drawing.getLinetypeTableId(), mapping,
+                             OdDb::kDrcIgnore);
+  return mapping.find(id);
+}
+
+// The looks that layers have in a viewport alone go with it, also into another drawing.
 void OdDbViewport::copiedFrom(const OdDbObject& source) {
-  if (source.database() != database()) return;
   const OdDbObjectId from = source.objectId(), to = objectId();
-  for (OdDbObjectId id : database()->getLayerTable()->newIterator()) {
-    if (!open<OdDbLayerTableRecord>(id)->hasOverrides(from)) continue;
-    auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
+  for (OdDbObjectId id : source.database()->getLayerTable()->newIterator()) {
+    const auto theirs = open<OdDbLayerTableRecord>(id);
+    if (!theirs->hasOverrides(from)) continue;
+    auto layer = open<OdDbLayerTableRecord>(recordHere(*database(), id), OdDb::kForWrite);
+    if (!layer) continue;
     bool differs = false;
-    if (const auto color = layer->color(from, differs); differs) layer->setColor(color, to);
-    if (const auto type = layer->linetypeObjectId(from, differs); differs) layer->setLinetypeObjectId(type, to);
-    if (const auto weight = layer->lineWeight(from, differs); differs) layer->setLineWeight(weight, to);
-    if (const auto style = layer->plotStyleNameId(from, differs); differs) layer->setPlotStyleName(style, to);
-    if (const auto clear = layer->transparency(from, differs); differs) layer->setTransparency(clear, to);
+    if (const auto color = theirs->color(from, differs); differs) layer->setColor(color, to);
+    if (const auto type = theirs->linetypeObjectId(from, differs); differs)
+      layer->setLinetypeObjectId(recordHere(*database(), type), to);
+    if (const auto weight = theirs->lineWeight(from, differs); differs) layer->setLineWeight(weight, to);
+    if (const OdString style = theirs->plotStyleName(from, differs); differs) layer->setPlotStyleName(style, to);
+    if (const auto clear = theirs->transparency(from, differs); differs) layer->setTransparency(clear, to);
   }
 }
 

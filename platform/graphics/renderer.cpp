@@ -21,15 +21,29 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       region_(ViewPrism::all(view, margin)),
       isLight_(brightness(options.background) > 0.5) {}
 
+const PlotPen* Renderer::penOf(const Look& look) const {
+  const size_t index = look.color.isByACI() ? size_t(look.color.colorIndex()) : 0;
+  return index > 0 && index <= options_.pens.size() ? &options_.pens[index - 1] : nullptr;
+}
+
+static uint32_t onPaper(uint32_t rgb, const PlotPen& pen) {
+  if (pen.rgb) rgb = *pen.rgb;
+  if (pen.isGray) rgb = uint32_t(brightness(rgb) * 255) * 0x10101;
+  return pen.ink < 1 ? mixed(0xFFFFFF, rgb, pen.ink) : rgb;
+}
+
 uint32_t Renderer::argb(const Look& look) const {
   bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
   uint32_t rgb = isSeven ? (isLight_ ? 0x000000 : 0xFFFFFF) : look.color.rgb();
+  if (const PlotPen* pen = penOf(look)) rgb = onPaper(rgb, *pen);
   const bool fades = options_.lockedLayerFading > 0 && context()->layer(traits().layer()).isLocked;
   const int alpha = fades ? look.alpha * (100 - options_.lockedLayerFading) / 100 : look.alpha;
   return uint32_t(alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
 double Renderer::lineWidth(const Look& look) const {
+  if (const PlotPen* pen = penOf(look); pen && pen->width > 0)
+    return std::max(options_.thinnestLine, pen->width * options_.pixelsPerMillimetre);
   if (!options_.lineWeights.value_or(context()->lineWeights)) return options_.thinnestLine;
   return std::max(options_.thinnestLine, int(look.lineWeight) / 100.0 * options_.pixelsPerMillimetre);
 }
@@ -571,7 +585,11 @@ void Renderer::drawArea(std::span<const OdGePoint3dArray> loops, const Fill& fil
     nameObject();
     std::vector<OdGePoint3dArray> seen;
     for (const OdGePoint3dArray& loop : loops) seen.push_back(solidPoints(loop));
-    const uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(look());
+    uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(look());
+    if (fill.gradient && !fill.gradient->colors.empty()) {  // in one colour
+      const auto& shades = fill.gradient->colors;
+      color = (color & 0xFF000000) | mixed(shades.front().second.rgb(), shades.back().second.rgb(), 0.5);
+    }
     return depths->face(seen, color, fill.isNonZero);
   }
   std::vector<OdGePoint2dArray> flat;

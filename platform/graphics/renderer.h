@@ -5,6 +5,7 @@
 #include "graphics/canvas.h"
 #include "graphics/face_display.h"
 #include "graphics/line_pattern.h"
+#include "graphics/plot_pen.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 
@@ -16,6 +17,7 @@ struct PictureOptions {
   bool isPage = false;                   // what only helps on the screen is left out
   int lockedLayerFading = 0;             // percent: objects on locked layers fade into the background
   const OdGiDrawable* behind = nullptr;  // drawn before all others
+  std::span<const PlotPen> pens;         // for the colours from 1 on; none: everything as it is
 };
 
 class DepthCanvas;
@@ -57,6 +59,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
  private:
   bool wantsSegments() const override { return !highlightedMarkers.empty(); }
   bool standsOut() const { return isHighlighting || highlightedMarkers.contains(traits().selectionMarker()); }
+  const PlotPen* penOf(const Look& look) const;
   uint32_t argb(const Look& look) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
   double lineWidth(const Look& look) const;

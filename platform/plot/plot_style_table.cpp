@@ -2,6 +2,10 @@
 
 #include <zlib.h>
 
+#include <functional>
+#include <map>
+
+#include "core/color.h"
 #include "core/path.h"
 #include "services/folders.h"
 
@@ -27,34 +31,68 @@ bool unpack(const std::string& bytes, std::string& text) {
   return result == Z_OK;
 }
 
+// A line within nested braces, without the blanks around it.
+struct Line {
+  std::vector<std::string_view> groups;  // from the outermost
+  std::string_view key, value;
+};
+
 // plot_style{
 //  0{
 //   name="Normal
-std::vector<OdString> namesIn(std::string_view text) {
-  constexpr std::string_view namePart = "name=\"";
-  std::vector<OdString> names;
-  int depth = 0;
-  bool inStyles = false;
+void forEachLine(std::string_view text, const std::function<void(const Line&)>& use) {
+  Line line;
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::min(text.find('\n', at), text.size());
-    std::string_view line = text.substr(at, end - at);
+    std::string_view words = text.substr(at, end - at);
     at = end + 1;
-    line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
-    while (!line.empty() && (line.back() == '\r' || line.back() == '\0')) line.remove_suffix(1);
-    if (inStyles && depth == 2 && line.starts_with(namePart)) {
-      names.push_back(fromUtf8(line.substr(namePart.size())).trimRight(L"\""));
-    } else if (line == "}") {
-      --depth;
-    } else if (line.ends_with('{') && line.find('=') == line.npos) {
-      if (depth++ == 0) inStyles = line == "plot_style{";
+    words.remove_prefix(std::min(words.find_first_not_of(" \t"), words.size()));
+    while (!words.empty() && (words.back() == '\r' || words.back() == '\0')) words.remove_suffix(1);
+    const size_t equals = words.find('=');
+    if (equals != words.npos) {
+      line.key = words.substr(0, equals), line.value = words.substr(equals + 1);
+      use(line);
+    } else if (words == "}" && !line.groups.empty()) {
+      line.groups.pop_back();
+    } else if (words.ends_with('{')) {
+      line.groups.push_back(words.substr(0, words.size() - 1));
     }
   }
-  return names;
+}
+
+double number(std::string_view text) { return std::strtod(std::string(text).c_str(), nullptr); }
+
+std::vector<PlotStyle> stylesIn(std::string_view text) {
+  std::vector<PlotStyle> styles;
+  std::vector<int> widths;  // of each style: its place among the lineweights
+  std::map<int, double> lineweights;
+  std::string_view current;
+  forEachLine(text, [&](const Line& line) {
+    if (line.groups.size() == 1 && line.groups[0] == "custom_lineweight_table")
+      lineweights[int(number(line.key))] = number(line.value);
+    if (line.groups.size() != 2 || line.groups[0] != "plot_style") return;
+    if (styles.empty() || line.groups[1].data() != current.data()) styles.emplace_back(), widths.push_back(0);
+    current = line.groups[1];
+    PlotStyle& style = styles.back();
+    enum { kGray = 2 };
+    if (line.key == "name") style.name = fromUtf8(line.value.substr(line.value.starts_with('"'))).trimRight(L"\"");
+    if (line.key == "mode_color" || (line.key == "color" && !style.pen.rgb)) {
+      const OdCmEntityColor color(uint32_t(int64_t(number(line.value))));
+      const bool isObjects = (color.color() & 0xFFFFFF) == 0xFFFFFF && !color.isByColor();
+      if (!isObjects) style.pen.rgb = color.rgb() & 0xFFFFFF;
+    }
+    if (line.key == "color_policy") style.pen.isGray = int(number(line.value)) & kGray;
+    if (line.key == "screen") style.pen.ink = std::clamp(number(line.value) / 100, 0.0, 1.0);
+    if (line.key == "lineweight") widths.back() = int(number(line.value));
+  });
+  for (size_t i = 0; i < styles.size(); ++i)
+    if (const auto width = lineweights.find(widths[i]); width != lineweights.end()) styles[i].pen.width = width->second;
+  return styles;
 }
 
 }  // namespace
 
-bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names) {
+bool readPlotStyles(const OdString& file, std::vector<PlotStyle>& styles) {
   OdString folders;
   kvedGetEnv(L"PrinterStyleSheetDir", folders);
   std::vector<OdString> places = SplitPahtUseSemicolon(folders);
@@ -63,8 +101,16 @@ bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names) {
     std::string bytes, text;
     if (!readFile(joinPath(folder, file), bytes)) continue;
     if (!unpack(bytes, text)) return false;
-    names = namesIn(text);
+    styles = stylesIn(text);
     return true;
   }
   return false;
+}
+
+bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names) {
+  std::vector<PlotStyle> styles;
+  if (!readPlotStyles(file, styles)) return false;
+  names.clear();
+  for (const PlotStyle& style : styles) names.push_back(style.name);
+  return true;
 }

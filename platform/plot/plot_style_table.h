@@ -2,7 +2,14 @@
 #pragma once
 #include "core/array.h"
 #include "core/text.h"
+#include "graphics/plot_pen.h"
 
-// The names of its styles, in the order of the file. A name without a folder is looked up in those for plot style
-// tables. False when there is no such file or it is damaged.
+struct PlotStyle {
+  OdString name;
+  PlotPen pen;
+};
+
+// In the order of the file. A name without a folder is looked up in those for plot style tables. False when there is no
+// such file or it is damaged.
+bool readPlotStyles(const OdString& file, std::vector<PlotStyle>& styles);
 bool readPlotStyleNames(const OdString& file, OdArray<OdString>& names);

@@ -9,7 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "services/page_output.h"
+#include "plot/page_output.h"
 #include "windows/file_dialog.h"
 #include "windows/resources.h"
 

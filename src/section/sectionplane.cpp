@@ -66,41 +66,53 @@ int CKvSectionPlaneCmd::execute() {
   return createSectionOnFace(point) ? RTNORM : throughPoint(point);
 }
 
-// Of all solid things on layers that are on, inside blocks too.
+// Of all solid things on layers that are on, inside blocks too. A block is measured once for each way it is turned.
 class SolidExtents {
  public:
-  const OdGeExtents3d& ofBlock(OdDbObjectId id) {
-    const auto [place, isNew] = blocks_.try_emplace(id);
+  // In the place where the block's axes lie; the matrix moves nothing.
+  const OdGeExtents3d& ofBlock(OdDbObjectId id, const OdGeMatrix3d& turn) {
+    std::array<double, 9> axes;
+    for (int i = 0; i < 3; ++i) {
+      const OdGeVector3d axis = turn.column(i);
+      axes[size_t(3 * i)] = axis.x, axes[size_t(3 * i + 1)] = axis.y, axes[size_t(3 * i + 2)] = axis.z;
+    }
+    const auto [place, isNew] = blocks_.try_emplace({id, axes});
     if (!isNew) return place->second;
     OdGeExtents3d all;
     if (const auto block = open<OdDbBlockTableRecord>(id)) {
       for (OdDbObjectId one : block->newIterator())
-        if (const auto entity = open<OdDbEntity>(one)) add(*entity, all);
+        if (const auto entity = open<OdDbEntity>(one)) add(*entity, turn, all);
     }
-    return blocks_[id] = all;
+    return place->second = all;
   }
 
  private:
-  void add(const OdDbEntity& entity, OdGeExtents3d& all) {
+  void add(const OdDbEntity& entity, const OdGeMatrix3d& turn, OdGeExtents3d& all) {
     const auto* reference = castTo<OdDbBlockReference>(&entity);
     const bool isSolid =
         dynamic_cast<const BodyEntity*>(&entity) || castTo<OdDbRegion>(&entity) || castTo<OdDbSubDMesh>(&entity);
     if ((!reference && !isSolid) || open<OdDbLayerTableRecord>(entity.layerId())->isOff()) return;
-    OdGeExtents3d own;
-    if (isSolid && entity.getGeomExtents(own) == eOk) all.addExt(own);
-    if (!reference) return;
-    const OdGeExtents3d inside = ofBlock(reference->blockTableRecord());
-    for (const OdGeMatrix3d& place : inside.isValid() ? placesOf(*reference) : std::vector<OdGeMatrix3d>()) {
-      OdGeExtents3d placed = inside;
-      placed.transformBy(place);
-      all.addExt(placed);
+    if (isSolid) {
+      std::unique_ptr<OdDbEntity> turned;
+      const bool isTurned = turn != OdGeMatrix3d::kIdentity && entity.getTransformedCopy(turn, turned) == eOk && turned;
+      OdGeExtents3d own;
+      if ((isTurned ? *turned : entity).getGeomExtents(own) != eOk) return;
+      if (!isTurned) own.transformBy(turn);
+      all.addExt(own);
+    }
+    for (const OdGeMatrix3d& place : reference ? placesOf(*reference) : std::vector<OdGeMatrix3d>()) {
+      OdGeMatrix3d inside = turn * place;
+      const OdGeVector3d shift = inside.translation();
+      inside.setTranslation({});
+      const OdGeExtents3d& box = ofBlock(reference->blockTableRecord(), inside);
+      if (box.isValid()) all.addExt({box.minPoint + shift, box.maxPoint + shift});
     }
   }
-  std::map<OdDbObjectId, OdGeExtents3d> blocks_;
+  std::map<std::pair<OdDbObjectId, std::array<double, 9>>, OdGeExtents3d> blocks_;
 };
 
 bool CKvSectionPlaneCmd::getModelExtents() {
-  const OdGeExtents3d all = SolidExtents().ofBlock(curDatabase()->getModelSpaceId());
+  const OdGeExtents3d all = SolidExtents().ofBlock(curDatabase()->getModelSpaceId(), {});
   if (!all.isValid()) return false;
   extents_ = all;
   return true;

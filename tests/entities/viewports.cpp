@@ -67,6 +67,35 @@ TEST_F(Viewports, ScaleAndView) {
   EXPECT_DOUBLE_EQ(viewport.customScale(), 1);  // whoever scales a viewport puts its scale back
 }
 
+// Into another drawing, too, with the layers and linetypes that it takes.
+TEST_F(Viewports, TakesTheLooksOfItsLayersAlong) {
+  auto record = std::make_unique<OdDbLayerTableRecord>();
+  record->setName(L"Walls");
+  auto layer = drawing.getLayerTable(OdDb::kForWrite)->add(std::move(record));
+  const OdDbObjectId paper = drawing.getPaperSpaceId();
+  const OdDbObjectId id = add(std::make_unique<OdDbViewport>(), paper),
+                     left = add(std::make_unique<OdDbViewport>(), paper);
+  layer->setColor(OdCmEntityColor::fromIndex(3), id);
+  layer->setLinetypeObjectId(drawing.getLinetypeByBlockId(), id);
+  layer->setColor(OdCmEntityColor::fromIndex(4), left);
+  layer.close();
+  open<OdDbEntity>(left, OdDb::kForWrite)->erase();
+
+  const auto made = drawing.wblock(paper);
+  const auto copy = open<OdDbLayerTableRecord>(made->getLayerTable()->getAt(L"Walls"));
+  ASSERT_TRUE(copy);
+  int seen = 0;
+  for (OdDbObjectId viewport : open<OdDbBlockTableRecord>(made->getPaperSpaceId())->viewports()) {
+    bool differs = false;
+    const int color = copy->color(viewport, differs).colorIndex();
+    if (!differs) continue;
+    ++seen;
+    EXPECT_EQ(color, 3);
+    EXPECT_EQ(copy->linetypeObjectId(viewport, differs), made->getLinetypeByBlockId());
+  }
+  EXPECT_EQ(seen, 1);
+}
+
 // The clip belongs to the reference: it moves with it, and its groups switch it off.
 TEST_F(Viewports, ClippedReference) {
   setWorkingDatabase(&drawing);

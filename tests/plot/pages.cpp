@@ -2,9 +2,12 @@
 #include "core/path.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/view_records.h"
 #include "editor/current_space.h"
+#include "editor/views.h"
 #include "entities/line.h"
-#include "services/page_output.h"
+#include "plot/page_output.h"
+#include "services/folders.h"
 #include "services/printable_area.h"
 
 using Pages = CommandLine;
@@ -52,4 +55,53 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
             (Box{10, 20, 200, 210}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 1; }), (Box{20, 30, 30, 40}));
   EXPECT_EQ(boxWith([](Settings& s) { s.rotation = 2; }), (Box{30, 40, 40, 50}));
+  // What the screen shows, and a saved view.
+  const OdGePoint2d corner(5, 0), other(15, 10);
+  auto view = std::make_unique<OdDbViewTableRecord>();
+  view->setName(L"Half");
+  view->setIsPaperspaceView(true);
+  view->setCenterPoint(lerp(corner, other, 0.5));
+  view->setWidth(10), view->setHeight(10);
+  open<OdDbSymbolTable>(drawing.getViewTableId(), OdDb::kForWrite)->add(std::move(view));
+  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"half"; }), (Box{10, 20, 15, 30}));
+  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 3, s.plotViewName = L"Gone"; }), (Box{10, 20, 20, 30}));
+  ViewState shown = currentView();
+  shown.center = {10, 10}, shown.height = 20;
+  setCurrentView(shown);
+  const double left = 10 - 10 * currentAspect();
+  EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; })[0], int(std::round(10 - left)));
+}
+
+// A table for colours: black and pale for red, one millimetre wide; everything else as it is.
+TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
+  OdDbDatabase& drawing = *document->database();
+  OdString folder;
+  kvedGetEnv(L"PrinterStyleSheetDir", folder);
+  createFolder(folder);
+  writeFile(
+      joinPath(folder, L"office.ctb"),
+      "PIAFILEVERSION_2.0,CTBVER1\nplot_style{\n 0{\n  name=\"Color_1\n  color=-1040187392\n  mode_color=-1040187392\n"
+      "  screen=60\n  lineweight=2\n }\n 1{\n  name=\"Color_2\n  color=-1\n  lineweight=0\n }\n}\n"
+      "custom_lineweight_table{\n 0=0.00\n 1=0.05\n 2=1.00\n}\n");
+  for (int color : {1, 2}) {
+    auto line = std::make_unique<OdDbLine>(OdGePoint3d(0, color, 0), OdGePoint3d(10, color, 0));
+    line->setColorIndex(color);
+    lmutads::postToDb(std::move(line));
+  }
+  const auto pageWith = [&](const wchar_t* table) {
+    const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
+    auto settings = layout->settings();
+    settings.styleSheet = table;
+    layout->setSettings(settings);
+    const OdString path = joinPath(temporaryFolder(), L"page.eps");
+    std::string page;
+    EXPECT_TRUE(writePage(path) && readFile(path, page));
+    return page;
+  };
+  const auto has = [](const std::string& page, const char* words) { return page.find(words) != page.npos; };
+  const std::string plain = pageWith(L""), styled = pageWith(L"office.ctb");
+  EXPECT_TRUE(has(plain, "1 0 0 rg") && has(plain, "1 1 0 rg"));
+  EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
+  EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
+  EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
 }

@@ -1,8 +1,10 @@
 #include "../editor/command_line.h"
 
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/styles/material.h"
 #include "database/styles/visual_style.h"
 #include "editor/current_space.h"
@@ -46,6 +48,27 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   EXPECT_GT(greens(), 20 * outline) << "it is filled";
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::k2DWireframe));
   EXPECT_EQ(reds(), lineLength);
+}
+
+// Some programs write the same lit faces for all styles, whatever they are called.
+TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
+  using namespace OdGiVisualStyleProperties;
+  const OdString path = joinPath(temporaryFolder(), L"styles.dxf");
+  OdDbDatabase written, read(false);
+  for (const wchar_t* name : {L"Hidden", L"Wireframe"}) {
+    const auto style = written.getVisualStyleDictionary()->getAt<OdDbVisualStyle>(name, OdDb::kForWrite);
+    style->setTrait(kFaceLightingModel, 2), style->setTrait(kFaceColorMode, 0), style->setTrait(kEdgeModel, 1);
+    style->setTrait(kEdgeStyles, 4), style->setTrait(kEdgeObscuredLinePattern, 1), style->setTrait(kEdgeModifiers, 8);
+    if (style->type() == OdGiVisualStyle::k3DWireframe) style->setTrait(kEdgeModifiers, 1);  // somebody did
+  }
+  ASSERT_EQ(written.dxfOut(path, 16, OdDb::k2018), eOk);
+  ASSERT_EQ(read.dxfIn(path), eOk);
+  const auto lighting = [&](const wchar_t* name) {
+    const auto style = read.getVisualStyleDictionary()->getAt<OdDbVisualStyle>(name, OdDb::kForRead);
+    return style->trait(kFaceLightingModel).asInt();
+  };
+  EXPECT_EQ(lighting(L"Hidden"), 1);
+  EXPECT_EQ(lighting(L"Wireframe"), 2);
 }
 
 // A face isn't white all over, however bright the lights: the one below the lamp is brighter in the middle.

@@ -231,7 +231,15 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
     }
   }
   readList(filer);
+  if (type_ != OdGiVisualStyle::kCustom && isUntouched()) loadDefaults();
   return eOk;
+}
+
+// Some programs write the same faces and edges for all of the usual styles, wires among them.
+bool OdDbVisualStyle::isUntouched() const {
+  constexpr std::pair<int, int> same[] = {{kFaceLightingModel, 2}, {kFaceColorMode, 0},           {kEdgeModel, 1},
+                                          {kEdgeStyles, 4},        {kEdgeObscuredLinePattern, 1}, {kEdgeModifiers, 8}};
+  return std::ranges::all_of(same, [&](const auto& one) { return trait(one.first).asInt() == one.second; });
 }
 
 void addVisualStyles(OdDbDatabase& drawing) {

@@ -83,6 +83,7 @@ class OdDbVisualStyle : public OdDbObject {
   void loadDefaults();
   void writeList(OdDbDxfFiler& filer) const;
   void readList(OdDbDxfFiler& filer);
+  bool isUntouched() const;
 
   int type_ = OdGiVisualStyle::k2DWireframe;
   OdString description_;

@@ -1,0 +1,194 @@
+#include "plot/page_output.h"
+
+#include "core/path.h"
+#include "database/database.h"
+#include "database/layout.h"
+#include "database/styles/shown_view.h"
+#include "editor/active_viewport.h"
+#include "editor/document.h"
+#include "editor/output.h"
+#include "editor/views.h"
+#include "entities/picture.h"
+#include "entities/spatial_index.h"
+#include "graphics/canvas.h"
+#include "plot/plot_style_table.h"
+#include "services/printable_area.h"
+
+enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
+
+struct Page {
+  OdGePoint2d corner;                       // lower left, in the plane of the view
+  double width = 297, height = 210;         // millimetres
+  std::optional<double> unitsInMillimetre;  // none: everything fits
+  OdGeExtents2d part;                       // nothing beyond is printed
+};
+
+static ViewValues fromAbove() {
+  ViewValues view;
+  view.center = {}, view.height = view.width = 1;
+  return view;
+}
+
+// How the current tab is looked at: a sheet from above.
+static ViewValues currentLook(const OdDbLayout& layout) {
+  ViewValues view = fromAbove();
+  if (layout.modelType()) {
+    withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { view = viewport.view(); });
+    view.width = view.height * currentAspect();
+  } else if (const OdDbObjectIdArray viewports = layout.getViewportArray(); !viewports.empty()) {
+    const ViewValues shown = open<OdDbViewport>(viewports.front())->view();
+    view.center = shown.center + shown.target.convert2d().asVector(), view.height = shown.height;
+    view.width = view.height * wholeScreen().x / wholeScreen().y;
+  }
+  return view;
+}
+
+static OdGeMatrix3d toPlane(const ViewValues& view) {
+  OdGsView seen;
+  seen.setView(view.target, view.direction, view.twist, {}, 1);
+  return seen.viewingMatrix();
+}
+
+static OdGeExtents2d boxIn(const ViewValues& view, OdGeExtents3d box) {
+  if (!box.isValid()) return {};
+  box.transformBy(toPlane(view));
+  return {box.minPoint.convert2d(), box.maxPoint.convert2d()};
+}
+
+static OdGeExtents2d shownBy(const ViewValues& view) {
+  const OdGeVector2d half(view.width / 2, view.height / 2);
+  return {view.center - half, view.center + half};
+}
+
+// What is printed, in the plane of the view; not valid: the sheet as it lies on its paper. A saved view brings its own
+// look along.
+static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
+  const OdDbPlotSettings::Settings& s = layout.settings();
+  const OdDbLayout::Space space = layout.space();
+  switch (s.plotType) {
+    case kDisplay:
+      return shownBy(view);
+    case kLimits:
+      return boxIn(view, {OdGePoint3d(space.limitsMin), OdGePoint3d(space.limitsMax)});
+    case kView: {
+      const auto saved =
+          open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
+      if (!saved || saved->isPaperspaceView() == layout.modelType()) {
+        kvutPrintf(L"\nThere is no view \"%s\" to print: everything is.\n", s.plotViewName);
+        break;
+      }
+      if (layout.modelType()) view = saved->view();
+      return shownBy(saved->view());
+    }
+    case kWindow:
+      return {s.windowMin, s.windowMax};
+    case kExtents:
+      break;
+    default:
+      return {};
+  }
+  return boxIn(view, extentsOf(layout.getBlockTableRecordId()));
+}
+
+static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
+  const OdDbPlotSettings::Settings& s = layout.settings();
+  const int turns = s.rotation & 3;  // of the paper below the sheet
+  const double margins[] = {s.marginLeft, s.marginBottom, s.marginRight, s.marginTop};
+  const OdGeVector2d margin(margins[turns], margins[(turns + 1) % 4]);
+  Page page{{}, s.paperWidth, s.paperHeight, unitsPerMillimetre(layout), {}};
+  if (turns % 2) std::swap(page.width, page.height);
+  double& unit = *page.unitsInMillimetre;
+  const SheetArea area = printableAreaOf(layout);
+  const OdGeVector2d room(area.width / unit, area.height / unit);
+  const OdGeExtents2d part = plottedPart(layout, view);
+  const OdGeVector2d size = part.isValid() ? part.maxPoint - part.minPoint : OdGeVector2d();
+  if (!(size.x > 0 || size.y > 0)) {
+    page.corner = area.center.convert2d() - (room / 2 + margin) * unit;
+    return page;
+  }
+  const bool fits = s.flags & OdDbPlotSettings::kUseStandardScale && s.standardScale == 0;
+  if (fits && room.x > 0 && room.y > 0) unit = std::max(size.x / room.x, size.y / room.y);
+  OdGeVector2d away(s.origin.x, s.origin.y);
+  if (turns % 2) std::swap(away.x, away.y);
+  if (s.flags & OdDbPlotSettings::kPlotCentered) away = (room - size / unit) / 2;
+  page.corner = part.minPoint - (away + margin) * unit;
+  if (s.plotType != kExtents) page.part = part;
+  return page;
+}
+
+// A model that nobody has set up has the sheet itself to print.
+static bool isSetUp(const OdDbPlotSettings& layout) {
+  const OdDbPlotSettings::Settings& s = layout.settings();
+  return s.paperWidth > 0 && s.paperHeight > 0 && !(layout.modelType() && s.plotType == kLayout);
+}
+
+// A layout keeps the size of its paper, a sheet without one that of its limits. Everything else fills an A4 page.
+static Page pageOf(const OdDbLayout& layout, ViewValues& view) {
+  if (isSetUp(layout)) return pageWithPaper(layout, view);
+  const OdGePoint2d min = layout.space().limitsMin, max = layout.space().limitsMax;
+  if (layout.modelType() || max.x <= min.x || max.y <= min.y) return {};
+  const double unit = unitsPerMillimetre(layout);
+  return {min, (max.x - min.x) / unit, (max.y - min.y) / unit, unit, {}};
+}
+
+// Those of the table that depends on colours; styles with names are left out.
+static std::vector<PlotPen> pensOf(const OdDbPlotSettings::Settings& settings) {
+  std::vector<PlotStyle> styles;
+  std::vector<PlotPen> pens;
+  if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) ||
+      !equalNoCase(fileExtension(settings.styleSheet), L".ctb"))
+    return pens;
+  if (!readPlotStyles(settings.styleSheet, styles)) {
+    kvutPrintf(L"\nThe plot style table %s can't be read: colours and widths stay those of the objects.\n",
+               settings.styleSheet);
+  }
+  for (const PlotStyle& style : styles) pens.push_back(style.pen);
+  return pens;
+}
+
+bool writePage(std::wstring_view path) {
+  const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId());  // also while one works in a viewport of it
+  const OdDbPlotSettings::Settings& settings = layout->settings();
+  const OdDbObjectId space = layout->getBlockTableRecordId();
+  const bool isPdf = equalNoCase(fileExtension(path), L".pdf");
+  constexpr double pointsPerMillimetre = 72 / 25.4;
+  ViewValues look = currentLook(*layout);
+  const Page page = pageOf(*layout, look);
+  const int width = int(std::ceil(page.width * pointsPerMillimetre));
+  const int height = int(std::ceil(page.height * pointsPerMillimetre));
+  OdGsView view = viewOfAll(space, width, height);
+  if (page.unitsInMillimetre) {
+    const double unitsInPoint = *page.unitsInMillimetre / pointsPerMillimetre;
+    view.setView(look.target, look.direction, look.twist,
+                 page.corner + OdGeVector2d(width, height) * (unitsInPoint / 2), height * unitsInPoint);
+  } else if (const OdGeExtents3d all = extentsOf(space); all.isValid()) {
+    view.setView(look.target, look.direction, look.twist, {}, 1);
+    view.zoomExtents(all.minPoint, all.maxPoint);
+  }
+  if (layout->modelType())
+    view.faces = facesOnPage(settings.shadePlotMode, settings.shadePlotId, shownView(look, 1, 1));
+
+  const std::string file = nativePath(path);
+  const auto canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
+  const std::vector<PlotPen> pens = pensOf(settings);
+  PictureOptions onPaper;
+  onPaper.background = 0xFFFFFFFF;
+  onPaper.pixelsPerMillimetre = pointsPerMillimetre;
+  onPaper.lineWeights =
+      settings.flags & OdDbPlotSettings::kPrintLineweights || (layout->modelType() && !isSetUp(*layout));
+  onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
+  onPaper.pens = pens;
+  if (page.part.isValid()) {
+    constexpr double border = 1;  // lines on the edge keep their width
+    const double scale = pointsPerMillimetre / *page.unitsInMillimetre;
+    const OdGeVector2d from = (page.part.minPoint - page.corner) * scale,
+                       to = (page.part.maxPoint - page.corner) * scale;
+    const double left = from.x - border, right = to.x + border, top = height - to.y - border,
+                 bottom = height - from.y + border;
+    const OdGePoint2dArray frame{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+    canvas->pushClip({&frame, 1});
+  }
+  drawBlock(*canvas, view, space, onPaper);
+  if (page.part.isValid()) canvas->popClip();
+  return canvas->finish();
+}

@@ -1,0 +1,7 @@
+// The current space as a page of a file.
+#pragma once
+#include "core/text.h"
+
+// .pdf or .eps, as the extension says; paper, part and pens as the page setup says. A model without one fills an A4 page
+// as it is looked at. False when the file can't be written.
+bool writePage(std::wstring_view path);
