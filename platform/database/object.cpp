@@ -244,12 +244,14 @@ OdResult OdDbObject::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbObject::dxfInFields(OdDbDxfFiler& filer) {
   assertWriteEnabled();
   const bool isFile = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
-  OdString list;  // the one between braces that we are in
+  enum { kNone, kReactors, kDictionary } list = kNone;  // the one between braces that we are in
   while (int group = filer.nextItem()) {
-    if (group == 102) list = filer.rdString();
-    if (list == L"{ACAD_REACTORS" && group == 330 && isFile) {
+    if (group == 102) {
+      const OdString name = filer.rdString();
+      list = name == L"{ACAD_REACTORS" ? kReactors : name == L"{ACAD_XDICTIONARY" ? kDictionary : kNone;
+    } else if (list == kReactors && group == 330 && isFile) {
       if (OdDbObjectId id = filer.rdObjectId()) extras().links.persistentReactors.add(id);
-    } else if (list == L"{ACAD_XDICTIONARY" && (group == 360 || group == 350) && isFile) {
+    } else if (list == kDictionary && (group == 360 || group == 350) && isFile) {
       extras().links.dictionary = filer.rdObjectId();
     } else if (group == 5 || group == 105 || group == 330) {
       filer.rdHandle();  // known to whoever reads

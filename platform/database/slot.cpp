@@ -23,8 +23,17 @@ Slots::~Slots() {
 }
 
 OdDbStub* Slots::find(uint64_t handle) const {
-  auto page = byHandle_.find(handle / kPage);
-  return page == byHandle_.end() ? nullptr : (*page->second)[handle % kPage];
+  const uint64_t number = handle / kPage;
+  if (number < near_.size()) return near_[number] ? (*near_[number])[handle % kPage] : nullptr;
+  const auto page = far_.find(number);
+  return page == far_.end() ? nullptr : (*page->second)[handle % kPage];
+}
+
+Slots::Page& Slots::pageFor(uint64_t number) {
+  if (number < kNearPages && number >= near_.size()) near_.resize(number + 1);
+  std::unique_ptr<Page>& page = number < kNearPages ? near_[number] : far_[number];
+  if (!page) page = std::make_unique<Page>();
+  return *page;
 }
 
 OdDbStub* Slots::make(uint64_t handle) {
@@ -37,9 +46,7 @@ OdDbStub* Slots::make(uint64_t handle) {
   ++count_;
   slot->database = database_;
   slot->handle = handle;
-  auto& page = byHandle_[handle / kPage];
-  if (!page) page = std::make_unique<Page>();
-  (*page)[handle % kPage] = slot;
+  pageFor(handle / kPage)[handle % kPage] = slot;
   next_ = std::max(next_, handle + 1);
   return slot;
 }

@@ -73,12 +73,14 @@ class Slots {
   static bool isSlot(uint64_t number);
 
  private:
-  static constexpr size_t kBlock = 1024, kPage = 256;
+  static constexpr size_t kBlock = 1024, kPage = 256, kNearPages = 65536;
   using Page = std::array<OdDbStub*, kPage>;
+  Page& pageFor(uint64_t number);
 
   OdDbDatabase* database_;
   std::vector<std::unique_ptr<OdDbStub[]>> blocks_;
-  std::unordered_map<uint64_t, std::unique_ptr<Page>> byHandle_;
+  std::vector<std::unique_ptr<Page>> near_;  // slots by handle; the first numbers are in use in nearly all drawings
+  std::unordered_map<uint64_t, std::unique_ptr<Page>> far_;
   size_t count_ = 0;
   uint64_t next_ = 1;
   struct OfClass {

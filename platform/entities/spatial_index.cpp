@@ -106,19 +106,18 @@ class Indexes final : public OdDbDatabaseReactor {
     }
   }
 
-  bool boxOf(OdDbObjectId id, OdGeExtents3d& box) const {
-    auto entity = open<OdDbEntity>(id);
+  // The box of the entity goes to `put`; one without a box is endless.
+  template <class Put>
+  void measure(OdDbObjectId id, BlockIndex& index, Put&& put) const {
+    const auto entity = open<OdDbEntity>(id);
+    BoxTree::Entry entry{id, {}}, looks{id, {}};
     unchangedSince = changes_;
-    const bool isFound = entity && entity->getGeomExtents(box) == eOk && box.isValid();
+    const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
     unchangedSince = 0;
-    return isFound;
-  }
-
-  static bool boxOfLooks(OdDbObjectId id, OdGeExtents3d& box) {
-    auto entity = open<OdDbEntity>(id);
-    if (!entity || entity->extensionDictionary().isNull() || !otherScales) return false;
-    otherScales->addExtents(*entity, box);
-    return box.isValid();
+    isFound ? put(entry) : void(index.endless.insert(id));
+    if (!entity || !otherScales || entity->extensionDictionary().isNull()) return;
+    otherScales->addExtents(*entity, looks.box);
+    if (looks.box.isValid()) index.looks.put(looks);
   }
 
   BlockIndex& begin(OdDbObjectId block) {
@@ -135,16 +134,11 @@ class Indexes final : public OdDbDatabaseReactor {
   // False: there is nothing left to read.
   bool read(BlockIndex& index, size_t count) const {
     if (index.unread.empty()) return false;
+    if (index.entries.empty()) index.entries.reserve(index.unread.size());
     for (size_t i = 0; i < count && !index.unread.empty(); ++i) {
       const OdDbObjectId id = index.unread.back();
       index.unread.pop_back();
-      BoxTree::Entry entry{id, {}};
-      if (boxOf(id, entry.box)) {
-        index.entries.push_back(entry);
-      } else {
-        index.endless.insert(id);
-      }
-      if (BoxTree::Entry looks{id, {}}; boxOfLooks(id, looks.box)) index.looks.put(looks);
+      measure(id, index, [&](const BoxTree::Entry& entry) { index.entries.push_back(entry); });
     }
     if (index.unread.empty()) index.boxes.fill(std::exchange(index.entries, {}));
     return true;
@@ -153,13 +147,7 @@ class Indexes final : public OdDbDatabaseReactor {
   void look(OdDbObjectId id, OdDbObjectId block, BlockIndex& index) {
     index.boxes.remove(id), index.looks.remove(id), index.endless.erase(id);
     if (id.isErased() || ownerOf(id) != block) return;
-    BoxTree::Entry entry{id, {}};
-    if (boxOf(id, entry.box)) {
-      index.boxes.put(entry);
-    } else {
-      index.endless.insert(id);
-    }
-    if (BoxTree::Entry looks{id, {}}; boxOfLooks(id, looks.box)) index.looks.put(looks);
+    measure(id, index, [&](const BoxTree::Entry& entry) { index.boxes.put(entry); });
   }
 
   std::unordered_map<OdDbObjectId, BlockIndex> blocks_;

@@ -12,6 +12,16 @@ static LoadedFonts& loadedFonts() {
   return fonts;
 }
 
+// One text after the other asks for the same font.
+struct LastFont {
+  OdString name;
+  std::shared_ptr<const OdFont> font;
+};
+static LastFont& lastFont() {
+  static LastFont last;
+  return last;
+}
+
 static bool isOutlineFile(std::wstring_view name) {
   OdString extension = fileExtension(name).lower();
   return extension == L".ttf" || extension == L".ttc" || extension == L".otf";
@@ -49,8 +59,11 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
 
 std::shared_ptr<const OdFont> OdFontTable::load(std::wstring_view fileName) {
   if (fileName.empty()) return nullptr;
+  LastFont& last = lastFont();
+  if (last.name == fileName) return last.font;
   auto [at, isNew] = loadedFonts().try_emplace(inFull(fileName));
   if (isNew) at->second = readFont(at->first);
+  last = {OdString(fileName), at->second};
   return at->second;
 }
 
@@ -70,6 +83,7 @@ std::shared_ptr<const OdFont> OdFontTable::loadSimilar(std::wstring_view typefac
 
 void OdFontTable::DeletelookUp(std::wstring_view fileName) {
   constexpr std::wstring_view suffix = L"00000000";
+  lastFont() = {};
   if (fileName.ends_with(suffix)) fileName.remove_suffix(suffix.size());
   loadedFonts().erase(OdString(fileName));
   loadedFonts().erase(OdString(fileName) + L".shx");

@@ -512,7 +512,7 @@ OdDbObjectId DrawingReader::spaceOf(const Head& head) {
 void DrawingReader::entity(OdDbObjectId block) {
   if (isAt("SEQEND") || isAt("VERTEX") || isAt("ATTRIB")) return;  // of an entity that is missing
   const Head head = this->head();
-  if (!block) block = spaceOf(head);
+  if (!block) block = block_ && head.owner == block_->objectId() ? head.owner : spaceOf(head);
   if (!block_ || block_->objectId() != block) block_ = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
   if (!block_) return;
   if (isAt("VIEWPORT")) addMissingSheet();

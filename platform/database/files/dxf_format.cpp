@@ -27,37 +27,45 @@ T numberIn(std::string_view text, Options... options) {
 
 double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 
-// Most numbers have few enough digits for one exact division; the others take the long way.
-double realIn(std::string_view text) {
+// Takes digits with or without a point, as long as one exact division gives their value; others are left to realIn.
+inline bool takeReal(const char*& at, double& value) {
   static constexpr double powers[] = {1,    1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8, 1e9,
                                       1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
-  constexpr size_t mostDigits = 18;
+  constexpr ptrdiff_t mostDigits = 18;
   constexpr uint64_t greatestExact = uint64_t(1) << 53;
-  const char *at = text.data(), *end = at + text.size();
-  while (at != end && *at == ' ') ++at;
-  const bool isNegative = at != end && *at == '-';
-  at += isNegative;
+  const bool isNegative = *at == '-';
+  const char* const begin = at += isNegative;
   uint64_t digits = 0;
-  const char *begin = at, *dot = nullptr;
-  for (; at != end; ++at) {
-    const unsigned digit = static_cast<unsigned char>(*at) - unsigned('0');
-    if (digit <= 9) {
-      digits = digits * 10 + digit;
-    } else if (*at == '.' && !dot) {
-      dot = at;
-    } else {
-      break;
-    }
+  unsigned digit;
+  for (; (digit = static_cast<unsigned char>(*at) - unsigned('0')) <= 9; ++at) digits = digits * 10 + digit;
+  ptrdiff_t count = at - begin, decimals = 0;
+  if (*at == '.') {
+    const char* const point = ++at;
+    for (; (digit = static_cast<unsigned char>(*at) - unsigned('0')) <= 9; ++at) digits = digits * 10 + digit;
+    count += decimals = at - point;
   }
-  const size_t count = size_t(at - begin), decimals = dot ? size_t(at - dot) - 1 : 0;
-  if (at != end || count - (dot != nullptr) - 1 >= mostDigits || digits > greatestExact)
-    return finiteOrZero(numberIn<double>(text));
-  const double value = double(digits) / powers[decimals];
-  return isNegative ? -value : value;
+  if (!count || count > mostDigits || digits > greatestExact) return false;
+  value = double(digits) / powers[decimals];
+  if (isNegative) value = -value;
+  return true;
+}
+
+double realIn(std::string_view text) { return finiteOrZero(numberIn<double>(text)); }
+
+// The end of the line; there must be one, and seven more characters behind it.
+inline const char* endOfLine(const char* at) {
+  constexpr uint64_t ones = 0x0101010101010101, tops = ones << 7;
+  while (true) {
+    uint64_t eight;
+    std::memcpy(&eight, at, sizeof eight);
+    eight ^= ones * '\n';
+    if (const uint64_t found = (eight - ones) & ~eight & tops) return at + std::countr_zero(found) / 8;
+    at += sizeof eight;
+  }
 }
 
 // The numbers whose values are the X of a point; Y and Z follow ten and twenty numbers later.
-bool isFirstAxis(int group) {
+inline bool isFirstAxis(int group) {
   return (group >= 10 && group <= 19) || (group >= 110 && group <= 119) || (group >= 210 && group <= 219) ||
          (group >= 1010 && group <= 1019);
 }
@@ -107,13 +115,14 @@ static constexpr DxfValue valueOfGroup(int group) {
   return DxfValue::kText;
 }
 
+static constexpr auto valuesOfGroups = [] {
+  std::array<DxfValue, 1072> all{};
+  for (int i = 0; i < int(all.size()); ++i) all[i] = valueOfGroup(i);
+  return all;
+}();
+
 DxfValue dxfValueOf(int group) {
-  static constexpr auto values = [] {
-    std::array<DxfValue, 1072> all{};
-    for (int i = 0; i < int(all.size()); ++i) all[i] = valueOfGroup(i);
-    return all;
-  }();
-  return size_t(group) < values.size() ? values[group] : DxfValue::kText;
+  return size_t(group) < valuesOfGroups.size() ? valuesOfGroups[group] : DxfValue::kText;
 }
 
 DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
@@ -159,6 +168,11 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
     // The first group is 0 SECTION: one or two zero bytes, then the word.
     codeBytes_ = data_.substr(at_).starts_with(std::string_view("\0S", 2)) ? 1 : 2;
   }
+  constexpr size_t spare = 8;  // so far endOfLine looks ahead
+  if (!codeBytes_ && data_.size() > spare) {
+    const size_t last = data_.rfind('\n', data_.size() - spare);
+    if (last != data_.npos && last > 0) plainEnd_ = data_.rfind('\n', last - 1) + 1;
+  }
   const size_t begin = at_;
   isDxf_ = readGroup() && group_.group == 0 && group_.kind == DxfItem::kText &&
            std::string_view(group_.text, group_.length) == "SECTION";
@@ -195,6 +209,79 @@ std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
   return input;
 }
 
+inline void DxfInput::addItem(const DxfItem& item) {
+  if (item.kind == DxfItem::kReal && !items_.empty() && isFirstAxis(items_.back().group)) {
+    DxfItem& point = items_.back();
+    const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
+    if (axis < 3 && item.group == point.group + 10 * axis) {
+      point.real[axis] = item.real[0];
+      point.kind = DxfItem::kPoint;
+      point.length = axis + 1;
+      return;
+    }
+  }
+  items_.push_back(item);
+}
+
+// Nearly all files write nearly all groups in the same few ways. These are read here, up to the type of the next
+// object; false where something else comes, for readGroup to look at.
+bool DxfInput::readPlainGroups() {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const char *const data = data_.data(), *const end = data + plainEnd_;
+  for (const char* at = data + at_; at < end; at_ = size_t(at - data)) {
+    while (*at == ' ') ++at;
+    const char* const digits = at;
+    int number = 0;
+    for (; isDigit(*at) && at - digits < 4; ++at) number = number * 10 + (*at - '0');
+    if (at == digits) return false;
+    at += *at == '\r';
+    if (*at++ != '\n') return false;
+
+    constexpr int remark = 999;
+    if (number == remark || number >= int(valuesOfGroups.size())) return false;
+    DxfItem item;
+    item.group = number;
+    const char* const value = at;
+    switch (valuesOfGroups[number]) {
+      case DxfValue::kReal:
+        item.kind = DxfItem::kReal;
+        while (*at == ' ') ++at;
+        if (!takeReal(at, item.real[0]) || (*at != '\n' && *at != '\r')) {
+          at = endOfLine(value);
+          item.real[0] = realIn({value, size_t(at - value - (at[-1] == '\r'))});
+        }
+        break;
+      case DxfValue::kHandle:
+        item.kind = DxfItem::kHandle;
+        for (; at - value < 16; ++at) {
+          const int digit = isDigit(*at) ? *at - '0' : *at >= 'A' && *at <= 'F' ? *at - 'A' + 10 : -1;
+          if (digit < 0) break;
+          item.integer = item.integer * 16 + digit;
+        }
+        break;
+      case DxfValue::kText:
+      case DxfValue::kBytes:
+        at = endOfLine(at);
+        at -= at != value && at[-1] == '\r';
+        item.kind = valuesOfGroups[number] == DxfValue::kText ? DxfItem::kText : DxfItem::kHex;
+        item.text = value, item.length = uint32_t(std::min<size_t>(size_t(at - value), UINT32_MAX));
+        break;
+      default:
+        while (*at == ' ') ++at;
+        const bool isNegative = *at == '-';
+        const char* const begin = at += isNegative;
+        for (; isDigit(*at) && at - begin < 18; ++at) item.integer = item.integer * 10 + (*at - '0');
+        if (isNegative) item.integer = -item.integer;
+        break;
+    }
+    at += *at == '\r';
+    if (*at++ != '\n') return false;
+    if (number == 0) return group_ = item, at_ = size_t(at - data), true;
+    addItem(item);
+  }
+  return false;
+}
+
 bool DxfInput::next() {
   items_.clear();
   if (isAtEnd_ || (!hasGroup_ && !readGroup())) return false;
@@ -202,27 +289,13 @@ bool DxfInput::next() {
   type_ = {group_.text, group_.length};
   hasGroup_ = false;
   if (type_ == "EOF") return isAtEnd_ = true;  // whatever stands behind it
-  while (readGroup()) {
+  while (readPlainGroups() || readGroup()) {
     if (group_.group == 0) return hasGroup_ = true;
-    addItem();
+    addItem(group_);
   }
   // The end mark is missing. If the file was cut off, it was within this object.
   isAtEnd_ = true;
   return type_ == "ENDSEC" || fail();
-}
-
-void DxfInput::addItem() {
-  if (!items_.empty() && group_.kind == DxfItem::kReal && isFirstAxis(items_.back().group)) {
-    DxfItem& point = items_.back();
-    const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
-    if (axis < 3 && group_.group == point.group + 10 * axis) {
-      point.real[axis] = group_.real[0];
-      point.kind = DxfItem::kPoint;
-      point.length = axis + 1;
-      return;
-    }
-  }
-  items_.push_back(group_);
 }
 
 bool DxfInput::readGroup() {
@@ -311,28 +384,6 @@ bool DxfInput::readLine(std::string_view& line) {
   return true;
 }
 
-// The number of a group as nearly all files write it: blanks, digits, the end of the line.
-bool DxfInput::readPlainNumber() {
-  const char *at = data_.data() + at_, *const end = data_.data() + data_.size();
-  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  if (end - at >= 4 && at[3] == '\n' && isDigit(at[2]) && (isDigit(at[1]) || (at[1] == ' ' && at[0] == ' ')) &&
-      (isDigit(at[0]) || at[0] == ' ')) {
-    group_.group = (at[0] & 15) * 100 + (at[1] & 15) * 10 + (at[2] & 15);  // a blank counts as zero
-    at_ += 4;
-    return true;
-  }
-  while (at != end && *at == ' ') ++at;
-  int number = 0;
-  const char* const digits = at;
-  for (; at != end && isDigit(*at) && at - digits < 4; ++at) number = number * 10 + (*at - '0');
-  if (at == digits) return false;
-  if (at != end && *at == '\r') ++at;
-  if (at == end || *at != '\n') return false;
-  group_.group = number;
-  at_ = size_t(at + 1 - data_.data());
-  return true;
-}
-
 bool DxfInput::readNumberLine() {
   std::string_view line;
   if (!readLine(line)) return false;
@@ -348,7 +399,7 @@ bool DxfInput::readNumberLine() {
 
 bool DxfInput::readTextGroup() {
   std::string_view line;
-  if ((!readPlainNumber() && !readNumberLine()) || !readLine(line)) return false;
+  if (!readNumberLine() || !readLine(line)) return false;
   group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
   switch (dxfValueOf(group_.group)) {
     case DxfValue::kReal:

@@ -30,11 +30,11 @@ class DxfInput final : public GroupInput {
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
  private:
+  bool readPlainGroups();
   bool readGroup();
   bool passDamage();
   bool isInStep(size_t at) const;
   bool findObject();
-  bool readPlainNumber();
   bool readNumberLine();
   bool readTextGroup();
   bool readBinaryGroup();
@@ -42,11 +42,12 @@ class DxfInput final : public GroupInput {
   bool readBytes(size_t count, std::string_view& bytes);
   template <class T>
   bool readNumber(T& value);
-  void addItem();
+  void addItem(const DxfItem& item);
 
   std::string_view data_;
   size_t at_ = 0, groupStart_ = 0;
-  int codeBytes_ = 0;  // of a group number in a binary file; 0 for text
+  size_t plainEnd_ = 0;  // groups that begin before it end well before the data does
+  int codeBytes_ = 0;    // of a group number in a binary file; 0 for text
   bool isDxf_ = false, hasGroup_ = false, isAtEnd_ = false;
   DxfItem group_;  // the last that was read
 };
