@@ -268,6 +268,7 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
       {"polyline without an end", entities + "0\nPOLYLINE\n0\nVERTEX\n10\n1\n0\nVERTEX\n10\n2\n", 1, true},
       {"cut off within a line", entities + line + line.substr(0, line.size() - 2), 1, true},
       {"words behind the end", entities + line + end + "some words\n", 1},
+      {"a handle that is none", entities + "0\nLINE\n5\nnone\n8\n0\n" + line + end, 2},
       {"a group without its number", entities + line + "0\nLINE\n8\n0\nx\n1\n10\n5\n" + line + end, 3, true},
       {"a section without its beginning", line + entities + line + end, -1},
       {"an end within the header",
@@ -302,6 +303,7 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
     const OdResult result = drawing.dxfIn(path("damaged.dxf"), &problem);
     EXPECT_EQ(result ? -1 : oddbEntCountInBlockTable(drawing.getModelSpaceId()), damaged.entities);
     EXPECT_EQ(!problem.empty(), damaged.isTold) << utf8(problem);
+    EXPECT_LT(uint64_t(drawing.handseed()), 1000u);
     if (result) continue;
     ASSERT_EQ(drawing.dxfOut(path("mended.dxf"), 16, OdDb::k2018), eOk);
     EXPECT_EQ(std::system(("tests/database/audit.py " + folder_ + "/mended.dxf").c_str()), 0);

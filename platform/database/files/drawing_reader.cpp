@@ -315,7 +315,8 @@ DrawingReader::Head DrawingReader::head() const {
     if (item.group == 102) inBraces = textOf(item).starts_with('{');
     if (inBraces) continue;
     if (item.group == handleGroup) {
-      uint64_t handle = uint64_t(item.integer);
+      uint64_t handle = 0;
+      if (item.kind != DxfItem::kText) handle = uint64_t(item.integer);
       if (item.kind == DxfItem::kText) std::from_chars(item.text, item.text + item.length, handle, 16);
       head.handle = handle;
     } else if (item.group == 330 && item.kind == DxfItem::kHandle) {
