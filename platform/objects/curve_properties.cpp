@@ -134,6 +134,12 @@ std::optional<OdGeVector3d> tangentOf(const OdDbSpline& spline, bool atEnd) {
   if (isHelix(spline) || !spline.hasFitData() || spline.getFitTangents(start, end) != eOk) return std::nullopt;
   return atEnd ? end : start;
 }
+// A closed spline leaves its first point as it comes back to it.
+OdResult setTangent(OdDbSpline& spline, const OdGeVector3d& tangent, bool atEnd) {
+  const bool both = spline.isClosed();
+  return spline.setFitTangents(atEnd && !both ? *tangentOf(spline, false) : tangent,
+                               atEnd || both ? tangent : *tangentOf(spline, true));
+}
 const Rows<OdDbSpline> spline{
     {L"NumberOfControlPoints", [](const OdDbSpline& s) { return unlessHelix(s, s.numControlPoints()); }},
     {L"ControlPoints", [](const OdDbSpline& s) { return isHelix(s) ? 0 : s.numControlPoints(); },
@@ -165,9 +171,9 @@ const Rows<OdDbSpline> spline{
     {L"StartPoint", [](const OdDbSpline& s) { return isHelix(s) ? std::nullopt : startOf(s); }},
     {L"EndPoint", [](const OdDbSpline& s) { return isHelix(s) ? std::nullopt : endOf(s); }},
     {L"StartTangent", [](const OdDbSpline& s) { return tangentOf(s, false); },
-     [](OdDbSpline& s, const OdGeVector3d& tangent) { return s.setFitTangents(tangent, *tangentOf(s, true)); }},
+     [](OdDbSpline& s, const OdGeVector3d& tangent) { return setTangent(s, tangent, false); }},
     {L"EndTangent", [](const OdDbSpline& s) { return tangentOf(s, true); },
-     [](OdDbSpline& s, const OdGeVector3d& tangent) { return s.setFitTangents(*tangentOf(s, false), tangent); }},
+     [](OdDbSpline& s, const OdGeVector3d& tangent) { return setTangent(s, tangent, true); }},
     {L"FitTolerance",
      [](const OdDbSpline& s) { return s.hasFitData() ? unlessHelix(s, s.fitTolerance()) : std::nullopt; },
      &OdDbSpline::setFitTol},

@@ -1,5 +1,6 @@
 // What every entity has.
 #include "annotation/hyperlink.h"
+#include "database/database.h"
 #include "entities/entity.h"
 #include "objects/object_access.h"
 
@@ -27,14 +28,19 @@ OdString firstLink(const OdDbEntity& entity) {
   return links[0].description.empty() ? links[0].name : links[0].description;
 }
 
+OdString plotStyleText(const OdDbEntity& entity) {
+  const OdDbDatabase* drawing = entity.database();
+  return drawing && drawing->plotStyleMode() ? OdString(L"ByColor") : entity.plotStyleName();
+}
+
 const Rows<OdDbEntity> entity{
     {L"TrueColor", &OdDbEntity::color, [](OdDbEntity& e, const OdCmColor& color) { return e.setColor(color); }},
     {L"Layer", &OdDbEntity::layer, [](OdDbEntity& e, const OdString& name) { return e.setLayer(name); }},
     {L"Linetype", &OdDbEntity::linetype, [](OdDbEntity& e, const OdString& name) { return e.setLinetype(name); }},
     {L"LinetypeScale", &OdDbEntity::linetypeScale,
      [](OdDbEntity& e, double scale) { return scale > 0 ? e.setLinetypeScale(scale) : eOutOfRange; }},
-    {L"PlotStyleName", &OdDbEntity::plotStyleName,
-     [](OdDbEntity& e, const OdString& name) { return e.setPlotStyleName(name); }},
+    {L"PlotStyleName", plotStyleText,
+     [](OdDbEntity& e, const OdString& name) { return name == plotStyleText(e) ? eOk : e.setPlotStyleName(name); }},
     {L"Lineweight", &OdDbEntity::lineWeight,
      [](OdDbEntity& e, OdDb::LineWeight weight) { return e.setLineWeight(weight); }},
     {L"EntityTransparency", transparencyText, setTransparencyText},

@@ -250,7 +250,7 @@ std::vector<OdString> CommonProperty::choices(const OdDbDatabase& drawing) const
     case PropertyKind::kMaterial:
       return withUsual(entryNames(drawing, L"ACAD_MATERIAL"));
     case PropertyKind::kPlotStyle:
-      if (drawing.plotStyleMode()) return {};
+      if (drawing.plotStyleMode()) return {L"ByColor"};
       return withUsual(entryNames(drawing, L"ACAD_PLOTSTYLENAME"));
     case PropertyKind::kLineweight: {
       std::vector<OdString> labels;

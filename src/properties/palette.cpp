@@ -404,10 +404,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   const PropertyLine& line = property.line();
   PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable};
   record.tip = tipOf(line);
-  if (line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode()) {
-    record.value = L"ByColor", record.varies = false, record.readOnly = true;
-    return record;
-  }
+  record.readOnly |= line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
   if (!shown.varies) record.value = labelOf(property, shown.value);
   const TextRow textRow = textRowOf(line, ids_);
   const bool hasDialog = hasValueDialog(line, ids_);
