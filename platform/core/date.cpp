@@ -27,7 +27,7 @@ void OdDbDate::getTime(SYSTEMTIME& time) const {
   time = {uint16_t(parts.tm_year + 1900), uint16_t(parts.tm_mon + 1),
           uint16_t(parts.tm_wday),        uint16_t(parts.tm_mday),
           uint16_t(parts.tm_hour),        uint16_t(parts.tm_min),
-          uint16_t(parts.tm_sec),         uint16_t(std::max(0.0, (seconds - double(whole)) * 1000))};
+          uint16_t(parts.tm_sec),         uint16_t(std::max(0L, std::lround((seconds - double(whole)) * 1000)))};
 }
 
 OdDbDate calendarDate(int year, int month, int day, int hour, int minute, double seconds) {

@@ -5,6 +5,7 @@
 #include "database/entity_lists.h"
 #include "editor/views.h"
 #include "entities/entity.h"
+#include "geometry/screen_axes.h"
 
 namespace {
 
@@ -72,11 +73,9 @@ HostStatus kvedTrans(const OdGePoint3d& p, const OdResBuf& from, const OdResBuf&
 
 namespace lmutads {
 
-// The axes of the screen: the arbitrary-axis rule for the line of sight, turned by the twist.
 OdGeMatrix3d getCurViewWcs2DcsMatrix() {
   const ViewState view = currentView();
-  const OdGeVector3d z = view.direction.normal(), x = z.perpVector().rotateBy(-view.twist, z);
-  return OdGeMatrix3d::coordSystem(view.target, x, z.crossProduct(x), z).inverse();
+  return screenAxes(view.target, view.direction, view.twist).inverse();
 }
 OdGePoint3d kvdbWcs2Dcs(const OdGePoint3d& p) { return getCurViewWcs2DcsMatrix() * p; }
 OdGePoint3d kvdbUcs2Dcs(const OdGePoint3d& p) { return kvdbWcs2Dcs(kvdbUcs2Wcs(p)); }

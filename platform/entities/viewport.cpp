@@ -15,6 +15,7 @@
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "geometry/linear3d.h"
+#include "geometry/screen_axes.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbViewport, OdDbEntity, L"VIEWPORT")
@@ -139,13 +140,9 @@ OdResult OdDbViewport::setViewHeight(double height) {
 }
 
 OdGeMatrix3d OdDbViewport::modelToPaper() const {
-  const OdGeVector3d direction = view_.direction.normal();
-  OdGeVector3d x = direction.perpVector();
-  x.rotateBy(-view_.twist, direction);
-  const OdGeMatrix3d toDisplay =
-      OdGeMatrix3d::coordSystem(view_.target, x, direction.crossProduct(x), direction).inverse();
   return OdGeMatrix3d::translation(center_.asVector()) * OdGeMatrix3d::scaling(customScale()) *
-         OdGeMatrix3d::translation({-view_.center.x, -view_.center.y, 0}) * toDisplay;
+         OdGeMatrix3d::translation({-view_.center.x, -view_.center.y, 0}) *
+         screenAxes(view_.target, view_.direction, view_.twist).inverse();
 }
 
 OdResult OdDbViewport::setCustomScale(double scale) {

@@ -1,19 +1,38 @@
 #include "graphics/pdf_file.h"
 
-#include <dlfcn.h>
-
+#include <cstring>
 #include <map>
+#include <sstream>
 
+#include "core/child_process.h"
 #include "core/path.h"
+#include "graphics/pixels.h"
 
-static PdfReader reader() {
-  static const PdfReader loaded = [] {
-    void* library = dlopen((programFolder() + "/libpdfpages.so").c_str(), RTLD_NOW | RTLD_LOCAL);
-    auto* read = library ? reinterpret_cast<PdfReader>(dlsym(library, "readPdf")) : nullptr;
-    if (!read) kvutPrintf(L"\nPDF files can't be read: %s", dlerror());
-    return read;
-  }();
-  return loaded;
+enum { kDone, kUnreadable, kNeedsPassword };  // how the program ends
+static constexpr double longest = 30;         // seconds
+
+static ProgramAnswer ask(std::vector<std::string> words, const std::string& password) {
+  const std::string program = programFolder() + "/pdfpages";
+  words.insert(words.begin(), program);
+  const ProgramAnswer answer = runAside(std::move(words), password, longest);
+  if (answer.exitCode < 0 && !pathExists(visiblePath(program))) {
+    kvutPrintf(L"\nPDF files can't be read: %s is missing.", visiblePath(program));
+  }
+  return answer;
+}
+
+bool PdfFile::draw(int page, const std::vector<bool>& layersOn, Pixels& pixels) const {
+  if (harmful_.contains(page)) return false;
+  std::string layers;
+  for (size_t i = 0; i < layers_.size(); ++i)
+    layers += (i < layersOn.size() ? layersOn[i] : layers_[i].isOn) ? '1' : '0';
+  const size_t size = pixels.argb.size() * sizeof pixels.argb[0];
+  const ProgramAnswer drawn = ask(
+      {path_, std::to_string(page), std::to_string(pixels.width), std::to_string(pixels.height), layers}, password_);
+  if (drawn.exitCode < 0) harmful_.insert(page);
+  if (drawn.exitCode != kDone || drawn.text.size() != size) return false;
+  std::memcpy(pixels.argb.data(), drawn.text.data(), size);
+  return true;
 }
 
 static PasswordQuestion askPassword;
@@ -31,16 +50,30 @@ std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& pas
   static std::map<std::string, Known> files;
   const std::string native = nativePath(path);
   FileStatus status;
-  if (!fileStatus(path, status) || status.isFolder || !reader()) return nullptr;
+  if (!fileStatus(path, status) || status.isFolder) return nullptr;
   Known& known = files[native];
   const bool isSame = known.status.modified == status.modified && known.status.size == status.size;
   if (auto file = known.file.lock(); file && isSame) return file;
   OdString tried = password.empty() ? known.password : password;
   for (;;) {
-    bool needsPassword = false;
-    std::shared_ptr<const PdfFile> file(reader()(native.c_str(), utf8(tried).c_str(), needsPassword));
-    if (file && file->pageCount() < 1) return nullptr;  // damaged
-    if (file) known = {file, status, tried};
-    if (file || !needsPassword || !askPassword || !askPassword(path, tried)) return file;
+    const ProgramAnswer told = ask({native}, utf8(tried));
+    if (told.exitCode == kDone) {
+      auto file = std::make_shared<PdfFile>();
+      file->path_ = native, file->password_ = utf8(tried);
+      std::istringstream lines(told.text);
+      constexpr double inch = 72;
+      for (std::string word, name; lines >> word;) {
+        double width = 0, height = 0;
+        bool isOn = false;
+        if (word == "page" && lines >> width >> height) file->sizes_.push_back({width / inch, height / inch});
+        if (word == "layer" && lines >> isOn && lines.get() && std::getline(lines, name)) {
+          file->layers_.push_back({fromUtf8(name), isOn});
+        }
+      }
+      if (file->sizes_.empty()) return nullptr;  // damaged
+      known = {file, status, tried};
+      return file;
+    }
+    if (told.exitCode != kNeedsPassword || !askPassword || !askPassword(path, tried)) return nullptr;
   }
 }

@@ -1,4 +1,4 @@
-// Pages of PDF files as pictures. The library that reads them is loaded on first use.
+// Pages of PDF files as pictures. Another program reads them: files that crash it or never end do no harm.
 //
 //   const std::shared_ptr<PdfFile> file = openPdf(path);
 //   Pixels picture(800, 600);
@@ -6,6 +6,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "core/text.h"
@@ -19,13 +20,19 @@ class PdfFile {
     OdString name;
     bool isOn = true;  // as the file has it
   };
-  virtual ~PdfFile() = default;
-  virtual int pageCount() const = 0;
-  virtual OdGePoint2d pageSize(int page) const = 0;  // inches
-  virtual const std::vector<Layer>& layers() const = 0;
+  int pageCount() const { return int(sizes_.size()); }
+  OdGePoint2d pageSize(int page) const { return sizes_[size_t(page)]; }  // inches
+  const std::vector<Layer>& layers() const { return layers_; }
   // The whole page over all of the pixels, transparent where nothing is drawn. `layersOn` says it for each layer;
-  // empty: as in the file.
-  virtual void draw(int page, const std::vector<bool>& layersOn, Pixels& pixels) const = 0;
+  // empty: as in the file. False when it can't be drawn.
+  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels) const;
+
+ private:
+  friend std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& password);
+  std::string path_, password_;
+  std::vector<OdGePoint2d> sizes_;
+  std::vector<Layer> layers_;
+  mutable std::set<int> harmful_;  // pages that crashed the program or took too long: they aren't tried again
 };
 
 // Null when the file can't be read as PDF, or needs another password. Files that are open already are shared.
@@ -35,6 +42,3 @@ std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& pas
 // the program runs.
 using PasswordQuestion = std::function<bool(const OdString& path, OdString& password)>;
 void setPasswordQuestion(PasswordQuestion question);
-
-// What the library offers: null and whether a password is missing, or the file.
-using PdfReader = PdfFile* (*)(const char* path, const char* password, bool& needsPassword);

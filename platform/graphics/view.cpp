@@ -1,5 +1,7 @@
 #include "graphics/view.h"
 
+#include "geometry/screen_axes.h"
+
 OdGePoint3d Perspective::operator*(const OdGePoint3d& p) const {
   if (distance == 0) return p;
   const double nearer = distance / (distance - p.z);
@@ -47,11 +49,10 @@ void OdGsView::setMode(RenderMode mode) {
 
 void OdGsView::setView(const OdGePoint3d& target, const OdGeVector3d& direction, double twist, OdGePoint2d center,
                        double height) {
-  OdGeVector3d towards = direction.isZeroLength() ? OdGeVector3d::kZAxis : direction.normal();
-  OdGeVector3d x = towards.perpVector().rotateBy(-twist, towards), y = towards.crossProduct(x);
-  OdGePoint3d middle = target + x * center.x + y * center.y;
-  double distance = std::max(direction.length(), 1e-6);
-  setView(middle + towards * distance, middle, y, height * width_ / height_, height, perspective_);
+  const OdGeMatrix3d axes = screenAxes(target, direction, twist);
+  const OdGePoint3d middle = axes * OdGePoint3d(center.x, center.y, 0);
+  const double distance = std::max(direction.length(), 1e-6);
+  setView(middle + axes.column(2) * distance, middle, axes.column(1), height * width_ / height_, height, perspective_);
 }
 
 void OdGsView::setSize(int width, int height) { width_ = std::max(width, 1), height_ = std::max(height, 1); }

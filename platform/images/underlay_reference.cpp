@@ -224,8 +224,7 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
     return drawn_->picture;
   }
   const auto picture = std::make_shared<Pixels>(drawn.width, side(item.most.y));
-  drawn.file->draw(drawn.page, drawn.layersOn, *picture);
-  drawn.picture = inColors(picture, drawn.colors);
+  if (drawn.file->draw(drawn.page, drawn.layersOn, *picture)) drawn.picture = inColors(picture, drawn.colors);
   drawn_ = std::make_shared<Drawn>(drawn);
   return drawn_->picture;
 }

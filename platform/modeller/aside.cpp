@@ -1,13 +1,11 @@
 #include <fcntl.h>
-#include <poll.h>
 #include <signal.h>
-#include <sys/wait.h>
 #include <unistd.h>
 #include <BinTools.hxx>
 
-#include <chrono>
 #include <sstream>
 
+#include "core/child_process.h"
 #include "modeller/model_body.h"
 
 // The first letter of the answer tells whether a shape or a reason follows.
@@ -48,27 +46,7 @@ TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work)
   }
   close(ends[1]);
   std::string answer;
-  char buffer[1 << 16];
-  const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-  bool isLate = false;
-  for (;;) {
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-    pollfd ready{ends[0], POLLIN, 0};
-    const int state = poll(&ready, 1, int(std::max<int64_t>(0, left.count())));
-    if (state < 0 && errno == EINTR) continue;
-    if (state <= 0) {
-      isLate = true;
-      break;
-    }
-    const ssize_t count = read(ends[0], buffer, sizeof buffer);
-    if (count <= 0) break;
-    answer.append(buffer, size_t(count));
-  }
-  close(ends[0]);
-  kill(child, SIGKILL);
-  while (waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
-  }
-  if (isLate) throw Standard_Failure("took too long");
+  if (!readChild(child, ends[0], seconds, answer)) throw Standard_Failure("took too long");
   if (answer.empty()) throw Standard_Failure("broke down");
   if (answer[0] == '-') throw Standard_Failure(answer.c_str() + 1);
   std::istringstream in(answer.substr(1));

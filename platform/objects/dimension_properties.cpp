@@ -7,6 +7,7 @@
 #include "annotation/radial_dimension.h"
 #include "database/database.h"
 #include "database/named_tables.h"
+#include "database/styles/tolerance_method.h"
 #include "editor/coordinates.h"
 #include "objects/object_access.h"
 
@@ -159,25 +160,6 @@ Row<OdDbDimension> zeroUnit(const wchar_t* name, Dim which, bool feet) {
           }};
 }
 
-enum Tolerance { kNone, kSymmetrical, kDeviation, kLimits, kBasic };
-int toleranceOf(const OdDbDimension& d) {
-  if (d.dimtol()) return d.dimtm() == d.dimtp() ? kSymmetrical : kDeviation;
-  return d.dimlim() ? kLimits : d.dimgap() < 0 ? kBasic : kNone;
-}
-// Equal ones would be symmetrical, so two deviations always differ, if only by next to nothing.
-OdResult setDeviations(OdDbDimension& d, int kind, double upper, double lower) {
-  if (kind == kSymmetrical) lower = upper;
-  if (kind == kDeviation && upper == lower) lower += 1e-10 * std::max(1.0, std::abs(lower));
-  if (const OdResult result = d.setDimtp(upper)) return result;
-  return d.setDimtm(lower);
-}
-OdResult setTolerance(OdDbDimension& d, int kind) {
-  d.setDimtol(kind == kSymmetrical || kind == kDeviation);
-  d.setDimlim(kind == kLimits);
-  setDeviations(d, kind, d.dimtp(), d.dimtm());
-  return d.setDimgap(kind == kBasic ? -std::abs(d.dimgap()) : std::abs(d.dimgap()));
-}
-
 // What lies behind the text: nothing, the colour of the drawing's background, or one of its own.
 constexpr const wchar_t* fills[] = {L"None", L"Background"};
 PropertyValue textFill(const OdDbDimension& d) {
@@ -221,7 +203,9 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMTXT, isAny),
     of(Dim::DIMCLRT, isAny),
     {L"DIMGAP", [](const OdDbDimension& d) { return std::abs(d.dimgap()); },  // below 0 for basic ones
-     [](OdDbDimension& d, double gap) { return d.setDimgap(toleranceOf(d) == kBasic ? -std::abs(gap) : gap); }},
+     [](OdDbDimension& d, double gap) {
+       return d.setDimgap(toleranceMethod(d) == kBasicTolerance ? -std::abs(gap) : gap);
+     }},
     of(Dim::DIMTAD, isAny),
     of(Dim::DIMJUST, hasTwoLines),
     of(Dim::DIMTIH, isAny),
@@ -269,12 +253,12 @@ const Rows<OdDbDimension> dimension{
     zeroBit(L"DIMALTZTrailing", Dim::DIMALTZ, 8),
     zeroUnit(L"DIMALTZFeet", Dim::DIMALTZ, true),
     zeroUnit(L"DIMALTZInches", Dim::DIMALTZ, false),
-    {L"ToleranceKind", toleranceOf, setTolerance},
+    {L"ToleranceKind", toleranceMethod<OdDbDimension>, setToleranceMethod<OdDbDimension>},
     {L"DIMTM", &OdDbDimension::dimtm,
-     [](OdDbDimension& d, double lower) { return setDeviations(d, toleranceOf(d), d.dimtp(), lower); },
-     [](const OdDbDimension& d) { return toleranceOf(d) != kSymmetrical; }},
+     [](OdDbDimension& d, double lower) { return setDeviations(d, toleranceMethod(d), d.dimtp(), lower); },
+     [](const OdDbDimension& d) { return toleranceMethod(d) != kSymmetricalTolerance; }},
     {L"DIMTP", &OdDbDimension::dimtp,
-     [](OdDbDimension& d, double upper) { return setDeviations(d, toleranceOf(d), upper, d.dimtm()); }},
+     [](OdDbDimension& d, double upper) { return setDeviations(d, toleranceMethod(d), upper, d.dimtm()); }},
     of(Dim::DIMTDEC, isAny),
     of(Dim::DIMTFAC, isAny),
     of(Dim::DIMTOLJ, isAny),

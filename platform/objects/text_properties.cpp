@@ -44,6 +44,10 @@ OdResult setJustification(OdDbText& text, int choice) {
   return text.setAlignmentPoint(anchor);
 }
 
+// The others hang between two points, which say how they are turned.
+bool hangsOnOnePoint(const OdDbText& text) {
+  return text.horizontalMode() != OdDbText::kAligned && text.horizontalMode() != OdDbText::kFit;
+}
 const Rows<OdDbText> text{
     {L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
     {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
@@ -51,8 +55,9 @@ const Rows<OdDbText> text{
     styleRow<OdDbText>(),
     {L"Alignment", justificationOf, setJustification},
     {L"Height", &OdDbText::height, &OdDbText::setHeight},
-    {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation},
-    {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor},
+    {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation, hangsOnOnePoint},
+    {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
+     [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit; }},
     {L"Oblique", &OdDbText::oblique, &OdDbText::setOblique},
     {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
      &OdDbText::setAlignmentPoint, [](const OdDbText& t) { return !t.isDefaultAlignment(); }},

@@ -51,13 +51,7 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
       if (auto region = regionOfFace(parts, int(i))) found.push_back(std::move(region));
     }
     if (isFlat) continue;
-    std::unique_ptr<BodyEntity> entity;
-    if (parts.solids) {
-      entity = std::make_unique<OdDb3dSolid>();
-    } else {
-      entity = std::make_unique<OdDbBody>();
-    }
-    if (entity->setShape(body) == eOk) found.push_back(std::move(entity));
+    if (auto entity = bodyFrom(body)) found.push_back(std::move(entity));
   }
   return found;
 }

@@ -450,15 +450,7 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
 
   const auto bodyOf = [&](const BodyShape& shape) {
     OdDbEntityArray made;
-    if (!shape) return made;
-    const bool isSolid = modeller().parts(shape).solids;
-    std::unique_ptr<BodyEntity> body;
-    if (isSolid)
-      body = std::make_unique<OdDb3dSolid>();
-    else
-      body = std::make_unique<OdDbBody>();
-    body->setShape(shape);
-    made.append(std::move(body));
+    if (auto body = bodyFrom(shape)) made.append(std::move(body));
     return made;
   };
   for (size_t i = 0; i < cuts.size(); ++i) {

@@ -11,6 +11,20 @@ ODRX_DEFINE(OdDbBody, OdDbEntity, L"BODY")
 
 bool OdDb3dSolid::isNull() const { return !shape() || modeller().parts(shape()).solids == 0; }
 
+std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape, bool isSolid) {
+  std::unique_ptr<BodyEntity> body;
+  if (isSolid) {
+    body = std::make_unique<OdDb3dSolid>();
+  } else {
+    body = std::make_unique<OdDbBody>();
+  }
+  if (!shape || body->setShape(shape) != eOk || body->isNull()) return nullptr;
+  return body;
+}
+std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape) {
+  return bodyFrom(shape, shape && modeller().parts(shape).solids > 0);
+}
+
 std::unique_ptr<OdDb3dSolid> OdDb3dSolid::another(const BodyShape& body) const {
   auto solid = std::make_unique<OdDb3dSolid>();
   solid->setPropertiesFrom(this);

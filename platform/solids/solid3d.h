@@ -64,3 +64,7 @@ class OdDbBody : public BodyEntity {
  protected:
   void describe(Facts& facts) const override;
 };
+
+// The entity of a shape. Null where there is none, or no volume for a solid.
+std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape, bool isSolid);
+std::unique_ptr<BodyEntity> bodyFrom(const BodyShape& shape);  // a solid if it has a volume

@@ -1,5 +1,6 @@
 // How far the size may be off.
 #include "core/units.h"
+#include "database/styles/tolerance_method.h"
 #include "dimstyle/style_page.h"
 #include "windows/resources.h"
 
@@ -25,31 +26,33 @@ class CKvDimtolDlg final : public StylePage {
     kAlternatePrecision = 2561,
   };
   static constexpr ZeroBoxes zeroBoxes{2554, 2555, 2556, 2557}, alternateZeroBoxes{2558, 2559, 2560, 2562};
-  enum Method { kNone, kSymmetrical, kDeviation, kLimits, kBasic };
 
  public:
   explicit CKvDimtolDlg(EditedStyle& style);
 
  private:
   void enableControls() override;
-  int method() const;
-  void setMethod(int method) const;
-  void setValues(double upper, double lower, int method) const;
 };
 
 CKvDimtolDlg::CKvDimtolDlg(EditedStyle& style) : StylePage(style) {
   const auto methods = [this] {
-    std::vector<Entry> entries{{none, kNone}, {symmetrical, kSymmetrical}, {deviation, kDeviation}, {limits, kLimits}};
-    if (values().dimgap() != 0) entries.push_back({basic, kBasic});  // a frame needs some room
+    std::vector<Entry> entries{{none, kNoTolerance},
+                               {symmetrical, kSymmetricalTolerance},
+                               {deviation, kDeviationTolerance},
+                               {limits, kLimitsTolerance}};
+    if (values().dimgap() != 0) entries.push_back({basic, kBasicTolerance});  // a frame needs some room
     return entries;
   };
-  list(kMethod, methods, {[this] { return method(); }, [this](int to) { setMethod(to); }});
+  list(kMethod, methods,
+       {[this] { return toleranceMethod(values()); }, [this](int to) { setToleranceMethod(style_.values, to); }});
   list(
       kPrecision, [this] { return precisions(values().dimlunit()); }, whole(Dim::DIMTDEC));
   number(kUpper, kUpperSpin, {kDistance},
-         {real(Dim::DIMTP).get, [this](double upper) { setValues(upper, values().dimtm(), method()); }});
+         {real(Dim::DIMTP).get,
+          [this](double upper) { setDeviations(style_.values, toleranceMethod(values()), upper, values().dimtm()); }});
   number(kLower, kLowerSpin, {kDistance},
-         {real(Dim::DIMTM).get, [this](double lower) { setValues(values().dimtp(), lower, method()); }});
+         {real(Dim::DIMTM).get,
+          [this](double lower) { setDeviations(style_.values, toleranceMethod(values()), values().dimtp(), lower); }});
   number(kHeight, kHeightSpin, {kFactor, 0}, real(Dim::DIMTFAC));
   list(kPosition, named({bottom, middle, top}), whole(Dim::DIMTOLJ));
   radio({kAtDecimals, kAtSigns}, {[this] { return style_.alignsDecimals ? 0 : 1; },
@@ -62,34 +65,14 @@ CKvDimtolDlg::CKvDimtolDlg(EditedStyle& style) : StylePage(style) {
   unused({DimStyleUse::kLeader}, {kMethod, kPosition});
 }
 
-int CKvDimtolDlg::method() const {
-  if (values().dimlim()) return kLimits;
-  if (values().dimtol()) return values().dimtp() == values().dimtm() ? kSymmetrical : kDeviation;
-  return values().dimgap() < 0 ? kBasic : kNone;
-}
-
-void CKvDimtolDlg::setMethod(int method) const {
-  OdDbDimStyleTableRecord& style = style_.values;
-  style.setDimtol(false), style.setDimlim(false);
-  style.setDimtol(method == kSymmetrical || method == kDeviation);
-  style.setDimlim(method == kLimits);
-  style.setDimgap(std::abs(style.dimgap()) * (method == kBasic ? -1 : 1));
-  setValues(style.dimtp(), style.dimtm(), method);
-}
-
-// Equal values make a symmetrical tolerance, so two deviations always differ, if only by next to nothing.
-void CKvDimtolDlg::setValues(double upper, double lower, int method) const {
-  if (method == kSymmetrical) lower = upper;
-  if (method == kDeviation && upper == lower) lower += 1e-10 * std::max(1.0, std::abs(lower));
-  style_.values.setDimtp(upper), style_.values.setDimtm(lower);
-}
-
 void CKvDimtolDlg::enableControls() {
-  const int method = this->method(), unit = values().dimlunit();
-  const bool isLeader = use_ == DimStyleUse::kLeader, hasOne = !isLeader && method != kNone && method != kBasic;
-  const bool hasTwo = hasOne && method != kSymmetrical;
+  const int method = toleranceMethod(values()), unit = values().dimlunit();
+  const bool isLeader = use_ == DimStyleUse::kLeader,
+             hasOne = !isLeader && method != kNoTolerance && method != kBasicTolerance;
+  const bool hasTwo = hasOne && method != kSymmetricalTolerance;
   enable({kPrecision, kUpper, kUpperSpin}, hasOne);
-  enable({kHeight, kHeightSpin}, hasOne || (method == kBasic && (unit == kArchitectural || unit == kFractional)));
+  enable({kHeight, kHeightSpin},
+         hasOne || (method == kBasicTolerance && (unit == kArchitectural || unit == kFractional)));
   enable({kLower, kLowerSpin}, hasTwo);
   enable({kAtDecimals, kAtSigns}, hasTwo && !style_.isOverride);  // only styles have a place for it
   enableZeros(zeroBoxes, unit, hasOne);

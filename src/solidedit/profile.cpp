@@ -165,18 +165,6 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
   return RTNORM;
 }
 
-std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid) {
-  if (!shape) return nullptr;
-  std::unique_ptr<BodyEntity> body;
-  if (isSolid) {
-    body = std::make_unique<OdDb3dSolid>();
-  } else {
-    body = std::make_unique<OdDbBody>();
-  }
-  if (body->setShape(shape) != eOk || body->isNull()) return nullptr;
-  return body;
-}
-
 MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
                       const OdString& failedSome) {

@@ -6,11 +6,8 @@
 #include "database/id.h"
 #include "editor/input.h"
 #include "geometry/plane.h"
-#include "solids/modeller.h"
+#include "solids/solid3d.h"
 #include "solids/surface_making.h"
-
-class BodyEntity;
-class OdDbEntity;
 
 struct BodyProfile {
   OdDbObjectId source;    // null for a face picked on a solid
@@ -31,9 +28,6 @@ struct ProfileRefusals {
 };
 // Asks for objects, or takes the selected ones, until some are profiles.
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles);
-
-// A solid, or for an open profile a loose body. Null for no shape.
-std::unique_ptr<OdDbEntity> bodyFrom(const BodyShape& shape, bool isSolid);
 
 struct MadeBodies {
   OdDbObjectIdArray made, sources;

@@ -6,6 +6,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
+#include "geometry/screen_axes.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_command.h"
 #include "windows/resources.h"
@@ -208,8 +209,5 @@ HostStatus UcsCmd::zAxisOption() {
 // Parallel to the screen.
 HostStatus UcsCmd::viewOption() {
   const ViewState view = currentView();
-  const OdGeVector3d z = view.direction.normal();
-  OdGeVector3d x = z.perpVector();
-  x.rotateBy(-view.twist, z);
-  return kvedSetCurrentUCS(OdGeMatrix3d::coordSystem(kvedGetCurrentUCS().origin(), x, z.crossProduct(x), z));
+  return kvedSetCurrentUCS(screenAxes(kvedGetCurrentUCS().origin(), view.direction, view.twist));
 }

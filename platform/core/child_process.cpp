@@ -1,0 +1,68 @@
+#include "core/child_process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+
+extern char** environ;
+
+bool readChild(int process, int pipe, double seconds, std::string& written, int* exitCode) {
+  using namespace std::chrono;
+  const auto end = steady_clock::now() + duration<double>(seconds);
+  char buffer[1 << 16];
+  bool isLate = false;
+  for (;;) {
+    const auto left = duration_cast<milliseconds>(end - steady_clock::now());
+    pollfd ready{pipe, POLLIN, 0};
+    const int state = poll(&ready, 1, int(std::max<int64_t>(0, left.count())));
+    if (state < 0 && errno == EINTR) continue;
+    isLate = state <= 0;
+    const ssize_t count = isLate ? 0 : read(pipe, buffer, sizeof buffer);
+    if (count <= 0) break;
+    written.append(buffer, size_t(count));
+  }
+  close(pipe);
+  // Whoever closed its end may still be on its way out with an exit code.
+  int status = 0;
+  for (int waits = isLate || !exitCode ? 0 : 200; waits > 0; --waits) {
+    if (waitpid(process, &status, WNOHANG) == process)
+      return *exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : -1, true;
+    usleep(1000);
+  }
+  kill(process, SIGKILL);
+  while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
+  }
+  if (exitCode) *exitCode = -1;
+  return !isLate;
+}
+
+ProgramAnswer runAside(std::vector<std::string> program, const std::string& input, double seconds) {
+  int in[2], out[2];
+  if (pipe2(in, O_CLOEXEC) != 0) return {-1, {}};
+  if (pipe2(out, O_CLOEXEC) != 0) return close(in[0]), close(in[1]), ProgramAnswer{-1, {}};
+  // Before anybody can close the other end, which would end this program too.
+  const bool isGiven = write(in[1], input.data(), input.size()) == ssize_t(input.size());
+  close(in[1]);
+
+  std::vector<char*> words;
+  for (std::string& word : program) words.push_back(word.data());
+  words.push_back(nullptr);
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_adddup2(&files, in[0], 0);
+  posix_spawn_file_actions_adddup2(&files, out[1], 1);
+  posix_spawn_file_actions_addopen(&files, 2, "/dev/null", O_WRONLY, 0);
+  pid_t process = 0;
+  const bool isStarted = isGiven && posix_spawn(&process, words[0], &files, nullptr, words.data(), environ) == 0;
+  posix_spawn_file_actions_destroy(&files);
+  close(in[0]), close(out[1]);
+  if (!isStarted) return close(out[0]), ProgramAnswer{-1, {}};
+  ProgramAnswer answer{-1, {}};
+  readChild(process, out[0], seconds, answer.text, &answer.exitCode);
+  return answer;
+}

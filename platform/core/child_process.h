@@ -1,0 +1,15 @@
+// Work that may crash or never end is done by another process: what it does to itself harms no drawing.
+#pragma once
+#include <string>
+#include <vector>
+
+// What a child process writes into a pipe until it closes it. The pipe is closed then, and the process is gone.
+// False when it took too long.
+bool readChild(int process, int pipe, double seconds, std::string& written, int* exitCode = nullptr);
+
+struct ProgramAnswer {
+  int exitCode;  // negative: it couldn't be started, crashed or took too long
+  std::string text;
+};
+// The input is short. Nothing that the program says of errors is shown.
+ProgramAnswer runAside(std::vector<std::string> program, const std::string& input, double seconds);

@@ -1,0 +1,25 @@
+#include "core/child_process.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
+  const struct {
+    const char* script;
+    int exitCode;
+    std::string text;
+  } cases[] = {{"cat; exit 2", 2, "secret"},
+               {"printf half; kill -SEGV $$", -1, "half"},
+               {"printf half; sleep 60", -1, "half"},
+               {"exec >&-; sleep 60", -1, ""},  // says nothing more, but stays
+               {"head -c 300000 /dev/zero", 0, std::string(300000, '\0')}};
+  for (const auto& test : cases) {
+    const ProgramAnswer answer = runAside({"/bin/sh", "-c", test.script}, "secret", 0.5);
+    EXPECT_EQ(answer.exitCode, test.exitCode) << test.script;
+    EXPECT_EQ(answer.text, test.text) << test.script;
+  }
+  EXPECT_LT(runAside({"/no/such/program"}, "secret", 0.5).exitCode, 0);
+}
+
+}  // namespace
