@@ -25,9 +25,20 @@ ODRX_DEFINE_ABSTRACT(OdDbAbstractViewportData, OdRxObject)
 
 OdResult OdDbViewport::setCenterPoint(const OdGePoint3d& center) { return change(center_, center); }
 
-OdResult OdDbViewport::setWidth(double width) { return width > 0 ? change(width_, width) : eInvalidInput; }
+// What shows is of the shape of the frame.
+static void fitInto(double width, double height, ViewValues& view) { view.width = view.height * width / height; }
 
-OdResult OdDbViewport::setHeight(double height) { return height > 0 ? change(height_, height) : eInvalidInput; }
+OdResult OdDbViewport::setWidth(double width) {
+  if (!(width > 0)) return eInvalidInput;
+  change(width_, width);
+  return fitInto(width_, height_, view_), eOk;
+}
+
+OdResult OdDbViewport::setHeight(double height) {
+  if (!(height > 0)) return eInvalidInput;
+  change(height_, height);
+  return fitInto(width_, height_, view_), eOk;
+}
 
 OdResult OdDbViewport::reframe(const OdGePoint3d& center, double width, double height) {
   if (!(width > 0 && height > 0)) return eInvalidInput;
@@ -123,7 +134,11 @@ bool OdDbViewport::subWorldDraw(OdGiWorldDraw* draw) const {
 
 // ---- View ----
 
-OdResult OdDbViewport::setView(const View& view) { return view.height > 0 ? change(view_, view) : eInvalidInput; }
+OdResult OdDbViewport::setView(const View& view) {
+  if (!(view.height > 0)) return eInvalidInput;
+  change(view_, view);
+  return fitInto(width_, height_, view_), eOk;
+}
 
 OdResult OdDbViewport::setViewDirection(const OdGeVector3d& direction) {
   OdGeVector3d unit;
@@ -136,7 +151,9 @@ OdResult OdDbViewport::setViewDirection(OdDb::OrthographicView view) {
 }
 
 OdResult OdDbViewport::setViewHeight(double height) {
-  return height > 0 ? change(view_.height, height) : eInvalidInput;
+  if (!(height > 0)) return eInvalidInput;
+  change(view_.height, height);
+  return fitInto(width_, height_, view_), eOk;
 }
 
 OdGeMatrix3d OdDbViewport::modelToPaper() const {
@@ -148,7 +165,7 @@ OdGeMatrix3d OdDbViewport::modelToPaper() const {
 OdResult OdDbViewport::setCustomScale(double scale) {
   if (!(scale > 0)) return eInvalidInput;
   assertWriteEnabled();
-  view_.height = height_ / scale;
+  view_.height = height_ / scale, view_.width = width_ / scale;
   standardScale_ = OdDb::kCustomScale;
   return eOk;
 }
@@ -574,7 +591,7 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
   }
   if (!(width_ > 0) || !(height_ > 0)) return eInvalidInput;
   if (!(view_.height > 0)) view_.height = height_;
-  return eOk;
+  return fitInto(width_, height_, view_), eOk;
 }
 
 // The annotation scale stands in the extension dictionary.

@@ -58,8 +58,8 @@ OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width,
   if (view) {
     applyView(*viewport, *view);
     fitView(*viewport, view->view());
-  } else if (copyViewportSettingsFromId(*viewport, context_) == RTNORM) {
-    fitView(*viewport, OdDbViewport::View(viewport->view()));
+  } else if (const auto source = open<OdDbViewport>(context_); source) {
+    if (copyViewportViewData(*viewport, *source) == RTNORM) fitView(*viewport, source->view());
   }
   viewport->setOn();
   viewport->setStandardScale(OdDb::kScaleToFit);
