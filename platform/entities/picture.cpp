@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "database/styles/shown_view.h"
 #include "entities/curve.h"
 #include "entities/display.h"
@@ -280,6 +281,16 @@ static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
   return false;
 }
 
+// What stands on a sheet covers what its viewports show, unless it is to be plotted the other way round.
+static void sortViewports(OdDbObjectId block, bool isPage, OdDbObjectIdArray& order) {
+  const auto record = open<OdDbBlockTableRecord>(block);
+  const auto layout = open<OdDbLayout>(record ? record->getLayoutId() : OdDbObjectId());
+  if (!layout || layout->modelType()) return;
+  const bool areFirst = !isPage || layout->settings().flags & OdDbPlotSettings::kDrawViewportsFirst;
+  std::ranges::stable_partition(
+      order, [&](OdDbObjectId id) { return (id.objectClass() == OdDbViewport::desc()) == areFirst; });
+}
+
 static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId block, const PictureOptions& options,
                          Pixels* pixels) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
@@ -294,7 +305,9 @@ static void drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId bloc
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(block, depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
-  for (OdDbObjectId id : drawOrder(block, ViewPrism::all(view, Renderer::margin))) {
+  auto order = drawOrder(block, ViewPrism::all(view, Renderer::margin));
+  sortViewports(block, options.isPage, order);
+  for (OdDbObjectId id : order) {
     auto entity = open<OdDbEntity>(id);
     auto* viewport = castTo<OdDbViewport>(entity.get());
     if (viewport && viewport->isOn() && !viewport->isSheet() && drawThrough(canvas, view, *viewport, options, pixels) &&

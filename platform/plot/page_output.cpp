@@ -176,6 +176,8 @@ bool writePage(std::wstring_view path) {
   onPaper.pixelsPerMillimetre = pointsPerMillimetre;
   onPaper.lineWeights =
       settings.flags & OdDbPlotSettings::kPrintLineweights || (layout->modelType() && !isSetUp(*layout));
+  if (settings.flags & OdDbPlotSettings::kScaleLineweights && page.unitsInMillimetre)
+    onPaper.pixelsPerMillimetre /= *page.unitsInMillimetre * (layout->plotPaperUnits() == 0 ? 25.4 : 1);
   onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
   onPaper.pens = pens;
   if (page.part.isValid()) {

@@ -116,6 +116,18 @@ TEST_F(Picture, FromTheFront) {
   EXPECT_EQ(pixels.at(15, 99 - 70) & 0xFFFFFF, 0u);
 }
 
+TEST_F(Picture, SheetsCoverWhatTheirViewportsShow) {
+  addSolid(0, 100, 3);
+  space = drawing.getPaperSpaceId();
+  addSolid(20, 40, 1);
+  auto viewport = std::make_unique<OdDbViewport>();
+  viewport->setCenterPoint({50, 50, 0}), viewport->setWidth(98), viewport->setHeight(98);
+  viewport->setViewHeight(98), viewport->setViewCenter({50, 50});
+  add(std::move(viewport));
+  EXPECT_EQ(at(30, 5), 0xFF0000u);
+  EXPECT_EQ(at(60, 5), 0x00FF00u);
+}
+
 TEST_F(Picture, BlocksTakeOverTheLookOfTheirReference) {
   auto blocks = drawing.getBlockTable(OdDb::kForWrite);
   auto record = std::make_unique<OdDbBlockTableRecord>();
