@@ -201,6 +201,21 @@ void YbTcCategory::sortItems(bool byKind) {
   changed();
 }
 
+void YbTcCategory::takeNew(const YbTcCategory& other, const std::set<OdString>& known) {
+  for (const Item& item : other.items_) {
+    const auto present = std::ranges::find(items_, item.object->id(), [](const Item& own) { return own.object->id(); });
+    if (present == items_.end()) {
+      if (known.contains(item.object->id())) continue;  // it has left this list since
+      if (canOwn(*item.object))
+        insertItem(-1, clone(*item.object, scheme(), true));
+      else if (YbTcObject* shown = importReference(*item.object))
+        insertReference(-1, *shown);
+    } else if (auto* inner = dynamic_cast<YbTcCategory*>(present->object); inner && present->owned) {
+      inner->takeNew(static_cast<const YbTcCategory&>(*item.object), known);
+    }
+  }
+}
+
 bool YbTcCategory::setActiveChild(YbTcObject* item) {
   if (item == active_ || (item && indexOf(item) < 0)) return false;
   active_ = item;

@@ -1,6 +1,8 @@
 // What tool palettes are made of: tools in palettes, palettes in groups. Each object has an identity that stays the
 // same in files, a name and a description, and writes itself into an element of the catalog file.
 #pragma once
+#include <set>
+
 #include "packages/xml.h"
 
 class YbTcCategory;
@@ -96,6 +98,8 @@ class YbTcCategory : public YbTcObject {
   bool moveTo(const YbTcObject* item, int index);
   void clear();
   void sortItems(bool byKind);
+  // What another state of this list has at any depth, and what wasn't known yet: by identity.
+  void takeNew(const YbTcCategory& other, const std::set<OdString>& known);
 
   YbTcObject* activeChild() const { return active_; }
   bool setActiveChild(YbTcObject* item);

@@ -88,6 +88,7 @@ bool YbTcPalette::readXml(ElementReader& element) {
 
 YbTcObject* YbTcCatalog::importReference(const YbTcObject& item) {
   if (!canReference(item)) return nullptr;
+  if (YbTcObject* present = scheme().paletteTab().findById(item.id())) return present;
   return scheme().paletteTab().insertItem(-1, clone(item, scheme(), true));
 }
 
@@ -221,6 +222,19 @@ YbTcScheme::FileVersion YbTcScheme::versionOf(const OdString& file) {
   return {status.st_ino, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
 }
 
+static void collectIds(const YbTcCategory& list, std::set<OdString>& ids) {
+  for (const YbTcObject* item : list.itemsOf<YbTcObject>()) {
+    ids.insert(item->id());
+    if (const auto* inner = dynamic_cast<const YbTcCategory*>(item)) collectIds(*inner, ids);
+  }
+}
+
+void YbTcScheme::noteSaved(const OdString& file) {
+  version_ = versionOf(file);
+  known_.clear();
+  collectIds(palettes_, known_), collectIds(groups_, known_);
+}
+
 void YbTcScheme::keepOnePalette() {
   if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
 }
@@ -250,7 +264,7 @@ void YbTcScheme::loadCatalogFile() {
     active_ = nullptr;
     palettes_.clear();
   }
-  version_ = versionOf(file);
+  noteSaved(file);
   keepOnePalette();
 }
 
@@ -263,9 +277,12 @@ bool YbTcScheme::saveCatalogFile() {
     struct stat before {};
     const bool wasReadOnly = ::stat(path.c_str(), &before) == 0 && !(before.st_mode & S_IWUSR);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode | S_IWUSR);
+    // What other programs have added since then stays.
+    if (YbTcScheme saved(folder_); !lock.isBusy() && versionOf(file) != version_ && saved.readScheme(file))
+      palettes_.takeNew(saved.palettes_, known_), groups_.takeNew(saved.groups_, known_);
     isWritten = !lock.isBusy() && writeScheme(file);
     if (wasReadOnly) ::chmod(path.c_str(), before.st_mode);
-    if (isWritten) version_ = versionOf(file);
+    if (isWritten) noteSaved(file);
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
     kvutPrintf(L"\nThe tool palettes can't be saved in %s. Changes last until the program ends.\n", file);
@@ -287,6 +304,7 @@ void YbTcScheme::follow() {
   if (YbTcScheme saved(folder_); !saved.readScheme(file)) return;  // what is known here stays, and is saved again
   const OdString group = active_ ? active_->id() : OdString(), shown = shownPalette() ? shownPalette()->id() : group;
   readScheme(file);
+  noteSaved(file);
   keepOnePalette();
   setActiveCatalog(dynamic_cast<YbTcCatalog*>(findById(group)));
   if (YbTcObject* palette = findById(shown)) shownList().setActiveChild(palette);

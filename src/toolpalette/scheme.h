@@ -84,6 +84,7 @@ class YbTcScheme {
 
  private:
   void keepOnePalette();
+  void noteSaved(const OdString& file);  // the file and this are the same now
 
   struct FileVersion {
     uint64_t number = 0;  // each save makes a new file
@@ -93,7 +94,8 @@ class YbTcScheme {
   static FileVersion versionOf(const OdString& file);
 
   OdString folder_;
-  FileVersion version_;  // of the file, when it was the same as this
+  FileVersion version_;       // of the file, when it was the same as this
+  std::set<OdString> known_;  // the identities that there were then
   std::unique_ptr<YbTcCategory> packages_;
   YbTcPaletteTab palettes_{*this};
   YbTcCatalog groups_{*this};

@@ -254,7 +254,10 @@ void Packer::rewrite() {
   if (!setup_.bindsReferences) return;
   for (const auto& file : request_.files.roots)
     if (file->isDrawing()) bind(*file);
-  // What a drawing still refers to stays.
+  // What a drawing still refers to stays; files that were missing before need none of them.
+  const auto isCopy = [&](const OdString& path) {
+    return std::ranges::any_of(copies_, [&](const auto& copy) { return isSamePath(copy.second, path); });
+  };
   std::set<OdString> needed;
   bool refersStill = false;
   for (const auto& file : request_.files.roots) {
@@ -265,7 +268,7 @@ void Packer::rewrite() {
     refersStill |= readDrawingFile(drawing, *copy) != eOk;
     if (refersStill) break;
     for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
-      refersStill |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
+      refersStill |= open<OdDbBlockTableRecord>(id)->isFromExternalReference() && isCopy(findReferenceFile(id));
   }
   done.clear();
   for (const PackageFile* file : request_.files.all()) {
