@@ -252,12 +252,16 @@ void MassRun::measureTiltedRegions() {
 void MassRun::measureSolids() {
   const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
   BodyMeasures sum;
-  OdGeVector3d weighted;
+  OdGeVector3d weighted, place;  // measured near themselves: far from the origin little would be left of small bodies
   OdGeExtents3d box;
   for (OdDbObjectId id : solids_) {
     std::unique_ptr<OdDbEntity> copy;
     BodyMeasures one;
-    if (open<OdDb3dSolid>(id)->getTransformedCopy(toUcs, copy) != eOk ||
+    OdGeExtents3d extents;
+    const bool isCopied = open<OdDb3dSolid>(id)->getTransformedCopy(toUcs, copy) == eOk;
+    const bool hasExtents = isCopied && copy->getGeomExtents(extents) == eOk;
+    if (hasExtents && !sum.volume) place = extents.minPoint.asVector();
+    if (!isCopied || copy->transformBy(OdGeMatrix3d::translation(-place)) != eOk ||
         castTo<OdDb3dSolid>(copy.get())->getMassProp(one) != eOk) {
       ++failedSolids_;
       continue;
@@ -265,17 +269,25 @@ void MassRun::measureSolids() {
     sum.volume += one.volume;
     weighted += one.centroid.asVector() * one.volume;
     for (int i : {0, 1, 2}) sum.moments[i] += one.moments[i], sum.products[i] += one.products[i];
-    OdGeExtents3d extents;
-    if (copy->getGeomExtents(extents) == eOk) box.addPoint(extents.minPoint), box.addPoint(extents.maxPoint);
+    if (hasExtents) box.addPoint(extents.minPoint), box.addPoint(extents.maxPoint);
   }
   if (!sum.volume) return;
-  const OdGePoint3d c = (weighted / sum.volume).asPoint();
-  const double v = sum.volume, xy = -sum.products[0] + v * c.x * c.y, yz = -sum.products[1] + v * c.y * c.z,
-               zx = -sum.products[2] + v * c.z * c.x;
-  const PrincipalAxes axes({{{sum.moments[0] - v * (c.y * c.y + c.z * c.z), xy, zx},
-                             {0, sum.moments[1] - v * (c.z * c.z + c.x * c.x), yz},
-                             {0, 0, sum.moments[2] - v * (c.x * c.x + c.y * c.y)}}},
+  const double v = sum.volume;
+  const OdGeVector3d near = weighted / v;
+  const OdGePoint3d c = (near + place).asPoint();
+  // About the centroid, then about the origin.
+  const auto move = [&](const OdGeVector3d& to, double sign) {
+    const double x = to.x * to.x, y = to.y * to.y, z = to.z * to.z;
+    sum.moments[0] += sign * v * (y + z), sum.moments[1] += sign * v * (z + x), sum.moments[2] += sign * v * (x + y);
+    sum.products[0] += sign * v * to.x * to.y, sum.products[1] += sign * v * to.y * to.z;
+    sum.products[2] += sign * v * to.z * to.x;
+  };
+  move(near, -1);
+  const PrincipalAxes axes({{{sum.moments[0], -sum.products[0], -sum.products[2]},
+                             {0, sum.moments[1], -sum.products[1]},
+                             {0, 0, sum.moments[2]}}},
                            3);
+  move(c.asVector(), 1);
 
   Report report;
   const OdString length = report.unit(inch), inertia = report.unit(pound) + report.unit(squareInch);
