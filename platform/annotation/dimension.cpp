@@ -443,7 +443,8 @@ OdResult OdDbDimension::setXData(const OdResBufList& data) {
     }
   }
   const OdResult result = others.empty() ? eOk : DimensionStyled::setXData(others);
-  if (isBeingRead_) isStale_ = wasStale;
+  const bool isArriving = isBeingRead_ || (!objectId() && block_.id);
+  if (isArriving) isStale_ = wasStale;
   return result;
 }
 

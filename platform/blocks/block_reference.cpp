@@ -226,6 +226,9 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
     auto stored = block->appendOdDbEntity(std::move(pieces[i]));
     if (!stored) return stored.status();
     if (sources[i]) copies[sources[i]] = stored->objectId();
+    if (const auto clip =
+            open<OdDbSpatialFilter>(sources[i] ? spatialFilterOf(*open<OdDbEntity>(sources[i])) : OdDbObjectId()))
+      setSpatialFilter(*stored, std::make_unique<OdDbSpatialFilter>(*clip));
     if (ids) ids->append(stored->objectId());
   }
   block.close();

@@ -35,6 +35,14 @@ OdDbObjectId spatialFilterOf(const OdDbObject& reference) {
   return filters ? filters->getAt(L"SPATIAL") : OdDbObjectId();
 }
 
+void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> filter) {
+  reference.createExtensionDictionary();
+  const auto extension = open<OdDbDictionary>(reference.extensionDictionary(), OdDb::kForWrite);
+  const auto filters = extension->setAt(L"ACAD_FILTER", std::make_unique<OdDbDictionary>());
+  filters->setTreatElementsAsHard(true);
+  filters->setAt(L"SPATIAL", std::move(filter));
+}
+
 // Matrices stand as their first three rows, row by row.
 static void write(OdDbDxfFiler& filer, const OdGeMatrix3d& matrix) {
   for (int row = 0; row < 3; ++row) {

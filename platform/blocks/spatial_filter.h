@@ -43,3 +43,4 @@ class OdDbSpatialFilter : public OdDbObject {
 
 // Null when the object has no clip, also a disabled one counts.
 OdDbObjectId spatialFilterOf(const OdDbObject& reference);
+void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> filter);  // over the one it has

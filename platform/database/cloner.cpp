@@ -213,7 +213,10 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     const OdDbObjectId copy = mapping_.find(id);
     return copy || from_ != &to_ ? copy : id;
   });
-  return filer.copyOf(source);
+  std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
+  // Before it is stored that is no change yet: dimensions keep the look that they come with.
+  if (const OdResBufList data = copy ? translatedData(source) : OdResBufList(); !data.empty()) copy->setXData(data);
+  return copy;
 }
 
 OdResult Cloner::store(const Job& job) {

@@ -508,7 +508,11 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
     for (const OdDbIdPair& pair : mapping) {
       if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
     }
-    for (OdDbObjectId old : came) OpenedObject(old, OdDb::kForWrite).object()->erase();
+    for (OdDbObjectId old : came) {
+      // The blocks of dimensions have gone with these.
+      const OpenedObject left(old, OdDb::kForWrite);
+      if (left.object()) left.object()->erase();
+    }
     eraseDefinitions(host, block->getName());
   } else {
     LastNumbers last;

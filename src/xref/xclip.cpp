@@ -293,12 +293,7 @@ void CKvXClipCmd::clip(const Outline& outline) const {
     auto filter = std::make_unique<OdDbSpatialFilter>();
     filter->setDefinition(definition);
     filter->setFilterInverted(hidesInside_);
-
-    reference->createExtensionDictionary();
-    const auto extension = open<OdDbDictionary>(reference->extensionDictionary(), OdDb::kForWrite);
-    const auto filters = extension->setAt(L"ACAD_FILTER", std::make_unique<OdDbDictionary>());
-    filters->setTreatElementsAsHard(true);
-    filters->setAt(L"SPATIAL", std::move(filter));
+    setSpatialFilter(*reference, std::move(filter));
     reference.close();
     kvdbEntUpd(id);
   }
