@@ -22,10 +22,13 @@ constexpr Remembered axis{L"g_MirrorAxis", MirrorAxis::kUcsX};
 const Remembered<OdGePoint3d> axisPoint{L"g_MirrorPt", OdGePoint3d()}, axisNormal{L"g_MirrorVec", OdGePoint3d()};
 
 int bitOf(const OdString& command) {
-  static const std::map<OdString, int> bits = {
-      {L"LINE", kMirrorLine}, {L"CIRCLE", kMirrorCircle},  {L"RECTANG", kMirrorRectangle}, {L"POLYGON", kMirrorPolygon},
-      {L"RAY", kMirrorRay},   {L"PLINE", kMirrorPolyline}, {L"3DPOLY", kMirrorPolyline},   {L"ELLIPSE", kMirrorEllipse},
-      {L"ARC", kMirrorArc},   {L"XLINE", kMirrorXline},    {L"SPLINE", kMirrorSpline}};
+  static const std::map<OdString, int, LessNoCase> bits = {
+      {L"LINE", kMirrorLine},         {L"CIRCLE", kMirrorCircle},
+      {L"RECTANG", kMirrorRectangle}, {L"RECTANGLE", kMirrorRectangle},
+      {L"POLYGON", kMirrorPolygon},   {L"RAY", kMirrorRay},
+      {L"PLINE", kMirrorPolyline},    {L"3DPOLY", kMirrorPolyline},
+      {L"ELLIPSE", kMirrorEllipse},   {L"ARC", kMirrorArc},
+      {L"XLINE", kMirrorXline},       {L"SPLINE", kMirrorSpline}};
   const auto found = bits.find(command);
   return found == bits.end() ? 0 : found->second;
 }
