@@ -261,8 +261,8 @@ OdString itemText(const OdResBuf& value) {
       return formatText(L"(%.15g %.15g)", p.x, p.y);
     case RT3DPOINT:
       return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
-    case RTENAME:
-      return L"<entity>";
+    case RTENAME:  // variables have names of objects, too
+      return value.text().empty() ? OdString(L"<entity>") : L"\"" + value.text() + L"\"";
     default: {  // a real shows as one
       const OdString text = formatText(L"%.15g", value.real());
       return text.find_first_of(L".ein") == text.npos ? OdString(text + L".0") : text;

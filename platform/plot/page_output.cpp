@@ -116,19 +116,23 @@ static Page pageWithPaper(const OdDbLayout& layout, ViewValues& view) {
   return page;
 }
 
+static bool isPaper(double width, double height) {
+  constexpr double least = 10, most = 20000;  // millimetres
+  return width >= least && height >= least && width <= most && height <= most;
+}
+
 // A model that nobody has set up has the sheet itself to print.
 static bool isSetUp(const OdDbPlotSettings& layout) {
   const OdDbPlotSettings::Settings& s = layout.settings();
-  return s.paperWidth > 0 && s.paperHeight > 0 && !(layout.modelType() && s.plotType == kLayout);
+  return isPaper(s.paperWidth, s.paperHeight) && !(layout.modelType() && s.plotType == kLayout);
 }
 
 // A layout keeps the size of its paper, a sheet without one that of its limits. Everything else fills an A4 page.
 static Page pageOf(const OdDbLayout& layout, ViewValues& view) {
   if (isSetUp(layout)) return pageWithPaper(layout, view);
   const OdGePoint2d min = layout.space().limitsMin, max = layout.space().limitsMax;
-  if (layout.modelType() || max.x <= min.x || max.y <= min.y) return {};
-  const double unit = unitsPerMillimetre(layout);
-  return {min, (max.x - min.x) / unit, (max.y - min.y) / unit, unit, {}};
+  const double unit = unitsPerMillimetre(layout), width = (max.x - min.x) / unit, height = (max.y - min.y) / unit;
+  return layout.modelType() || !isPaper(width, height) ? Page() : Page{min, width, height, unit, {}};
 }
 
 // Those of the table that depends on colours; styles with names are left out.

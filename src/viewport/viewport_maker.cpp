@@ -8,6 +8,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/session.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "viewport/viewport_settings.h"
@@ -63,6 +64,7 @@ OdDbObjectId CKvUtility::createViewport(const OdGePoint3d& center, double width,
   }
   viewport->setOn();
   viewport->setStandardScale(OdDb::kScaleToFit);
+  session().lastViewports[curDatabase()->currentLayoutId()] = id;  // where MSPACE leads next
   return id;
 }
 
