@@ -67,6 +67,13 @@ OdResult resize(Round& object, double radius) {
   return radius > 0 ? object.setRadius(radius) : eOutOfRange;
 }
 
+// Where it ends: beyond a full turn when it goes over the zero direction.
+template <class Round>
+double endInTurn(const Round& object) {
+  const double end = object.endAngle();
+  return end > Oda2PI + 1e-9 ? end - Oda2PI : end;
+}
+
 const Rows<OdDbArc> arc{
     {L"Thickness", &OdDbArc::thickness, &OdDbArc::setThickness},
     {L"StartPoint", startOf},
@@ -74,7 +81,7 @@ const Rows<OdDbArc> arc{
     {L"EndPoint", endOf},
     {L"Radius", &OdDbArc::radius, resize<OdDbArc>},
     {L"StartAngle", &OdDbArc::startAngle, &OdDbArc::setStartAngle},
-    {L"EndAngle", &OdDbArc::endAngle, &OdDbArc::setEndAngle},
+    {L"EndAngle", endInTurn<OdDbArc>, &OdDbArc::setEndAngle},
     {L"TotalAngle", [](const OdDbArc& a) { return a.radius() > 0 ? *lengthOf(a) / a.radius() : 0; }},
     {L"ArcLength", lengthOf},
     {L"Area", areaOf},
@@ -106,7 +113,7 @@ const Rows<OdDbEllipse> ellipse{{L"StartPoint", startOf},
                                  [](OdDbEllipse& e, double radius) { return setRadii(e, e.majorRadius(), radius); }},
                                 {L"RadiusRatio", &OdDbEllipse::radiusRatio, &OdDbEllipse::setRadiusRatio},
                                 {L"StartAngle", &OdDbEllipse::startAngle, &OdDbEllipse::setStartAngle},
-                                {L"EndAngle", &OdDbEllipse::endAngle, &OdDbEllipse::setEndAngle},
+                                {L"EndAngle", endInTurn<OdDbEllipse>, &OdDbEllipse::setEndAngle},
                                 {L"MajorAxis", [](const OdDbEllipse& e) { return OdGeVector3d(e.majorAxis()); }},
                                 {L"MinorAxis", &OdDbEllipse::minorAxis},
                                 {L"Length", lengthOf},

@@ -64,7 +64,12 @@ bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
   if (!done) {
     if (!error_.empty()) text = formatText(failed, error_);
   } else if (result.type == RT3DPOINT) {
-    const OdGePoint3d p = result.point();
+    OdGePoint3d p = result.point();
+    // What turning a point leaves of a coordinate that should be 0: [5<90] is 0,5,0.
+    const double rest = 1e-15 * std::max({std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+    for (double* number : {&p.x, &p.y, &p.z}) {
+      if (std::abs(*number) < rest) *number = 0;
+    }
     text = numberText(p.x) + L"," + numberText(p.y) + L"," + numberText(p.z) + L"\n";
   } else {
     text = numberText(result.real()) + L"\n";

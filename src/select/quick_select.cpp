@@ -359,20 +359,15 @@ auto rankOf(const OdCmColor& color) {
 
 class Comparison {
  public:
-  Comparison(int how, PropertyValue wanted, bool ofAngles)
-      : how_(how),
-        wanted_(std::move(wanted)),
-        ofAngles_(ofAngles),
-        tolerance_(std::pow(0.1, shortVariable(L"LUPREC"))) {}
+  Comparison(int how, PropertyValue wanted)
+      : how_(how), wanted_(std::move(wanted)), tolerance_(std::pow(0.1, shortVariable(L"LUPREC"))) {}
   bool holds(const PropertyValue& value) const {
     if (const auto* text = std::get_if<OdString>(&value)) return holds(*text);
     const auto *color = std::get_if<OdCmColor>(&value), *wantedColor = std::get_if<OdCmColor>(&wanted_);
     if (color && wantedColor) return ordered(*color == *wantedColor, rankOf(*color) > rankOf(*wantedColor));
     const auto number = numberOf(value), wanted = numberOf(wanted_);
     if (!number || !wanted) return false;
-    double difference = *number - *wanted;
-    // Arcs over the zero direction end beyond a full turn, and show the rest.
-    if (ofAngles_ && *number > 2 * OdaPI - tolerance_ && std::abs(difference) >= tolerance_) difference -= 2 * OdaPI;
+    const double difference = *number - *wanted;
     const bool exact = std::holds_alternative<int>(value) || std::holds_alternative<bool>(value);
     return ordered(exact ? difference == 0 : std::abs(difference) < tolerance_, difference > 0);
   }
@@ -399,7 +394,6 @@ class Comparison {
   }
   const int how_;
   const PropertyValue wanted_;
-  const bool ofAngles_;
   const double tolerance_;
 };
 
@@ -412,8 +406,8 @@ bool CKvUiQSelectDialog::findMatches(SelectionSet& found) const {
   const bool takesAll = chosenOperator() == kAll;
   PropertyValue wanted;
   if (!takesAll && !wantedValue(wanted)) return false;
+  const Comparison comparison(chosenOperator(), wanted);
   const CommonProperty* compared = property();
-  const Comparison comparison(chosenOperator(), wanted, compared && compared->line().kind == PropertyKind::kAngle);
   for (OdDbObjectId id : source().ids) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity || (chosen >= 0 && kindOf(*entity) != source().kinds[size_t(chosen)].first)) continue;
