@@ -42,7 +42,7 @@ constexpr struct {
                {L"M", SelectBy::kPrompt}};
 const KeywordList& methodWords() {
   static const KeywordList words(
-      L"Window Crossing Fence WPolygon CPolygon BOX ALL Last Previous Group Remove Multiple Add Undo");
+      L"Window Crossing Fence WPolygon CPolygon BOX ALL Last Previous Group Remove Multiple Add Undo AUto SIngle");
   return words;
 }
 
@@ -176,6 +176,8 @@ HostStatus SelectionRun::askUser() {
       next = handle(prompt.answer());
     } else if (prompt.status() == RTCAN) {
       status_ = RTCAN, next = Next::kDone;
+    } else if (prompt.status() == RTNONE && std::exchange(multiple_, false)) {
+      continue;  // Enter ended the picks of Multiple
     } else if (prompt.status() == RTNONE) {
       next = set_.isEmpty() ? fail(kEnter) : Next::kDone;
     } else if (prompts_.keyword) {
@@ -233,21 +235,24 @@ SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   const int word = methodWords().match(answer.text);
   const int count = int(std::size(methods));
   if (word >= count) {
-    if (word == count) removing_ = false;
-    if (word > count) undo();
+    enum { kAdd, kUndo, kAuto, kSingle };  // kAuto: pick or open a window, as always
+    if (word - count == kAdd) removing_ = false;
+    if (word - count == kUndo) undo();
+    if (word - count == kSingle) single_ = true;
     return Next::kAsk;
   }
   if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
   if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
   showPrompt(
       L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
-      L"Add, Remove or Undo.");
+      L"Add, Remove, Multiple, AUto, SIngle or Undo.");
   noteRefusal();
   return Next::kAsk;
 }
 
 SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
   if (method == L"Remove") removing_ = true;
+  if (method == L"Multiple") multiple_ = true;
   if (method == L"Remove" || method == L"Multiple") return Next::kAsk;
   if (method == L"Group") return askGroup();
   if (method == L"BOX") {
@@ -428,7 +433,7 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
   kvedRedraw(step.objects, removing ? kUnhighlightEntity : kHighlightEntity);
   report(picked, duplicates, removing ? step.objects.length() : 0);
   if (!step.objects.isEmpty()) steps_.push_back(std::move(step));
-  if (!mode_.has(L'S')) return Next::kAsk;
+  if (!mode_.has(L'S')) return single_ && !set_.isEmpty() ? Next::kDone : Next::kAsk;
   return set_.isEmpty() ? fail(picked ? kMissed : kNothing) : Next::kDone;
 }
 

@@ -47,6 +47,8 @@ class SelectionRun {
   std::vector<Step> steps_;
   HostStatus status_ = RTNORM;
   bool removing_ = false;
+  bool multiple_ = false;  // the next Enter ends the picks, not the selection
+  bool single_ = false;    // the first that finds something ends it
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0;
 };
 
