@@ -27,6 +27,14 @@ Row<M> value(const wchar_t* name, V L::*field, bool (*shown)(const M&) = isAny) 
   return {name, [=](const M& m) { return shown(m) ? std::optional<V>(m.look().*field) : std::nullopt; },
           [=](M& m, const V& wanted) { return changeLook(m, [&](L& look) { look.*field = wanted; }); }};
 }
+// A length or a factor; one that mustn't be 0 leaves nothing to see.
+Row<M> size(const wchar_t* name, double L::*field, bool mayBeZero) {
+  return {name, [=](const M& m) { return m.look().*field; },
+          [=](M& m, double wanted) {
+            if (wanted < 0 || (!mayBeZero && wanted == 0)) return eOutOfRange;
+            return changeLook(m, [&](L& look) { look.*field = wanted; });
+          }};
+}
 Row<M> flag(const wchar_t* name, bool L::*field, bool (*shown)(const M&) = isAny) {
   return {name, [=](const M& m) { return shown(m) ? std::optional(m.look().*field) : std::nullopt; },
           [=](M& m, bool on) { return changeLook(m, [&](L& look) { look.*field = on; }); }};
@@ -78,7 +86,7 @@ const Rows<M> multileader{
        m.attachLeaders();
        return result;
      }},
-    value(L"ScaleFactor", &L::scale),
+    size(L"ScaleFactor", &L::scale, false),
     {L"ContentType", [](const M& m) { return m.look().content; },
      [](M& m, int type) { return changeLook(m, [&](L& look) { look.content = type; }); }},
     value(L"LeaderLineType", &L::lineType),
@@ -93,9 +101,9 @@ const Rows<M> multileader{
        const OdDbObjectId block = OdDmUtil::getArrowId(arrowheadBlocks[*place], m.database());
        return changeLook(m, [&](L& look) { look.arrow = block; });
      }},
-    value(L"ArrowSize", &L::arrowSize),
+    size(L"ArrowSize", &L::arrowSize, true),
     flag(L"EnableDogleg", &L::hasDogleg),
-    value(L"DoglegLength", &L::doglegLength),
+    size(L"DoglegLength", &L::doglegLength, true),
     {L"TextString", [](const M& m) { return hasText(m) ? std::optional(m.contents()) : std::nullopt; },
      &M::setContents},
     named(L"TextStyleName", &L::textStyle, NameOf::kTextStyle, hasText),

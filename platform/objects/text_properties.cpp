@@ -58,7 +58,10 @@ const Rows<OdDbText> text{
     {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation, hangsOnOnePoint},
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
      [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit; }},
-    {L"Oblique", &OdDbText::oblique, &OdDbText::setOblique},
+    {L"Oblique", &OdDbText::oblique,
+     [](OdDbText& t, double angle) {  // letters that lie flat can't be read
+       return std::abs(std::remainder(angle, Oda2PI)) <= 85 * OdaPI / 180 + 1e-9 ? t.setOblique(angle) : eOutOfRange;
+     }},
     {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
      &OdDbText::setAlignmentPoint, [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
     {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,

@@ -71,6 +71,11 @@ Typed typedValue(const OdString& text) {
   double angle;
   int form;
   if (isIntegerText(text) && textToReal(text) == textToWhole(text)) return {OdValue(int64_t(textToWhole(text)))};
+  if (isIntegerText(text)) {
+    // Numbers of parts and phones: more digits than a number holds exactly stay as they were typed.
+    if (std::abs(textToReal(text)) > 1e15) return {OdValue(text)};
+    return {OdValue(textToReal(text)), OdValue::kUnitless, L"%lu2%pr0"};
+  }
   if (textToPoint(text, point)) return {OdValue(point), OdValue::kUnitless, L"%lu6%th44"};
   if (isDateTimeText(text, form) && textToTimeStamp(text, date)) {
     return {OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : form <= 5 ? L"%X" : L"%c"};

@@ -17,6 +17,8 @@ TEST(CellValue, TextsGiveCellsTheirType) {
     OdValue::UnitType unit;
     const wchar_t *format, *shown;
   } cases[] = {{L"42", OdValue::kGeneral, OdValue::kUnitless, L"", L"42"},
+               {L"3000000000", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr0", L"3000000000"},
+               {L"12345678901234567890", OdValue::kGeneral, OdValue::kUnitless, L"", L"12345678901234567890"},
                {L"3.5", OdValue::kDouble, OdValue::kUnitless, L"%lu6", L"3.5000"},
                {L"1,2,3", OdValue::k3dPoint, OdValue::kUnitless, L"%lu6%th44", L"1.0000, 2.0000, 3.0000"},
                {L"2010-5-3", OdValue::kDate, OdValue::kUnitless, L"%x", L"5/3/2010"},
