@@ -17,7 +17,7 @@ static F* function(void* handle, const std::string& file, const char* name) {
   return found;
 }
 
-LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(), RTLD_LAZY | RTLD_LOCAL)) {
   if (!handle_) throw std::runtime_error(std::string("The commands can't be loaded: ") + dlerror());
   int major = 0, minor = 0, revision = 0, build = 0;
   function<int(int&, int&, int&, int&)>(handle_, file, "odrxGetAPIVersion")(major, minor, revision, build);

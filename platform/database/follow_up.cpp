@@ -4,6 +4,7 @@
 
 #include "database/database.h"
 #include "database/drawing_state.h"
+#include "database/id_set.h"
 #include "database/object.h"
 #include "database/object_access.h"
 #include "database/reactors.h"
@@ -19,12 +20,12 @@ class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
   void add(OdDbObjectId follower) {
     OdDbDatabase* database = follower.database();
     database->addReactor(this);
-    OdDbObjectIdArray& ids = followers_[database];
-    if (!ids.contains(follower)) ids.append(follower);
+    followers_[database].add(follower);
   }
   void followUp(const OdDbDatabase* database) {
     for (int round = 0; round < 4 && !followers_[database].isEmpty(); ++round) {  // some follow others that follow
-      for (OdDbObjectId id : std::exchange(followers_[database], {})) {
+      const IdSet followers = std::exchange(followers_[database], {});
+      for (OdDbObjectId id : followers.all()) {
         auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
         if (auto* follower = dynamic_cast<Follower*>(object.get())) follower->followUp();
       }
@@ -45,7 +46,7 @@ class Waiting final : OdEditorReactor, OdDbDatabaseReactor {
   void modelessOperationEnded(const OdString&) override { followUpAll(); }
   void goodbye(const OdDbDatabase* database) override { followers_.erase(database); }
 
-  std::map<const OdDbDatabase*, OdDbObjectIdArray> followers_;
+  std::map<const OdDbDatabase*, IdSet> followers_;
 };
 
 }  // namespace

@@ -20,11 +20,37 @@ OdDbObjectId ownerOf(OdDbObjectId id) {
   return object ? object->ownerId() : OdDbObjectId();
 }
 
+// Ids that are noted again and again, each of them once in the end.
+class Noted {
+ public:
+  void add(OdDbObjectId id) {
+    if (ids_.size() == most_) {
+      withoutRepeats();
+      most_ = std::max(most_, 2 * ids_.size());
+    }
+    ids_.push_back(id);
+  }
+  size_t count() const { return ids_.size(); }  // at least
+  std::vector<OdDbObjectId> take() {            // in the order in which they came into being
+    withoutRepeats();
+    std::ranges::sort(ids_, {}, &OdDbObjectId::handle);
+    return std::exchange(ids_, {});
+  }
+
+ private:
+  void withoutRepeats() {
+    std::ranges::sort(ids_);
+    ids_.erase(std::unique(ids_.begin(), ids_.end()), ids_.end());
+  }
+  std::vector<OdDbObjectId> ids_;
+  size_t most_ = 1000;
+};
+
 struct BlockIndex {
   BoxTree boxes;
   BoxTree looks;                             // annotative objects that viewports may show elsewhere or larger
   std::unordered_set<OdDbObjectId> endless;  // without a box
-  std::unordered_set<OdDbObjectId> changed;  // looked at again before the next question
+  Noted changed;                             // looked at again before the next question
 
   OdDbObjectIdArray unread;             // the last ones first, until the first question
   std::vector<BoxTree::Entry> entries;  // of those that were read
@@ -35,14 +61,12 @@ class Indexes final : public OdDbDatabaseReactor {
  public:
   BlockIndex& upToDate(OdDbObjectId block) {
     refreshReferences(block.database());
+    forgetIfMostChanged(block);
     BlockIndex& index = begin(block);
     while (read(index, index.unread.size())) {
     }
     // New ones get their places in the order in which they came.
-    std::vector<OdDbObjectId> changed(index.changed.begin(), index.changed.end());
-    index.changed.clear();
-    std::sort(changed.begin(), changed.end(), [](auto a, auto b) { return a.handle() < b.handle(); });
-    for (OdDbObjectId id : changed) look(id, block, index);
+    for (OdDbObjectId id : index.changed.take()) look(id, block, index);
     return index;
   }
 
@@ -57,7 +81,7 @@ class Indexes final : public OdDbDatabaseReactor {
     for (; !owner.isNull(); id = owner, owner = ownerOf(id)) {
       if (!owner.objectClass() || !owner.objectClass()->isDerivedFrom(OdDbBlockTableRecord::desc())) continue;
       if (!id.objectClass() || !id.objectClass()->isDerivedFrom(OdDbEntity::desc())) return;
-      if (auto at = blocks_.find(owner); at != blocks_.end()) at->second.changed.insert(id);
+      if (auto at = blocks_.find(owner); at != blocks_.end()) at->second.changed.add(id);
       changedBlocks_.insert(owner);
       return;
     }
@@ -101,7 +125,7 @@ class Indexes final : public OdDbDatabaseReactor {
       if (!block || block->isLayout()) continue;
       for (OdDbObjectId reference : block->getBlockReferenceIds(false)) {
         auto holder = blocks_.find(ownerOf(reference));
-        if (holder != blocks_.end()) holder->second.changed.insert(reference);
+        if (holder != blocks_.end()) holder->second.changed.add(reference);
       }
     }
   }
@@ -118,6 +142,15 @@ class Indexes final : public OdDbDatabaseReactor {
     if (!entity || !otherScales || entity->extensionDictionary().isNull()) return;
     otherScales->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
+  }
+
+  // All entities at once are read sooner than half of them one by one.
+  void forgetIfMostChanged(OdDbObjectId block) {
+    constexpr size_t many = 1000;
+    const auto at = blocks_.find(block);
+    if (at == blocks_.end() || at->second.changed.count() < many) return;
+    const auto record = open<OdDbBlockTableRecord>(block);
+    if (record && at->second.changed.count() > size_t(record->entityCount()) / 2) blocks_.erase(at);
   }
 
   BlockIndex& begin(OdDbObjectId block) {

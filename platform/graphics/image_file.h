@@ -1,4 +1,4 @@
-// Picture files: PNG, BMP, JPEG, TIFF; GIF can only be read.
+// Picture files: PNG, BMP, JPEG, TIFF; GIF can only be read. The library that knows them is loaded on first use.
 #pragma once
 #include <string_view>
 
@@ -17,3 +17,10 @@ bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info);
 bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& info);
 // The extension says which format.
 bool saveImage(std::wstring_view path, const Pixels& pixels, double resolution = 0);
+
+// What the library offers.
+struct PictureFormats {
+  decltype(&loadImage) load;
+  decltype(&readImageInfo) readInfo;
+  decltype(&saveImage) save;
+};

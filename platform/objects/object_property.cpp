@@ -1,6 +1,7 @@
 #include "objects/object_property.h"
 
 #include <charconv>
+#include <deque>
 #include <set>
 
 #include "annotation/annotative.h"
@@ -34,7 +35,7 @@ class ObjectProperties {
     const wchar_t* name;
     ObjectProperty::Access access;
   };
-  std::vector<Bound> bound;
+  std::deque<Bound> bound;
 
   struct ClassRows {
     OdString kindName;

@@ -1,5 +1,6 @@
 #include "packages/archive.h"
 
+#include <dlfcn.h>
 #include <zip.h>
 
 #include "core/path.h"
@@ -14,18 +15,27 @@ bool isNameInside(std::wstring_view name) {
   return true;
 }
 
+// The library is loaded with the first archive: what it brings along would take a tenth of each start.
+static void* zipFunction(const char* name) {
+  static void* const library = dlopen("libzip.so.4", RTLD_LAZY | RTLD_LOCAL);
+  void* found = library ? dlsym(library, name) : nullptr;
+  if (!found) throw std::runtime_error(dlerror());
+  return found;
+}
+#define ZIP(function) reinterpret_cast<decltype(&function)>(zipFunction(#function))
+
 static OdString reason(int code) {
   zip_error_t error;
-  zip_error_init_with_code(&error, code);
-  const OdString text = fromUtf8(zip_error_strerror(&error));
-  zip_error_fini(&error);
+  ZIP(zip_error_init_with_code)(&error, code);
+  const OdString text = fromUtf8(ZIP(zip_error_strerror)(&error));
+  ZIP(zip_error_fini)(&error);
   return text;
 }
 
 // ---- Reading ----
 
 Archive::~Archive() {
-  if (archive_) zip_discard(archive_);
+  if (archive_) ZIP(zip_discard)(archive_);
 }
 
 bool Archive::failed(std::wstring_view why) {
@@ -34,14 +44,14 @@ bool Archive::failed(std::wstring_view why) {
 }
 
 bool Archive::open(std::wstring_view path, const OdString& password) {
-  if (archive_) zip_discard(archive_);
+  if (archive_) ZIP(zip_discard)(archive_);
   names_.clear(), places_.clear();
   int code = 0;
-  archive_ = zip_open(nativePath(path).c_str(), ZIP_RDONLY, &code);
+  archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_RDONLY, &code);
   if (!archive_) return failed(reason(code));
-  if (!password.empty()) zip_set_default_password(archive_, utf8(password).c_str());
-  for (zip_int64_t i = 0; i < zip_get_num_entries(archive_, 0); ++i) {
-    const char* name = zip_get_name(archive_, zip_uint64_t(i), ZIP_FL_ENC_GUESS);
+  if (!password.empty()) ZIP(zip_set_default_password)(archive_, utf8(password).c_str());
+  for (zip_int64_t i = 0; i < ZIP(zip_get_num_entries)(archive_, 0); ++i) {
+    const char* name = ZIP(zip_get_name)(archive_, zip_uint64_t(i), ZIP_FL_ENC_GUESS);
     if (!name || !*name || std::string_view(name).ends_with('/')) continue;
     names_.push_back(fromUtf8(name)), places_.push_back(uint64_t(i));
   }
@@ -51,16 +61,16 @@ bool Archive::open(std::wstring_view path, const OdString& password) {
 bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   const auto at = std::find(names_.begin(), names_.end(), name);
   if (at == names_.end()) return failed(L"No such file in the archive.");
-  zip_file_t* file = zip_fopen_index(archive_, places_[size_t(at - names_.begin())], 0);
-  if (!file) return failed(fromUtf8(zip_strerror(archive_)));
+  zip_file_t* file = ZIP(zip_fopen_index)(archive_, places_[size_t(at - names_.begin())], 0);
+  if (!file) return failed(fromUtf8(ZIP(zip_strerror)(archive_)));
   bytes.clear();
   char buffer[1 << 16];
   zip_int64_t count;
-  while ((count = zip_fread(file, buffer, sizeof buffer)) > 0 && bytes.size() <= limit) {
+  while ((count = ZIP(zip_fread)(file, buffer, sizeof buffer)) > 0 && bytes.size() <= limit) {
     bytes.append(buffer, size_t(count));
   }
   // The end tells whether the bytes are those that were packed.
-  const int code = zip_fclose(file);
+  const int code = ZIP(zip_fclose)(file);
   if (bytes.size() > limit) return failed(L"The file in the archive is too large.");
   return (count == 0 && code == 0) || failed(L"The archive is damaged, or the password is wrong.");
 }
@@ -80,39 +90,39 @@ bool Archive::unpack(std::wstring_view folder) {
 
 ArchiveWriter::ArchiveWriter(std::wstring_view path, const OdString& password) : password_(utf8(password)) {
   int code = 0;
-  archive_ = zip_open(nativePath(path).c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+  archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
   if (!archive_) error_ = reason(code);
 }
 
 ArchiveWriter::~ArchiveWriter() {
-  if (archive_) zip_discard(archive_);
+  if (archive_) ZIP(zip_discard)(archive_);
 }
 
 bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
-  if (!source) return error_ = fromUtf8(zip_strerror(archive_)), false;
+  if (!source) return error_ = fromUtf8(ZIP(zip_strerror)(archive_)), false;
   OdString inside(name);
   inside.replace(L"\\", L"/");
   const zip_int64_t place =
-      isNameInside(inside) ? zip_file_add(archive_, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
+      isNameInside(inside) ? ZIP(zip_file_add)(archive_, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
-    zip_source_free(source);
+    ZIP(zip_source_free)(source);
     return error_ = L"Can't pack under the name " + inside, false;
   }
   // The old cipher is the one that every program unpacks.
   return password_.empty() ||
-         zip_file_set_encryption(archive_, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0;
+         ZIP(zip_file_set_encryption)(archive_, zip_uint64_t(place), ZIP_EM_TRAD_PKWARE, password_.c_str()) == 0;
 }
 
 bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
   if (!archive_) return false;
   const std::string& kept = *texts_.emplace_back(std::make_unique<std::string>(std::move(bytes)));
-  return put(name, zip_source_buffer(archive_, kept.data(), kept.size(), 0));
+  return put(name, ZIP(zip_source_buffer)(archive_, kept.data(), kept.size(), 0));
 }
 
 bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
   if (!archive_) return false;
   if (!fileExists(path)) return error_ = L"There is no file " + OdString(path), false;
-  return put(name, zip_source_file(archive_, nativePath(path).c_str(), 0, -1));
+  return put(name, ZIP(zip_source_file)(archive_, nativePath(path).c_str(), 0, -1));
 }
 
 bool ArchiveWriter::close() {
@@ -123,9 +133,11 @@ bool ArchiveWriter::close() {
     bool& stopped;
   } listener{progress_, stopped};
   if (progress_) {
-    zip_register_cancel_callback_with_state(
+    ZIP(zip_register_cancel_callback_with_state)
+    (
         archive_, [](zip_t*, void* at) { return int(static_cast<Listener*>(at)->stopped); }, nullptr, &listener);
-    zip_register_progress_callback_with_state(
+    ZIP(zip_register_progress_callback_with_state)
+    (
         archive_, 0.01,
         [](zip_t*, double done, void* at) {
           auto* listener = static_cast<Listener*>(at);
@@ -133,8 +145,8 @@ bool ArchiveWriter::close() {
         },
         nullptr, &listener);
   }
-  if (zip_close(archive_) != 0) {
-    error_ = stopped ? OdString(L"Stopped.") : fromUtf8(zip_strerror(archive_));
+  if (ZIP(zip_close)(archive_) != 0) {
+    error_ = stopped ? OdString(L"Stopped.") : fromUtf8(ZIP(zip_strerror)(archive_));
     return false;  // the destructor lets the archive go
   }
   archive_ = nullptr;

@@ -96,11 +96,9 @@ CKvRxPaletteSetManager::~CKvRxPaletteSetManager() {
 CKvRxPaletteSetManager* CKvRxPaletteSetManager::instancePtr() { return manager; }
 
 CKvRxPaletteSet* CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name,
-                                                const OdString& title) {
+                                                Text title) {
   CKvRxPaletteSet* added = palette.get();
-  added->name_ = name;
-  if (!added->Create(L"Palette", title, WS_POPUP | WS_CAPTION | WS_SYSMENU, {0, 0, 300, 500}, mainFrame(), id))
-    return nullptr;
+  added->name_ = name, added->title_ = title, added->id_ = id;
   palettes_.push_back(added);
   followers_.push_back(std::move(palette));
   return added;
@@ -112,14 +110,19 @@ void CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxObjectSet> objects) {
 
 CKvRxPaletteSet* CKvRxPaletteSetManager::find(const OdString& name) const {
   for (CKvRxPaletteSet* palette : palettes_) {
-    if (equalNoCase(palette->name(), name)) return palette;
+    if (equalNoCase(palette->name(), name)) return palette->makeWindow() ? palette : nullptr;
   }
   return nullptr;
 }
 
 void CKvRxPaletteSetManager::Refurbish() { reactors_->updateSoon(); }
 
+bool CKvRxPaletteSet::makeWindow() {
+  return m_hWnd || Create(L"Palette", title_, WS_POPUP | WS_CAPTION | WS_SYSMENU, {0, 0, 300, 500}, mainFrame(), id_);
+}
+
 void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {
+  if (show && !makeWindow()) return;
   ShowWindow(show ? SW_SHOW : SW_HIDE);
   if (show && activate) SetFocus();
   SetSysState(show);

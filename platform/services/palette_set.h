@@ -4,6 +4,7 @@
 
 #include "database/id.h"
 #include "windows/cwnd.h"
+#include "windows/resources.h"
 
 class KvApDocument;
 class OdDbObject;
@@ -26,7 +27,8 @@ class CKvRxObjectSet {
   virtual void processPendingUpdates() {}
 };
 
-// Made hidden when the module starts; its window exists from then on until the module stops.
+// Follows the drawings from the start of the module; its window is made when it is first wanted, and stays until the
+// module stops.
 class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
  public:
   void ShowPane(bool show, bool delay = false, bool activate = true);
@@ -40,7 +42,11 @@ class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
 
  private:
   friend class CKvRxPaletteSetManager;
+  bool makeWindow();
+
   OdString name_;
+  Text title_{};
+  int id_ = 0;
 };
 
 class CKvRxPaletteSetManager {
@@ -49,10 +55,9 @@ class CKvRxPaletteSetManager {
   ~CKvRxPaletteSetManager();                     // destroys the palettes
   static CKvRxPaletteSetManager* instancePtr();  // null while there is none
 
-  CKvRxPaletteSet* Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name,
-                          const OdString& title);
+  CKvRxPaletteSet* Append(std::unique_ptr<CKvRxPaletteSet> palette, int id, const OdString& name, Text title);
   void Append(std::unique_ptr<CKvRxObjectSet> objects);
-  CKvRxPaletteSet* find(const OdString& name) const;
+  CKvRxPaletteSet* find(const OdString& name) const;  // with its window
   // Runs the deferred updates as soon as no command runs.
   void Refurbish();
 

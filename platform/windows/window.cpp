@@ -260,6 +260,7 @@ Pixels& Window::surface() {
 
 void Window::paintNow() {
   if (!invalid_ || painting_) return;
+  if (isPlain) return void(invalid_ = false);
   Depth depth;
   painting_ = true;
   std::memset(surface().argb.data(), 0, surface().argb.size() * sizeof(uint32_t));

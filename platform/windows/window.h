@@ -51,6 +51,7 @@ class Window {
   OdString name;  // how scripts call it, where no text before it says so
   HICON icon;     // in the caption bar
   bool redraws = true;
+  bool isPlain = false;  // nothing is painted in it
 
   // How this kind of window answers a message that nobody took.
   virtual LRESULT respond(UINT message, WPARAM wParam, LPARAM lParam);

@@ -1,4 +1,4 @@
-// The palettes of the module: made hidden, shown by their commands.
+// The palettes of the module, shown by their commands.
 #include "app/module_part.h"
 #include "core/variables.h"
 #include "services/palette_set.h"

@@ -8,17 +8,17 @@ PakEntity::PakEntity(const SelectionSet& selection, bool resetFromSource) : rese
 }
 
 bool PakEntity::fillFromSelection(const SelectionSet& selection) {
-  if (!fillFromIds(selection.ids())) return false;
-  for (auto& image : images_) {
-    if (image && image->visibility() == OdDb::kInvisible) image->setVisibility(OdDb::kVisible);
-  }
-  return true;
+  const bool any = fillFromIds(selection.ids());
+  showsHidden_ = true;
+  return any;
 }
 
 bool PakEntity::fillFromIds(const OdDbObjectIdArray& ids) {
   clear();
-  for (auto id = ids.rbegin(); id != ids.rend(); ++id) take(*id);
-  return !sources_.isEmpty();
+  for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
+    if (open<OdDbEntity>(*id)) sources_.append(*id);
+  }
+  return !isEmpty();
 }
 
 bool PakEntity::fillFromEntities(OdDbEntityArray entities) {
@@ -26,43 +26,61 @@ bool PakEntity::fillFromEntities(OdDbEntityArray entities) {
   for (auto& entity : entities) {
     if (entity) images_.append(cloneOf(*entity)), originals_.append(std::move(entity));
   }
-  return !images_.isEmpty();
+  return !isEmpty();
 }
 
-void PakEntity::take(OdDbObjectId id) {
-  auto source = open<OdDbEntity>(id);
-  if (!source) return;
-  std::unique_ptr<OdDbEntity> image;
-  if (source->cloneMeForDragging()) {
-    image = cloneOf(*source);
-    if (!image) return;
-  }
-  sources_.append(id);
-  images_.append(std::move(image));
-}
-
-bool PakEntity::prepareDragClones() {
+void PakEntity::prepareDragClones() {
   accumulated_ = {};
-  for (size_t i = 0; i < originals_.size(); ++i) images_[i] = cloneOf(*originals_[i]);
-  if (!originals_.isEmpty()) return true;
-  OdDbObjectIdArray ids;
-  ids.swap(sources_);
-  images_.clear();
-  for (OdDbObjectId id : ids) take(id);
-  return !sources_.isEmpty();
+  waiting_.clear(), images_.clear();
+  for (const auto& original : originals_) images_.append(cloneOf(*original));
 }
 
 void PakEntity::clear() {
-  sources_.clear(), originals_.clear(), images_.clear();
+  sources_.clear(), originals_.clear(), images_.clear(), waiting_.clear();
   accumulated_ = {};
+  showsHidden_ = false;
+}
+
+void PakEntity::makeImages() const {
+  images_.reserve(sources_.size());
+  for (OdDbObjectId id : sources_) {
+    auto source = open<OdDbEntity>(id);
+    images_.append(source && source->cloneMeForDragging() ? cloneOf(*source) : nullptr);
+    OdDbEntity* image = images_.last().get();
+    if (showsHidden_ && image && image->visibility() == OdDb::kInvisible) image->setVisibility(OdDb::kVisible);
+  }
+}
+
+// A circle that is stretched becomes an ellipse.
+static void transform(std::unique_ptr<OdDbEntity>& image, const OdGeMatrix3d& matrix) {
+  if (image->transformBy(matrix) == eOk) return;
+  std::unique_ptr<OdDbEntity> other;
+  if (image->getTransformedCopy(matrix, other) == eOk && other) image = std::move(other);
+}
+
+const OdDbEntityArray& PakEntity::images() const {
+  if (images_.isEmpty()) makeImages();
+  const std::vector<OdGeMatrix3d> waiting = std::exchange(waiting_, {});
+  for (size_t i = 0; i < images_.size() && !waiting.empty(); ++i) {
+    if (!images_[i]) continue;
+    auto source = resetFromSource_ && i < sources_.size() ? open<OdDbEntity>(sources_[i]) : Opened<OdDbEntity>();
+    if (source) {
+      images_[i] = cloneOf(*source);
+      transform(images_[i], accumulated_);
+    } else {
+      for (const OdGeMatrix3d& matrix : waiting) transform(images_[i], matrix);
+    }
+  }
+  return images_;
 }
 
 OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
   OdGeExtents3d box;
-  for (size_t i = 0; i < images_.size(); ++i) {
+  const OdDbEntityArray& shown = images();
+  for (size_t i = 0; i < shown.size(); ++i) {
     OdGeExtents3d one;
-    if (images_[i]) {
-      images_[i]->getGeomExtents(one);
+    if (shown[i]) {
+      shown[i]->getGeomExtents(one);
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
       if (source->getGeomExtents(one) == eOk) one.transformBy(accumulated_);
     }
@@ -74,9 +92,10 @@ OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  for (size_t i = 0; i < images_.size() && !draw->regenAbort(); ++i) {
-    if (images_[i]) {
-      draw->geometry().draw(images_[i].get());
+  const OdDbEntityArray& shown = images();
+  for (size_t i = 0; i < shown.size() && !draw->regenAbort(); ++i) {
+    if (shown[i]) {
+      draw->geometry().draw(shown[i].get());
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
       draw->geometry().pushModelTransform(accumulated_);
       draw->geometry().draw(source.get());
@@ -86,21 +105,9 @@ bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
-// A circle that is stretched becomes an ellipse.
-static void transform(std::unique_ptr<OdDbEntity>& image, const OdGeMatrix3d& matrix) {
-  if (image->transformBy(matrix) == eOk) return;
-  std::unique_ptr<OdDbEntity> other;
-  if (image->getTransformedCopy(matrix, other) == eOk && other) image = std::move(other);
-}
-
 OdResult PakEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   if (matrix == OdGeMatrix3d::kIdentity) return eOk;
   accumulated_ = matrix * accumulated_;
-  for (size_t i = 0; i < images_.size(); ++i) {
-    if (!images_[i]) continue;
-    auto source = resetFromSource_ && i < sources_.size() ? open<OdDbEntity>(sources_[i]) : Opened<OdDbEntity>();
-    if (source) images_[i] = cloneOf(*source);
-    transform(images_[i], source ? accumulated_ : matrix);
-  }
+  waiting_.push_back(matrix);
   return eOk;
 }

@@ -15,10 +15,11 @@ class PakEntity : public OdDbEntity {
   bool fillFromSelection(const SelectionSet& selection);
   bool fillFromIds(const OdDbObjectIdArray& ids);
   bool fillFromEntities(OdDbEntityArray entities);  // takes free objects over
-  bool prepareDragClones();                         // fresh images, and no transform
+  void prepareDragClones();                         // fresh images, and no transform
   void clear();
 
-  const OdDbEntityArray& images() const { return images_; }
+  const OdDbEntityArray& images() const;  // made and moved when somebody looks: typed answers need none
+  bool isEmpty() const { return sources_.isEmpty() && originals_.isEmpty(); }
   const OdGeMatrix3d& accumulatedTransform() const { return accumulated_; }
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
 
@@ -27,11 +28,13 @@ class PakEntity : public OdDbEntity {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
 
  private:
-  void take(OdDbObjectId id);
+  void makeImages() const;
 
   // Where an object refuses to be cloned for dragging, its image is null and it is drawn itself under the transform.
   OdDbObjectIdArray sources_;  // empty when free objects were taken over
-  OdDbEntityArray originals_, images_;
+  OdDbEntityArray originals_;
+  mutable OdDbEntityArray images_;
+  mutable std::vector<OdGeMatrix3d> waiting_;  // transforms that the images lack
   OdGeMatrix3d accumulated_;
-  bool resetFromSource_ = false;
+  bool resetFromSource_ = false, showsHidden_ = false;
 };

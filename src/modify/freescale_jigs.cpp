@@ -243,7 +243,7 @@ double askSide(const Text& prompt, const Remembered<double>& last) {
 
 HostStatus askUnevenFactors(const SelectionSet& objects, const OdGePoint3d& base, FreeScale& result) {
   PakEntity preview(objects);
-  if (preview.images().isEmpty()) return RTCAN;
+  if (preview.isEmpty()) return RTCAN;
   double x = 1, y = 1;
   bool ignored = false;
   if (FactorPrompt(preview, base, 0).ask(x, result.copy) != RTNORM) return RTCAN;
@@ -257,7 +257,7 @@ HostStatus askUnevenFactors(const SelectionSet& objects, const OdGePoint3d& base
 HostStatus askTargetRectangle(const SelectionSet& objects, const OdGePoint3d& firstCorner, const OdGeExtents3d& box,
                               FreeScale& result) {
   CPakEntityRect preview(objects);
-  if (preview.images().isEmpty()) return RTCAN;
+  if (preview.isEmpty()) return RTCAN;
   CKvRectScaleJig jig(preview, firstCorner, box);
   jig.setDispPrompt(askOtherCorner);
   enum { kCopy = 1, kDimension = 2 };

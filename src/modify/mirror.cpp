@@ -51,7 +51,7 @@ class mirrorJig final : public KvEdJig {
     setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ);
     setSpecialCursorType(kRubberBand);
   }
-  bool hasPreview() const { return !preview_.images().isEmpty(); }
+  bool hasPreview() const { return !preview_.isEmpty(); }
   const OdGePoint3d& lastPoint() const { return last_; }
 
  private:

@@ -73,7 +73,7 @@ int CKvMoveCmd::execute() {
 int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, const OdString& prompt,
                      OdGeVector3d& displacement) const {
   PakEntity preview(selection);
-  if (preview.images().isEmpty()) return KvEdJig::kCancel;
+  if (preview.isEmpty()) return KvEdJig::kCancel;
   CKvMoveJig jig;
   jig.setInputControls(jigInputControls | KvEdJig::kFollowOrtho);
   jig.setRubberBandCursor();

@@ -142,7 +142,7 @@ HostStatus CKvRotateCmd::rotateObjects() {
 // RTNORM: the angle is the remembered one.
 HostStatus CKvRotateCmd::askAngle(bool& copy) {
   PakEntity preview(selection_);
-  if (preview.images().isEmpty()) return RTFAIL;
+  if (preview.isEmpty()) return RTFAIL;
   for (;;) {
     rotateJig jig(preview, base_);
     jig.setKeywords(rotationOptions);

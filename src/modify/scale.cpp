@@ -130,7 +130,7 @@ int CKvScaleCmd::execute() {
 
 HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
   PakEntity preview(selection_);
-  if (preview.images().isEmpty()) return RTCAN;
+  if (preview.isEmpty()) return RTCAN;
   for (;;) {
     CKvScaleJig jig(preview, base, 1);
     jig.setKeywords(factorOptions);

@@ -140,6 +140,7 @@ int CKvXRefControlPanel::OnCreate() {
   splitter_.AddPane(details_, 802);
   showModes();
   layOut();
+  sysVarChanged(L"REFEDITNAME", true);
   SetTimer(fileWatch, 1000);
   return 0;
 }

@@ -35,7 +35,8 @@ struct Counter final : CKvRxPaletteSet {
 TEST(Palette, FollowsTheDrawingAndUpdatesBetweenCommands) {
   kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
   CKvRxPaletteSetManager manager;
-  auto& palette = *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", L"Counter"));
+  auto& palette =
+      *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", Text{0, L"Counter"}));
   odedRegCmds()->addCommand(L"TEST", L"DRAW", L"DRAW", 0, [] {
     for (int i = 0; i < 3; ++i) {
       appendEntityToCurrentSpace(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
@@ -53,7 +54,8 @@ TEST(Palette, FollowsTheDrawingAndUpdatesBetweenCommands) {
 
 TEST(Palette, IsWorkedOnFromTheCommandLine) {
   CKvRxPaletteSetManager manager;
-  auto& palette = *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", L"Counter"));
+  auto& palette =
+      *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", Text{0, L"Counter"}));
   palette.ShowPane(true);
   workOnPalette(manager.find(L"counter")->m_hWnd, L"enter 7 half");
   EXPECT_EQ(palette.text, L"half");

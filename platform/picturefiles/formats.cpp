@@ -1,0 +1,153 @@
+// The library that knows the formats of pictures, with all that it brings along: loaded by graphics/image_file.cpp.
+#include "graphics/image_file.h"
+
+#include <gdk-pixbuf/gdk-pixbuf.h>
+
+#include "core/path.h"
+
+namespace {
+
+struct Unref {
+  void operator()(void* object) const { g_object_unref(object); }
+};
+using Picture = std::unique_ptr<GdkPixbuf, Unref>;
+
+// The library tells only whether there is transparency; the file itself says how many bits a pixel takes.
+int depthOf(std::string_view file, int fallback) {
+  auto byte = [&](size_t i) { return i < file.size() ? int(uint8_t(file[i])) : 0; };
+  if (file.starts_with("\x89PNG")) {
+    constexpr int channels[] = {1, 0, 3, 1, 2, 0, 4};
+    return byte(25) < 7 ? byte(24) * channels[byte(25)] : fallback;
+  }
+  if (file.starts_with("BM")) return byte(28) + byte(29) * 256;
+  if (file.starts_with("GIF8")) return (byte(10) & 7) + 1;
+  if (file.starts_with("\xFF\xD8")) {
+    for (size_t at = 2; byte(at) == 0xFF;) {
+      int marker = byte(at + 1);
+      bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
+      if (isFrame) return byte(at + 4) * byte(at + 9);
+      at += 2 + byte(at + 2) * 256 + byte(at + 3);
+    }
+  }
+  return fallback;
+}
+
+// What a file says of its size counts before any memory is taken for it: no format packs pixels more tightly than this.
+bool canHold(std::string_view file, int width, int height) {
+  constexpr double harmless = 4e6, denseness = 1100, densenessOfFax = 1e5;  // pixels; bytes in one byte of the file
+  const bool isTiff = file.starts_with("II*") || file.starts_with("MM");
+  const double pixels = double(width) * height;
+  return pixels <= harmless ||
+         pixels * depthOf(file, 24) / 8 <= double(file.size()) * (isTiff ? densenessOfFax : denseness);
+}
+
+struct Decoding {
+  std::string_view file;
+  bool isRefused = false, isPrepared = false;
+};
+void checkSize(GdkPixbufLoader* loader, int width, int height, Decoding* decoding) {
+  decoding->isRefused = !canHold(decoding->file, width, height);
+  if (decoding->isRefused) gdk_pixbuf_loader_set_size(loader, 0, 0);
+}
+void noteStart(GdkPixbufLoader*, Decoding* decoding) { decoding->isPrepared = true; }
+
+// For its size and what it says of itself the beginning of a file is enough.
+Picture decode(const std::string& file, ImageInfo& info, bool onlyStart) {
+  std::unique_ptr<GdkPixbufLoader, Unref> loader(gdk_pixbuf_loader_new());
+  Decoding decoding{file};
+  g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &decoding);
+  g_signal_connect(loader.get(), "area-prepared", G_CALLBACK(noteStart), &decoding);
+  constexpr size_t step = 1 << 16;
+  bool ok = true;
+  for (size_t at = 0; ok && !decoding.isRefused && at < file.size() && !(onlyStart && decoding.isPrepared);
+       at += step) {
+    auto* bytes = reinterpret_cast<const guchar*>(file.data() + at);
+    ok = gdk_pixbuf_loader_write(loader.get(), bytes, std::min(step, file.size() - at), nullptr);
+  }
+  const bool isStarted = onlyStart && decoding.isPrepared;
+  ok = (gdk_pixbuf_loader_close(loader.get(), nullptr) || isStarted) && ok && !decoding.isRefused;
+  GdkPixbuf* loaded = ok ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
+  if (!loaded) return nullptr;
+  if (gchar* name = gdk_pixbuf_format_get_name(gdk_pixbuf_loader_get_format(loader.get()))) {
+    info.format = fromUtf8(name);
+    g_free(name);
+  }
+  auto resolution = [&](const char* key) {
+    const gchar* text = gdk_pixbuf_get_option(loaded, key);
+    return text ? g_ascii_strtod(text, nullptr) : 0;
+  };
+  info.xResolution = resolution("x-dpi"), info.yResolution = resolution("y-dpi");
+  info.depth = depthOf(file, gdk_pixbuf_get_n_channels(loaded) * 8);
+  return Picture(GDK_PIXBUF(g_object_ref(loaded)));
+}
+
+}  // namespace
+
+static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
+  std::string file;
+  if (!readFile(path, file)) return false;
+  ImageInfo found;
+  Picture picture = decode(file, found, false);
+  if (!picture) return false;
+  int width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
+  int channels = gdk_pixbuf_get_n_channels(picture.get()), stride = gdk_pixbuf_get_rowstride(picture.get());
+  const guchar* rows = gdk_pixbuf_read_pixels(picture.get());
+  Pixels loaded(width, height);
+  for (int y = 0; y < height; ++y) {
+    const guchar* from = rows + size_t(y) * stride;
+    for (int x = 0; x < width; ++x, from += channels) {
+      uint32_t alpha = channels == 4 ? from[3] : 255;
+      auto part = [&](int i) { return (from[i] * alpha + 127) / 255; };
+      loaded.at(x, y) = alpha << 24 | part(0) << 16 | part(1) << 8 | part(2);
+    }
+  }
+  pixels = std::move(loaded), info = found;
+  return true;
+}
+
+static bool readInfo(std::wstring_view path, int& width, int& height, ImageInfo& info) {
+  std::string file;
+  if (!readFile(path, file)) return false;
+  Picture picture = decode(file, info, true);
+  if (!picture) return false;
+  width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
+  return true;
+}
+
+static bool save(std::wstring_view path, const Pixels& pixels, double resolution) {
+  OdString extension = fileExtension(path).lower();
+  const char* type = extension == L".png"                            ? "png"
+                     : extension == L".bmp"                          ? "bmp"
+                     : extension == L".jpg" || extension == L".jpeg" ? "jpeg"
+                     : extension == L".tif" || extension == L".tiff" ? "tiff"
+                                                                     : nullptr;
+  if (!type || pixels.isEmpty()) return false;
+  bool isOpaque = std::all_of(pixels.argb.begin(), pixels.argb.end(), [](uint32_t p) { return p >> 24 == 255; });
+  int channels = isOpaque ? 3 : 4;
+  std::vector<guchar> bytes;
+  bytes.reserve(pixels.argb.size() * channels);
+  for (uint32_t p : pixels.argb) {
+    uint32_t alpha = p >> 24;
+    for (int shift : {16, 8, 0}) bytes.push_back(alpha ? std::min(255u, (p >> shift & 255) * 255 / alpha) : 0);
+    if (!isOpaque) bytes.push_back(alpha);
+  }
+  Picture picture(gdk_pixbuf_new_from_data(bytes.data(), GDK_COLORSPACE_RGB, !isOpaque, 8, pixels.width, pixels.height,
+                                           pixels.width * channels, nullptr, nullptr));
+  std::string dpi = std::to_string(int(resolution + 0.5));
+  std::vector<char*> keys, values;
+  if (resolution > 0 && std::string_view(type) != "bmp") {
+    keys = {const_cast<char*>("x-dpi"), const_cast<char*>("y-dpi")}, values = {dpi.data(), dpi.data()};
+  }
+  keys.push_back(nullptr), values.push_back(nullptr);
+  gchar* buffer = nullptr;
+  gsize size = 0;
+  if (!gdk_pixbuf_save_to_bufferv(picture.get(), &buffer, &size, type, keys.data(), values.data(), nullptr)) {
+    return false;
+  }
+  bool ok = writeFile(path, {buffer, size});
+  g_free(buffer);
+  return ok;
+}
+
+extern "C" const PictureFormats pictureFormats;
+const PictureFormats pictureFormats{load, readInfo, save};
