@@ -7,6 +7,7 @@
 #include "editor/output.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
+#include "tables/text_fields.h"
 
 bool editTextLines(OdString& contents) {
   const bool isNew = contents.empty();
@@ -48,7 +49,7 @@ static bool editLinesOf(OdDbAttributeDefinition& definition) {
          definition.updateMTextAttributeDefinition() == eOk;
 }
 
-bool editTextInPlace(OdDbEntity& entity) {
+static bool editTextOf(OdDbEntity& entity) {
   if (auto mtext = castTo<OdDbMText>(&entity)) return kvedEditMTextInteractive(*mtext);
   if (auto dimension = castTo<OdDbDimension>(&entity)) {
     OdString text = dimension->dimensionText().empty() ? OdString(L"<>") : dimension->dimensionText();
@@ -66,6 +67,12 @@ bool editTextInPlace(OdDbEntity& entity) {
   if (!text) return false;
   OdString line = text->textString();
   return editOneLine(line) && text->setTextString(line) == eOk;
+}
+
+bool editTextInPlace(OdDbEntity& entity) {
+  if (!editTextOf(entity)) return false;
+  takeTypedField(entity);
+  return true;
 }
 
 bool hasEditableText(const OdDbEntity& entity) {

@@ -1,6 +1,6 @@
 // Editing a text in place: one way for all commands that let users write. At the console, a text that is there shows
 // first, then lines are typed until an empty one. Each is a paragraph and may hold format codes. An empty first line
-// keeps the text as it is, "." empties it, Esc cancels and changes nothing.
+// keeps the text as it is, "." empties it, Esc cancels and changes nothing. Codes of fields become fields.
 //
 //   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
 //   if (editTextInPlace(*dimension)) …                       // whatever has a text of its own

@@ -38,21 +38,31 @@ struct OwnBlock {
 OwnBlock ownBlock(const OdDbProxyEntity& entity) {
   OdString marker, name;
   OdGePoint3d origin;
-  OdGeVector3d x = OdGeVector3d::kXAxis, z = OdGeVector3d::kZAxis;
+  OdGeVector3d x, z = OdGeVector3d::kZAxis;
+  OdGeScale3d scale;
+  double rotation = 0;
   for (const OdResBuf& item : entity.proxyContent().groups) {
     if (item.type == 100) marker = item.text();
     const bool isReference = marker == L"AcDbBlockReference";
     if (item.type == 2 && (isReference || marker == L"AcDbDimension")) name = item.text();
-    if (item.type == 10 && isReference) origin = item.point();
-    if (item.type == 210 && isReference) z = item.point().asVector();
     if (item.type == 11 && marker == L"AcDbTable") x = item.point().asVector();
+    if (!isReference) continue;
+    if (item.type == 10) origin = item.point();
+    if (item.type == 41) scale.sx = item.real();
+    if (item.type == 42) scale.sy = item.real();
+    if (item.type == 43) scale.sz = item.real();
+    if (item.type == 50) rotation = item.real() * OdaPI / 180;
+    if (item.type == 210) z = item.point().asVector();
   }
   const OdDbDatabase* drawing = entity.database();
   const auto blocks = drawing && !name.empty() ? drawing->getBlockTable() : Opened<OdDbBlockTable>();
-  if (!blocks || x.isZeroLength() || z.isZeroLength()) return {};
+  if (!blocks || z.isZeroLength()) return {};
+  if (x.isZeroLength()) x = z.perpVector().rotateBy(rotation, z);
   const OdGeVector3d y = z.crossProduct(x);
   if (y.isZeroLength()) return {};
-  return {blocks->getAt(name), OdGeMatrix3d::coordSystem(origin, x.normal(), y.normal(), z.normal())};
+  return {blocks->getAt(name),
+          OdGeMatrix3d::coordSystem(OdGeMatrix3d::planeToWorld(z) * origin, x.normal(), y.normal(), z.normal()) *
+              OdGeMatrix3d::scaling(scale)};
 }
 
 }  // namespace
@@ -66,7 +76,8 @@ bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
     ++depth;
     draw->geometry().pushModelTransform(own.place * OdGeMatrix3d::translation(OdGePoint3d::kOrigin - block->origin()));
     for (OdDbObjectId id : block->newIterator()) {
-      if (const auto entity = open<OdDbEntity>(id)) draw->geometry().draw(entity.get());
+      const auto entity = open<OdDbEntity>(id);
+      if (entity && entity->isA()->dxfName() != L"ATTDEF") draw->geometry().draw(entity.get());
     }
     draw->geometry().popModelTransform();
     --depth;

@@ -126,6 +126,16 @@ OdResult scaleRows(T& table, double height) {
   return eOk;
 }
 
+template <class V>
+Row<T> breakRow(const wchar_t* name, V TableBreaks::*part) {
+  return {name, [part](const T& t) { return V(t.breaks().*part); },
+          [part](T& t, const V& value) {
+            TableBreaks breaks = t.breaks();
+            breaks.*part = value;
+            return t.setBreaks(std::move(breaks));
+          }};
+}
+
 const Rows<T> table{
     {L"StyleName", [](const T& t) { return nameOfObject(t.tableStyle()); },
      [](T& t, const OdString& name) {
@@ -194,6 +204,14 @@ const Rows<T> table{
        if (!t.isFormatEditable(row, column)) return eNotApplicable;
        const CellFormat now = t.format(row, column);
        return t.setDataFormat(row, column, now.dataType, now.unitType, code);
-     })}};
+     })},
+    breakRow(L"BreaksEnabled", &TableBreaks::isOn),
+    breakRow(L"BreakDirection", &TableBreaks::direction),
+    breakRow(L"RepeatTopLabels", &TableBreaks::repeatsTopLabels),
+    breakRow(L"RepeatBottomLabels", &TableBreaks::repeatsBottomLabels),
+    breakRow(L"BreakManualPositions", &TableBreaks::hasOwnPlaces),
+    breakRow(L"BreakManualHeights", &TableBreaks::hasOwnHeights),
+    breakRow(L"BreakHeight", &TableBreaks::height),
+    breakRow(L"BreakSpacing", &TableBreaks::spacing)};
 
 }  // namespace

@@ -10,7 +10,8 @@
 namespace {
 
 constexpr wchar_t contentsKey[] = L"ACAD_XREC_ROUNDTRIP", contentsMark[] = L"ACAD_ROUNDTRIP_2008_TABLE_ENTITY";
-constexpr int kContents = 360, kGeometry = 361;
+constexpr int kContents = 360, kGeometry = 361, kForm = 70;
+enum Form { kBroken = 1, kWhole = 2 };
 
 std::unique_ptr<OdDbProxyObject> foreign(const wchar_t* dxfName, const wchar_t* className, OdResBufList groups) {
   auto object = std::make_unique<OdDbProxyObject>();
@@ -82,17 +83,27 @@ void eraseEntry(OdDbObject& owner, const wchar_t* key) {
   if (auto object = open<OdDbObject>(entry, OdDb::kForWrite)) object->erase();
 }
 
-const ProxyContent* contentsEntryOf(const OdDbObject& table) {
+static OdResBufList recordOf(const OdDbObject& table) {
   auto dictionary = open<OdDbDictionary>(table.extensionDictionary());
   auto record = open<OdDbXrecord>(dictionary ? dictionary->getAt(contentsKey) : OdDbObjectId());
-  if (!record) return nullptr;
-  for (const OdResBuf& group : record->rbChain()) {
+  return record ? record->rbChain() : OdResBufList();
+}
+
+const ProxyContent* contentsEntryOf(const OdDbObject& table) {
+  for (const OdResBuf& group : recordOf(table)) {
     if (group.type == kContents) return contentOf(idOf(group));
   }
   return nullptr;
 }
 
-void storeContents(OdDbObject& table, OdResBufList contents, int rows, int columns) {
+OdResBufList breakGroupsOf(const OdDbObject& table) {
+  OdResBufList record = recordOf(table);
+  const auto form = std::ranges::find(record, kForm, &OdResBuf::type);
+  if (form == record.end() || form->integer() != kBroken) return {};
+  return {form + 1, record.end()};
+}
+
+void storeContents(OdDbObject& table, OdResBufList contents, int rows, int columns, const OdResBufList& breaks) {
   table.createExtensionDictionary();
   OdDbDatabase& drawing = *table.database();
   auto dictionary = open<OdDbDictionary>(table.extensionDictionary(), OdDb::kForWrite);
@@ -107,12 +118,9 @@ void storeContents(OdDbObject& table, OdResBufList contents, int rows, int colum
       drawing.addOdDbObject(foreign(L"TABLECONTENT", L"AcDbTableContent", std::move(contents)), owner)->objectId();
   const OdDbObjectId places =
       drawing.addOdDbObject(foreign(L"TABLEGEOMETRY", L"AcDbTableGeometry", std::move(geometry)), owner)->objectId();
-  record->setFromRbChain({{102, contentsMark},
-                          groupOf(kContents, stored),
-                          {70, 2},
-                          {90, 1},
-                          {10, OdGePoint3d()},
-                          {90, 0},
-                          {90, rows - 1},
-                          groupOf(kGeometry, places)});
+  OdResBufList groups{{102, contentsMark}, groupOf(kContents, stored), {kForm, breaks.empty() ? kWhole : kBroken}};
+  groups.insert(groups.end(), breaks.begin(), breaks.end());
+  if (breaks.empty()) groups.insert(groups.end(), {{90, 1}, {10, OdGePoint3d()}, {90, 0}, {90, rows - 1}});
+  groups.push_back(groupOf(kGeometry, places));
+  record->setFromRbChain(groups);
 }

@@ -10,4 +10,6 @@ void eraseEntry(OdDbObject& owner, const wchar_t* key);
 
 // The same below the record ACAD_XREC_ROUNDTRIP.
 const ProxyContent* contentsEntryOf(const OdDbObject& table);
-void storeContents(OdDbObject& table, OdResBufList contents, int rows, int columns);
+// What the record says of breaks; empty: there are none.
+OdResBufList breakGroupsOf(const OdDbObject& table);
+void storeContents(OdDbObject& table, OdResBufList contents, int rows, int columns, const OdResBufList& breaks);

@@ -14,6 +14,7 @@
 #include "blocks/block_reference.h"
 #include "database/follow_up.h"
 #include "tables/field_text.h"
+#include "tables/table_breaks.h"
 #include "tables/table_style.h"
 
 class OdDbBlockTableRecord;
@@ -61,6 +62,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult setColumnWidth(int column, double width);
   bool flowsUp() const;  // the first row is the lowest
   OdResult setFlowsUp(bool up);
+  const TableBreaks& breaks() const { return breaks_; }
+  OdResult setBreaks(TableBreaks breaks);
 
   OdResult setGrid(std::vector<double> heights, std::vector<double> widths);  // only while there is no block
   OdResult makeBlock(OdDbDatabase& drawing);
@@ -171,13 +174,21 @@ class OdDbTable : public OdDbBlockReference, public Follower {
     bool holds(const OdGePoint3d& p) const { return p.x >= left && p.x <= right && p.y <= top && p.y >= bottom; }
   };
   struct Placed;  // a content with its size and place
+  struct Piece {
+    std::vector<int> rows;  // from the first corner on, with the labels that are repeated
+    OdGeVector3d place;
+  };
   class Formulas;
 
   bool has(int row, int column) const { return row >= 0 && column >= 0 && row < numRows() && column < numColumns(); }
   Cell& cell(int row, int column) { return cells_[size_t(row) * widths_.size() + size_t(column)]; }
   const Cell& cell(int row, int column) const { return const_cast<OdDbTable*>(this)->cell(row, column); }
-  double rowEdge(int row) const;  // the Y of the edge where the row begins
-  Area area(int row, int column) const;
+  double rowEdge(int row) const;         // the Y of the edge where the row begins
+  Area area(int row, int column) const;  // in a table that isn't broken
+  int labels(bool atEnd) const;
+  std::vector<Piece> pieces() const;
+  double heightOf(const Piece& piece) const;
+  OdGeVector3d shiftOf(int row) const;
   bool cellIn(const OdGePoint3d& point, int& row, int& column) const;
 
   CellFormat styleFormat(const OdString& name) const;
@@ -186,7 +197,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   double neededHeight(int row, int column) const;
   using Entities = std::vector<std::unique_ptr<OdDbEntity>>;
   Entities picture() const;
-  void addLines(Entities& entities) const;
+  void addLines(Entities& entities, const Piece& piece) const;
 
   std::vector<CellRange> takeMerged();  // and splits them
   void merge(const std::vector<CellRange>& areas);
@@ -213,6 +224,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   std::vector<OdString> rowStyles_, columnStyles_;  // empty: the usual one
   std::vector<Cell> cells_;
   std::vector<Link> links_;
+  TableBreaks breaks_;
   bool isStale_ = false, isUpdating_ = false;
 };
 

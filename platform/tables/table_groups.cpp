@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr wchar_t moreMarker[] = L"TableCells", checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM",
-                  fieldKey[] = L"FIELD";
+constexpr wchar_t moreMarker[] = L"TableCells", breaksMarker[] = L"TableBreaks",
+                  checksumKey[] = L"ACAD_ROUNDTRIP_2008_CELL_CHECKSUM", fieldKey[] = L"FIELD";
 constexpr double tiny = 1e-6;
 constexpr int kNoFill = 257;
 
@@ -133,13 +133,15 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
   if (filer.filerType() != OdDb::kDxfFileFiler && needsContents()) {
     filer.wrSubclassMarker(moreMarker);
     filer.wrResBufs(contentGroups(false));
+    filer.wrSubclassMarker(breaksMarker);
+    filer.wrResBufs(breaks_.groups(0, 0));
   }
   return eOk;
 }
 
 // True when the grid can't hold it all.
 bool OdDbTable::needsContents() const {
-  if (!links_.empty()) return true;
+  if (!links_.empty() || breaks_.isOn) return true;
   if (std::any_of(columnStyles_.begin(), columnStyles_.end(), [](const OdString& name) { return !name.empty(); }))
     return true;
   bool wasData = false;
@@ -169,7 +171,7 @@ bool OdDbTable::needsContents() const {
 OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbBlockReference::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTable")) return eBadDxfSequence;
-  style_ = {}, ownFlow_.reset();
+  style_ = {}, ownFlow_.reset(), breaks_ = {};
   heights_.clear(), widths_.clear(), links_.clear(), rowEnds_.clear();
   OdResBufList head;
   std::vector<OdResBufList> all;
@@ -200,6 +202,11 @@ OdResult OdDbTable::dxfInFields(OdDbDxfFiler& filer) {
     OdResBufList more;
     while (filer.nextItem()) filer.rdResBufs(more);
     readContents(more);
+    OdResBufList breaks;
+    if (filer.atSubclassData(breaksMarker)) {
+      while (filer.nextItem()) filer.rdResBufs(breaks);
+    }
+    breaks_ = TableBreaks::fromGroups(breaks);
   }
   return eOk;
 }
@@ -683,6 +690,7 @@ OdDbObjectId storeCellField(OdDbTable& table, const OdString& name, const TableC
 }  // namespace
 
 void OdDbTable::takeOtherForms() {
+  breaks_ = TableBreaks::fromGroups(breakGroupsOf(*this));
   if (const ProxyContent* contents = contentsEntryOf(*this)) {
     OdDbTable other;
     other.style_ = style_;
@@ -718,7 +726,8 @@ void OdDbTable::makeOtherForms() {
   OdResBufList groups = isNeeded ? contentGroups(true) : OdResBufList();
   if (const ProxyContent* present = contentsEntryOf(*this)) {
     // Undo may have brought back the table as it was before an earlier file.
-    if (!present->isDerived || present->groups == groups) return;
+    const bool isBrokenAlike = TableBreaks::fromGroups(breakGroupsOf(*this)) == breaks_;
+    if (!present->isDerived || (present->groups == groups && isBrokenAlike)) return;
     dropOtherForms();
   }
   if (!isNeeded) return;
@@ -729,7 +738,17 @@ void OdDbTable::makeOtherForms() {
       storeCellField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
     }
   }
-  storeContents(*this, std::move(groups), numRows(), numColumns());
+  OdResBufList breaks = breaks_.isOn ? breaks_.groups(labels(false), labels(true)) : OdResBufList();
+  if (!breaks.empty()) {
+    const std::vector<Piece> pieces = this->pieces();
+    breaks.emplace_back(90, int64_t(pieces.size()));
+    for (const Piece& piece : pieces) {
+      const int first = piece.rows[size_t(&piece != &pieces.front() && breaks_.repeatsTopLabels ? labels(false) : 0)];
+      breaks.insert(breaks.end(), {{10, piece.place.asPoint()}, {90, first}, {90, piece.rows.back()}});
+    }
+    breaks.emplace_back(90, 0);
+  }
+  storeContents(*this, std::move(groups), numRows(), numColumns(), breaks);
 }
 
 void OdDbTable::dropOtherForms() {

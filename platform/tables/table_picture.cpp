@@ -95,20 +95,26 @@ OdDbTable::Area OdDbTable::area(int row, int column) const {
 }
 
 bool OdDbTable::cellIn(const OdGePoint3d& point, int& row, int& column) const {
-  const double down = flowsUp() ? point.y : -point.y;
-  const auto find = [](const std::vector<double>& sizes, double at) {
-    if (at < 0) return -1;
-    for (size_t i = 0; i < sizes.size(); ++i) {
-      if (at <= sizes[i]) return int(i);
-      at -= sizes[i];
+  const auto find = [](int count, auto&& size, double at) {
+    for (int i = 0; at >= 0 && i < count; ++i) {
+      if (at <= size(i)) return i;
+      at -= size(i);
     }
     return -1;
   };
-  const int r = find(heights_, down), c = find(widths_, point.x);
-  if (r < 0 || c < 0) return false;
-  const CellRange range = mergedRange(r, c);
-  row = range.top, column = range.left;
-  return true;
+  for (const Piece& piece : pieces()) {
+    const OdGePoint3d local = point - piece.place;
+    const int c = find(
+        numColumns(), [&](int i) { return columnWidth(i); }, local.x);
+    const int r = find(
+        int(piece.rows.size()), [&](int i) { return rowHeight(piece.rows[size_t(i)]); },
+        flowsUp() ? local.y : -local.y);
+    if (r < 0 || c < 0) continue;
+    const CellRange range = mergedRange(piece.rows[size_t(r)], c);
+    row = range.top, column = range.left;
+    return true;
+  }
+  return false;
 }
 
 bool OdDbTable::cellAt(const OdGePoint3d& point, int& row, int& column) const {
@@ -131,7 +137,7 @@ bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, OdDbObjectId& tab
 OdResult OdDbTable::getCellExtents(int row, int column, OdGePoint3dArray& corners) const {
   if (!has(row, column)) return eInvalidInput;
   const Area box = area(row, column);
-  const OdGeMatrix3d toWorld = blockTransform();
+  const OdGeMatrix3d toWorld = blockTransform() * OdGeMatrix3d::translation(shiftOf(mergedRange(row, column).top));
   for (double y : {box.top, box.bottom}) {
     for (double x : {box.left, box.right}) corners.append(toWorld * OdGePoint3d(x, y, 0));
   }
@@ -304,7 +310,7 @@ void OdDbTable::generateLayout() {
 
 // ---- The picture ----
 
-void OdDbTable::addLines(Entities& entities) const {
+void OdDbTable::addLines(Entities& entities, const Piece& piece) const {
   OdDbDatabase* drawing = style_ ? style_.database() : database();
   const auto add = [&](const GridLine& how, OdGePoint3d from, OdGePoint3d to, const OdGeVector3d& aside) {
     if (!how.isVisible) return;
@@ -317,9 +323,11 @@ void OdDbTable::addLines(Entities& entities) const {
       if (!how.isDouble) return;
     }
   };
-  std::vector<double> xs{0}, ys{0};
+  std::vector<double> xs{piece.place.x}, ys{piece.place.y};
   for (double width : widths_) xs.push_back(xs.back() + width);
-  for (int row = 1; row <= numRows(); ++row) ys.push_back(ys.back() + (flowsUp() ? 1 : -1) * heights_[size_t(row - 1)]);
+  for (int row : piece.rows) ys.push_back(ys.back() + (flowsUp() ? 1 : -1) * rowHeight(row));
+  const int count = int(piece.rows.size());
+  const auto rowAt = [&](int i) { return i >= 0 && i < count ? piece.rows[size_t(i)] : -1; };
   const auto isInside = [&](int row, int column, int nextRow, int nextColumn) {
     return has(row, column) && has(nextRow, nextColumn) && mergedRange(row, column) == mergedRange(nextRow, nextColumn);
   };
@@ -335,22 +343,23 @@ void OdDbTable::addLines(Entities& entities) const {
       now = next, start = i;
     }
   };
-  for (int row = 0; row <= numRows(); ++row) {
+  for (int i = 0; i <= count; ++i) {
+    const int above = rowAt(i - 1), row = rowAt(i);
     run(
         numColumns(),
         [&](int column) -> std::optional<GridLine> {
-          if (isInside(row - 1, column, row, column)) return std::nullopt;
-          return row < numRows() ? lineBetween(row, column, kTopEdge) : lineBetween(row - 1, column, kBottomEdge);
+          if (isInside(above, column, row, column)) return std::nullopt;
+          return i < count ? lineBetween(row, column, kTopEdge) : lineBetween(above, column, kBottomEdge);
         },
         [&](int first, int last, const GridLine& how) {
-          add(how, {xs[size_t(first)], ys[size_t(row)], 0}, {xs[size_t(last)], ys[size_t(row)], 0},
-              OdGeVector3d::kYAxis);
+          add(how, {xs[size_t(first)], ys[size_t(i)], 0}, {xs[size_t(last)], ys[size_t(i)], 0}, OdGeVector3d::kYAxis);
         });
   }
   for (int column = 0; column <= numColumns(); ++column) {
     run(
-        numRows(),
-        [&](int row) -> std::optional<GridLine> {
+        count,
+        [&](int i) -> std::optional<GridLine> {
+          const int row = rowAt(i);
           if (isInside(row, column - 1, row, column)) return std::nullopt;
           return column < numColumns() ? lineBetween(row, column, kLeftEdge) : lineBetween(row, column - 1, kRightEdge);
         },
@@ -364,25 +373,36 @@ void OdDbTable::addLines(Entities& entities) const {
 OdDbTable::Entities OdDbTable::picture() const {
   Entities entities;
   OdDbDatabase* drawing = style_ ? style_.database() : database();
+  const std::vector<Piece> pieces = this->pieces();
+  // With the way from where the cell would be in a whole table.
   const auto forEachCell = [&](auto&& what) {
-    for (int row = 0; row < numRows(); ++row) {
-      for (int column = 0; column < numColumns(); ++column) {
-        if (!isCovered(row, column)) what(row, column);
+    for (const Piece& piece : pieces) {
+      double above = 0;
+      for (int row : piece.rows) {
+        const OdGeVector3d shift = piece.place + OdGeVector3d(0, (flowsUp() ? above : -above) - rowEdge(row), 0);
+        above += rowHeight(row);
+        for (int column = 0; column < numColumns(); ++column) {
+          if (!isCovered(row, column)) what(row, column, shift);
+        }
       }
     }
   };
-  forEachCell([&](int row, int column) {
+  forEachCell([&](int row, int column, const OdGeVector3d& shift) {
     const OdCmColor fill = format(row, column).background;
     if (fill.isNone()) return;
     const Area box = area(row, column);
-    entities.push_back(inBlock(
-        std::make_unique<OdDbSolid>(OdGePoint3d(box.left, box.top, 0), OdGePoint3d(box.right, box.top, 0),
-                                    OdGePoint3d(box.left, box.bottom, 0), OdGePoint3d(box.right, box.bottom, 0)),
-        drawing, fill));
+    entities.push_back(inBlock(std::make_unique<OdDbSolid>(OdGePoint3d(box.left, box.top, 0) + shift,
+                                                           OdGePoint3d(box.right, box.top, 0) + shift,
+                                                           OdGePoint3d(box.left, box.bottom, 0) + shift,
+                                                           OdGePoint3d(box.right, box.bottom, 0) + shift),
+                               drawing, fill));
   });
-  addLines(entities);
-  forEachCell([&](int row, int column) {
-    for (Placed& one : place(row, column)) entities.push_back(std::move(one.entity));
+  for (const Piece& piece : pieces) addLines(entities, piece);
+  forEachCell([&](int row, int column, const OdGeVector3d& shift) {
+    for (Placed& one : place(row, column)) {
+      if (breaks_.isOn) one.entity->transformBy(OdGeMatrix3d::translation(shift));
+      entities.push_back(std::move(one.entity));
+    }
   });
   return entities;
 }
@@ -419,17 +439,22 @@ OdResult OdDbTable::subExplode(OdDbEntityArray& pieces) const {
 OdResult OdDbTable::getGeomExtents(OdGeExtents3d& extents) const {
   if (blockTableRecord()) return OdDbBlockReference::getGeomExtents(extents);
   const OdGeMatrix3d toWorld = blockTransform();
-  for (double x : {0.0, width()}) {
-    for (double y : {0.0, rowEdge(numRows())}) extents.addPoint(toWorld * OdGePoint3d(x, y, 0));
+  for (const Piece& piece : pieces()) {
+    const double last = (flowsUp() ? 1 : -1) * heightOf(piece);
+    for (double x : {0.0, width()}) {
+      for (double y : {0.0, last}) extents.addPoint(toWorld * (OdGePoint3d(x, y, 0) + piece.place));
+    }
   }
   return eOk;
 }
 
-// ---- Grips: the place, the corners that size the table, and the edges between the columns ----
+// ---- Grips: the place, the corners that size the table, the edges between the columns, and pieces with own places
+// ----
 
 OdResult OdDbTable::getGripPoints(OdGePoint3dArray& points) const {
   const OdGeMatrix3d toWorld = blockTransform();
-  const double right = width(), last = rowEdge(numRows());
+  const std::vector<Piece> pieces = this->pieces();
+  const double right = width(), last = (flowsUp() ? 1 : -1) * heightOf(pieces.front());
   for (OdGePoint3d p :
        {OdGePoint3d(), OdGePoint3d(right, 0, 0), OdGePoint3d(0, last, 0), OdGePoint3d(right, last, 0)}) {
     points.append(toWorld * p);
@@ -437,6 +462,8 @@ OdResult OdDbTable::getGripPoints(OdGePoint3dArray& points) const {
   double x = 0;
   for (int column = 0; column + 1 < numColumns(); ++column)
     points.append(toWorld * OdGePoint3d(x += columnWidth(column), 0, 0));
+  for (size_t i = 1; i < pieces.size() && breaks_.hasOwnPlaces; ++i)
+    points.append(toWorld * (OdGePoint3d() + pieces[i].place));
   return eOk;
 }
 
@@ -452,7 +479,10 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
       const double factor = std::max(1 + local.x / width(), least);
       for (double& one : widths_) one *= factor;
     }
-    if (grip == kHeight || grip == kBoth) {
+    if ((grip == kHeight || grip == kBoth) && breaks_.isOn) {
+      double& most = breaks_.hasOwnHeights && !breaks_.own.empty() ? breaks_.own.front().height : breaks_.height;
+      most = std::max(heightOf(pieces().front()) + down, rowHeight(0));
+    } else if (grip == kHeight || grip == kBoth) {
       const double factor = std::max(1 + down / height(), least);
       for (double& one : heights_) one *= factor;
       rowEnds_.clear();
@@ -463,6 +493,8 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
       widths_[column] = std::clamp(widths_[column] + local.x, both * least, both * (1 - least));
       widths_[column + 1] = both - widths_[column];
     }
+    const size_t piece = size_t(std::max(grip - kFirstColumn - numColumns() + 2, 0));
+    if (piece && breaks_.hasOwnPlaces && piece < breaks_.own.size()) breaks_.own[piece].place += local;
   }
   changed(true);
   return eOk;

@@ -56,6 +56,13 @@ void setTextField(OdDbEntity& text, const FieldText& field) {
   if (hasCodes) storeField(text, textKey, result.parts, field.objects);
 }
 
+void takeTypedField(OdDbEntity& text) {
+  const OdString typed = contentsOf(text);
+  if (typed.find(L"%<\\") == typed.npos || !text.database()) return;
+  const FieldText field = FieldText::fromNumbers(typed, text.database());
+  if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
+}
+
 static void update(OdDbObjectId id) {
   const auto text = open<OdDbEntity>(id);
   const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();

@@ -42,7 +42,6 @@ class CKvLoftCmd final : public RxCommand {
 
 // A copy close to a section, in the direction in which the surface is to leave it: the way is smooth through both.
 BodyShape beside(const BodyProfile& section, const OdGePoint3d& towards, double angle, double magnitude) {
-  const OdGePoint3d here = section.plane.pointOnPlane();
   const double away = section.plane.signedDistanceTo(towards);
   if (std::abs(away) < 1e-9) return nullptr;
   const double distance = std::abs(away) * std::min(0.02 * (1 + 5 * magnitude), 0.4);

@@ -43,7 +43,7 @@ ViewPrism prismOver(const OdGeExtents3d& box, const OdGeMatrix3d& toPlane) {
   const double margin = 1e-6 * (1 + std::abs(shadow.maxPoint.x) + std::abs(shadow.maxPoint.y));
   const OdGePoint2d a(shadow.minPoint.x - margin, shadow.minPoint.y - margin);
   const OdGePoint2d b(shadow.maxPoint.x + margin, shadow.maxPoint.y + margin);
-  return {.toView = toPlane, .polygon = {a, {b.x, a.y}, b, {a.x, b.y}}};
+  return {.toView = toPlane, .polygon = {a, {b.x, a.y}, b, {a.x, b.y}}, .perspective = {}};
 }
 
 // The boxes around an object, and along its continuation as far as the drawing reaches.

@@ -74,11 +74,12 @@ TEST(Proxies, LookLikeTheirPictures) {
 }
 
 TEST(Proxies, LookLikeTheirBlocks) {
-  EXPECT_EQ(
-      extentsOf(
-          "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n10\n1\n20\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n4\n21\n5\n"
-          "0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nACAD_TABLE\n5\n40\n100\nAcDbEntity\n8\n0\n100\n"
-          "AcDbBlockReference\n2\n*"
-          "T1\n10\n20\n20\n30\n30\n0\n100\nAcDbTable\n11\n0\n21\n1\n31\n0\n0\nENDSEC\n0\nEOF\n"),
-      "16,30 20,33");
+  const std::string block =
+      "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n10\n1\n20\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n4\n21\n5\n"
+      "0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nWIDGET\n5\n40\n100\nAcDbEntity\n8\n0\n100\n"
+      "AcDbBlockReference\n2\n*T1\n10\n20\n20\n30\n30\n0\n";
+  const std::string end = "100\nAcDbWidget\n70\n1\n0\nENDSEC\n0\nEOF\n";
+  EXPECT_EQ(extentsOf(block + end), "20,30 23,34");
+  EXPECT_EQ(extentsOf(block + "41\n2\n42\n3\n50\n90\n" + end), "8,30 20,36");
+  EXPECT_EQ(extentsOf(block + "210\n0\n220\n0\n230\n-1\n" + end), "-23,30 -20,34");
 }
