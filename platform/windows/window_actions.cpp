@@ -353,6 +353,11 @@ void hold(Window* top, const std::vector<int>& keys) {
   later(top, letGo);
 }
 
+// A menu has no focus of its own.
+HWND keyTarget(Window* top) {
+  return focusWindow() && focusWindow()->isInside(top) ? focusWindow()->handle : top->handle;
+}
+
 void pressKeys(Window* top, Line& line) {
   static const std::map<OdString, int, LessNoCase> names{
       {L"Enter", VK_RETURN},   {L"Esc", VK_ESCAPE},    {L"Tab", VK_TAB},       {L"Space", VK_SPACE},
@@ -369,9 +374,7 @@ void pressKeys(Window* top, Line& line) {
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
   if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
   if (pressHotKey(flags, key)) return;
-  // A menu has no focus of its own.
-  const HWND target = focusWindow() && focusWindow()->isInside(top) ? focusWindow()->handle : top->handle;
-  typeKey(target, key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
+  typeKey(keyTarget(top), key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
   hold(top, held);
 }
 
@@ -402,7 +405,7 @@ Window* buttonCalled(Window* top, OdString answer) {
   return similar.size() == 1 ? similar[0] : nullptr;
 }
 
-void typeIntoDialog(Window* top, int key) { typeKey(focusWindow() ? focusWindow()->handle : top->handle, key); }
+void typeIntoDialog(Window* top, int key) { typeKey(keyTarget(top), key); }
 
 }  // namespace
 
