@@ -9,6 +9,7 @@
 #include "database/filer.h"
 #include "entities/arc.h"
 #include "entities/polyline2d.h"
+#include "entities/polyline_shape.h"
 #include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
@@ -124,6 +125,26 @@ static std::optional<OdGiPolyline> shapeBefore(const PlanarPolyline& polyline) {
   return shape;
 }
 
+// The segment of a polyline that a snap names, as it is or as it was before the command, in the coordinates of the
+// polyline.
+static std::optional<PathSegment> namedSegment(const OdDbOsnapPointRef& reference, bool wasBefore) {
+  const OdDbFullSubentPath& path = reference.getIdPath();
+  const OdDbObjectId named = path.objectIds.isEmpty() ? OdDbObjectId() : path.objectIds.last();
+  auto vertex = open<OdDbVertex>(named);
+  auto curve = open<OdDbCurve>(vertex ? vertex->ownerId() : named);
+  const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
+  if (!polyline) return {};
+  int segment = path.subentId.index - 1;
+  if (const auto* flat = castTo<OdDb2dPolyline>(curve.get()); flat && vertex) {
+    const auto vertices = flat->vertices();
+    for (segment = 0; segment < vertices.length() && vertices[segment]->objectId() != named;) ++segment;
+  }
+  const auto old = wasBefore ? shapeBefore(*polyline) : std::nullopt;
+  const OdGiPolyline shape = old ? *old : polyline->shape();
+  if (segment < 0 || segment >= segmentCount(shape)) return {};
+  return segmentOf(shape, segment);
+}
+
 // A polyline that got or lost vertices, or was turned round, has the segment that was meant under another number.
 void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   const OdDbOsnapPointRef* reference = pointRef(index);
@@ -159,31 +180,56 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   setPointRef(index, &moved);
 }
 
+// On the arc of a polyline a point is held by its angle from where the arc starts, about the normal: one that was
+// mirrored runs the other way. True: the reference names such an arc.
+bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isToldByOwn) {
+  const OdDbOsnapPointRef& reference = *pointRef(index);
+  const auto now = namedSegment(reference, false), before = namedSegment(reference, true);
+  if (!now || !now->isArc()) return now.has_value();
+  double param = reference.nearPointParam();
+  if (isToldByOwn) {
+    if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, OdGeTol(1e-6))) return true;
+    const OdGePoint3d center = now->arc().center();
+    param = (now->start - center).angleTo(own - center, now->normal);
+  } else if (before && before->isArc() && (before->bulge < 0) != (now->bulge < 0)) {
+    param = -param;
+  }
+  if (std::abs(std::sin((param - reference.nearPointParam()) / 2)) < 1e-9) return true;
+  OdDbOsnapPointRef turned = reference;
+  turned.setNearPointParam(reduceAngle(param));
+  setPointRef(index, &turned);
+  return true;
+}
+
 // A point on a circle or an arc is held by its angle there, which changes when both are turned or mirrored together:
 // then the dimension's own point tells it.
 void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   const OdDbOsnapPointRef* reference = pointRef(index);
   const OdGePoint3d* own = dimension.associationPoint(index);
-  if (!reference || !own || reference->getIdPath().objectIds.length() != 1) return;
+  if (!reference || !own || reference->getIdPath().objectIds.isEmpty()) return;
   if (reference->osnapType() != OdDbOsnapPointRef::kQuad && reference->osnapType() != OdDbOsnapPointRef::kNear) return;
   const OdDbObjectId id = reference->getIdPath().objectIds[0];
   const auto* oldCurve = castTo<OdDbCurve>(objectBeforeCommand(id));
   const auto* oldDimension = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
   const OdGePoint3d* oldPoint = oldDimension ? oldDimension->associationPoint(index) : nullptr;
   const bool bothMoved = oldCurve && oldPoint && !oldPoint->isEqualTo(*own);
+  const bool isToldByOwn = bothMoved || (isNewInCommand(id) && isNewInCommand(dimension_));
+  if (followSegmentTurn(index, *own, isToldByOwn) || reference->getIdPath().objectIds.length() != 1) return;
   auto curve = open<OdDbCurve>(id);
   const auto* oldArc = castTo<OdDbArc>(oldCurve);
   const auto* newArc = castTo<OdDbArc>(curve.get());
   if (!bothMoved && oldArc && newArc && reference->osnapType() == OdDbOsnapPointRef::kNear) {
-    // An arc that was turned alone takes its points along.
+    // An arc that was turned or mirrored alone takes its points along.
     const double turn = newArc->startAngle() - oldArc->startAngle(), other = newArc->endAngle() - oldArc->endAngle();
-    if (std::abs(turn) < 1e-9 || std::abs(std::sin((turn - other) / 2)) > 1e-9) return;
+    const bool isMirrored = newArc->isTurnedOver() != oldArc->isTurnedOver();
+    if ((std::abs(turn) < 1e-9 && !isMirrored) || std::abs(std::sin((turn - other) / 2)) > 1e-9) return;
     OdDbOsnapPointRef turned = *reference;
-    turned.setNearPointParam(reference->nearPointParam() + turn);
+    const double param = reference->nearPointParam();
+    turned.setNearPointParam(isMirrored ? newArc->startAngle() + oldArc->endAngle() - param : param + turn);
     setPointRef(index, &turned);
     return;
   }
-  if (!bothMoved && !(isNewInCommand(id) && isNewInCommand(dimension_))) return;
+  if (!isToldByOwn) return;
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
   if (!arc || arc->evalPoint(arc->paramOf(*own)).distanceTo(*own) > 1e-6) return;
@@ -193,13 +239,15 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
 }
 
 // The axis that the measured arc runs round from its first end to the second, as it is or as it was before the command;
-// zero where no arc is measured. Arcs run counter-clockwise from their start to their end, also those of polylines.
+// zero where no arc is measured. Arcs run counter-clockwise from their start to their end, also those of polylines;
+// points between are in the order that they were given in, until the arc is mirrored.
 OdGeVector3d OdDbDimAssoc::axisOfArc(bool wasBefore) const {
   const auto* old = wasBefore ? castTo<OdDbDimAssoc>(objectBeforeCommand(objectId())) : nullptr;
   const auto& [first, second, center, other] = old ? old->references_ : references_;
   if (!first || !second || !center || center->osnapType() != OdDbOsnapPointRef::kCen) return {};
   const OdDbObjectIdArray& ids = first->getIdPath().objectIds;
   if (ids != second->getIdPath().objectIds) return {};
+  const bool isBetween = first->osnapType() == OdDbOsnapPointRef::kNear;
   OdGeMatrix3d toWorld;
   OdGeVector3d axis = OdGeVector3d::kZAxis;
   for (OdDbObjectId id : ids) {
@@ -208,6 +256,10 @@ OdGeVector3d OdDbDimAssoc::axisOfArc(bool wasBefore) const {
     if (!object) object = now.get();
     if (const auto* insert = castTo<OdDbBlockReference>(object)) toWorld = toWorld * insert->blockTransform();
     if (const auto* curve = castTo<OdDbCurve>(object)) axis = curve->normal();
+    if (const auto* arc = castTo<OdDbArc>(object); arc && arc->isTurnedOver() && isBetween) axis = -axis;
+  }
+  if (const auto segment = isBetween ? namedSegment(*first, wasBefore) : std::nullopt; segment && segment->bulge < 0) {
+    axis = -axis;
   }
   const bool isBackwards = (first->osnapType() == OdDbOsnapPointRef::kEnd) != (toWorld.det() < 0);
   return toWorld * (isBackwards ? -axis : axis);

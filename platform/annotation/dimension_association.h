@@ -98,6 +98,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   void followSegment(int index, const OdGePoint3d& point);
   OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
+  bool followSegmentTurn(int index, const OdGePoint3d& own, bool isToldByOwn);
   void followTurn(int index, const OdDbDimension& dimension);
 
   OdDbObjectId dimension_;

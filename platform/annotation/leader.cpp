@@ -174,14 +174,14 @@ void OdDbLeader::followUp() {
 OdGePoint3dArray OdDbLeader::way() const {
   OdGePoint3dArray points;
   points.insert(points.end(), vertices_.begin(), vertices_.end());
-  const double underline = type_ == kMText && dimtad() ? textWidth_ + std::abs(dimgap()) * scale() : 0;
+  const double underline = shownType() == kMText && dimtad() ? textWidth_ + std::abs(dimgap()) * scale() : 0;
   if (points.size() < 2 || (!hasHook_ && !underline)) return points;
   const OdGePoint3d end = points.last();
   const OdGeVector3d towardsText = horizontal_ * (hookIsCodirectional_ ? 1 : -1);
   const OdGeVector3d last = end - points[points.size() - 2];
   const double hook = dimasz() * scale();
   const bool isSteep = std::abs(last.normal().dotProduct(horizontal_)) < std::cos(15 * OdaPI / 180);
-  if (hasHook_ && type_ != kNoAnnotation && isSteep && last.length() > hook)
+  if (hasHook_ && shownType() != kNoAnnotation && isSteep && last.length() > hook)
     points.insert(points.end() - 1, end - towardsText * hook);
   if (underline > 0) points.append(end + towardsText * underline);
   return points;
@@ -320,7 +320,7 @@ OdResult OdDbLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrName(3, dimensionStyle());
   filer.wrInt16(71, hasArrow_);
   filer.wrInt16(72, isSplined_);
-  filer.wrInt16(73, int16_t(type_));
+  filer.wrInt16(73, int16_t(shownType()));
   filer.wrInt16(74, hookIsCodirectional_);
   filer.wrInt16(75, hasHook_);
   filer.wrDouble(40, textHeight_);
@@ -328,7 +328,7 @@ OdResult OdDbLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt16(76, int16_t(vertices_.size()));
   for (const OdGePoint3d& vertex : vertices_) filer.wrPoint3d(10, vertex);
   filer.wrInt16(77, int16_t(byBlockColor_));
-  if (annotation_) filer.wrObjectId(340, annotation_);
+  if (annotationObjId()) filer.wrObjectId(340, annotation_);
   filer.wrVector3d(210, normal_);
   filer.wrVector3d(211, horizontal_);
   filer.wrVector3d(212, blockOffset_);

@@ -66,6 +66,8 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
     field = std::move(value);
     return eOk;
   }
+  // An erased one may come back.
+  AnnotationType shownType() const { return annotation_ && !annotation_.isResident() ? kNoAnnotation : type_; }
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
   OdGePoint3dArray way() const;  // the vertices, with the hook and the line under the text

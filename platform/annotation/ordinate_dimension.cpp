@@ -10,6 +10,22 @@ OdGeVector2d OdDbOrdinateDimension::axis(bool x) const {
   return {std::cos(angle), std::sin(angle)};
 }
 
+// Turned or mirrored by about a right angle, an X ordinate becomes a Y ordinate: so all texts stay readable.
+OdResult OdDbOrdinateDimension::subTransformBy(const OdGeMatrix3d& matrix) {
+  const auto signedAngle = [](double angle) { return reduceAngle(angle + OdaPI) - OdaPI; };
+  const auto isUsual = [](double level) { return level >= -(OdaPI2 / 2) - 1e-9 && level < (OdaPI2 / 2) - 1e-9; };
+  const double before = signedAngle(-horizontalRotation());
+  if (OdResult result = OdDbDimension::subTransformBy(matrix)) return result;
+  const double usual = isUsual(before) ? 0 : before;  // one of a turned UCS stays as that had it
+  double turn = signedAngle(-horizontalRotation() - usual);
+  for (; !isUsual(turn); turn += turn < 0 ? OdaPI2 : -OdaPI2) usesX_ = !usesX_;
+  const double level = usual + turn, change = signedAngle(-horizontalRotation() - level);
+  if (std::abs(change) < 1e-9) return eOk;
+  if (textRotation() != 0) setTextRotation(reduceAngle(textRotation() + change));
+  setHorizontalRotation(reduceAngle(-level));
+  return eOk;
+}
+
 double OdDbOrdinateDimension::measurement() const {
   return std::abs((inPlane(defining_) - inPlane(origin_)).dotProduct(axis(usesX_))) * lengthFactor();
 }
@@ -69,7 +85,11 @@ const OdGePoint3d* OdDbOrdinateDimension::associationPoint(int index) const {
 }
 OdResult OdDbOrdinateDimension::setAssociationPoint(int index, const OdGePoint3d& point) {
   if (!associationPoint(index)) return eInvalidIndex;
-  return index ? setDefiningPoint(point) : setOrigin(point);
+  if (!index) return setOrigin(point);
+  const OdGeVector3d offset = point - defining_;  // the leader goes along as it is
+  if (!isUsingDefaultTextPosition()) setTextPosition(textPosition() + offset);
+  setLeaderEndPoint(leaderEnd_ + offset);
+  return setDefiningPoint(point);
 }
 
 OdResult OdDbOrdinateDimension::dxfOutFields(OdDbDxfFiler& filer) const {

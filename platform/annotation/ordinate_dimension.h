@@ -37,6 +37,7 @@ class OdDbOrdinateDimension : public OdDbDimension {
     bool isUnderlined;        // by the leader, which goes on below it
     OdGeVector2d fromLeader;  // from the end of the leader to the middle of the text
   };
+  OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   TextStand textStand(const DimensionDrawing& drawing, OdGeVector2d way) const;
   OdGeVector2d axis(bool x) const;
   void settle() override;

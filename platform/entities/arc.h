@@ -19,6 +19,8 @@ class OdDbArc : public Extruded<OdDbCurve> {
   OdResult setStartAngle(double angle);
   double endAngle() const { return endAngle_; }
   OdResult setEndAngle(double angle);
+  // Changes whenever the arc is mirrored: nothing else tells it from one that was turned.
+  bool isTurnedOver() const { return turnedOver_; }
 
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getOffsetCurvesInPlane(const OdGeVector3d& normal, double dist, OdDbCurveArray& curves) const override;
@@ -51,4 +53,5 @@ class OdDbArc : public Extruded<OdDbCurve> {
 
   OdGePoint3d center_;
   double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI;
+  bool turnedOver_ = false;
 };

@@ -120,6 +120,11 @@ void OdDbMline::rebuild() {
   for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(i, style.get());
 }
 
+bool OdDbMline::turnsBack(size_t index) const {
+  const OdGeVector3d back = wayFrom(index, -1);
+  return !back.isZeroLength() && back.isEqualTo(wayFrom(index, 1), OdGeTol(1e-9));
+}
+
 // An element runs through the miter where its line crosses it, so it lies farther out the sharper the bend.
 void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
   Vertex& vertex = vertices_[index];
@@ -133,7 +138,8 @@ void OdDbMline::rebuildVertex(size_t index, const OdDbMlineStyle* style) {
   } else {
     double turn = (-back).angleTo(vertex.axis, normal_);
     if (turn > OdaPI) turn -= Oda2PI;
-    vertex.miter.rotateBy(OdaPI2 - turn / 2, normal_);
+    // One that turns back ends there squarely, and begins anew with its sides exchanged.
+    vertex.miter.rotateBy(turnsBack(index) ? OdaPI2 : OdaPI2 - turn / 2, normal_);
   }
   const double steepness = vertex.miter.dotProduct(left);
   vertex.elements.clear();
@@ -179,8 +185,9 @@ std::vector<OdDbMline::Stroke> OdDbMline::strokes(const OdDbMlineStyle* style, b
       }
       const size_t next = (v + 1) % count;
       if (!hasElement(next, e)) continue;
-      const OdGePoint3d end = elementPoint(next, e);
+      OdGePoint3d end = elementPoint(next, e);
       const double length = (end - start).dotProduct(along);
+      if (turnsBack(next)) end = start + along * length;
       for (size_t i = 1; i < params.size(); i += 2) {
         const double from = params[i], to = i + 1 < params.size() ? params[i + 1] : length;
         if (to - from < 1e-10) continue;

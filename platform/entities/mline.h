@@ -80,6 +80,7 @@ class OdDbMline : public OdDbEntity {
     int element = -1;
   };
   OdGeVector3d wayFrom(size_t index, int step) const;
+  bool turnsBack(size_t index) const;  // where it came from
   void rebuild();
   void rebuildVertex(size_t index, const OdDbMlineStyle* style);
   bool hasElement(size_t vertex, size_t element) const;

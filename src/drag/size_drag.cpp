@@ -2,6 +2,7 @@
 
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/views.h"
 
 double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const OdGeVector3d& up) {
   const OdGeVector3d view = lmutads::getCurViewDirection();
@@ -10,8 +11,8 @@ double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const Od
   const bool offPlane = std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) > 1e-9;
   if (offPlane && std::abs(direct) > 1e-9) return direct;
   // A point in the plane stands for the one above it that the viewer sees there.
-  const OdGeVector3d across = up.crossProduct(view), facing = across.crossProduct(up);
-  return (pick - base).project(facing, view).dotProduct(up);
+  const OdGeVector3d sight = sightOf(pick), across = up.crossProduct(sight), facing = across.crossProduct(up);
+  return (pick - base).project(facing, sight).dotProduct(up);
 }
 
 OdString withOffer(const OdString& prompt, double offered) {

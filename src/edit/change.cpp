@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/line.h"
 #include "entities/mline.h"
 #include "entities/polyline3d.h"
@@ -63,10 +64,8 @@ int removeTilted(SelectionSet& objects) {
 // ---- Lines: the nearer end comes to the point ----
 
 bool isStartNearer(const OdDbLine& line, const OdGePoint3d& point) {
-  const OdGePlane view(OdGePoint3d::kOrigin, lmutads::getCurViewDirection());
-  const auto seen = [&](const OdGePoint3d& p) { return view.closestPointTo(p); };
-  const double toEnd = seen(point).distanceTo(seen(line.endPoint()));
-  return seen(point).distanceTo(seen(line.startPoint())) <= toEnd;
+  const OdGePoint2d seen = shownAt(point);
+  return seen.distanceTo(shownAt(line.startPoint())) <= seen.distanceTo(shownAt(line.endPoint()));
 }
 
 // On the line through the other end along that axis of the UCS which is closer to the point.

@@ -211,6 +211,9 @@ bool cutCorner(OdGiPolyline& shape, int first, int second, const Corner& corner,
   const PathSegment lower = segmentOf(shape, low), higher = segmentOf(shape, high);
   const bool lowerRunsOn = runsOutwards(lower, lowEnd), higherRunsOn = runsOutwards(higher, highEnd);
   if (lowerRunsOn == higherRunsOn || (inOrder && higherRunsOn != (first < second))) return false;
+  // What lies beyond the corner goes: one segment at most.
+  const int between = high - low - 1, around = segmentCount(shape) - high + low - 1;
+  if (higherRunsOn ? between > 1 : around > (shape.closed ? 1 : 0)) return false;
   const double bulge = corner.bulge * (first < second ? 1 : -1) * (corner.normal.dotProduct(shape.normal) < 0 ? -1 : 1);
   std::vector<Vertex>& vertices = shape.vertices;
   if (higherRunsOn) {  // … lower segment, corner, higher segment …
