@@ -4,6 +4,7 @@
 #pragma once
 #include "annotation/dimension.h"
 #include "annotation/dimension_overrides.h"
+#include "database/follow_up.h"
 
 class DimensionDrawing;
 struct PlaneImage;
@@ -16,7 +17,7 @@ struct DimensionPicture {
   OdGePoint3d textPosition;  // the middle of the text
 };
 
-class OdDbDimension : public DimensionStyled<OdDbEntity> {
+class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy {
   ODRX_DECLARE(OdDbDimension)
  public:
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians
@@ -92,6 +93,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   void regenerate() override;
+  void copiedFrom(const OdDbObject& source) override;
 
   OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
@@ -158,7 +160,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
  private:
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
-  void storeParts();
+  bool movesAlong(const OdGeMatrix3d& matrix);
+  void storeParts(const OdDbEntityArray& parts);
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;
 
@@ -187,6 +190,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity> {
 
   OwnBlock block_;
   bool isStale_ = true;       // the parts are to be made anew
+  bool isAsRead_ = false;     // they are those of the file
   bool isBeingRead_ = false;  // from a file: blocks and styles may still be to come
   bool styleChanged_ = false;
   mutable std::shared_ptr<const DimensionPicture> picture_;

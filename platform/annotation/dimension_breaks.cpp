@@ -80,11 +80,20 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
 
 }  // namespace
 
-void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
+static Opened<OdDbBreakData> breaksOf(const OdDbObject& dimension) {
   auto dictionary = open<OdDbDictionary>(dimension.extensionDictionary());
-  auto data = dictionary ? dictionary->getAt<OdDbBreakData>(OdDbBreakData::kDictionaryKey, OdDb::kForRead)
-                         : Opened<OdDbBreakData>();
-  if (!data || data->getBreakPointRefs().empty()) return;
+  return dictionary ? dictionary->getAt<OdDbBreakData>(OdDbBreakData::kDictionaryKey, OdDb::kForRead)
+                    : Opened<OdDbBreakData>();
+}
+
+bool hasBreaks(const OdDbObject& dimension) {
+  const auto data = breaksOf(dimension);
+  return data && !data->getBreakPointRefs().empty();
+}
+
+void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
+  if (!hasBreaks(dimension)) return;
+  const auto data = breaksOf(dimension);
   std::vector<std::unique_ptr<OdDbEntity>> crossing;
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;

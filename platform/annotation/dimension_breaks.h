@@ -54,5 +54,6 @@ class OdDbBreakData : public OdDbObject, public Follower {
   std::vector<OdDbBreakPointRef> references_;
 };
 
+bool hasBreaks(const OdDbObject& dimension);
 // Cuts the lines of a picture as the break data of the object says.
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture);

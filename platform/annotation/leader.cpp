@@ -91,6 +91,11 @@ OdResult OdDbLeader::attachAnnotation(OdDbObjectId id) {
   return eOk;
 }
 
+// The offset turns with the text.
+OdGeVector3d OdDbLeader::offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const {
+  return x * offset_.dotProduct(horizontal_) + y * offset_.dotProduct(normal_.crossProduct(horizontal_));
+}
+
 // To the side of the annotation that the leader comes from. The offset is the way there from the point that the
 // annotation hangs on, beyond the gap.
 OdResult OdDbLeader::evaluateLeader() {
@@ -126,6 +131,7 @@ OdResult OdDbLeader::evaluateLeader() {
   if (text && text->attachment() <= OdDbMText::kTopRight) up = 0;
   if (text && text->attachment() >= OdDbMText::kBottomLeft) up = -height;
   if (isUnderlined) up = -height - gap;
+  offset_ = offsetAlong(x, y);
   const OdGePoint3d end = corner + x * (comesFromLeft ? -gap : width + gap) + y * up + offset_;
   vertices_.back() = end;
   horizontal_ = x, textHeight_ = height, textWidth_ = width;
@@ -302,8 +308,10 @@ OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGeVector3d now = (matrix * horizontal_).normal();
   // A mirrored text is read in the same direction as before.
   const bool isTurned = image.reversed && now.dotProduct(horizontal_) < 0;
-  horizontal_ = isTurned ? -now : now;
   if (isTurned) hookIsCodirectional_ = !hookIsCodirectional_;
+  offset_ = offsetAlong(now, image.normal.crossProduct(isTurned ? -now : now)) * image.scale;
+  blockOffset_.transformBy(matrix);
+  horizontal_ = isTurned ? -now : now;
   normal_ = image.normal;
   return eOk;
 }

@@ -70,6 +70,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   AnnotationType shownType() const { return annotation_ && !annotation_.isResident() ? kNoAnnotation : type_; }
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
+  OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
   OdGePoint3dArray way() const;  // the vertices, with the hook and the line under the text
   OdDbEntityArray parts() const;
   static void completeLinks(OdDbDatabase* database);
