@@ -66,11 +66,13 @@ const LayerLook& OdGiContextForDbDatabase::layer(OdDbObjectId id) const {
   look.isFrozen |= std::find(frozenThere_.begin(), frozenThere_.end(), id) != frozenThere_.end();
   look.color = record->color(), look.transparency = record->transparency();
   look.lineType = record->linetypeObjectId(), look.lineWeight = record->lineWeight();
+  look.plotStyle = record->plotStyleNameId();
   if (viewport_.isNull() || !record->hasOverrides(viewport_)) return look;
   bool isOverride;
   look.color = record->color(viewport_, isOverride), look.transparency = record->transparency(viewport_, isOverride);
   look.lineType = record->linetypeObjectId(viewport_, isOverride);
   look.lineWeight = record->lineWeight(viewport_, isOverride);
+  look.plotStyle = record->plotStyleNameId(viewport_, isOverride);
   return look;
 }
 

@@ -16,7 +16,7 @@ struct LinePattern;
 struct LayerLook {
   OdCmEntityColor color = OdCmEntityColor::fromIndex(7);
   OdCmTransparency transparency = OdCmTransparency::fromPercent(0);
-  OdDbObjectId lineType;
+  OdDbObjectId lineType, plotStyle;
   OdDb::LineWeight lineWeight = OdDb::kLnWtByLwDefault;
   bool isOff = false, isFrozen = false, isLocked = false;
   bool isZero = true;  // layer "0": what lies on it in a block lies on the layer of the block reference

@@ -1,11 +1,19 @@
 // What becomes of a line's colour and width on paper.
 #pragma once
-#include <cstdint>
 #include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "database/id.h"
 
 struct PlotPen {
   std::optional<uint32_t> rgb;  // none: that of the object
   double width = 0;             // millimetres; 0: that of the object
   double ink = 1;               // less is paler
   bool isGray = false;
+};
+
+struct PlotPens {
+  std::vector<PlotPen> byColor;                      // from colour 1 on
+  std::unordered_map<OdDbObjectId, PlotPen> byName;  // of plot styles; the null id: of objects without one
 };

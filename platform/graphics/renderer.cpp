@@ -22,8 +22,11 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       isLight_(brightness(options.background) > 0.5) {}
 
 const PlotPen* Renderer::penOf(const Look& look) const {
+  if (!options_.pens) return nullptr;
+  const auto& [byColor, byName] = *options_.pens;
+  if (const auto named = byName.find(look.plotStyle); named != byName.end()) return &named->second;
   const size_t index = look.color.isByACI() ? size_t(look.color.colorIndex()) : 0;
-  return index > 0 && index <= options_.pens.size() ? &options_.pens[index - 1] : nullptr;
+  return index > 0 && index <= byColor.size() ? &byColor[index - 1] : nullptr;
 }
 
 static uint32_t onPaper(uint32_t rgb, const PlotPen& pen) {

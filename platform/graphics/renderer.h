@@ -17,7 +17,7 @@ struct PictureOptions {
   bool isPage = false;                   // what only helps on the screen is left out
   int lockedLayerFading = 0;             // percent: objects on locked layers fade into the background
   const OdGiDrawable* behind = nullptr;  // drawn before all others
-  std::span<const PlotPen> pens;         // for the colours from 1 on; none: everything as it is
+  const PlotPens* pens = nullptr;        // null: everything as it is
 };
 
 class DepthCanvas;

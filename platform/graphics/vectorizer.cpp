@@ -27,7 +27,11 @@ double OdGiBaseVectorizer::deviation(OdGiDeviationType, const OdGePoint3d&) cons
 
 OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
   const LayerLook& layer = context_->layer(traits_.layer());
-  Look look{traits_.trueColor(), traits_.transparency().alpha(), traits_.lineType(), traits_.lineWeight()};
+  Look look{traits_.trueColor(), traits_.transparency().alpha(), traits_.lineType(), traits_.lineWeight(),
+            traits_.plotStyleNameId()};
+  enum PlotStyleFrom { kLayer, kBlock };
+  if (traits_.plotStyleNameType() == kLayer) look.plotStyle = layer.plotStyle;
+  if (traits_.plotStyleNameType() == kBlock && around_) look.plotStyle = around_->look.plotStyle;
   if (look.color.isByLayer()) look.color = layer.color;
   if (look.color.isByBlock()) look.color = around_ ? around_->look.color : OdCmEntityColor::fromIndex(7);
   if (traits_.transparency().isByLayer()) look.alpha = layer.transparency.alpha();

@@ -71,6 +71,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     uint8_t alpha = 255;
     OdDbObjectId lineType;
     OdDb::LineWeight lineWeight = OdDb::kLnWt025;
+    OdDbObjectId plotStyle;  // null: the usual one
   };
   Look look() const;
 

@@ -2,6 +2,7 @@
 
 #include "core/path.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/layout.h"
 #include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
@@ -135,18 +136,25 @@ static Page pageOf(const OdDbLayout& layout, ViewValues& view) {
   return layout.modelType() || !isPaper(width, height) ? Page() : Page{min, width, height, unit, {}};
 }
 
-// Those of the table that depends on colours; styles with names are left out.
-static std::vector<PlotPen> pensOf(const OdDbPlotSettings::Settings& settings) {
+// Of its plot style table, which goes by colours or by the styles that objects and layers have.
+static PlotPens pensOf(const OdDbLayout& layout) {
+  const OdDbPlotSettings::Settings& settings = layout.settings();
   std::vector<PlotStyle> styles;
-  std::vector<PlotPen> pens;
-  if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) ||
-      !equalNoCase(fileExtension(settings.styleSheet), L".ctb"))
-    return pens;
+  PlotPens pens;
+  if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
   if (!readPlotStyles(settings.styleSheet, styles)) {
     kvutPrintf(L"\nThe plot style table %s can't be read: colours and widths stay those of the objects.\n",
                settings.styleSheet);
   }
-  for (const PlotStyle& style : styles) pens.push_back(style.pen);
+  if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
+    for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);
+    return pens;
+  }
+  const auto names = layout.database()->getPlotStyleNameDictionary();
+  for (const PlotStyle& style : styles) {
+    if (equalNoCase(style.name, L"Normal")) pens.byName[{}] = style.pen;
+    if (names && names->has(style.name)) pens.byName[names->getAt(style.name)] = style.pen;
+  }
   return pens;
 }
 
@@ -174,7 +182,7 @@ bool writePage(std::wstring_view path) {
 
   const std::string file = nativePath(path);
   const auto canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
-  const std::vector<PlotPen> pens = pensOf(settings);
+  const PlotPens pens = pensOf(*layout);
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
   onPaper.pixelsPerMillimetre = pointsPerMillimetre;
@@ -183,7 +191,7 @@ bool writePage(std::wstring_view path) {
   if (settings.flags & OdDbPlotSettings::kScaleLineweights && page.unitsInMillimetre)
     onPaper.pixelsPerMillimetre /= *page.unitsInMillimetre * (layout->plotPaperUnits() == 0 ? 25.4 : 1);
   onPaper.thinnestLine = 0.1 * pointsPerMillimetre;
-  onPaper.pens = pens;
+  onPaper.pens = &pens;
   if (page.part.isValid()) {
     constexpr double border = 1;  // lines on the edge keep their width
     const double scale = pointsPerMillimetre / *page.unitsInMillimetre;

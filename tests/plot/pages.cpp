@@ -1,5 +1,6 @@
 #include "../editor/command_line.h"
 #include "core/path.h"
+#include "database/dictionary.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/view_records.h"
@@ -104,4 +105,19 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
+
+  // One for styles with names: an object has its own, or that of its layer.
+  writeFile(joinPath(folder, L"office.stb"),
+            "PIAFILEVERSION_2.0,STBVER1\nplot_style{\n 0{\n  name=\"Normal\n  color=-1\n }\n 1{\n  name=\"Pale\n"
+            "  color=-1040187392\n  mode_color=-1040187392\n  screen=60\n }\n}\n");
+  const OdDbObjectId pale = drawing.getPlotStyleNameDictionary(OdDb::kForWrite)
+                                ->setAt(L"Pale", std::make_unique<OdDbPlaceHolder>())
+                                ->objectId();
+  open<OdDbLayerTableRecord>(drawing.getLayerZeroId(), OdDb::kForWrite)->setPlotStyleName(pale);
+  auto usual = std::make_unique<OdDbLine>(OdGePoint3d(0, 5, 0), OdGePoint3d(10, 5, 0));
+  usual->setColorIndex(3);
+  const OdDbObjectId id = lmutads::postToDb(std::move(usual));
+  open<OdDbLine>(id, OdDb::kForWrite)->setPlotStyleName(L"Normal");
+  const std::string named = pageWith(L"office.stb");
+  EXPECT_TRUE(!has(named, "1 0 0 rg") && has(named, "0.4 g") && has(named, "0 1 0 rg"));
 }
