@@ -310,6 +310,41 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
   }
 }
 
+// Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
+TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
+  constexpr int count = 70000, firstHandle = 4096;
+  std::string text = "0\nSECTION\n2\nENTITIES\n";
+  const auto layerOf = [](int i) { return formatText(L"Layer %d", i / 10000); };
+  for (int i = 0; i < count; ++i) {
+    const std::string x = std::to_string(i), end = "\n20\n0\n";
+    const bool isPolyline = i % 1000 == 999, isDamaged = i % 7000 == 6000;
+    text += isPolyline ? "0\nPOLYLINE\n5\n" : i % 3 ? "0\nLINE\n5\n" : "0\nPOINT\n5\n";
+    text += utf8(OdDbHandle(uint64_t(firstHandle + i)).ascii()) + "\n8\n" + utf8(layerOf(i)) + "\n";
+    if (isDamaged) text += "x\n1\n";
+    if (isPolyline) text += "66\n1\n0\nVERTEX\n";
+    text += "10\n" + x + end;
+    if (isPolyline) text += "0\nVERTEX\n10\n" + x + end + "0\nSEQEND\n";
+    if (!isPolyline && i % 3) text += "11\n" + x + "\n21\n1\n";
+  }
+  ASSERT_GT(text.size(), 3u << 20);
+  write("large.dxf", text + "0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false, true);
+  OdString problem;
+  ASSERT_EQ(drawing.dxfIn(path("large.dxf"), &problem), eOk);
+  EXPECT_NE(problem.find(L"and 5 more places"), problem.npos) << utf8(problem);
+  int i = 0;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
+    OdGeExtents3d box;
+    const auto entity = open<OdDbEntity>(id);
+    ASSERT_EQ(entity->getGeomExtents(box), eOk) << i;
+    ASSERT_EQ(box.minPoint.x, i);
+    ASSERT_EQ(uint64_t(id.handle()), uint64_t(firstHandle + i));
+    ASSERT_EQ(entity->layer(), layerOf(i));
+    ++i;
+  }
+  EXPECT_EQ(i, count);
+}
+
 // Some programs note the kind of a polyline in itself only.
 TEST_F(DrawingFiles, VerticesAreOfTheKindOfTheirPolyline) {
   write("a.dxf",

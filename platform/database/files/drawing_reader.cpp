@@ -9,6 +9,7 @@
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
+#include "database/files/read_ahead.h"
 #include "database/files/setting_text.h"
 #include "database/group.h"
 #include "database/layout.h"
@@ -105,6 +106,8 @@ class DrawingReader {
   void table();
   void record(OdDbSymbolTable& table);
   void beginBlock();
+  void entities();
+  void takeMade(ReadAhead& ahead, DxfInput& input);
   void entity(OdDbObjectId block);
   void addMissingSheet();
   void object();
@@ -118,7 +121,6 @@ class DrawingReader {
   void tellProblem();
 
   Head head() const;
-  const OdRxClass* classOfObject();
   Object readObject(bool isEntity);
   void addBody();
   Object make(bool isEntity);
@@ -147,12 +149,9 @@ class DrawingReader {
   std::vector<Arrow> arrows_;
   std::set<OdString> applications_;  // that extended data names
   std::map<OdString, ClassRecord, LessNoCase> classes_;
-  struct KnownType {
-    std::string type, marker;
-    const OdRxClass* found = nullptr;
-  };
-  std::vector<KnownType> knownTypes_;
+  ClassFinder classFinder_;
   ForeignGroupFinder foreign_;
+  UsualGroups usual_;
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithBody_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
@@ -244,7 +243,7 @@ void DrawingReader::section(std::string_view name) {
   }
   if (name == "ENTITIES") {
     addMissingTables(database_);
-    return forEachUntil("ENDSEC", [&] { entity({}); });
+    return entities();
   }
   if (name == "OBJECTS") return forEachUntil("ENDSEC", [&] { object(); });
   if (name != "HEADER") forEachUntil("ENDSEC", [] {});
@@ -307,44 +306,13 @@ void DrawingReader::thumbnail() {
 // ---- Objects of any kind ----
 
 DrawingReader::Head DrawingReader::head() const {
-  Head head;
-  bool inBraces = false;
-  const int handleGroup = isAt("DIMSTYLE") ? 105 : 5;
-  for (const DxfItem& item : items_) {
-    if (item.group == 100) break;
-    if (item.group == 102) inBraces = textOf(item).starts_with('{');
-    if (inBraces) continue;
-    if (item.group == handleGroup) {
-      uint64_t handle = 0;
-      if (item.kind != DxfItem::kText) handle = uint64_t(item.integer);
-      if (item.kind == DxfItem::kText) std::from_chars(item.text, item.text + item.length, handle, 16);
-      head.handle = handle;
-    } else if (item.group == 330 && item.kind == DxfItem::kHandle) {
-      head.owner = filer_.idOf(uint64_t(item.integer));
-    }
-  }
-  return head;
-}
-
-const OdRxClass* DrawingReader::classOfObject() {
-  // The last of these names mostly is that of the class. Otherwise flags may tell it, as for arrays of inserts.
-  auto last = std::find_if(items_.rbegin(), items_.rend(), [](const DxfItem& item) { return item.group == 100; });
-  const std::string_view marker = last == items_.rend() ? std::string_view() : textOf(*last);
-  const bool isArray = isAt("INSERT") && (integerOf(items_, 70) > 1 || integerOf(items_, 71) > 1);
-  for (const KnownType& known : knownTypes_) {
-    if (!isArray && known.marker == marker && known.type == type_) return known.found;
-  }
-  const OdRxClass* found = classOfGroups(fromUtf8(type_), items_);
-  if (!found || found->name() != fromUtf8(marker)) return found;
-  constexpr size_t most = 64;  // types in ever new spellings must not make a long list
-  if (knownTypes_.size() == most) knownTypes_.clear();
-  knownTypes_.emplace_back(std::string(type_), std::string(marker), found);
-  return found;
+  const ObjectHead found = headOf(type_, items_);
+  return {found.handle, filer_.idOf(found.owner)};
 }
 
 DrawingReader::Object DrawingReader::make(bool isEntity) {
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
-  const OdRxClass* type = classOfObject();
+  const OdRxClass* type = classFinder_.find(type_, items_);
   if (!type || (entity && type->isDerivedFrom(entity)) != isEntity) return nullptr;
   std::unique_ptr<OdRxObject> made = type->create();
   return castOwned<OdDbObject>(made);
@@ -406,13 +374,13 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   isEmpty_ = false;
   const bool isAllRead =
       std::all_of(items_.begin(), items_.end(), [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
-  if (!isAllRead && !foreign_.isUsual(object->isA(), items_)) {
+  if (!isAllRead && !usual_.has(object->isA(), items_)) {
     const std::vector<DxfItem> unread(items_.begin(), items_.end());  // the search reads them
     filer_.take(items_);
     if (auto foreign = foreign_.find(*object, filer_)) {
       ObjectAccess::extras(*object).foreign = std::move(foreign);
     } else {
-      foreign_.noteUsual(object->isA(), unread);
+      usual_.note(object->isA(), unread);
     }
   }
   const OdResBufList data = filer_.rdXData();
@@ -508,6 +476,35 @@ void DrawingReader::beginBlock() {
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {
   if (head.owner && head.owner.objectClass() == OdDbBlockTableRecord::desc()) return head.owner;
   return layoutBlock(integerOf(items_, 67) ? L"*Paper_Space" : L"*Model_Space");
+}
+
+void DrawingReader::entities() {
+  constexpr int toLearnFrom = 500;
+  auto* const input = dynamic_cast<DxfInput*>(&in_);
+  std::optional<ReadAhead> ahead;
+  int count = 0;
+  forEachUntil("ENDSEC", [&] {
+    entity({});
+    if (!input || !input->isText() || held_) return;
+    if (++count == toLearnFrom && input->data().size() - input->nextPlace() > ReadAhead::kWorthwhile) {
+      ahead.emplace(*input, filer_, usual_);
+    }
+    if (ahead) takeMade(*ahead, *input);
+  });
+}
+
+// Puts in what other threads have made of the entities that come next.
+void DrawingReader::takeMade(ReadAhead& ahead, DxfInput& input) {
+  const size_t begin = input.nextPlace();
+  size_t place = begin;
+  while (MadeEntity* made = ahead.take(place)) {
+    const uint64_t owner = made->head.owner;  // old files name none
+    if (!block_ || (owner ? filer_.idOf(owner) : database_.getModelSpaceId()) != block_->objectId()) break;
+    block_->appendOdDbEntity(std::move(made->object), freeHandle(made->head.handle));
+    isEmpty_ = false;
+    place = made->end;
+  }
+  if (place != begin) input.goTo(place);
 }
 
 void DrawingReader::entity(OdDbObjectId block) {

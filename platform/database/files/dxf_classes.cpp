@@ -49,6 +49,23 @@ const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> 
   return name.empty() ? OdRxClass::findDxf(type) : classNamed(name, type);
 }
 
+const OdRxClass* ClassFinder::find(std::string_view type, std::span<const DxfItem> groups) {
+  // The last of these names mostly is that of the class. Otherwise flags may tell it, as for arrays of inserts.
+  const auto last = std::find_if(groups.rbegin(), groups.rend(), [](const DxfItem& item) { return item.group == 100; });
+  const bool isMarked = last != groups.rend() && last->kind == DxfItem::kText;
+  const std::string_view marker = isMarked ? std::string_view(last->text, last->length) : std::string_view();
+  const bool isArray = type == "INSERT" && (integerIn(groups, 70) > 1 || integerIn(groups, 71) > 1);
+  for (const Known& known : known_) {
+    if (!isArray && known.marker == marker && known.type == type) return known.found;
+  }
+  const OdRxClass* found = classOfGroups(fromUtf8(type), groups);
+  if (!found || found->name() != fromUtf8(marker)) return found;
+  constexpr size_t most = 64;  // types in ever new spellings must not make a long list
+  if (known_.size() == most) known_.clear();
+  known_.push_back({std::string(type), std::string(marker), found});
+  return found;
+}
+
 ClassRecord usualClassRecord(std::wstring_view dxfName) {
   static constexpr struct {
     int flags;

@@ -14,3 +14,16 @@ ClassRecord usualClassRecord(std::wstring_view dxfName);
 
 // By the last class that the groups name; by type and flags where they name none. Null for an unknown class.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);
+
+// The same for the objects of a file, which are mostly like others before them.
+class ClassFinder {
+ public:
+  const OdRxClass* find(std::string_view type, std::span<const DxfItem> groups);
+
+ private:
+  struct Known {
+    std::string type, marker;
+    const OdRxClass* found;
+  };
+  std::vector<Known> known_;
+};

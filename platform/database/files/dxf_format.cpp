@@ -276,7 +276,11 @@ bool DxfInput::readPlainGroups() {
     }
     at += *at == '\r';
     if (*at++ != '\n') return false;
-    if (number == 0) return group_ = item, at_ = size_t(at - data), true;
+    if (number == 0) {
+      group_ = item;
+      groupStart_ = std::exchange(at_, size_t(at - data));
+      return true;
+    }
     addItem(item);
   }
   return false;
@@ -372,6 +376,11 @@ bool DxfInput::findObject() {
     at_ = value;
   }
   return false;
+}
+
+size_t DxfInput::objectBehind(size_t place) {
+  at_ = data_.find('\n', place);
+  return at_++ != data_.npos && findObject() ? at_ : data_.size();
 }
 
 bool DxfInput::readLine(std::string_view& line) {

@@ -29,6 +29,13 @@ class DxfInput final : public GroupInput {
   uint64_t handleSeed() const override;
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
+  // A text file can be read from any object on.
+  bool isText() const { return !codeBytes_; }
+  std::string_view data() const { return data_; }
+  size_t nextPlace() const { return hasGroup_ ? groupStart_ : data_.size(); }  // where the next object begins
+  void goTo(size_t place) { at_ = place, hasGroup_ = isAtEnd_ = false; }
+  size_t objectBehind(size_t place);  // where the first one begins that is found there; the input goes astray
+
  private:
   bool readPlainGroups();
   bool readGroup();

@@ -1,5 +1,7 @@
 #include "database/files/file_filer.h"
 
+#include <charconv>
+
 #include "database/database.h"
 #include "database/files/foreign_groups.h"
 #include "database/files/newer_groups.h"
@@ -148,6 +150,25 @@ void FileWriter::writePart(const OdDbObject& part) {
 
 // ---- Reading ----
 
+ObjectHead headOf(std::string_view type, std::span<const DxfItem> items) {
+  ObjectHead head;
+  bool inBraces = false;
+  const int handleGroup = type == "DIMSTYLE" ? 105 : 5;
+  for (const DxfItem& item : items) {
+    const std::string_view text = item.kind == DxfItem::kText ? std::string_view(item.text, item.length) : "";
+    if (item.group == 100) break;
+    if (item.group == 102) inBraces = text.starts_with('{');
+    if (inBraces) continue;
+    if (item.group == handleGroup) {
+      head.handle = item.kind == DxfItem::kText ? 0 : uint64_t(item.integer);
+      std::from_chars(text.data(), text.data() + text.size(), head.handle, 16);
+    } else if (item.group == 330 && item.kind == DxfItem::kHandle) {
+      head.owner = uint64_t(item.integer);
+    }
+  }
+  return head;
+}
+
 FileReader::FileReader(OdDbDatabase& database) : database_(database) { setForm({}); }
 
 void FileReader::setForm(const FileForm& form) {
@@ -183,7 +204,10 @@ OdDbObjectId FileReader::findName(NameOf what, std::string_view name) const {
   if (last.id && last.name == name) return last.id;
   auto [at, isNew] = names_[int(what)].try_emplace(std::string(name));
   // Old files name layers that stand in no table, and blocks before they define them.
-  if (isNew) at->second = namedObject(database_, what, storedName(decodeText(name)), true);
+  if (isNew) {
+    at->second = namedObject(database_, what, storedName(decodeText(name)), true);
+    known_.push_back({what, at->first, at->second});
+  }
   last = {at->first, at->second};
   return at->second;
 }

@@ -72,6 +72,11 @@ class FileWriter final : public OdDbDxfFiler {
   std::unordered_map<OdDbObjectId, OdString> names_;
 };
 
+struct ObjectHead {
+  uint64_t handle = 0, owner = 0;
+};
+ObjectHead headOf(std::string_view type, std::span<const DxfItem> items);
+
 // Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
 // later in the file.
 // Handles are counted on from the greatest one: a damaged one must not use them up.
@@ -88,6 +93,15 @@ class FileReader final : public OdDbDxfFiler {
   // The object that the file knows by this handle got another one.
   void redirect(OdDbHandle handle, OdDbObjectId id) { redirected_[uint64_t(handle)] = id; }
   bool canHave(OdDbHandle handle) const;  // free, and small enough to count on from it
+
+  // What each name of the file was found to mean, in the order of coming.
+  struct Name {
+    NameOf what;
+    std::string_view name;  // stays where it is
+    OdDbObjectId id;
+  };
+  const std::vector<Name>& names() const { return known_; }
+  const FileForm& form() const { return form_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDbDatabase* database() const override { return &database_; }
@@ -108,4 +122,5 @@ class FileReader final : public OdDbDxfFiler {
   std::unordered_map<uint64_t, OdDbObjectId> redirected_;
   mutable Found last_[int(NameOf::kMlineStyle) + 1];  // names repeat from object to object
   mutable std::unordered_map<std::string, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
+  mutable std::vector<Name> known_;
 };

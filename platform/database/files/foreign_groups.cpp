@@ -58,18 +58,18 @@ bool isAmong(const auto& known, std::string_view marker, int group) {
 
 }  // namespace
 
-bool ForeignGroupFinder::isUsual(const OdRxClass* type, std::span<const DxfItem> items) const {
+bool UsualGroups::has(const OdRxClass* type, std::span<const DxfItem> items) const {
   const auto known = usual_.find(type);
   return known != usual_.end() && forEachUnread(items, [&](std::string_view marker, int group) {
            return isAmong(known->second, marker, group);
          });
 }
 
-void ForeignGroupFinder::noteUsual(const OdRxClass* type, std::span<const DxfItem> items) {
+void UsualGroups::note(const OdRxClass* type, std::span<const DxfItem> items) {
   constexpr size_t most = 50;
   std::vector<Unread>& usual = usual_[type];
   forEachUnread(items, [&](std::string_view marker, int group) {
-    if (usual.size() < most && !isAmong(usual, marker, group)) usual.push_back({std::string(marker), group});
+    if (usual.size() < most && !isAmong(usual, marker, group)) usual.push_back({std::string(marker), group}), ++count_;
     return true;
   });
 }

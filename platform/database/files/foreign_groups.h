@@ -16,14 +16,27 @@ struct ForeignGroups {
   std::vector<Part> parts;
 };
 
+// What objects of each class left unread that had no foreign groups: the next ones with nothing else have none either.
+class UsualGroups {
+ public:
+  bool has(const OdRxClass* type, std::span<const DxfItem> items) const;
+  void note(const OdRxClass* type, std::span<const DxfItem> items);
+  size_t count() const { return count_; }
+
+ private:
+  struct Unread {
+    std::string marker;
+    int group;
+  };
+  std::map<const OdRxClass*, std::vector<Unread>> usual_;
+  size_t count_ = 0;
+};
+
 // Tells foreign groups from those that a class makes anew with each writing, like the number of its points.
 class ForeignGroupFinder {
  public:
   // What the object left unread of its groups, with the filer at their beginning; null when that is nothing.
   std::shared_ptr<const ForeignGroups> find(const OdDbObject& object, OdDbDxfFiler& filer);
-  // Whether an object of the class left nothing else unread than others did that had no foreign groups.
-  bool isUsual(const OdRxClass* type, std::span<const DxfItem> items) const;
-  void noteUsual(const OdRxClass* type, std::span<const DxfItem> items);
 
  private:
   bool isOwn(const OdDbObject& object, const OdString& marker, int group);
@@ -33,9 +46,4 @@ class ForeignGroupFinder {
     std::set<Place> own, foreign;
   };
   std::map<const OdRxClass*, Known> classes_;
-  struct Unread {
-    std::string marker;
-    int group;
-  };
-  std::map<const OdRxClass*, std::vector<Unread>> usual_;
 };

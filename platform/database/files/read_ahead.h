@@ -1,0 +1,63 @@
+// Entities of a large text file, made on other threads while the reader puts those before them into the drawing.
+//
+// The file is cut into pieces, each read by one thread. A thread makes only entities that need nothing of the drawing
+// but names that the reader has met before; it never touches the drawing itself. The reader asks at each place of the
+// file for what is made there, puts it in, and reads the rest as if it were alone. So neither order nor handles, nor
+// what is told of damages, depend on the threads, and a place that was cut wrongly is never asked for.
+#pragma once
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "database/files/dxf_format.h"
+#include "database/files/file_filer.h"
+#include "database/files/foreign_groups.h"
+#include "database/object.h"
+
+struct MadeEntity {
+  size_t begin, end;  // its place in the file, and that of the next object
+  ObjectHead head;
+  std::unique_ptr<OdDbObject> object;
+};
+
+class ReadAhead {
+ public:
+  static constexpr size_t kWorthwhile = 2 << 20;  // so much must be left of the file
+  // Learns from the two readers as they go on.
+  ReadAhead(const DxfInput& input, const FileReader& filer, const UsualGroups& usual);
+  ~ReadAhead();
+  ReadAhead(const ReadAhead&) = delete;
+  // Null: what begins there is the reader's. The places only grow.
+  MadeEntity* take(size_t place);
+
+ private:
+  struct Piece {
+    size_t begin, end;
+    bool isDone = false;
+    std::vector<MadeEntity> entities;
+  };
+  class Worker;
+  void learn();
+  void work();
+  void makePieces();
+  void goOnTo(size_t place);
+
+  const std::string_view data_;
+  const FileForm form_;
+  const FileReader& filer_;
+  const UsualGroups& usual_;
+  size_t mostPieces_ = 0;
+
+  std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
+  std::condition_variable changed_;
+  std::deque<Piece> pieces_;  // in the order of the file; few, so that the threads hear what the reader has met
+  size_t cutTo_;
+  bool ends_ = false;
+  std::vector<FileReader::Name> knownNames_;
+  std::shared_ptr<const UsualGroups> knownUsual_;
+
+  Piece* piece_ = nullptr;  // that the reader is at
+  size_t next_ = 0;         // of its entities
+  std::vector<std::thread> threads_;
+};
