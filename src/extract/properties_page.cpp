@@ -1,6 +1,7 @@
 // The page with the properties of the chosen objects.
 #include <set>
 
+#include "extract/property_texts.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/edited_list.h"
@@ -11,6 +12,11 @@
 namespace {
 
 constexpr Text property{27388, L"特性"}, displayName{27370, L"显示名称"}, category{27389, L"类别"};
+
+// An attribute with the tag NAME is another thing than the name of a block.
+bool areSame(const PropertyName& a, const PropertyName& b) {
+  return equalNoCase(a.name, b.name) && (a.category == tagCategory()) == (b.category == tagCategory());
+}
 
 class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   enum Control { kProperties = 299, kCategories = 492 };
@@ -75,15 +81,16 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     return ExtractionPage::OnSetActive();
   }
 
-  // A name stands once, under the first category that has it.
+  // A name stands once, under the first category that has it, beside an attribute of that name.
   void fillProperties() {
     for (int i = 0; i < categories_.GetCount(); ++i) categoryChecks_[categories_.GetText(i)] = categories_.GetCheck(i);
     isFilling_ = true;
     list_.DeleteAllItems();
-    std::set<OdString, LessNoCase> listed;
+    std::set<OdString, LessNoCase> listed, listedTags;
     for (size_t i = 0; i < properties_.size(); ++i) {
       const PropertyName& one = properties_[i];
-      if (!categoryChecks_[one.category] || !listed.insert(one.name).second) continue;
+      auto& names = one.category == tagCategory() ? listedTags : listed;
+      if (!categoryChecks_[one.category] || !names.insert(one.name).second) continue;
       const Choice& choice = choices_.emplace(one, Choice{one.name}).first->second;
       const int row = list_.InsertItem(list_.GetItemCount(), one.name, -1, LPARAM(i));
       list_.SetItemText(row, 1, choice.displayName);
@@ -145,7 +152,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       const PropertyName& one = properties_[size_t(list_.GetItemData(row))];
       // Other kinds of objects may have it in another category: it is one column all the same.
       for (const PropertyName& same : properties_) {
-        if (!equalNoCase(same.name, one.name) || !categoryChecks_[same.category]) continue;
+        if (!areSame(same, one) || !categoryChecks_[same.category]) continue;
         data_.chosen.push_back({same, choices_[one].displayName});
         wanted.push_back(same);
       }

@@ -119,6 +119,7 @@ const OdDbBlockReference* referenceOf(const OdDbEntity& object) {
 }  // namespace
 
 OdString drawingCategory() { return drawingProperties; }
+OdString tagCategory() { return attributes; }
 
 std::vector<OdString> drawingPropertyNames() { return {std::begin(drawingNames), std::end(drawingNames)}; }
 

@@ -8,6 +8,7 @@ class OdDbEntity;
 
 std::vector<OdString> entityKindNames();  // of all objects that drawings may hold; blocks go by their own names
 OdString drawingCategory();
+OdString tagCategory();  // of attributes
 std::vector<OdString> drawingPropertyNames();
 void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names);
 
