@@ -37,9 +37,8 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
     bool visible = true;
   };
   struct Row {
-    int count = 0;
-    OdString name;
-    std::vector<OdString> values;
+    int count = 0, type = 0;
+    std::vector<int> texts;  // as in rows of extractions: they can be very many
   };
 
   BOOL OnInitDialog() override;
@@ -52,7 +51,8 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   size_t columnNamed(const OdString& name) const;
   OdString cell(const Row& row, size_t column) const;
   std::vector<std::vector<OdString>> grid() const;
-  std::vector<OdString> headings() const { return grid().front(); }
+  std::vector<OdString> headings() const;
+  std::vector<OdString> lineOf(const Row& row) const;
   void showColumn(size_t column, bool on);
   void openMenu(Notification& click);
   void menuChosen(int command);
@@ -138,29 +138,39 @@ void CKvEattextOptimizeDataPage::makeRows() {
         continue;
       }
     }
-    Row made{1, found.types[size_t(row.type)].displayName, {}};
-    for (int text : texts) made.values.push_back(text < 0 ? OdString() : found.texts[size_t(text)]);
-    rows_.push_back(std::move(made));
+    rows_.push_back({1, row.type, std::move(texts)});
   }
   std::ranges::reverse(rows_);
 }
 
 OdString CKvEattextOptimizeDataPage::cell(const Row& row, size_t column) const {
   if (column == countColumn) return formatText(L"%d", row.count);
-  return column == nameColumn ? row.name : row.values[column - fixedColumns];
+  const Extraction& found = data_.extraction;
+  if (column == nameColumn) return found.types[size_t(row.type)].displayName;
+  const int text = row.texts[column - fixedColumns];
+  return text < 0 ? OdString() : found.texts[size_t(text)];
+}
+
+std::vector<OdString> CKvEattextOptimizeDataPage::headings() const {
+  std::vector<OdString> names;
+  for (const Column& column : columns_) {
+    if (column.visible) names.push_back(column.name);
+  }
+  return names;
+}
+std::vector<OdString> CKvEattextOptimizeDataPage::lineOf(const Row& row) const {
+  std::vector<OdString> line;
+  line.reserve(columns_.size());
+  for (size_t i = 0; i < columns_.size(); ++i) {
+    if (columns_[i].visible) line.push_back(cell(row, i));
+  }
+  return line;
 }
 
 std::vector<std::vector<OdString>> CKvEattextOptimizeDataPage::grid() const {
-  std::vector<std::vector<OdString>> lines(1);
-  for (const Column& column : columns_) {
-    if (column.visible) lines[0].push_back(column.name);
-  }
-  for (const Row& row : rows_) {
-    std::vector<OdString>& line = lines.emplace_back();
-    for (size_t i = 0; i < columns_.size(); ++i) {
-      if (columns_[i].visible) line.push_back(cell(row, i));
-    }
-  }
+  std::vector<std::vector<OdString>> lines{headings()};
+  lines.reserve(rows_.size() + 2);
+  for (const Row& row : rows_) lines.push_back(lineOf(row));
   if (hasFooter_ && !lines[0].empty()) lines.emplace_back(lines[0].size()).front() = L"1";
   return lines;
 }
@@ -170,14 +180,16 @@ void CKvEattextOptimizeDataPage::fill() {
   list.SetRedraw(false);
   list.DeleteAllItems();
   while (list.GetColumnCount()) list.DeleteColumn(0);
-  const auto lines = grid();
-  for (const OdString& heading : lines[0]) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
-  for (size_t i = 1; i < lines.size() && !lines[0].empty(); ++i) {
-    const int row = list.InsertItem(int(i) - 1, lines[i][0]);
-    for (size_t j = 1; j < lines[i].size(); ++j) list.SetItemText(row, int(j), lines[i][j]);
+  const std::vector<OdString> names = headings();
+  for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+  for (size_t i = 0; i < rows_.size() && !names.empty(); ++i) {
+    const std::vector<OdString> line = lineOf(rows_[i]);
+    const int row = list.InsertItem(int(i), line[0]);
+    for (size_t j = 1; j < line.size(); ++j) list.SetItemText(row, int(j), line[j]);
   }
+  if (hasFooter_ && !names.empty()) list.InsertItem(int(rows_.size()), L"1");
   list.SetRedraw(true);
-  allow(PSWIZB_BACK | (lines[0].empty() ? 0 : PSWIZB_NEXT));
+  allow(PSWIZB_BACK | (names.empty() ? 0 : PSWIZB_NEXT));
 }
 
 // ---- Sorting ----
