@@ -7,6 +7,8 @@
 #include "blocks/spatial_filter.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
+#include "database/database.h"
+#include "database/id_mapping.h"
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/plane_image.h"
@@ -193,6 +195,22 @@ static void linkCopies(OdDbObjectId block, const Copies& copies) {
   }
 }
 
+// What can't be changed, as bodies and entities of other programs, stays in a block.
+static OdDbObjectId keepTogether(const OdDbBlockReference& reference, const OdDbObjectIdArray& entities,
+                                 OdDbObjectId owner) {
+  OdDbDatabase& drawing = *owner.database();
+  auto record = std::make_unique<OdDbBlockTableRecord>();
+  record->setName(L"*U");
+  record->setOrigin(open<OdDbBlockTableRecord>(reference.blockTableRecord())->origin());
+  const OdDbObjectId block = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(record))->objectId();
+  OdDbIdMapping mapping;
+  if (drawing.deepCloneObjects(entities, block, mapping)) return {};
+  auto rest = std::make_unique<OdDbBlockReference>(reference.position(), block);
+  rest->setProperties(reference.properties());
+  rest->setBlockTransform(reference.blockTransform());
+  return open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)->appendOdDbEntity(std::move(rest))->objectId();
+}
+
 OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids,
                             int* skipped) {
   const OdRxClass* extension =
@@ -211,8 +229,11 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   };
   std::vector<OdDbObjectId> sources;  // of the pieces; none where an object became several
   int failures = 0;
+  OdDbObjectIdArray left;
   forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
-    failures += explodeOne(entity);
+    const int missing = explodeOne(entity);
+    failures += missing;
+    if (missing && pieces.size() == sources.size()) left.append(entity.objectId());
     const bool isOne = pieces.size() == sources.size() + 1;
     sources.resize(pieces.size());
     if (isOne) sources.back() = entity.objectId();
@@ -233,6 +254,8 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   }
   block.close();
   linkCopies(reference.blockTableRecord(), copies);
+  if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
+    ids->append(rest);
   return eOk;
 }
 
