@@ -9,3 +9,6 @@ OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* 
 // In the form that the name tells, DXF files of that version. The previous file stays as ".bak". Counts the entities
 // that the version can't hold in any form.
 OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, int& leftOut);
+
+// Those that a DXF file of that version would lack.
+int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version);

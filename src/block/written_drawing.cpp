@@ -4,7 +4,7 @@
 #include "block/new_definition.h"
 #include "core/path.h"
 #include "database/block_record.h"
-#include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -16,6 +16,7 @@
 
 static constexpr Text askSource{26264, L"\n输入现有块名或\n[块=输出文件(=)/整个图形(*)] <定义新图形>: "};
 static constexpr Text noSuchBlock{26265, L"\n未找到块“%s”。"}, isReference{28154, L"无法 WBLOCK 外部参照块。"};
+static constexpr Text leavesOut{0, L"\n\"%s\" lacks %d objects that files of this version can't hold."};
 static constexpr Text askBase{26266, L"\n指定插入基点: "};
 
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {
@@ -26,7 +27,9 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   const OdResult result = isDxf ? made.dxfOut(path, options.precision, options.version, options.thumbnail)
                                 : made.saveAs(path, false, options.version);
   if (result) kvutPrintf(L"\n\"%s\" can't be written.", path);
-  return result ? RTERROR : RTNORM;
+  const int leftOut = isDxf && !result ? countLeftOut(made, options.version) : 0;
+  if (leftOut) kvutPrintf(leavesOut, path, leftOut);
+  return result || leftOut ? RTERROR : RTNORM;
 }
 
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {

@@ -13,7 +13,7 @@ struct WblockSaveOptions {
   bool thumbnail = false;
   OdDb::DwgVersion version = OdDb::k2013;
 };
-// As its extension says; the files of other formats are drawings.
+// As its extension says; the files of other formats are drawings. An error, too, when the file lacks something.
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options);
 
 // Null where the drawing has no such block, or an attached one.

@@ -48,13 +48,15 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   OdString backup = withExtension(file.path, L".bak");
   // Of "plan.dwg" and "plan.dxf" each keeps its own.
   if (!result.backups.insert(OdString(backup).upper()).second) backup = file.path + L".bak";
-  if (readDrawingFile(drawing, file.path) != eOk || (setup.makesBackup && !copyFile(file.path, backup)))
-    return end(saveError, &result.notSaved);
-  if (setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
+  const bool isRead = readDrawingFile(drawing, file.path) == eOk;
+  const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   const OdDb::DwgVersion version = transmittalVersions[setup.format].version;
+  if (isRead && setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
+  // What the version can't hold would be lost.
+  if (!isRead || (isDxf && countLeftOut(drawing, version)) || (setup.makesBackup && !copyFile(file.path, backup)))
+    return end(saveError, &result.notSaved);
   const bool isSaved =
-      (equalNoCase(fileExtension(file.path), L".dxf") ? drawing.dxfOut(file.path, 16, version)
-                                                      : drawing.saveAs(file.path, false, version)) == eOk;
+      (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
 }
 

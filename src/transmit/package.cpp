@@ -203,10 +203,12 @@ void Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
 
 bool Packer::save(OdDbDatabase& drawing, const OdString& path) const {
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
-  const auto version =
-      format ? transmittalVersions[format - 1].version : OdDb::DwgVersion(drawing.originalFileVersion());
-  return (equalNoCase(fileExtension(path), L".dxf") ? drawing.dxfOut(path, 16, version)
-                                                    : drawing.saveAs(path, false, version)) == eOk;
+  const auto own = OdDb::DwgVersion(drawing.originalFileVersion());
+  const auto wanted = format ? transmittalVersions[format - 1].version : own;
+  if (!equalNoCase(fileExtension(path), L".dxf")) return drawing.saveAs(path, false, wanted) == eOk;
+  // Rather not converted than without some of its objects; who asked for the version hears of it.
+  const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
+  return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 
 void Packer::rewriteDrawing(const PackageFile& file) {

@@ -104,6 +104,12 @@ OdResult OdDbDatabase::dxfOut(const OdString& path, int precision, OdDb::DwgVers
   return writeDxf(*this, path, {precision, version, saveThumbnail, false}, leftOut);
 }
 
+int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  if (version >= OdDb::k2013) return 0;
+  DxfOutput nowhere(version, 16, {});
+  return writeDrawing(drawing, nowhere, {version, true, {}}, false).leftOut;
+}
+
 OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, int& leftOut) {
   constexpr int allDigits = 16;
   leftOut = 0;
