@@ -141,7 +141,7 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
 
 // True when the grid can't hold it all.
 bool OdDbTable::needsContents() const {
-  if (!links_.empty() || breaks_.isOn) return true;
+  if (!links_.empty() || breaks_ != TableBreaks()) return true;
   if (std::any_of(columnStyles_.begin(), columnStyles_.end(), [](const OdString& name) { return !name.empty(); }))
     return true;
   bool wasData = false;
@@ -738,7 +738,7 @@ void OdDbTable::makeOtherForms() {
       storeCellField(*this, fieldKey + columnLetters(column) + std::to_wstring(row + 1), TableContent(all.front()));
     }
   }
-  OdResBufList breaks = breaks_.isOn ? breaks_.groups(labels(false), labels(true)) : OdResBufList();
+  OdResBufList breaks = breaks_ != TableBreaks() ? breaks_.groups(labels(false), labels(true)) : OdResBufList();
   if (!breaks.empty()) {
     const std::vector<Piece> pieces = this->pieces();
     breaks.emplace_back(90, int64_t(pieces.size()));
