@@ -92,13 +92,6 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
   canvas.finish();
 }
 
-Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
-                   uint32_t background) {
-  Pixels pixels(width, height, background);
-  drawOnto(pixels, view, drawables, background);
-  return pixels;
-}
-
 static void drawEntity(Renderer& renderer, const OdDbEntity& entity) {
   const auto& parts = highlightedParts(entity.objectId());
   for (const OdDbFullSubentPath& part : parts) {
@@ -242,7 +235,7 @@ static bool drawShadedOnPage(Canvas& canvas, const OdGsView& sheet, const OdDbVi
 // The model as a sheet shows it through one of its viewports. True: as a picture, which covers what lies below it.
 static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbViewport& viewport,
                         const PictureOptions& options, Pixels* pixels) {
-  if (!pixels && drawShadedOnPage(canvas, sheetView, viewport, options)) return true;
+  if (options.isPage && drawShadedOnPage(canvas, sheetView, viewport, options)) return true;
   OdDbDatabase* drawing = viewport.database();
   const OdGsView view = viewThrough(sheetView, viewport);
   OdGiContextForDbDatabase context(drawing, viewport.objectId());
@@ -279,6 +272,27 @@ static bool drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVie
     depths->finish();
   }
   return false;
+}
+
+void drawThroughViewport(Canvas& canvas, const OdGsView& sheet, const OdDbViewport& viewport,
+                         const PictureOptions& options) {
+  if (viewport.isOn() && !viewport.isSheet()) drawThrough(canvas, sheet, viewport, options, nullptr);
+}
+
+Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
+                   uint32_t background) {
+  Pixels pixels(width, height, background);
+  OdGsView sized = view;
+  sized.setSize(width, height);
+  Canvas canvas(pixels);
+  for (const OdGiDrawable* drawable : drawables) {
+    const auto* viewport = castTo<OdDbViewport>(static_cast<const OdRxObject*>(drawable));
+    if (viewport && viewport->isOn() && !viewport->isSheet())
+      drawThrough(canvas, sized, *viewport, on(background), &pixels);
+  }
+  canvas.finish();
+  drawOnto(pixels, view, drawables, background);
+  return pixels;
 }
 
 // What stands on a sheet covers what its viewports show, unless it is to be plotted the other way round.

@@ -5,9 +5,14 @@
 #include "graphics/renderer.h"
 #include "graphics/view.h"
 
+class OdDbViewport;
+
 // The view keeps what it looks at; the size of the picture sets how much shows beyond.
 Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
                    uint32_t background);
+// The model as a sheet shows it through one of its viewports, without the frame.
+void drawThroughViewport(Canvas& canvas, const OdGsView& sheet, const OdDbViewport& viewport,
+                         const PictureOptions& options);
 // The same over what a picture shows already.
 void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
               uint32_t background);

@@ -5,8 +5,64 @@
 #include <cairo.h>
 
 #include "core/path.h"
+#include "geometry/clip_boundary.h"
 #include "graphics/hairline.h"
 #include "graphics/metafile_writer.h"
+
+namespace {
+// Metafiles have no clips that every reader knows: what is written is cut.
+struct Cut {
+  std::vector<OdGePoint2dArray> loops;
+  bool isInverted;
+
+  bool shows(const OdGePoint2d& point) const {
+    bool isInside = false;
+    for (const OdGePoint2dArray& loop : loops) {
+      for (size_t i = 0; i < loop.size(); ++i) {
+        const OdGePoint2d a = loop[i], b = loop[(i + 1) % loop.size()];
+        if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (point.y - a.y) / (b.y - a.y) * (b.x - a.x))
+          isInside = !isInside;
+      }
+    }
+    return isInside != isInverted;
+  }
+
+  // Where a segment crosses the outline, from 0 to 1, with both ends.
+  std::vector<double> crossings(const OdGePoint2d& from, const OdGePoint2d& to) const {
+    std::vector<double> places{0, 1};
+    const OdGeVector2d along = to - from;
+    for (const OdGePoint2dArray& loop : loops) {
+      for (size_t i = 0; i < loop.size(); ++i) {
+        const OdGeVector2d edge = loop[(i + 1) % loop.size()] - loop[i], away = loop[i] - from;
+        const double turn = along.crossProduct(edge);
+        if (turn == 0) continue;
+        const double onLine = away.crossProduct(edge) / turn, onEdge = away.crossProduct(along) / turn;
+        if (onLine > 0 && onLine < 1 && onEdge >= 0 && onEdge <= 1) places.push_back(onLine);
+      }
+    }
+    std::ranges::sort(places);
+    return places;
+  }
+
+  std::vector<OdGePoint2dArray> piecesOf(const OdGePoint2dArray& line) const {
+    std::vector<OdGePoint2dArray> pieces;
+    bool goesOn = false;
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+      const std::vector<double> places = crossings(line[i], line[i + 1]);
+      for (size_t k = 0; k + 1 < places.size(); ++k) {
+        const OdGePoint2d start = lerp(line[i], line[i + 1], places[k]),
+                          end = lerp(line[i], line[i + 1], places[k + 1]);
+        const bool isSeen = shows(lerp(start, end, 0.5));
+        if (isSeen && !goesOn) pieces.push_back({start});
+        if (isSeen) pieces.back().push_back(end);
+        goesOn = isSeen;
+      }
+    }
+    if (line.size() == 1 && shows(line[0])) pieces.push_back(line);
+    return pieces;
+  }
+};
+}  // namespace
 
 struct Canvas::Surface {
   cairo_surface_t* surface;
@@ -17,6 +73,7 @@ struct Canvas::Surface {
   bool isTouched = false;  // pixels were changed behind the library's back
   std::unique_ptr<MetafileWriter> metafile{};
   std::string metafilePath{};
+  std::vector<Cut> cuts{};  // of the metafile
 
   explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
     cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
@@ -94,9 +151,19 @@ void Canvas::setColor(uint32_t argb) {
 
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
-  if (surface_->metafile)
-    return surface_->metafile->polyline(metafilePoints(points), metafileColor(surface_->color),
-                                        width > 1 ? int(width * metafileUnits) : 0);
+  if (surface_->metafile) {
+    std::vector<OdGePoint2dArray> pieces{OdGePoint2dArray(points.begin(), points.end())};
+    for (const Cut& cut : surface_->cuts) {
+      std::vector<OdGePoint2dArray> left;
+      for (const OdGePoint2dArray& piece : pieces) std::ranges::move(cut.piecesOf(piece), std::back_inserter(left));
+      pieces = std::move(left);
+    }
+    for (const OdGePoint2dArray& piece : pieces) {
+      surface_->metafile->polyline(metafilePoints(piece), metafileColor(surface_->color),
+                                   width > 1 ? int(width * metafileUnits) : 0);
+    }
+    return;
+  }
   if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
     surface_->isTouched = true;
     return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color);
@@ -113,7 +180,16 @@ void Canvas::line(Line points, double width) {
 void Canvas::fill(Loops loops, bool nonZero) {
   if (surface_->metafile) {
     std::vector<std::vector<CPoint>> figures;
-    for (const OdGePoint2dArray& loop : loops) figures.push_back(metafilePoints(loop));
+    for (OdGePoint2dArray loop : loops) {
+      for (const Cut& cut : surface_->cuts) {  // areas are cut by convex outlines only
+        OdGePoint2dArray left;
+        const bool isCut = !cut.isInverted && cut.loops.size() == 1 &&
+                           OdGeClipBoundary2d(cut.loops[0]).clipPolyline(loop, left) == eOk;
+        if (isCut) loop = left;
+      }
+      if (!loop.empty()) figures.push_back(metafilePoints(loop));
+    }
+    if (figures.empty()) return;
     return surface_->metafile->polygons(figures, metafileColor(surface_->color));
   }
   surface_->ready();
@@ -178,6 +254,7 @@ static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas
 
 void Canvas::pushClip(Loops loops, bool inverted) {
   surface_->clips.push_back(within(surface_->clips.back(), loops, inverted));
+  if (surface_->metafile) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
   cairo_t* c = surface_->context;
   cairo_save(c);
   surface_->path(loops);
@@ -187,6 +264,7 @@ void Canvas::pushClip(Loops loops, bool inverted) {
 }
 void Canvas::popClip() {
   surface_->clips.pop_back();
+  if (surface_->metafile) surface_->cuts.pop_back();
   cairo_restore(surface_->context);
 }
 void Canvas::nextPage() { cairo_show_page(surface_->context); }

@@ -4,6 +4,8 @@
 #include "editor/views.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
+#include "entities/picture.h"
+#include "entities/viewport.h"
 #include "graphics/renderer.h"
 
 bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& entities) {
@@ -12,6 +14,9 @@ bool kvdbWmfOut(std::wstring_view path, const std::vector<const OdDbEntity*>& en
   const OdGiContextForDbDatabase context(entities.empty() ? nullptr : entities[0]->database());
   PictureOptions options;
   options.background = 0xFFFFFFFF;
+  for (const OdDbEntity* entity : entities) {
+    if (const auto* viewport = castTo<OdDbViewport>(entity)) drawThroughViewport(*canvas, view, *viewport, options);
+  }
   Renderer renderer(*canvas, view, options, &context);
   for (const OdDbEntity* entity : entities) renderer.draw(entity);
   return canvas->finish();
