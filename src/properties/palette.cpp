@@ -164,7 +164,9 @@ void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
 
 void CKvPropertiesPaletteSet::objectModified(const OdDbDatabase*, const OdDbObject* object) {
   if (busy_ || refreshNeeded_ || !object) return;
-  refreshNeeded_ = castTo<OdDbEntity>(object) ? shown_.count(object->objectId()) > 0 : IsWindowVisible();
+  const auto* entity = castTo<OdDbEntity>(object);
+  const bool holdsSettings = !entity || (ids_.isEmpty() && castTo<OdDbViewport>(entity));  // those of the sheet
+  refreshNeeded_ = holdsSettings ? IsWindowVisible() : shown_.count(object->objectId()) > 0;
 }
 
 void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject* object, bool erased) {

@@ -203,6 +203,19 @@ void CKvUiQSelectDialog::kindChanged() {
   }
   properties_ = commonProperties(examples);
   std::erase_if(properties_, [](const CommonProperty& p) { return p.line().kind == PropertyKind::kVertices; });
+  // Of several with one name those that these objects show: angular dimensions have other units than the rest.
+  const auto isShown = [&](const CommonProperty& property) {
+    return std::ranges::any_of(examples, [&](OdDbObjectId id) {
+      const auto entity = open<OdDbEntity>(id);
+      PropertyValue value;
+      return entity && property.read(*entity, value);
+    });
+  };
+  std::set<OdString> shown;
+  for (const CommonProperty& property : properties_) {
+    if (isShown(property)) shown.insert(property.name());
+  }
+  std::erase_if(properties_, [&](const CommonProperty& p) { return shown.contains(p.name()) && !isShown(p); });
   shownList_ = chosen < 0 ? kCommonProperties : kKindProperties;
   for (int list : {kKindProperties, kCommonProperties}) ShowItems({list}, list == shownList_);
   CListBox& names = item<CListBox>(shownList_);
