@@ -8,6 +8,7 @@
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/id_mapping.h"
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
@@ -128,6 +129,16 @@ static bool isShown(const OdDbEntity& entity) {
   return entity.visibility() == OdDb::kVisible && (!definition || definition->isConstant());
 }
 
+// What remains of an attribute without its reference.
+static OdDbEntityArray textsOf(const OdDbAttribute& attribute) {
+  OdDbEntityArray texts;
+  if (const auto lines = attribute.getMTextAttribute())
+    lines->explode(texts);
+  else
+    texts.append(std::make_unique<OdDbText>(attribute));
+  return texts;
+}
+
 // Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
 // turned as it is and stretched unevenly, comes as its own contents.
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
@@ -139,13 +150,19 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
   if (!reference) return 1;
   int failures = 0;
   for (const OdGeMatrix3d& place : reference->instances()) {
-    forEachInBlock(reference->block_,
-                   [&](const OdDbEntity& inner) { failures += copyUnder(inner, matrix * place, onlyShown, take); });
+    forEachInBlock(reference->block_, [&](const OdDbEntity& inner) {
+      const auto* definition = OdDbAttributeDefinition::cast(&inner);
+      if (!definition || definition->isConstant()) failures += copyUnder(inner, matrix * place, onlyShown, take);
+    });
   }
   for (const OdGeMatrix3d& shift : reference->repetitions()) {
     for (const OdDbAttribute* attribute : reference->attributes()) {
-      const bool isWanted = onlyShown && !attribute->isInvisible();
-      if (isWanted && !attribute->getTransformedCopy(matrix * shift, moved)) take(std::move(moved));
+      if (attribute->isInvisible()) continue;
+      if (onlyShown) {
+        if (!attribute->getTransformedCopy(matrix * shift, moved)) take(std::move(moved));
+        continue;
+      }
+      for (const auto& text : textsOf(*attribute)) failures += copyUnder(*text, matrix * shift, false, take);
     }
   }
   return failures;
@@ -193,6 +210,19 @@ static void linkCopies(OdDbObjectId block, const Copies& copies) {
     copy->addPersistentReactor(follower);
     copy->assertWriteEnabled();  // the follower hears that both came together
   }
+}
+
+// With what hangs on it: looks for other scales, a clip, fields. Null where that can't be, or leads to other entities.
+static OdDbObjectId copyWithDictionary(OdDbObjectId source, const OdGeMatrix3d& matrix, OdDbObjectId owner) {
+  const auto extension = open<OdDbDictionary>(open<OdDbEntity>(source)->extensionDictionary());
+  if (!extension || extension->getAt(L"ACAD_DIMASSOC")) return {};
+  OdDbIdMapping mapping;
+  if (owner.database()->deepCloneObjects({source}, owner, mapping)) return {};
+  const OdDbObjectId copy = mapping.find(source);
+  const auto entity = open<OdDbEntity>(copy, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!entity || entity->transformBy(matrix) == eOk) return copy;
+  entity->erase();
+  return {};
 }
 
 // What can't be changed, as bodies and entities of other programs, stays in a block.
@@ -244,13 +274,19 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   if (!block) return block.status();
   Copies copies;
   for (size_t i = 0; i < pieces.size(); ++i) {
-    auto stored = block->appendOdDbEntity(std::move(pieces[i]));
-    if (!stored) return stored.status();
-    if (sources[i]) copies[sources[i]] = stored->objectId();
-    if (const auto clip =
-            open<OdDbSpatialFilter>(sources[i] ? spatialFilterOf(*open<OdDbEntity>(sources[i])) : OdDbObjectId()))
-      setSpatialFilter(*stored, std::make_unique<OdDbSpatialFilter>(*clip));
-    if (ids) ids->append(stored->objectId());
+    OdDbObjectId copy;
+    if (sources[i] && open<OdDbEntity>(sources[i])->extensionDictionary()) {
+      block.close();
+      copy = copyWithDictionary(sources[i], toWorld, owner);
+      block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
+    }
+    if (!copy) {
+      auto stored = block->appendOdDbEntity(std::move(pieces[i]));
+      if (!stored) return stored.status();
+      copy = stored->objectId();
+    }
+    if (sources[i]) copies[sources[i]] = copy;
+    if (ids) ids->append(copy);
   }
   block.close();
   linkCopies(reference.blockTableRecord(), copies);

@@ -25,13 +25,13 @@ class CopyWhole final : public NonUniformCopy {
   }
 };
 
-// All parts or none: a polyline within a leader comes in parts, too.
+// All parts or none: a polyline or a text within a leader comes in parts, too.
 OdResult copyParts(const OdDbEntity& entity, const OdGeMatrix3d& matrix, OdDbEntityArray& copies) {
   OdDbEntityArray parts, moved;
   if (OdResult result = entity.explode(parts)) return result;
   for (const auto& part : parts) {
     std::unique_ptr<OdDbEntity> copy;
-    if (castTo<OdDbPolyline>(part.get())) {
+    if (castTo<OdDbPolyline>(part.get()) || castTo<OdDbMText>(part.get())) {
       if (OdResult result = copyParts(*part, matrix, moved)) return result;
     } else if (OdResult result = part->getTransformedCopy(matrix, copy)) {
       return result;
