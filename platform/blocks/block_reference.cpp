@@ -61,7 +61,8 @@ OdGeMatrix3d OdDbBlockReference::blockTransform() const {
   const OdGeVector3d x = ecsDirection(rotation_, normal_), y = normal_.crossProduct(x);
   const OdGeMatrix3d place = OdGeMatrix3d::coordSystem(position_, x * scale_.sx, y * scale_.sy, normal_ * scale_.sz);
   auto block = open<OdDbBlockTableRecord>(block_);
-  return block ? place * OdGeMatrix3d::translation(-block->origin().asVector()) : place;
+  if (!block || block->origin() == OdGePoint3d::kOrigin) return place;
+  return place * OdGeMatrix3d::translation(-block->origin().asVector());
 }
 
 // The signs of the present scale factors stay where they can.

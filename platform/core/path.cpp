@@ -326,16 +326,16 @@ bool readFile(std::wstring_view path, std::string& bytes) {
   const std::string native = nativePath(path);
   std::error_code error;
   if (!fs::is_regular_file(native, error)) return false;
-  std::ifstream in(native, std::ios::binary | std::ios::ate);
+  std::ifstream in(native, std::ios::binary);
   if (!in) return false;
-  const std::streamoff size = in.tellg();
-  bytes.resize(size > 0 ? size_t(size) : 0);
-  in.seekg(0).read(bytes.data(), std::streamsize(bytes.size()));
-  if (size >= 0 && in.gcount() == size && size > 0) return true;
-  // Files without a size of their own, like those of the system.
-  in.clear();
-  in.seekg(0);
-  bytes.assign(std::istreambuf_iterator<char>(in), {});
+  const std::uintmax_t size = fs::file_size(native, error);  // 0 for files of the system, which hold something too
+  bytes.clear();
+  if (!error) bytes.reserve(size_t(size));
+  // In pieces: to read all at once the string would have to fill its memory with zeros before.
+  std::vector<char> piece(std::clamp<size_t>(bytes.capacity(), 4 << 10, 256 << 10));
+  while (in.read(piece.data(), std::streamsize(piece.size())), in.gcount() > 0) {
+    bytes.append(piece.data(), size_t(in.gcount()));
+  }
   return !in.bad();
 }
 

@@ -12,14 +12,15 @@ static LoadedFonts& loadedFonts() {
   return fonts;
 }
 
-// One text after the other asks for the same font.
-struct LastFont {
-  OdString name;
-  std::shared_ptr<const OdFont> font;
+// Font files by the very names that texts ask with, each of them time and again.
+struct TextHash {
+  using is_transparent = void;
+  size_t operator()(std::wstring_view text) const { return std::hash<std::wstring_view>()(text); }
 };
-static LastFont& lastFont() {
-  static LastFont last;
-  return last;
+using AskedFonts = std::unordered_map<std::wstring, std::shared_ptr<const OdFont>, TextHash, std::equal_to<>>;
+static AskedFonts& askedFonts() {
+  static AskedFonts fonts;
+  return fonts;
 }
 
 static bool isOutlineFile(std::wstring_view name) {
@@ -59,23 +60,25 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
 
 std::shared_ptr<const OdFont> OdFontTable::load(std::wstring_view fileName) {
   if (fileName.empty()) return nullptr;
-  LastFont& last = lastFont();
-  if (last.name == fileName) return last.font;
+  if (const auto asked = askedFonts().find(fileName); asked != askedFonts().end()) return asked->second;
   auto [at, isNew] = loadedFonts().try_emplace(inFull(fileName));
   if (isNew) at->second = readFont(at->first);
-  last = {OdString(fileName), at->second};
-  return at->second;
+  return askedFonts()[std::wstring(fileName)] = at->second;
+}
+
+static OdString faceKey(std::wstring_view typeface, bool bold, bool italic) {
+  return OdString(typeface) + (bold ? L"|1" : L"|0") + (italic ? L"1" : L"0");
 }
 
 std::shared_ptr<const OdFont> OdFontTable::loadFace(std::wstring_view typeface, bool bold, bool italic) {
-  OdString key = formatText(L"%s|%d%d", typeface, bold, italic);
+  const OdString key = faceKey(typeface, bold, italic);
   auto [at, isNew] = loadedFonts().try_emplace(key);
   if (isNew) at->second = installedFont(typeface, bold, italic);
   return at->second;
 }
 
 std::shared_ptr<const OdFont> OdFontTable::loadSimilar(std::wstring_view typeface, bool bold, bool italic) {
-  OdString key = formatText(L"%s|%d%d|similar", typeface, bold, italic);
+  const OdString key = faceKey(typeface, bold, italic) + L"|similar";
   auto [at, isNew] = loadedFonts().try_emplace(key);
   if (isNew) at->second = similarFont(typeface, bold, italic);
   return at->second;
@@ -83,7 +86,7 @@ std::shared_ptr<const OdFont> OdFontTable::loadSimilar(std::wstring_view typefac
 
 void OdFontTable::DeletelookUp(std::wstring_view fileName) {
   constexpr std::wstring_view suffix = L"00000000";
-  lastFont() = {};
+  askedFonts().clear();
   if (fileName.ends_with(suffix)) fileName.remove_suffix(suffix.size());
   loadedFonts().erase(OdString(fileName));
   loadedFonts().erase(OdString(fileName) + L".shx");

@@ -113,7 +113,7 @@ ReadAhead::ReadAhead(const DxfInput& input, const FileReader& filer, const Usual
   // Classes ask for it; what is found once is only looked at from then on.
   if (!filer.database()->getLinetypeByLayerId()) return;
   learn();
-  constexpr unsigned most = 7;
+  constexpr unsigned most = 4;  // keep the reader busy
   const unsigned count = std::min(std::max(std::thread::hardware_concurrency(), 1u) - 1, most);
   mostPieces_ = 2 * count;
   try {
