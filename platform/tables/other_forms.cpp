@@ -118,7 +118,7 @@ void storeContents(OdDbObject& table, OdResBufList contents, int rows, int colum
       drawing.addOdDbObject(foreign(L"TABLECONTENT", L"AcDbTableContent", std::move(contents)), owner)->objectId();
   const OdDbObjectId places =
       drawing.addOdDbObject(foreign(L"TABLEGEOMETRY", L"AcDbTableGeometry", std::move(geometry)), owner)->objectId();
-  OdResBufList groups{{102, contentsMark}, groupOf(kContents, stored), {kForm, breaks.empty() ? kWhole : kBroken}};
+  OdResBufList groups{{102, contentsMark}, groupOf(kContents, stored), {kForm, int(breaks.empty() ? kWhole : kBroken)}};
   groups.insert(groups.end(), breaks.begin(), breaks.end());
   if (breaks.empty()) groups.insert(groups.end(), {{90, 1}, {10, OdGePoint3d()}, {90, 0}, {90, rows - 1}});
   groups.push_back(groupOf(kGeometry, places));

@@ -90,12 +90,12 @@ void OdDbAbstractViewTableRecord::setUcsToWorld() { setUcs({}, OdGeVector3d::kXA
 // ---- Saved views ----
 
 void OdDbViewTableRecord::setIsPaperspaceView(bool paper) { change(paperSpace_, paper); }
-void OdDbViewTableRecord::setLayout(OdDbObjectId id) { change(layout_, id); }
+void OdDbViewTableRecord::setLayout(OdDbObjectId id) { change(layout_, Reference{id, {}}); }
 void OdDbViewTableRecord::setCategoryName(const OdString& name) { change(category_, name); }
 void OdDbViewTableRecord::setLayerState(const OdString& name) { change(layerState_, name); }
 void OdDbViewTableRecord::associateUcsToView() { change(hasUcs_, true); }
 void OdDbViewTableRecord::disassociateUcsFromView() { change(hasUcs_, false); }
-void OdDbViewTableRecord::setAnnotationScale(OdDbObjectId scale) { change(scale_, scale); }
+void OdDbViewTableRecord::setAnnotationScale(OdDbObjectId scale) { change(scale_, Reference{scale, {}}); }
 void OdDbViewTableRecord::setThumbnail(std::vector<uint8_t> bitmap) { change(thumbnail_, std::move(bitmap)); }
 
 // ---- Viewports of the Model tab ----
@@ -284,7 +284,8 @@ OdResult OdDbViewTableRecord::dxfInFields(OdDbDxfFiler& filer) {
 static constexpr const wchar_t* viewData = L"CAD_VIEW";
 
 bool OdDbViewTableRecord::hasMore() const {
-  return layout_ || scale_ || !category_.empty() || !layerState_.empty() || !thumbnail_.empty();
+  return !layout_.handle().isNull() || !scale_.handle().isNull() || !category_.empty() || !layerState_.empty() ||
+         !thumbnail_.empty();
 }
 
 void OdDbViewTableRecord::subClose() {
@@ -311,7 +312,6 @@ OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
   OdResBufList others;
   int place = -1;  // among our items
   assertWriteEnabled();
-  OdDbDatabase* drawing = database() ? database() : workingDatabase();
   for (const OdResBuf& item : data) {
     if (item.type == 1001) {
       place = equalNoCase(item.text(), viewData) ? 0 : -1;
@@ -319,12 +319,11 @@ OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
     } else if (place >= 0) {
       ++place;
     }
-    const auto id = [&] { return drawing ? drawing->getOdDbObjectId(OdDbHandle(item.text())) : OdDbObjectId(); };
     if (place < 0) others.push_back(item);
     if (place == 1) category_ = item.text();
     if (place == 2) layerState_ = item.text();
-    if (place == 3) layout_ = id();
-    if (place == 4) scale_ = id();
+    if (place == 3) layout_ = {{}, OdDbHandle(item.text())};
+    if (place == 4) scale_ = {{}, OdDbHandle(item.text())};
     if (auto* bytes = std::get_if<std::vector<uint8_t>>(&item.value); bytes && place > 4) {
       thumbnail_.insert(thumbnail_.end(), bytes->begin(), bytes->end());
     }

@@ -82,7 +82,7 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
  public:
   bool isPaperspaceView() const { return paperSpace_; }
   void setIsPaperspaceView(bool paper);
-  OdDbObjectId getLayout() const { return layout_; }
+  OdDbObjectId getLayout() const { return layout_.in(database()); }
   void setLayout(OdDbObjectId id);
   const OdString& getCategoryName() const { return category_; }
   void setCategoryName(const OdString& name);
@@ -91,7 +91,7 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
   bool isUcsAssociatedToView() const { return hasUcs_; }
   void associateUcsToView();
   void disassociateUcsFromView();
-  OdDbObjectId annotationScale() const { return scale_; }
+  OdDbObjectId annotationScale() const { return scale_.in(database()); }
   void setAnnotationScale(OdDbObjectId scale);
   const std::vector<uint8_t>& getThumbnail() const { return thumbnail_; }  // 40-byte header, colours, rows
   void setThumbnail(std::vector<uint8_t> bitmap);
@@ -107,7 +107,16 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
  private:
   bool hasMore() const;
 
-  OdDbObjectId layout_, scale_;
+  // Views stand before sheets and scales in a file, and have no drawing while they are read.
+  struct Reference {
+    OdDbObjectId id;
+    OdDbHandle read;
+    OdDbObjectId in(OdDbDatabase* drawing) const { return id || !drawing ? id : drawing->getOdDbObjectId(read); }
+    OdDbHandle handle() const { return id ? id.handle() : read; }
+    bool operator==(const Reference&) const = default;
+  };
+
+  Reference layout_, scale_;
   OdString category_, layerState_;
   std::vector<uint8_t> thumbnail_;
   bool paperSpace_ = false, hasUcs_ = false;
