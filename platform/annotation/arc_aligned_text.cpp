@@ -64,14 +64,20 @@ OdResult OdDbArcAlignedText::setArcId(OdDbObjectId id) {
   auto arc = open<OdDbArc>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!arc) return id.isNull() ? eOk : arc.status();
   if (!objectId().isNull()) arc->addPersistentReactor(objectId());
-  modified(arc.get());
+  arc.close();
+  followUp();
   return eOk;
 }
 
+// Not at once: where both move, the text has yet to.
 void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
-  auto* arc = castTo<OdDbArc>(notifier);
-  if (!arc || (!values_.arc.isNull() && arc->objectId() != values_.arc)) return;
+  if (notifier->objectId() == values_.arc) followUpLater(objectId());
+}
+
+void OdDbArcAlignedText::followUp() {
+  const auto arc = open<OdDbArc>(values_.arc);
+  if (!arc) return;
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
   values_.startAngle = arc->startAngle(), values_.endAngle = arc->endAngle();

@@ -1,9 +1,10 @@
 // Letters that stand on an arc.
 #pragma once
+#include "database/follow_up.h"
 #include "entities/entity.h"
 #include "graphics/text_style.h"
 
-class OdDbArcAlignedText : public OdDbEntity {
+class OdDbArcAlignedText : public OdDbEntity, public Follower {
   ODRX_CLASS(OdDbArcAlignedText, OdDbEntity)
  public:
   enum TextDirection { kOutwardFromCenter = 1, kInwardToTheCenter = 2 };
@@ -43,6 +44,7 @@ class OdDbArcAlignedText : public OdDbEntity {
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  void followUp() override;  // the arc may have changed
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;

@@ -7,7 +7,7 @@ namespace {
 constexpr wchar_t application[] = L"ACAD", list[] = L"DSTYLE";
 // The mask behind a text stands in a list of its own: others don't expect it among the pairs. So do colours that aren't
 // among the numbered ones, of which the pairs hold the nearest.
-constexpr wchar_t fillApplication[] = L"TARN_DIMTFILL";
+constexpr auto& fillApplication = dimensionColorData;
 bool isFill(Dim which) { return which == Dim::DIMTFILL || which == Dim::DIMTFILLCLR; }
 const OdCmColor* trueColor(const DimensionValue& value) {
   const auto* color = std::get_if<OdCmColor>(&value);

@@ -27,9 +27,18 @@ class ListWriter final : public OdDbDxfFiler {
     add(group, std::vector<uint8_t>(value.begin(), value.end()));
   }
   void writeObjectId(int group, OdDbObjectId value) override { list.push_back(idGroup(group, value)); }
+  void writePart(const OdDbObject& part) override;
 
   OdDbDatabase* database_;
+  bool hasParts_ = false;
 };
+
+// Attributes and vertices are objects of their own; the list tells that there are some.
+void ListWriter::writePart(const OdDbObject& part) {
+  if (hasParts_ || (part.isErased() && part.database())) return;
+  hasParts_ = true;
+  add(66, int64_t{1});
+}
 
 class ListReader final : public OdDbDxfFiler {
  public:

@@ -8,8 +8,9 @@ namespace {
 
 // Indents and tab stops count in heights of the text as a whole.
 struct Paragraph {
-  double first = 0, left = 0, right = 0;  // the first line goes by both first and left
-  int alignment = -1;                     // as TextFormat::alignment; -1: that one
+  double first = 0, left = 0, right = 0;       // the first line goes by both first and left
+  int alignment = -1;                          // as TextFormat::alignment; -1: that one
+  bool isJustified = false, isSpread = false;  // lines fill their width; the last one too
   struct Stop {
     double place;
     int alignment;
@@ -274,6 +275,7 @@ class Reader {
           break;
         case 'q':
           changed->alignment = alignment(*at);
+          changed->isSpread = *at == 'd', changed->isJustified = *at == 'j' || *at == 'd';
           if (*at) ++at;
           break;
         case 't':
@@ -495,6 +497,7 @@ class Composer {
               std::exchange(beginsColumn_, false),
               first < pieces.size() ? pieces[first].begin : std::wstring_view::npos};
     const Format* last = nullptr;
+    const double widerBlank = isParagraphEnd && !paragraph_.isSpread ? 0 : roomBetweenWords(pieces, first, visibleEnd);
     for (size_t i = first; i < visibleEnd; ++i) {
       const Piece& piece = pieces[i];
       const Format& format = piece.format;
@@ -514,6 +517,7 @@ class Composer {
         last = &format;
       }
       line.width += piece.width;
+      if (piece.kind == Kind::blank && widerBlank > 0) line.width += widerBlank, last = nullptr;
     }
     if (out_.runs.size() > line.firstRun) {
       out_.runs.back().endsLine = true, out_.runs.back().endsParagraph = isParagraphEnd;
@@ -521,6 +525,18 @@ class Composer {
       out_.runs.push_back({{}, format_.style, {}, {0, baseline_}, 0, true, true});
     }
     lines_.push_back(line);
+  }
+
+  // What each blank of a justified line gets, so that the line fills its width. A line with tabs stays as it is.
+  double roomBetweenWords(const std::vector<Piece>& pieces, size_t first, size_t end) const {
+    if (!paragraph_.isJustified || format_.width <= 0) return 0;
+    double width = left_;
+    int blanks = 0;
+    for (size_t i = first; i < end; ++i) {
+      if (pieces[i].kind == Kind::tab) return 0;
+      width += pieces[i].width, blanks += pieces[i].kind == Kind::blank;
+    }
+    return blanks ? std::max(format_.width - right_ - width, 0.0) / blanks : 0;
   }
 
   // How far a fraction reaches from the baseline.

@@ -67,7 +67,7 @@ OdString dimVarText(const DimensionSettings& settings, Dim which) {
     case DimensionVariable::kBool:
       return std::get<int>(value) ? isOn : isOff;
     case DimensionVariable::kReal:
-      if (which == Dim::DIMJOGANG) return formatText(L"%d", int(std::get<double>(value) * 180 / OdaPI));
+      if (which == Dim::DIMJOGANG) return formatText(L"%d", int(std::get<double>(value) * 180 / OdaPI + 1e-9));
       return distanceToString(std::get<double>(value), 1e8);
     case DimensionVariable::kText:
       return std::get<OdString>(value);

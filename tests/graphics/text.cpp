@@ -125,6 +125,18 @@ TEST(TextLayout, ParagraphsHaveIndentsAlignmentAndTabs) {
   EXPECT_NEAR(layout.runs[4].position.x + layout.runs[4].width / 2, 20, 1e-9);
 }
 
+TEST(TextLayout, JustifiedLinesFillTheirWidth) {
+  TextFormat format;
+  format.width = 9 * width(L"H");
+  const TextLayout layout = layOutText(format, L"\\pqj;HH HH HH HH HH");
+  const auto endOf = [&](size_t run) { return layout.runs[run].position.x + layout.runs[run].width; };
+  ASSERT_GE(layout.runs.size(), 3u);
+  for (size_t i = 0; i + 1 < layout.runs.size(); ++i) {
+    if (layout.runs[i].endsLine) EXPECT_NEAR(endOf(i), format.width, 1e-9);
+  }
+  EXPECT_LT(endOf(layout.runs.size() - 1), format.width * 0.9);
+}
+
 TEST(TextLayout, FullColumnsGoOnInTheNext) {
   TextFormat format;
   format.style.textSize = 3, format.width = 10;

@@ -114,6 +114,7 @@ class DrawingReader {
   void findOwners();
   void thumbnail();
   void applyHeader();
+  void findDimensionColors();
   void applySettings();
   void breakRings();
   void findSheets();
@@ -735,8 +736,24 @@ void DrawingReader::applyHeader() {
     }
     database_.setHeaderVar(name, value);
   }
+  findDimensionColors();
   database_.setTimes(created, updated, edited, timer);
   readSummaryHeader(database_, header_);
+}
+
+// The header holds the nearest index of colours that the current dimension style knows exactly.
+void DrawingReader::findDimensionColors() {
+  const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle());
+  if (!style || style->xData(dimensionColorData).empty()) return;
+  OdDbDimStyleTableRecord current;
+  database_.getDimstyleData(current);
+  for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
+    if (dimensionVariable(Dim(i)).kind != DimensionVariable::kColor) continue;
+    const DimensionValue exact = style->value(Dim(i));
+    const int index = std::get<OdCmColor>(current.value(Dim(i))).colorIndex();
+    if (std::get<OdCmColor>(exact).colorIndex() == index) current.setValue(Dim(i), exact);
+  }
+  database_.setDimstyleData(current);
 }
 
 void DrawingReader::applySettings() {

@@ -1,6 +1,7 @@
 #include "database/styles/dimension_style.h"
 
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/filer.h"
 
 ODRX_DEFINE(OdDbDimStyleTableRecord, OdDbSymbolTableRecord, L"DIMSTYLE")
@@ -76,4 +77,37 @@ OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
     if (!checkValue(which, value)) values_[size_t(which)] = value;
   }
   return eOk;
+}
+
+OdResBufList OdDbDimStyleTableRecord::xData(const OdString& application) const {
+  OdResBufList data = OdDbSymbolTableRecord::xData(application);
+  if (!application.empty() && !equalNoCase(application, dimensionColorData)) return data;
+  OdResBufList colors;
+  for (size_t i = 0; i < values_.size(); ++i) {
+    const auto* color = std::get_if<OdCmColor>(&values_[i]);
+    if (!color || !color->isByColor()) continue;
+    colors.insert(colors.end(), {{1070, dimensionVariable(Dim(i)).code}, {1071, int32_t(color->color())}});
+  }
+  if (colors.empty()) return data;
+  data.push_back({1001, dimensionColorData});
+  data.insert(data.end(), colors.begin(), colors.end());
+  return data;
+}
+
+OdResult OdDbDimStyleTableRecord::setXData(const OdResBufList& data) {
+  OdResBufList others = data;
+  const OdResBufList colors = takeApplication(others, dimensionColorData);
+  for (size_t i = 1; i + 1 < colors.size(); i += 2) {
+    const DimensionVariable* variable = findDimensionVariable(int(colors[i].integer()));
+    if (!variable || variable->kind != DimensionVariable::kColor || colors[i + 1].type != 1071) continue;
+    const OdCmColor color(OdCmEntityColor(uint32_t(colors[i + 1].integer())));
+    // Another program may have chosen another colour meanwhile.
+    if (std::get<OdCmColor>(value(indexOf(*variable))).colorIndex() != color.colorIndex()) continue;
+    setValue(indexOf(*variable), color);
+  }
+  return others.empty() ? eOk : OdDbSymbolTableRecord::setXData(others);
+}
+
+void OdDbDimStyleTableRecord::subClose() {
+  if (!xData(dimensionColorData).empty()) registerApplication(database(), dimensionColorData);
 }
