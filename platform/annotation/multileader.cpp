@@ -19,6 +19,7 @@
 #include "geometry/curve3d.h"
 #include "geometry/nurbs3d.h"
 #include "graphics/draw.h"
+#include "graphics/text_heights.h"
 
 ODRX_DEFINE(OdDbMLeader, OdDbEntity, L"MULTILEADER", L"ACDB_MLEADER_CLASS", 1025)
 
@@ -92,7 +93,8 @@ void OdDbMLeader::turnText() {
   way -= normal() * way.dotProduct(normal());
   if (way.isZeroLength()) return;
   way.normalize();
-  const bool isTurnedBack = look_.textAngle == MLeaderLook::kReadable && way.dotProduct(ecsDirection(0, normal())) < -1e-9;
+  const bool isTurnedBack =
+      look_.textAngle == MLeaderLook::kReadable && way.dotProduct(ecsDirection(0, normal())) < -1e-9;
   text_.setDirection(isTurnedBack ? -way : way);
   leader.direction = way;
   if (look_.alignment != MLeaderLook::kCenter) alignText(isTurnedBack ? MLeaderLook::kRight : MLeaderLook::kLeft);
@@ -570,6 +572,7 @@ void OdDbMLeader::resizeAnnotation(double factor) {
   assertWriteEnabled();
   look_.scale = look_.factor() * factor;
   text_.setWidth(text_.width() * factor);
+  text_.setContents(withHeightsScaled(text_.contents(), factor));
   fitText();
   attachLeaders();
 }

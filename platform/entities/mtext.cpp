@@ -12,6 +12,7 @@
 #include "entities/text.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
+#include "graphics/text_heights.h"
 #include "graphics/text_layout.h"
 
 ODRX_DEFINE(OdDbMText, OdDbEntity, L"MTEXT")
@@ -106,6 +107,7 @@ void OdDbMText::regenerate() {
 
 void OdDbMText::resizeAnnotation(double factor) {
   setTextHeight(textHeight_ * factor), setWidth(width_ * factor), setHeight(definedHeight_ * factor);
+  change(contents_, withHeightsScaled(contents_, factor));
   Columns columns = columns_;
   columns.width *= factor, columns.gutter *= factor;
   for (double& height : columns.heights) height *= factor;
@@ -157,6 +159,7 @@ OdResult OdDbMText::subTransformBy(const OdGeMatrix3d& matrix) {
     direction_ = newX.normal(), normal_ = newNormal.normal();
   }
   width_ *= across, definedHeight_ *= up, textHeight_ *= up;
+  if (up != 1) contents_ = withHeightsScaled(contents_, up);
   columns_.width *= across, columns_.gutter *= across;
   for (double& height : columns_.heights) height *= up;
   if (across != 1 || up != 1) layout_.reset();

@@ -6,6 +6,7 @@
 #include "database/filer.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
+#include "graphics/text_heights.h"
 #include "tables/other_forms.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
@@ -706,10 +707,56 @@ void OdDbTable::changed(bool isAll) {
   if (!objectId() && blockTableRecord()) update();
 }
 
+// Files have no place for the size of a table as a whole: its cells become larger or smaller themselves. Those of a
+// linked table would get their old size again from the workbook.
+static bool takeInScale(OdDbTable& table) {
+  const OdGeScale3d scale = table.scaleFactors();
+  const double factor = scale.sx;
+  if (!(factor > 0) || !scale.isProportional() || std::abs(factor - 1) < 1e-9) return false;
+  for (int row = 0; row < table.numRows(); ++row) {
+    for (int column = 0; column < table.numColumns(); ++column) {
+      if (table.isLinked(row, column)) return false;
+    }
+  }
+  constexpr int sizes = CellFormat::kTextHeight | CellFormat::kLeftMargin | CellFormat::kTopMargin |
+                        CellFormat::kRightMargin | CellFormat::kBottomMargin | CellFormat::kHorizontalSpacing |
+                        CellFormat::kVerticalSpacing;
+  for (int row = 0; row < table.numRows(); ++row) {
+    for (int column = 0; column < table.numColumns(); ++column) {
+      const CellFormat look = table.format(row, column);
+      CellFormat own = table.ownFormat(row, column);
+      own.own |= sizes;
+      own.textHeight = look.textHeight * factor;
+      for (size_t i = 0; i < own.margins.size(); ++i) own.margins[i] = look.margins[i] * factor;
+      for (GridLine& line : own.lines) line.spacing *= factor;
+      std::vector<TableContent> contents = table.contents(row, column);
+      for (TableContent& content : contents) {
+        content.scale *= factor;
+        if (content.own) {
+          auto format = std::make_shared<CellFormat>(*content.own);
+          format->textHeight *= factor, format->blockScale *= factor;
+          content.own = std::move(format);
+        }
+        const bool isText = content.type == TableContent::kValue && content.value.dataType() == OdValue::kString;
+        if (isText) content.value = OdValue(withHeightsScaled(content.shown, factor));
+      }
+      table.setOwnFormat(row, column, own);
+      if (!contents.empty()) table.setContents(row, column, std::move(contents));
+    }
+  }
+  for (int row = 0; row < table.numRows(); ++row) table.setRowHeight(row, table.rowHeight(row) * factor);
+  for (int column = 0; column < table.numColumns(); ++column) {
+    table.setColumnWidth(column, table.columnWidth(column) * factor);
+  }
+  table.setScaleFactors({1, 1, 1});
+  return true;
+}
+
 void OdDbTable::update() {
   if (isUpdating_) return;
   isUpdating_ = true;
   isStale_ = false;
+  if (database() && takeInScale(*this)) dropOtherForms();
   Formulas(*this).evaluateAll();
   generateLayout();
   updateBlock();
@@ -730,6 +777,7 @@ void OdDbTable::subClose() {
 
 OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {
   if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
+  isStale_ = isStale_ || std::abs(std::abs(scaleFactors().sx) - 1) > 1e-9;
   if (scaleFactors().sx * scaleFactors().sy >= 0) return eOk;
   // A mirrored table takes the mirrored place, but its texts can still be read.
   return setBlockTransform(blockTransform() *

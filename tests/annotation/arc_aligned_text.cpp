@@ -3,6 +3,7 @@
 #include "annotation/remote_text.h"
 #include "annotation/text_boxes.h"
 #include "core/path.h"
+#include "database/follow_up.h"
 #include "entities/arc.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
@@ -65,6 +66,7 @@ TEST_F(TextsInDrawings, ArcTextFollowsItsArc) {
   const OdDbObjectId text = add(std::make_unique<OdDbArcAlignedText>());
   ASSERT_EQ(open<OdDbArcAlignedText>(text, OdDb::kForWrite)->setArcId(arc), eOk);
   open<OdDbArc>(arc, OdDb::kForWrite)->setRadius(7);
+  followUpNow(text.database());
   EXPECT_EQ(open<OdDbArcAlignedText>(text)->values().radius, 7);
   EXPECT_TRUE(open<OdDbArcAlignedText>(text)->values().center == OdGePoint3d(1, 2, 0));
 }

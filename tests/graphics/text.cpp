@@ -132,7 +132,9 @@ TEST(TextLayout, JustifiedLinesFillTheirWidth) {
   const auto endOf = [&](size_t run) { return layout.runs[run].position.x + layout.runs[run].width; };
   ASSERT_GE(layout.runs.size(), 3u);
   for (size_t i = 0; i + 1 < layout.runs.size(); ++i) {
-    if (layout.runs[i].endsLine) EXPECT_NEAR(endOf(i), format.width, 1e-9);
+    if (layout.runs[i].endsLine) {
+      EXPECT_NEAR(endOf(i), format.width, 1e-9);
+    }
   }
   EXPECT_LT(endOf(layout.runs.size() - 1), format.width * 0.9);
 }
