@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cwctype>
 
+#include "core/by_name.h"
+
 static void printToStandardOutput(const wchar_t* text) { std::fputs(utf8(text).c_str(), stdout); }
 void (*printText)(const wchar_t*) = printToStandardOutput;
 
@@ -24,6 +26,12 @@ int compareNoCase(std::wstring_view a, std::wstring_view b) {
     if (x != y) return x < y ? -1 : 1;
   }
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
+size_t HashNoCase::operator()(std::wstring_view name) const {
+  size_t hash = name.size();
+  for (wchar_t c : name) hash = hash * 31 + size_t(foldCase(c));
+  return hash;
 }
 
 int OdString::compareNoCase(std::wstring_view other) const { return ::compareNoCase(*this, other); }

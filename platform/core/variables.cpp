@@ -1,5 +1,6 @@
 #include "core/variables.h"
 
+#include "core/by_name.h"
 #include "core/color.h"
 #include "core/profile.h"
 
@@ -14,12 +15,12 @@ struct Computed {
   std::function<OdResBuf()> get;
   std::function<bool(const OdResBuf&)> put;
 };
-std::map<OdString, Computed, LessNoCase>& computedVariables() {
-  static std::map<OdString, Computed, LessNoCase> all;
+ByName<Computed>& computedVariables() {
+  static ByName<Computed> all;
   return all;
 }
-std::map<OdString, OdResBuf, LessNoCase>& sessionValues() {
-  static std::map<OdString, OdResBuf, LessNoCase> all;
+ByName<OdResBuf>& sessionValues() {
+  static ByName<OdResBuf> all;
   return all;
 }
 ProfileKey profileValues() { return currentProfile() / L"Variables"; }
@@ -80,10 +81,8 @@ bool keepsRule(VariableRule rule, const OdResBuf& value) {
 }  // namespace
 
 const SystemVariable* findVariable(std::wstring_view name) {
-  const auto& table = systemVariables();
-  auto at = std::lower_bound(table.begin(), table.end(), name,
-                             [](const SystemVariable& v, std::wstring_view n) { return compareNoCase(v.name, n) < 0; });
-  return at != table.end() && equalNoCase(at->name, name) ? &*at : nullptr;
+  static const auto& all = *new auto(byName(systemVariables()));
+  return findIn(all, name);
 }
 
 OdResBuf SystemVariable::initialValue() const {

@@ -1,4 +1,5 @@
 // The header of a drawing: values by name and by accessor, one store.
+#include "core/by_name.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -172,37 +173,38 @@ static bool isNumber(const OdResBuf& value) {
 }
 
 // What is computed, or kept elsewhere than in the list.
-static bool computedVar(const OdDbDatabase& drawing, std::wstring_view name, OdResBuf& value) {
-  const DrawingState& state = drawing.state();
-  if (equalNoCase(name, L"HANDSEED"))
-    value = {RTSTR, drawing.handseed().ascii()};
-  else if (equalNoCase(name, L"TDCREATE"))
-    value = {RTREAL, state.created.days};
-  else if (equalNoCase(name, L"TDUPDATE"))
-    value = {RTREAL, state.updated.days};
-  else if (equalNoCase(name, L"TDUCREATE") || equalNoCase(name, L"TDUUPDATE")) {
+static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
+  using Drawing = const OdDbDatabase&;
+  static constexpr auto universal = [](const OdDbDate& local) {
     constexpr double quarterHours = 96;  // of a day: zones differ by whole ones
-    const OdDbDate zone{std::round((OdDbDate::nowUniversal() - OdDbDate::now()).days * quarterHours) / quarterHours};
-    value = {RTREAL, ((equalNoCase(name, L"TDUCREATE") ? state.created : state.updated) + zone).days};
-  } else if (equalNoCase(name, L"TDINDWG"))
-    value = {RTREAL, drawing.tdindwg().days};
-  else if (equalNoCase(name, L"TDUSRTIMER"))
-    value = {RTREAL, drawing.tdusrtimer().days};
-  else if (equalNoCase(name, L"CTAB"))
-    value = {RTSTR, nameOfObject(drawing.currentLayoutId())};
-  else if (equalNoCase(name, L"CVPORT"))
-    value = {RTSHORT, drawing.activeViewportNumber()};
-  else if (equalNoCase(name, L"CANNOSCALEVALUE")) {
-    double factor = 1;
-    if (auto scale = drawing.cannoscale()) scale->getScale(factor);
-    value = {RTREAL, factor};
-  } else
-    return false;
-  return true;
+    const double zone = (OdDbDate::nowUniversal() - OdDbDate::now()).days;
+    return OdResBuf(RTREAL, (local + OdDbDate{std::round(zone * quarterHours) / quarterHours}).days);
+  };
+  static const auto& all = *new ByName<OdResBuf (*)(Drawing)>{
+      {L"HANDSEED", [](Drawing d) { return OdResBuf(RTSTR, d.handseed().ascii()); }},
+      {L"TDCREATE", [](Drawing d) { return OdResBuf(RTREAL, d.state().created.days); }},
+      {L"TDUPDATE", [](Drawing d) { return OdResBuf(RTREAL, d.state().updated.days); }},
+      {L"TDUCREATE", [](Drawing d) { return universal(d.state().created); }},
+      {L"TDUUPDATE", [](Drawing d) { return universal(d.state().updated); }},
+      {L"TDINDWG", [](Drawing d) { return OdResBuf(RTREAL, d.tdindwg().days); }},
+      {L"TDUSRTIMER", [](Drawing d) { return OdResBuf(RTREAL, d.tdusrtimer().days); }},
+      {L"CTAB", [](Drawing d) { return OdResBuf(RTSTR, nameOfObject(d.currentLayoutId())); }},
+      {L"CVPORT", [](Drawing d) { return OdResBuf(RTSHORT, d.activeViewportNumber()); }},
+      {L"CANNOSCALEVALUE",
+       [](Drawing d) {
+         double factor = 1;
+         if (auto scale = d.cannoscale()) scale->getScale(factor);
+         return OdResBuf(RTREAL, factor);
+       }},
+  };
+  return all;
 }
 
 bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
-  if (computedVar(*this, name, value)) return true;
+  if (const auto computed = computedVariables().find(name); computed != computedVariables().end()) {
+    value = computed->second(*this);
+    return true;
+  }
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
     struct {
       OdResBuf operator()(int v) const { return {RTSHORT, v}; }

@@ -1,5 +1,7 @@
 #include "database/header_variables.h"
 
+#include "core/by_name.h"
+
 // Dimension variables are not in the list: database/styles/dimension_settings.h has them.
 const std::vector<HeaderVariable>& headerVariables() {
   using enum HeaderKind;
@@ -238,11 +240,7 @@ const std::vector<HeaderVariable>& headerVariables() {
 }
 
 int findHeaderVariable(std::wstring_view name) {
-  static const auto* places = [] {
-    auto* map = new std::map<std::wstring_view, int, LessNoCase>;
-    for (const HeaderVariable& variable : headerVariables()) map->emplace(variable.name, int(map->size()));
-    return map;
-  }();
-  auto at = places->find(name);
-  return at == places->end() ? -1 : at->second;
+  static const auto& all = *new auto(byName(headerVariables()));
+  const HeaderVariable* found = findIn(all, name);
+  return found ? int(found - headerVariables().data()) : -1;
 }

@@ -18,8 +18,9 @@ class OdDbStub {
     kFresh = 64,      // appended, and not closed since
     kInUndo = 128,    // on the list of what an undo touches
     kChangedByUndo = 256,
-    kListed = 512,     // by the class of its first object
-    kRelisted = 1024,  // it has had another one
+    kListed = 512,        // by the class of its first object
+    kRelisted = 1024,     // it has had another one
+    kHighlighted = 2048,  // stands out on the screen as a whole
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) { flags_ = uint16_t(on ? flags_ | flags : flags_ & ~flags); }

@@ -11,7 +11,7 @@ static CKvRxPaletteSetManager* manager = nullptr;
 // Passes everything on to the followers, and sees to their updates afterwards.
 class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerReactor, OdDbDatabaseReactor {
  public:
-  explicit Reactors(const std::vector<std::unique_ptr<CKvRxObjectSet>>& followers) : followers_(followers) {
+  explicit Reactors(const std::vector<CKvRxObjectSet*>& followers) : followers_(followers) {
     odedEditor()->addReactor(this);
     kvDocManagerPtr()->addReactor(this);
     for (const auto& document : kvDocManagerPtr()->documents()) document->database()->addReactor(this);
@@ -35,11 +35,11 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
     waiting_ = false;
     const KvApDocument* document = kvDocManagerPtr()->curDocument();
     if (document && !document->isQuiescent()) return;
-    for (const auto& follower : followers_) follower->processPendingUpdates();
+    for (size_t i = 0; i < followers_.size(); ++i) followers_[i]->processPendingUpdates();  // one may show another
   }
   template <class Call>
   void tell(Call call) {
-    for (const auto& follower : followers_) call(*follower);
+    for (size_t i = 0; i < followers_.size(); ++i) call(*followers_[i]);
     updateSoon();
   }
 
@@ -81,7 +81,7 @@ class CKvRxPaletteSetManager::Reactors final : OdEditorReactor, KvApDocManagerRe
     tell([&](CKvRxObjectSet& f) { f.documentDestroyed(document->fileName()); });
   }
 
-  const std::vector<std::unique_ptr<CKvRxObjectSet>>& followers_;
+  const std::vector<CKvRxObjectSet*>& followers_;
   bool waiting_ = false;
 };
 
@@ -100,12 +100,13 @@ CKvRxPaletteSet* CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxPaletteSet>
   CKvRxPaletteSet* added = palette.get();
   added->name_ = name, added->title_ = title, added->id_ = id;
   palettes_.push_back(added);
-  followers_.push_back(std::move(palette));
+  all_.push_back(std::move(palette));
   return added;
 }
 
 void CKvRxPaletteSetManager::Append(std::unique_ptr<CKvRxObjectSet> objects) {
-  followers_.push_back(std::move(objects));
+  followers_.push_back(objects.get());
+  all_.push_back(std::move(objects));
 }
 
 CKvRxPaletteSet* CKvRxPaletteSetManager::find(const OdString& name) const {
@@ -118,7 +119,10 @@ CKvRxPaletteSet* CKvRxPaletteSetManager::find(const OdString& name) const {
 void CKvRxPaletteSetManager::Refurbish() { reactors_->updateSoon(); }
 
 bool CKvRxPaletteSet::makeWindow() {
-  return m_hWnd || Create(L"Palette", title_, WS_POPUP | WS_CAPTION | WS_SYSMENU, {0, 0, 300, 500}, mainFrame(), id_);
+  if (m_hWnd) return true;
+  if (!Create(L"Palette", title_, WS_POPUP | WS_CAPTION | WS_SYSMENU, {0, 0, 300, 500}, mainFrame(), id_)) return false;
+  manager->followers_.push_back(this);
+  return true;
 }
 
 void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {

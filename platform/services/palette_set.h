@@ -9,8 +9,8 @@
 class KvApDocument;
 class OdDbObject;
 
-// What follows the open drawings. All of them are told of everything, also in drawings that are not the current one,
-// and only make notes of it; the work is done in the deferred update, when no command runs.
+// What follows the open drawings. It is told of everything, also in drawings that are not the current one, and only
+// makes notes of it; the work is done in the deferred update, when no command runs.
 class CKvRxObjectSet {
  public:
   virtual ~CKvRxObjectSet() = default;
@@ -27,8 +27,7 @@ class CKvRxObjectSet {
   virtual void processPendingUpdates() {}
 };
 
-// Follows the drawings from the start of the module; its window is made when it is first wanted, and stays until the
-// module stops.
+// Its window is made when it is first wanted, and stays until the module stops. From then on it follows the drawings.
 class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
  public:
   void ShowPane(bool show, bool delay = false, bool activate = true);
@@ -63,7 +62,9 @@ class CKvRxPaletteSetManager {
 
  private:
   class Reactors;
-  std::vector<std::unique_ptr<CKvRxObjectSet>> followers_;
+  friend class CKvRxPaletteSet;
+  std::vector<std::unique_ptr<CKvRxObjectSet>> all_;
+  std::vector<CKvRxObjectSet*> followers_;  // those that are told
   std::vector<CKvRxPaletteSet*> palettes_;
   std::unique_ptr<Reactors> reactors_;
 };

@@ -78,7 +78,7 @@ class CKvXplodeCmd final : public CKvExplodeCmd {
   bool askLineWeight();
   bool askLayer();
   bool change(const OdDbEntity& parent, OdDbEntity& part) const;
-  void explodeOne(OdDbObjectId id);
+  void explodeAtOnce(const OdDbObjectIdArray& ids);
   void report() const;
 
   PartProperties wanted_;
@@ -140,23 +140,24 @@ int CKvXplodeCmd::execute() {
     if (!oneByOne && !askOptions()) return RTCAN;
     if (!oneByOne) report();
   }
-  for (OdDbObjectId id : ids) {
-    if (oneByOne) {
+  if (!oneByOne) explodeAtOnce(ids);
+  for (OdDbObjectId id : oneByOne ? ids : OdDbObjectIdArray()) {
+    {
       const Highlighted highlighted(SelectionSet({id}));
       if (!askOptions()) break;
     }
-    explodeOne(id);
-    if (oneByOne) report();
+    explodeAtOnce({id});
+    report();
   }
   if (!resultIds().isEmpty()) lmutads::kvedSSSetPrevious(resultIds());
   return RTNORM;
 }
 
-void CKvXplodeCmd::explodeOne(OdDbObjectId id) {
+void CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
   beginUndoGroup();
   {
     const NonUniformCopies copies;
-    explodeObjectIds({id});
+    explodeObjectIds(ids);
   }
   endUndoGroup();
 }

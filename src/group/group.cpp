@@ -60,13 +60,13 @@ HostStatus CKvNewGroupCmd::selectObjects() {
     typed = word;
     return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
   };
+  SelectionSet members(group_.memberIds);
   for (;;) {
     typed.clear();
     SelectionSet chosen;
     const HostStatus status = kvedSSGet(L":$:K:L:P", prompts, chosen);
-    for (OdDbObjectId id : chosen.ids()) {
-      if (!group_.memberIds.contains(id)) group_.memberIds.append(id);
-    }
+    members.add(chosen);
+    group_.memberIds = members.ids();
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM) return RTNORM;
     if (typed.empty()) {

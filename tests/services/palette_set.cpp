@@ -37,6 +37,7 @@ TEST(Palette, FollowsTheDrawingAndUpdatesBetweenCommands) {
   CKvRxPaletteSetManager manager;
   auto& palette =
       *static_cast<Counter*>(manager.Append(std::make_unique<Counter>(), 1, L"COUNTER", Text{0, L"Counter"}));
+  palette.ShowPane(true);
   odedRegCmds()->addCommand(L"TEST", L"DRAW", L"DRAW", 0, [] {
     for (int i = 0; i < 3; ++i) {
       appendEntityToCurrentSpace(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));

@@ -1,5 +1,6 @@
 #include "database/styles/dimension_settings.h"
 
+#include "core/by_name.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
 
@@ -99,11 +100,8 @@ const DimensionVariable& dimensionVariable(Dim which) { return variables()[size_
 Dim indexOf(const DimensionVariable& variable) { return Dim(&variable - variables().data()); }
 
 const DimensionVariable* findDimensionVariable(std::wstring_view name) {
-  const auto& all = variables();
-  auto at = std::lower_bound(all.begin(), all.end(), name, [](const DimensionVariable& v, std::wstring_view n) {
-    return compareNoCase(v.name, n) < 0;
-  });
-  return at != all.end() && equalNoCase(at->name, name) ? &*at : nullptr;
+  static const auto& all = *new auto(byName(variables()));
+  return findIn(all, name);
 }
 
 const DimensionVariable* findDimensionVariable(int code) {
