@@ -1161,7 +1161,55 @@ class KernelModeller final : public Modeller {
         for (const TopoDS_Shape& now : offset.Generated(face)) rest.push_back(now);
       return rest.empty() ? made : withMovedFeature(made, rest, matrix);
     }
+    if (moving.size() == 1 && !planeOf(moving[0]).IsNull()) return withTiltedFace(body, moving[0], matrix);
     return withMovedFeature(body, moving, matrix);
+  }
+
+  static std::vector<gp_Pnt> outlinePoints(const TopoDS_Shape& face) {
+    std::vector<gp_Pnt> points;
+    for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
+      constexpr int steps = 16;
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+      const double first = curve.FirstParameter(), all = curve.LastParameter() - first;
+      for (int i = 0; i <= steps; ++i) points.push_back(curve.Value(first + all * i / steps));
+    }
+    return points;
+  }
+
+  // A flat face between upright neighbours: what is missing below its new plane is added, what stands out is cut.
+  static TopoDS_Shape withTiltedFace(const TopoDS_Shape& body, const TopoDS_Shape& face, const gp_Trsf& matrix) {
+    const gp_Vec out = outwards(face), now = out.Transformed(matrix);
+    const gp_Pln plane = planeOf(face)->Pln().Transformed(matrix);
+    if (out.Dot(now) < 0.01) throw Standard_Failure("too steep");
+    for (const TopoDS_Shape& other : pieces(body, TopAbs_FACE)) {
+      const auto isShared = [&](const TopoDS_Shape& edge) { return isOneOf(edge, pieces(face, TopAbs_EDGE)); };
+      if (other.IsSame(face) || std::ranges::none_of(pieces(other, TopAbs_EDGE), isShared)) continue;
+      const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(other)));
+      const bool isUpright = !planeOf(other).IsNull()
+                                 ? std::abs(outwards(other).Dot(out)) < 1e-9
+                                 : !round.IsNull() && gp_Vec(round->Axis().Direction()).Crossed(out).Magnitude() < 1e-9;
+      if (!isUpright) throw Standard_Failure("a neighbour leans");
+    }
+    double low = 0, high = 0, reach = 1;
+    for (const gp_Pnt& at : outlinePoints(face)) {
+      const double height = gp_Vec(at, plane.Location()).Dot(now) / out.Dot(now);
+      low = std::min(low, height), high = std::max(high, height);
+      reach = std::max(reach, at.Distance(plane.Location()) + std::abs(height));
+    }
+    const TopoDS_Shape above = BRepPrimAPI_MakePrism(
+        BRepBuilderAPI_MakeFace(plane, -2 * reach, 2 * reach, -2 * reach, 2 * reach).Shape(), now * (4 * reach));
+    TopoDS_Shape made = body;
+    if (high > 1e-9) {
+      BRepAlgoAPI_Cut below;
+      BRepAlgoAPI_Fuse added;
+      made = built(added, made, list(built(below, BRepPrimAPI_MakePrism(face, out * (2 * high)).Shape(), list(above))));
+    }
+    if (low < -1e-9) {
+      BRepAlgoAPI_Common outside;
+      BRepAlgoAPI_Cut cut;
+      made = built(cut, made, list(built(outside, BRepPrimAPI_MakePrism(face, out * (2 * low)).Shape(), list(above))));
+    }
+    return merged(made);
   }
 
   static TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces) {
@@ -1221,10 +1269,7 @@ class KernelModeller final : public Modeller {
       if (planeOf(end).IsNull()) throw Standard_Failure("it stands on a curved face");
       const gp_Vec out = outwards(end);
       double gap = 0;
-      for (const TopoDS_Shape& corner : pieces(end, TopAbs_VERTEX)) {
-        const gp_Pnt at = BRep_Tool::Pnt(TopoDS::Vertex(corner));
-        gap = std::max(gap, -gp_Vec(at, at.Transformed(matrix)).Dot(out));
-      }
+      for (const gp_Pnt& at : outlinePoints(end)) gap = std::max(gap, -gp_Vec(at, at.Transformed(matrix)).Dot(out));
       if (gap < 1e-9) continue;
       for (const TopoDS_Shape& wall : faces) {  // only straight walls go on as they are
         if (!isOneOf(wall, walls)) continue;
