@@ -170,7 +170,10 @@ std::vector<InstalledFace> installedFaces() {
   FcPatternAddBool(scalable.get(), FC_SCALABLE, FcTrue);
   FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr);
   FcFontSet* fonts = FcFontList(nullptr, scalable.get(), wanted);
-  std::vector<InstalledFace> faces;
+  struct Found : InstalledFace {
+    int strangeness;  // an extra light one comes behind the regular one
+  };
+  std::vector<Found> faces;
   for (int i = 0; fonts && i < fonts->nfont; ++i) {
     int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN, width = FC_WIDTH_NORMAL;
     FcPatternGetInteger(fonts->fonts[i], FC_WIDTH, 0, &width);
@@ -179,16 +182,18 @@ std::vector<InstalledFace> installedFaces() {
     FcPatternGetInteger(fonts->fonts[i], FC_SLANT, 0, &slant);
     OdString file = text(fonts->fonts[i], FC_FILE);
     file.erase(0, file.rfind(L'/') + 1);
-    faces.push_back({text(fonts->fonts[i], FC_FAMILY), text(fonts->fonts[i], FC_STYLE), file, weight >= FC_WEIGHT_BOLD,
-                     slant != FC_SLANT_ROMAN});
+    const bool isBold = weight >= FC_WEIGHT_BOLD;
+    faces.push_back(
+        {{text(fonts->fonts[i], FC_FAMILY), text(fonts->fonts[i], FC_STYLE), file, isBold, slant != FC_SLANT_ROMAN},
+         std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
   }
   if (fonts) FcFontSetDestroy(fonts);
   FcObjectSetDestroy(wanted);
-  std::sort(faces.begin(), faces.end(), [](const InstalledFace& a, const InstalledFace& b) {
+  std::sort(faces.begin(), faces.end(), [](const Found& a, const Found& b) {
     const int order = compareNoCase(a.family, b.family);
-    return order ? order < 0 : std::pair(a.bold, a.italic) < std::pair(b.bold, b.italic);
+    return order ? order < 0 : std::tie(a.bold, a.italic, a.strangeness) < std::tie(b.bold, b.italic, b.strangeness);
   });
-  return faces;
+  return {faces.begin(), faces.end()};
 }
 
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic) {
