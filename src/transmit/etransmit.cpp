@@ -363,7 +363,9 @@ class CKvEtransmitCmd final : public RxCommand {
       return isFile ? composeMail(package, package)
                     : composeMail(fileName(currentDrawingPath()), {}, formatText(L"<file:%s>", package));
     };
-    if (!setup.sendsMail || !sendMail()) kvutPrintf(made, package);
+    const bool isSent = setup.sendsMail && sendMail();
+    if (!isSent) kvutPrintf(made, package);
+    if (setup.sendsMail && !isSent) kvutPrintf(L"\nIt isn't sent: there is no mail program.");
     return RTNORM;
   }
 };
