@@ -35,6 +35,12 @@ bool leavesHatchesAlone(const OdString& run) {
          (!lmutads::isCalledLispOrArx() && isOneOf(run, {L"U", L"UNDO", L"REDO", L"MREDO"}));
 }
 
+// Colour, layer and the like: the hatch stays where it is.
+bool changesPropertiesOnly(const OdString& run) {
+  return isOneOf(run, {L"CHPROP", L"CHANGE", L"SETBYLAYER", L"PAINTPROP", L"LAYCUR", L"LAYMCH", L"-LAYMCH", L"LAYMRG",
+                       L"-LAYMRG", L"LAYTRANS", L"AUTOLAYER", L"HYPERLINK", L"ATTACHURL", L"DETACHURL"});
+}
+
 class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
  public:
   void modified(OdDbHatch* hatch, const OdDbObject* boundary) override;
@@ -94,9 +100,10 @@ void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
   run.isEnabled = !leavesHatchesAlone(name);
   run.explodes = OdString(name).makeUpper().find(L"XPLODE") != name.npos;
   run.watchesHatches = !run.explodes && !name.empty() && !equalNoCase(name, propertyChange) &&
-                       !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl", L"CHPROP",
+                       !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl",
                                        L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
-                                       L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"});
+                                       L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"}) &&
+                       !changesPropertiesOnly(name);
   run.editsBlocks = OdString(name).makeUpper().find(L"GRIP_") != name.npos || isOneOf(name, {L"STRETCH", L"BCLOSE"});
   runs_.push_back(std::move(run));
 }
