@@ -128,7 +128,7 @@ void OdDbText::setDatabaseDefaults(OdDbDatabase* database, bool doSubents) {
 
 static bool mirroredTextIsKept(const OdDbEntity& entity) {
   OdResBuf value;
-  const OdDbDatabase* drawing = entity.database();
+  const OdDbDatabase* drawing = entity.database() ? entity.database() : workingDatabase();  // looks at other scales
   return drawing && drawing->headerVar(L"MIRRTEXT", value) && value.integer() != 0;
 }
 
