@@ -468,11 +468,11 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
-  facts.append({L"scale", kvdbRToS(patternScale_)});
+  facts.append({L"scale", kvdbRToS(patternScale_, kDecimal)});
   facts.append({L"angle", kvdbRawAngToS(patternAngle_)});
   facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
   double size = 0;
-  if (!getArea(size)) facts.append({L"area", kvdbRToS(size)});
+  if (!getArea(size)) facts.append({L"area", kvdbRToS(size, kDecimal)});
 }
 
 // All but the loops and the origin.

@@ -87,7 +87,7 @@ void OdDbCircle::describe(Facts& facts) const {
   facts.append({L"center point", pointText(center_)});
   facts.append({L"radius", kvdbRToS(radius_)});
   facts.append({L"circumference", kvdbRToS(Oda2PI * radius_)});
-  facts.append({L"area", kvdbRToS(OdaPI * radius_ * radius_)});
+  facts.append({L"area", kvdbRToS(OdaPI * radius_ * radius_, kDecimal)});
 }
 
 OdResult OdDbCircle::dxfOutFields(OdDbDxfFiler& filer) const {

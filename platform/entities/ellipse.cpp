@@ -201,9 +201,9 @@ void OdDbEllipse::describe(Facts& facts) const {
   facts.append({L"center", pointText(center_)});
   facts.append({L"major axis", vectorText(majorAxis_)});
   facts.append({L"minor axis", vectorText(minorAxis())});
-  facts.append({L"radius ratio", kvdbRToS(radiusRatio_)});
+  facts.append({L"radius ratio", kvdbRToS(radiusRatio_, kDecimal)});
   if (isClosed()) {
-    facts.append({L"area", kvdbRToS(OdaPI * majorRadius() * minorRadius())});
+    facts.append({L"area", kvdbRToS(OdaPI * majorRadius() * minorRadius(), kDecimal)});
     return;
   }
   facts.append({L"start angle", kvdbAngToS(startAngle())});

@@ -22,7 +22,7 @@ void OdDbEntity::list() const {
   if (objectId()) facts.append({L"Handle", handle().ascii()});
   if (!color().isByLayer()) facts.append({L"Color", color().colorNameForDisplay()});
   if (properties().linetype) facts.append({L"Linetype", linetype()});
-  if (linetypeScale() != 1) facts.append({L"Linetype scale", kvdbRToS(linetypeScale())});
+  if (linetypeScale() != 1) facts.append({L"Linetype scale", kvdbRToS(linetypeScale(), kDecimal)});
   if (lineWeight() >= 0) facts.append({L"Lineweight", formatText(L"%.2f mm", int(lineWeight()) / 100.0)});
   if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
   if (visibility() == OdDb::kInvisible) facts.append({L"Visible", OdString(L"No")});

@@ -157,7 +157,7 @@ void PlanarPolyline::describe(Facts& facts) const {
   const OdGiPolyline drawn = shape();
   double length = 0, area = 0;
   if (!getDistAtParam(::segmentCount(drawn), length)) facts.append({L"length", kvdbRToS(length)});
-  if (!getArea(area)) facts.append({L"area", kvdbRToS(area)});
+  if (!getArea(area)) facts.append({L"area", kvdbRToS(area, kDecimal)});
   facts.append({L"closed", OdString(closed_ ? L"Yes" : L"No")});
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
   for (const auto& vertex : drawn.vertices) {

@@ -114,7 +114,7 @@ void OdDbShape::describe(Facts& facts) const {
   facts.append({L"at point", pointText(position_)});
   facts.append({L"size", kvdbRToS(size_)});
   facts.append({L"rotation angle", kvdbAngToS(rotation_)});
-  facts.append({L"width scale factor", kvdbRToS(widthFactor_)});
+  facts.append({L"width scale factor", kvdbRToS(widthFactor_, kDecimal)});
   facts.append({L"obliquing angle", kvdbAngToS(oblique_)});
 }
 

@@ -358,7 +358,7 @@ bool OdDbSpline::subWorldDraw(OdGiWorldDraw* draw) const {
 void OdDbSpline::describe(Facts& facts) const {
   double length = 0, area = 0;
   if (!getDistAtParam(range().end, length)) facts.append({L"length", kvdbRToS(length)});
-  if (!getArea(area)) facts.append({L"area", kvdbRToS(area)});
+  if (!getArea(area)) facts.append({L"area", kvdbRToS(area, kDecimal)});
   facts.append({L"order", formatText(L"%d", degree() + 1)});
   facts.append({L"closed", OdString(isClosed() ? L"Yes" : L"No")});
   for (const OdGePoint3d& point : curve_.controlPoints()) facts.append({L"control point", pointText(point)});

@@ -219,7 +219,7 @@ void OdDbText::describe(Facts& facts) const {
   facts.append({L"position", pointText(position())});
   facts.append({L"height", kvdbRToS(height_)});
   facts.append({L"rotation", kvdbAngToS(rotation_)});
-  facts.append({L"width factor", kvdbRToS(widthFactor_)});
+  facts.append({L"width factor", kvdbRToS(widthFactor_, kDecimal)});
 }
 
 OdResult OdDbText::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -6,6 +6,7 @@
 
 #include "core/path.h"
 #include "geometry/clip_boundary.h"
+#include "graphics/depth_canvas.h"
 #include "graphics/hairline.h"
 #include "graphics/metafile_writer.h"
 
@@ -199,6 +200,10 @@ void Canvas::fill(Loops loops, bool nonZero) {
 }
 
 void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops) {
+  if (surface_->metafile && !stops.empty()) {  // in one colour
+    surface_->color = 0xFF000000 | mixed(stops.front().argb & 0xFFFFFF, stops.back().argb & 0xFFFFFF, 0.5);
+    return fill(loops);
+  }
   cairo_pattern_t* pattern = radius > 0 ? cairo_pattern_create_radial(from.x, from.y, 0, to.x, to.y, radius)
                                         : cairo_pattern_create_linear(from.x, from.y, to.x, to.y);
   for (const Stop& stop : stops) {

@@ -457,7 +457,7 @@ bool OdDbRegion::subWorldDraw(OdGiWorldDraw* draw) const {
 void OdDbRegion::describe(Facts& facts) const {
   double area = 0, perimeter = 0;
   if (getArea(area) || getPerimeter(perimeter)) return;
-  facts.append({L"area", kvdbRToS(area)});
+  facts.append({L"area", kvdbRToS(area, kDecimal)});
   facts.append({L"perimeter", kvdbRToS(perimeter)});
   OdGeExtents3d box;
   getGeomExtents(box);

@@ -141,12 +141,12 @@ void OdDb3dSolid::describe(Facts& facts) const {
   BodyMeasures measures;
   OdGeExtents3d box;
   if (getMassProp(measures) || getGeomExtents(box)) return;
-  facts.append({L"volume", kvdbRToS(measures.volume)});
-  facts.append({L"area", kvdbRToS(measures.area)});
+  facts.append({L"volume", kvdbRToS(measures.volume, kDecimal)});
+  facts.append({L"area", kvdbRToS(measures.area, kDecimal)});
   facts.append({L"from", pointText(box.minPoint)});
   facts.append({L"to", pointText(box.maxPoint)});
 }
 
 void OdDbBody::describe(Facts& facts) const {
-  if (!isNull()) facts.append({L"area", kvdbRToS(modeller().measure(shape()).area)});
+  if (!isNull()) facts.append({L"area", kvdbRToS(modeller().measure(shape()).area, kDecimal)});
 }
