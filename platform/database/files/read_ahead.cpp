@@ -2,8 +2,11 @@
 
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
+#include "database/named_tables.h"
 
 namespace {
+
+constexpr std::string_view standardStyleName = "Standard";
 
 // These read their groups without asking for anything but what the filer gives. A class that looks at other objects,
 // at the working drawing or into a cache while it reads must not stand here.
@@ -61,7 +64,9 @@ class LoneFiler final : public OdDbDxfFiler {
 
 class ReadAhead::Worker {
  public:
-  Worker(std::string_view data, const FileForm& form) : input_(data), filer_(form) {}
+  Worker(std::string_view data, const FileForm& form, OdDbObjectId standardStyle) : input_(data), filer_(form) {
+    if (standardStyle) filer_.learn({NameOf::kTextStyle, standardStyleName, standardStyle});
+  }
 
   size_t objectBehind(size_t place) { return input_.objectBehind(place); }
 
@@ -82,7 +87,22 @@ class ReadAhead::Worker {
   }
 
  private:
+  // Many files leave out the style of a text when it is the standard one.
+  static void nameStyle(std::vector<DxfItem>& items) {
+    constexpr int style = 7;
+    const auto marker = std::ranges::find_if(items, [](const DxfItem& item) {
+      const std::string_view text = item.group == 100 ? std::string_view(item.text, item.length) : "";
+      return text == "AcDbText" || text == "AcDbMText";
+    });
+    if (marker == items.end() || std::ranges::find(items, style, &DxfItem::group) != items.end()) return;
+    DxfItem item;
+    item.group = style, item.kind = DxfItem::kText;
+    item.text = standardStyleName.data(), item.length = uint32_t(standardStyleName.size());
+    items.insert(marker + 1, item);
+  }
+
   std::unique_ptr<OdDbObject> read() {
+    if (input_.type() == "TEXT" || input_.type() == "MTEXT") nameStyle(input_.items());
     const std::span<DxfItem> items = input_.items();
     const OdRxClass* type = classes_.find(input_.type(), items);
     if (!standsAlone(type)) return nullptr;
@@ -112,6 +132,7 @@ ReadAhead::ReadAhead(const DxfInput& input, const FileReader& filer, const Usual
     : data_(input.data()), form_(filer.form()), filer_(filer), usual_(usual), cutTo_(input.nextPlace()) {
   // Classes ask for it; what is found once is only looked at from then on.
   if (!filer.database()->getLinetypeByLayerId()) return;
+  standardStyle_ = namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
   learn();
   constexpr unsigned most = 4;  // keep the reader busy
   const unsigned count = std::min(std::max(std::thread::hardware_concurrency(), 1u) - 1, most);
@@ -150,7 +171,7 @@ void ReadAhead::work() {
 
 void ReadAhead::makePieces() {
   constexpr size_t size = 256 << 10;
-  Worker worker(data_, form_);
+  Worker worker(data_, form_, standardStyle_);
   std::unique_lock lock(mutex_);
   while (true) {
     changed_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });

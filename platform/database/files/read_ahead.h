@@ -47,6 +47,7 @@ class ReadAhead {
   const FileForm form_;
   const FileReader& filer_;
   const UsualGroups& usual_;
+  OdDbObjectId standardStyle_;  // of texts
   size_t mostPieces_ = 0;
 
   std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
