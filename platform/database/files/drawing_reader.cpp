@@ -115,6 +115,7 @@ class DrawingReader {
   void thumbnail();
   void applyHeader();
   void findDimensionColors();
+  void setDimensionColor(const OdString& name, const OdString& exact);
   void applySettings();
   void breakRings();
   void findSheets();
@@ -756,6 +757,15 @@ void DrawingReader::findDimensionColors() {
   database_.setDimstyleData(current);
 }
 
+// Another program may have chosen another colour meanwhile: then the header tells another index.
+void DrawingReader::setDimensionColor(const OdString& name, const OdString& exact) {
+  OdResBuf nearest, now;
+  database_.headerVar(name, nearest);
+  if (database_.setHeaderVar(name, {RTSTR, exact}) != eOk) return;
+  database_.headerVar(name, now);
+  if (now.integer() != nearest.integer()) database_.setHeaderVar(name, nearest);
+}
+
 void DrawingReader::applySettings() {
   const OdDbObjectId id = database_.getDictionaryId(settingDictionaryName);
   const auto dictionary = open<OdDbDictionary>(id, OdDb::kForWrite);
@@ -763,8 +773,12 @@ void DrawingReader::applySettings() {
   for (const auto& entry : dictionary->entries()) {
     const int at = findHeaderVariable(entry.name);
     const auto value = open<OdDbDictionaryVar>(entry.id, OdDb::kForWrite);
-    if (at < 0 || !value) continue;
-    database_.setHeaderVar(entry.name, settingValue(headerVariables()[at].kind, value->value()));
+    if ((at < 0 && !findDimensionVariable(entry.name)) || !value) continue;
+    if (at < 0) {
+      setDimensionColor(entry.name, value->value());
+    } else {
+      database_.setHeaderVar(entry.name, settingValue(headerVariables()[at].kind, value->value()));
+    }
     dictionary->remove(entry.id);
     value->erase();
   }

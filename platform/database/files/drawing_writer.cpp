@@ -157,6 +157,15 @@ void DrawingWriter::headerValue(const DxfHeaderRow& row) {
   }
 }
 
+// Of a colour that is none of the numbered ones; else nothing.
+static OdString exactDimensionColor(const OdDbDatabase& database, Dim which) {
+  if (dimensionVariable(which).kind != DimensionVariable::kColor) return {};
+  OdDbDimStyleTableRecord current;
+  database.getDimstyleData(current);
+  const OdCmColor color = std::get<OdCmColor>(current.value(which));
+  return color.isByColor() ? formatText(L"RGB:%d,%d,%d", color.red(), color.green(), color.blue()) : OdString();
+}
+
 void DrawingWriter::header() {
   begin("HEADER");
   out_.text(9, L"$ACADVER"), out_.word(1, versionName(form_.version));
@@ -172,16 +181,19 @@ void DrawingWriter::header() {
     }
     return end();
   }
-  const auto whole = [this](std::wstring_view name) {
+  const auto whole = [this](std::wstring_view name, const OdString& exact = {}) {
     OdResBuf value;
     if (!database_.headerVar(name, value)) return;
+    if (!exact.empty()) value.value = exact;
     out_.text(9, L"$" + OdString(name));
     value.type = 1;
     filer_.wrResBuf(value);
   };
   for (const HeaderVariable& variable : headerVariables()) whole(variable.name);
   for (const wchar_t* time : {L"TDCREATE", L"TDUPDATE", L"TDINDWG", L"TDUSRTIMER"}) whole(time);
-  for (int i = 0; i < int(Dim::kCount); ++i) whole(dimensionVariable(Dim(i)).name);
+  for (int i = 0; i < int(Dim::kCount); ++i) {
+    whole(dimensionVariable(Dim(i)).name, exactDimensionColor(database_, Dim(i)));
+  }
   end();
 }
 
@@ -374,6 +386,10 @@ void DrawingWriter::findSettings() {
     if (text != settingText(settingValue(variable.kind, variable.initial))) {
       settings_.push_back({variable.name, text, filer_.spareHandle()});
     }
+  }
+  for (int i = 0; i < int(Dim::kCount); ++i) {
+    const OdString color = exactDimensionColor(database_, Dim(i));
+    if (!color.empty()) settings_.push_back({dimensionVariable(Dim(i)).name, color, filer_.spareHandle()});
   }
 }
 
