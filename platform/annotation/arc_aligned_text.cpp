@@ -174,7 +174,7 @@ OdResult OdDbArcAlignedText::getGripPoints(OdGePoint3dArray& points) const {
 }
 
 OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
-  const PlaneImage image = imageOfPlane(matrix, normal_);
+  const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
   const double from = ecsAngle(matrix * ecsDirection(values_.startAngle, normal_), image.normal);
   const double to = ecsAngle(matrix * ecsDirection(values_.endAngle, normal_), image.normal);

@@ -122,7 +122,7 @@ bool OdDbDimension::movesAlong(const OdGeMatrix3d& matrix) {
 
 OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   if (movesAlong(matrix)) return eOk;
-  const PlaneImage image = imageOfPlane(matrix, normal_);
+  const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   const OdGeVector3d oldNormal = normal_;
   textPosition_ = textPosition().transformBy(matrix);

@@ -2,6 +2,7 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
+#include "annotation/ordinate_dimension.h"
 #include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
@@ -78,6 +79,15 @@ OdResult OdDbDimAssoc::post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObj
     if (auto opened = openForWrite<OdDbObject>(object)) opened->addPersistentReactor(id);
   }
   return eOk;
+}
+
+void OdDbDimAssoc::detach(OdDbObjectId dimension, int index) {
+  const OdDbObjectId id = kvdbGetDimAssocId(open<OdDbEntity>(dimension).get());
+  auto association = openForWrite<OdDbDimAssoc>(id);
+  if (!association || !association->pointRef(index)) return;
+  association->setPointRef(index, nullptr);
+  const auto isGone = [](const auto& reference) { return !reference; };
+  if (std::ranges::all_of(association->references_, isGone)) association->removeAssociativity();
 }
 
 OdResult OdDbDimAssoc::removeAssociativity(bool) {
@@ -292,6 +302,20 @@ void OdDbDimAssoc::followViewportScale(OdDbDimension& dimension) const {
   dimension.setXData({{1001, inAll}, {1040, changed}});
 }
 
+// The origin of an ordinate in a viewport moves on the sheet like everything that is shown there.
+void OdDbDimAssoc::followViewportOrigin(OdDbDimension& dimension) const {
+  auto* ordinate = castTo<OdDbOrdinateDimension>(&dimension);
+  if (!isTransSpatial_ || !ordinate || references_[0] || !references_[1]) return;
+  const OdDbObjectIdArray& ids = references_[1]->getIdPath().objectIds;
+  const auto viewport = open<OdDbViewport>(ids.isEmpty() ? OdDbObjectId() : ids[0]);
+  const auto* before = castTo<OdDbViewport>(viewport ? objectBeforeCommand(ids[0]) : nullptr);
+  if (!before) return;
+  const auto* old = castTo<OdDbOrdinateDimension>(objectBeforeCommand(dimension_));
+  const OdGePoint3d origin = old ? old->origin() : ordinate->origin();
+  const OdGePoint3d now = viewport->modelToPaper() * (before->modelToPaper().inverse() * origin);
+  if (!now.isEqualTo(ordinate->origin(), OdGeTol(1e-9))) ordinate->setOrigin(now);
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -307,6 +331,7 @@ void OdDbDimAssoc::followUp() {
   }
   if (!dimension) return;
   followViewportScale(*dimension);
+  followViewportOrigin(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   std::vector<OdDbDimension::MovedPoint> moved;

@@ -84,7 +84,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   void getDimAssocGeomIds(OdDbObjectIdArray& ids) const;  // everything that the references name
   // Takes the place of an older association of the dimension. On failure the new one stays the caller's.
   static OdResult post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObjectId dimension, OdDbObjectId& id);
-  OdResult removeAssociativity(bool force = true);  // leaves the geometry and erases itself
+  static void detach(OdDbObjectId dimension, int index);  // that point follows nothing any more
+  OdResult removeAssociativity(bool force = true);        // leaves the geometry and erases itself
 
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
@@ -98,6 +99,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   void followSegment(int index, const OdGePoint3d& point);
   OdGeVector3d axisOfArc(bool wasBefore) const;
   void followViewportScale(OdDbDimension& dimension) const;
+  void followViewportOrigin(OdDbDimension& dimension) const;
   bool followSegmentTurn(int index, const OdGePoint3d& own, bool isToldByOwn);
   void followTurn(int index, const OdDbDimension& dimension);
 

@@ -302,7 +302,7 @@ OdResult OdDbLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVec
 }
 
 OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
-  const PlaneImage image = imageOfPlane(matrix, normal_);
+  const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   for (OdGePoint3d& vertex : vertices_) vertex.transformBy(matrix);
   const OdGeVector3d now = (matrix * horizontal_).normal();

@@ -68,7 +68,7 @@ OdResult RText::getGripPoints(OdGePoint3dArray& points) const {
 }
 
 OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
-  const PlaneImage image = imageOfPlane(matrix, normal_);
+  const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
   rotation_ = reduceAngle(ecsAngle(matrix * ecsDirection(rotation_, normal_), image.normal));
   point_.transformBy(matrix), normal_ = image.normal, height_ *= image.scale;

@@ -21,6 +21,12 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) 
   return image;
 }
 
+PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal) {
+  PlaneImage image = imageOfPlane(matrix, normal);
+  if (image.reversed && image.normal.dotProduct(normal) < -1e-9) image.normal.negate(), image.reversed = false;
+  return image;
+}
+
 void transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness) {
   const OdGeVector3d moved = matrix * normal;
   const double scale = moved.length();

@@ -12,6 +12,8 @@ struct PlaneImage {
   bool isDegenerate() const { return normal.isZeroLength(); }
 };
 PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
+// For what bears a text: when it is mirrored, that is read from the same side as before.
+PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
 
 // For thick things without a plane of their own.
 void transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness);

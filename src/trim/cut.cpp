@@ -1,5 +1,6 @@
 #include "trim/cut.h"
 
+#include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "annotation/linear_dimension.h"
@@ -267,8 +268,15 @@ OdDbObjectIdArray replaceByPieces(OdDbObjectId id, OdDbCurveArray pieces) {
   return ids;
 }
 
+void detachMeasuredEnds(OdDbObjectId dimension, bool start, bool end) {
+  const bool isOrdinate = dimension.objectClass()->isDerivedFrom(OdDbOrdinateDimension::desc());
+  if (start) OdDbDimAssoc::detach(dimension, isOrdinate ? 1 : 0);
+  if (end && !isOrdinate) OdDbDimAssoc::detach(dimension, 1);
+}
+
 OdDbObjectIdArray applyTrim(const TrimRecord& record) {
   if (record.splitParams.isEmpty()) {
+    detachMeasuredEnds(record.objectId, bool(record.start), bool(record.end));
     auto entity = open<OdDbEntity>(record.objectId, OdDb::kForWrite);
     if (!entity) return {};
     if (auto* hatch = castTo<OdDbHatch>(entity.get()); hatch && record.hatchLoops) {

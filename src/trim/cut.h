@@ -46,6 +46,8 @@ OdGeDoubleArray pickParameters(const OdDbCurve& curve, const OdGePoint3dArray& p
 
 // What linear and ordinate dimensions measure, as a line. Null for all others.
 std::unique_ptr<OdDbCurve> measuredLine(const OdDbEntity& dimension);
+// What is cut or led on leaves the geometry that it followed there.
+void detachMeasuredEnds(OdDbObjectId dimension, bool start, bool end);
 void moveMeasuredEnds(OdDbEntity& dimension, const std::optional<OdGePoint3d>& start,
                       const std::optional<OdGePoint3d>& end);
 

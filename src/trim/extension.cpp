@@ -216,6 +216,7 @@ void extendEnds(OdDbEntity& entity, const ExtendRecord& record) {
 }
 
 bool applyExtension(const ExtendRecord& record) {
+  detachMeasuredEnds(record.objectId, bool(record.start), bool(record.end));
   auto entity = open<OdDbEntity>(record.objectId, OdDb::kForWrite);
   if (entity) extendEnds(*entity, record);
   return bool(entity);
