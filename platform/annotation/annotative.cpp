@@ -380,13 +380,14 @@ class AnnotationScales final : public OtherScales {
     }
   }
 
-  std::function<void()> moveAlong(const OdDbEntity& entity, const OdGeMatrix3d& matrix) const override {
+  std::function<void()> changeAlong(const OdDbEntity& entity,
+                                    const std::function<bool(OdDbEntity&)>& change) const override {
     if (isChangingScale) return {};
     const Scales scales(&entity);
     std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
     for (size_t i = 1; i < scales.all.size(); ++i) {
       const auto copy = copyAt(entity, scales, scales.all[i]);
-      if (copy && copy->transformBy(matrix) == eOk) moved.emplace_back(scales.all[i].look, scaleLook(*copy));
+      if (copy && change(*copy)) moved.emplace_back(scales.all[i].look, scaleLook(*copy));
     }
     if (moved.empty()) return {};
     return [moved = std::move(moved)] {

@@ -9,6 +9,7 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/arc.h"
+#include "entities/other_scales.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline_shape.h"
 #include "entities/vertex.h"
@@ -316,6 +317,18 @@ void OdDbDimAssoc::followViewportOrigin(OdDbDimension& dimension) const {
   if (!now.isEqualTo(ordinate->origin(), OdGeTol(1e-9))) ordinate->setOrigin(now);
 }
 
+// An annotative dimension follows at all its scales.
+static bool changeAtAllScales(OdDbDimension& dimension, const std::function<bool(OdDbDimension&)>& change) {
+  std::function<void()> finish;
+  if (otherScales && dimension.extensionDictionary()) {
+    finish = otherScales->changeAlong(dimension,
+                                      [&](OdDbEntity& look) { return change(static_cast<OdDbDimension&>(look)); });
+  }
+  const bool isChanged = change(dimension);
+  if (isChanged && finish) finish();
+  return isChanged;
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -341,13 +354,17 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d* own = dimension->associationPoint(i);
     OdDbOsnapPointRef::Place place;
     if (!reference->find(own ? *own : OdGePoint3d(), place)) continue;
-    if (place.radius > 0 && dimension->followCircle(place.point, place.radius)) return;
+    const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
+    if (place.radius > 0 && changeAtAllScales(*dimension, follow)) return;
     if (own && place.point.distanceTo(*own) > 1e-9) moved.push_back({i, place.point});
   }
   // Several commands may follow each other in one step.
   const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
   change(followedAxis_, axis);
-  dimension->followPoints(moved, geometryMoved, before.dotProduct(axis) < 0);
+  if (moved.empty()) return;
+  const bool isTurnedOver = before.dotProduct(axis) < 0;
+  changeAtAllScales(*dimension,
+                    [&](OdDbDimension& look) { return look.followPoints(moved, geometryMoved, isTurnedOver), true; });
 }
 
 // ---- Stored form ----

@@ -247,7 +247,9 @@ OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents)
 OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
   assertWriteEnabled();
   std::function<void()> finish;
-  if (otherScales && extensionDictionary()) finish = otherScales->moveAlong(*this, matrix);
+  if (otherScales && extensionDictionary()) {
+    finish = otherScales->changeAlong(*this, [&](OdDbEntity& look) { return look.transformBy(matrix) == eOk; });
+  }
   const OdResult result = subTransformBy(matrix);
   if (!result && finish) finish();
   return result;

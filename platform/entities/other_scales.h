@@ -18,8 +18,10 @@ class OtherScales {
   virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, bool& isHidden) const = 0;
   // The box of the other looks.
   virtual void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const = 0;
-  // Asked before the object is transformed. What comes back is called when that is done; null: nothing to do.
-  virtual std::function<void()> moveAlong(const OdDbEntity& entity, const OdGeMatrix3d& matrix) const = 0;
+  // Does to the other looks what is about to be done to the object; false: it can't be. What comes back is called when
+  // that is done; null: nothing to do.
+  virtual std::function<void()> changeAlong(const OdDbEntity& entity,
+                                            const std::function<bool(OdDbEntity&)>& change) const = 0;
 };
 // Set by the annotation; null until then.
 extern const OtherScales* otherScales;
