@@ -237,9 +237,9 @@ void CKvBoundLoopBuilder::addFrame(const OdDbEntity& entity, OdDbObjectId tag) {
 
 void CKvBoundLoopBuilder::addShape(const OdGeCurve3d& shape, OdDbObjectId tag) {
   OdArray<OdGeCurve2dPtr> edges;
-  if (isTurned_) {
-    flatten(*shape.transformed(toPlane_), edges);
-  } else {
+  if (const OdGeCurve3dPtr turned = isTurned_ ? shape.transformed(toPlane_) : nullptr) {
+    flatten(*turned, edges);
+  } else if (!isTurned_) {  // what has no length can't be turned
     flatten(shape, edges);
   }
   hatchBuilder_->addChain(std::move(edges), tag);

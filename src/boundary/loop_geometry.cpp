@@ -208,7 +208,8 @@ std::unique_ptr<OdDbPolyline> buildPolylineFromCurves2d(const Curves& curves, co
 
 std::unique_ptr<OdDbCurve> curve2dToDbCurve(const OdGeCurve2d& curve, const OdGeVector3d& normal, double elevation) {
   const OdGeCurve3dPtr flat = curveInSpace(curve);
-  return flat ? OdDbCurve::fromGeCurve(*flat->transformed(planeToWorld(normal, elevation)), normal) : nullptr;
+  const OdGeCurve3dPtr placed = flat ? flat->transformed(planeToWorld(normal, elevation)) : nullptr;
+  return placed ? OdDbCurve::fromGeCurve(*placed, normal) : nullptr;
 }
 
 OdDbCurveArray buildLoopPolylines(const HatchLoopInfo& loop, const OdGeVector3d& normal, double elevation, bool whole) {

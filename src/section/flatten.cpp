@@ -75,6 +75,8 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   if (castTo<OdDbUnderlayReference>(&entity)) return made;
   OdDbEntityArray pieces;  // they can be flat where the whole can't
   if (entity.explode(pieces) != eOk) return drawnFlat(entity, plane_);
+  const bool isOwnPiece = pieces.size() == 1 && pieces[0]->isA() == entity.isA();
+  if (isOwnPiece) return made;  // a filled area seen from its edge
   for (const auto& piece : pieces)
     for (auto& flat : flattened(*piece)) made.append(std::move(flat));
   return made;
