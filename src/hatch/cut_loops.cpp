@@ -39,6 +39,26 @@ bool liesOn(const OdGeCircArc2d& arc, const OdGeCurve2d& other) {
          other.isOn(arc.evalPoint((arc.startAng() + arc.endAng()) / 2));
 }
 
+// For ellipses and splines.
+bool runsAlong(const OdGeCurve2d& edge, const OdGeCurve2d& other, bool exact) {
+  constexpr double tolerance = 1e-6;
+  const OdGeInterval range = edge.getInterval(), otherRange = other.getInterval();
+  if (exact) {
+    const auto meets = [&](double end, double otherEnd) {
+      return edge.evalPoint(end).distanceTo(other.evalPoint(otherEnd)) <= tolerance;
+    };
+    const double low = range.lowerBound(), high = range.upperBound();
+    const double otherLow = otherRange.lowerBound(), otherHigh = otherRange.upperBound();
+    if (!(meets(low, otherLow) && meets(high, otherHigh)) && !(meets(low, otherHigh) && meets(high, otherLow))) {
+      return false;
+    }
+  }
+  constexpr double parts[] = {0, 0.3, 0.5, 0.7, 1};
+  return std::all_of(std::begin(parts), std::end(parts), [&](double part) {
+    return other.distanceTo(edge.evalPoint(range.lowerBound() + part * range.length())) <= tolerance;
+  });
+}
+
 // Exact: the same edge, whichever way it runs. Else the edge need only lie on one of the curves.
 bool edgeOverlapsAny(const OdGeCurve2d& edge, const std::vector<const OdGeCurve2d*>& curves, bool exact) {
   return std::any_of(curves.begin(), curves.end(), [&](const OdGeCurve2d* curve) {
@@ -54,7 +74,7 @@ bool edgeOverlapsAny(const OdGeCurve2d& edge, const std::vector<const OdGeCurve2
       if (exact) return sameCircle(a, b) && ((a.isClosed() && b.isClosed()) || liesOn(b, a));
       return a.isClosed() ? b.isClosed() && sameCircle(a, b) : liesOn(a, b);
     }
-    return edge == *curve;
+    return runsAlong(edge, *curve, exact);
   });
 }
 
@@ -174,7 +194,7 @@ bool CKvHatchLoops::recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoi
   for (const OdGePoint3d& world : points) {
     const OdGePoint2d point = (toPlane * world).convert2d();
     const bool isRemoved = preferRemoval && removeLoopsAtPoint(point);
-    const bool isCut = !isRemoved && splitLoopsAtPoint(point, cutters);
+    const bool isCut = !isRemoved && (splitLoopsAtPoint(point, cutters) || cutByOwnBoundary(point, given));
     isSplit |= isCut;
     isChanged |= isRemoved || isCut || (!preferRemoval && removeLoopsAtPoint(point));
   }
@@ -274,6 +294,37 @@ bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArr
   return true;
 }
 
+std::vector<int> CKvHatchLoops::withLoopsIn(int index) const {
+  std::vector<int> members{index};
+  const OdGeBooleanLoop around = booleanLoopFromLoop(*entries_[index].loop, normal_);
+  for (int i = 0; i < int(entries_.size()); ++i) {
+    const HatchLoopEntry& other = entries_[i];
+    if (i == index || !other.isUsable() || other.isSplit) continue;
+    if (around.contains(booleanLoopFromLoop(*other.loop, normal_))) members.push_back(i);
+  }
+  return members;
+}
+
+// What bounds the hatch may run through it elsewhere too: a line that cut it on one side, for one.
+bool CKvHatchLoops::cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters) {
+  std::erase(cutters, hatchId_);
+  int outer = -1, count = 0;
+  size_t most = 0;
+  for (int i = 0; i < int(entries_.size()); ++i) {
+    if (!entries_[i].isUsable() || entries_[i].isSplit || !entries_[i].pointInLoop(point)) continue;
+    ++count;
+    if (const size_t size = withLoopsIn(i).size(); size > most) outer = i, most = size;
+  }
+  if (cutters.isEmpty() || count % 2 == 0) return false;
+  CKvBoundLoopBuilder cells(false, true);
+  cells.prepare(normal_);
+  for (const auto& curve : loopEdgeCurves(*entries_[outer].loop, normal_)) cells.hatchBuilder()->addCurve(*curve);
+  cells.addObjects(cutters);
+  OdArray<OdGeHatchLoop> picked;
+  if (cells.evaluateHatch() == RTNORM) cells.hatchBuilder()->getLoops(point, picked);
+  return !picked.isEmpty() && cutWithContents(withLoopsIn(outer), picked, cutters);
+}
+
 bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {
   if (index < 0 || index >= int(entries_.size())) return false;
   HatchLoopEntry& entry = entries_[index];
@@ -297,13 +348,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
   OdGeHatchLoop& cell = found[picked];
   if (std::none_of(cell.tags.begin(), cell.tags.end(), [](OdDbObjectId tag) { return bool(tag); })) return false;
 
-  std::vector<int> members{index};
-  const OdGeBooleanLoop around(boundary);
-  for (int i = 0; i < int(entries_.size()); ++i) {
-    const HatchLoopEntry& other = entries_[i];
-    if (i == index || !other.isUsable() || other.isSplit) continue;
-    if (around.contains(booleanLoopFromLoop(*other.loop, normal_))) members.push_back(i);
-  }
+  const std::vector<int> members = withLoopsIn(index);
   OdArray<OdGeHatchLoop> aroundPoint;
   cells.hatchBuilder()->getLoops(point, aroundPoint);
   if (aroundPoint.length() > 1 || (members.size() > 1 && !aroundPoint.isEmpty())) {

@@ -39,6 +39,8 @@ class CKvHatchLoops {
 
  private:
   bool splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters);
+  bool cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters);
+  std::vector<int> withLoopsIn(int index) const;  // those that can still be cut
   bool cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
                        const OdDbObjectIdArray& cutters);
 
