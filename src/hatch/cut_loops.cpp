@@ -124,6 +124,20 @@ bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
   return loop.pointLocation(point, distance) == OdGeLocation::inside;
 }
 
+bool runsThrough(const HatchLoopInfo::Curves& edges, const OdGeBooleanLoop& loop) {
+  const OdGeExtents3d& box = loop.extents();
+  return std::any_of(edges.begin(), edges.end(), [&](const auto& edge) {
+    constexpr int parts = 16;
+    const OdGeInterval range = edge->getInterval();
+    for (int i = 0; i < parts; ++i) {
+      const OdGePoint2d p = edge->evalPoint(range.lowerBound() + range.length() * i / parts);
+      const bool isNear = p.x > box.minPoint.x && p.x < box.maxPoint.x && p.y > box.minPoint.y && p.y < box.maxPoint.y;
+      if (isNear && isIn(loop, p)) return true;
+    }
+    return false;
+  });
+}
+
 // The edges of all loops, cut wherever one of them ends, each piece once.
 OdGeHatchLoop piecesOf(const OdArray<OdGeHatchLoop>& loops) {
   OdGePoint2dArray ends;
@@ -243,7 +257,7 @@ bool CKvHatchLoops::splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray
 
 // Takes the picked cell, but not the islands in it, out of a loop and all that lies in that: holes in the part that is
 // gone would be filled otherwise.
-bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
+bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, OdGePoint2d point,
                                     const OdDbObjectIdArray& cutters) {
   std::vector<OdGeBooleanLoop> before, islands;
   CKvBoundLoopBuilder cells(false, true), rest(false, false);
@@ -254,6 +268,11 @@ bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArr
     const OdDbObjectId tag = loop.boundaryIds.isEmpty() ? OdDbObjectId() : loop.boundaryIds.first();
     for (const auto& edge : loopEdgeCurves(loop, normal_)) cells.hatchBuilder()->addCurve(*edge, tag);
   }
+  cells.addObjects(cutters);
+  const OdGeHatchLoop pieces = piecesOf(loopsOf(cells));
+  OdArray<OdGeHatchLoop> picked;
+  cells.hatchBuilder()->getLoops(point, picked);
+  if (picked.isEmpty()) return false;
   const OdGeBooleanLoop outline(picked[0].edges);
   for (const OdGeHatchLoop& loop : picked) {
     if (loop.level == 1) islands.emplace_back(loop.edges);
@@ -263,8 +282,6 @@ bool CKvHatchLoops::cutWithContents(const std::vector<int>& members, const OdArr
     return std::count_if(before.begin(), before.end(), holds) % 2 == 1 &&
            (!holds(outline) || std::any_of(islands.begin(), islands.end(), holds));
   };
-  cells.addObjects(cutters);
-  const OdGeHatchLoop pieces = piecesOf(loopsOf(cells));
   for (size_t i = 0; i < pieces.edges.size(); ++i) {
     const OdGeCurve2d& edge = *pieces.edges[i];
     const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
@@ -300,7 +317,11 @@ std::vector<int> CKvHatchLoops::withLoopsIn(int index) const {
   for (int i = 0; i < int(entries_.size()); ++i) {
     const HatchLoopEntry& other = entries_[i];
     if (i == index || !other.isUsable() || other.isSplit) continue;
-    if (around.contains(booleanLoopFromLoop(*other.loop, normal_))) members.push_back(i);
+    const OdGeBooleanLoop shape = booleanLoopFromLoop(*other.loop, normal_);
+    if (around.contains(shape) ||
+        (!shape.contains(around) && runsThrough(loopEdgeCurves(*other.loop, normal_), around))) {
+      members.push_back(i);
+    }
   }
   return members;
 }
@@ -316,13 +337,7 @@ bool CKvHatchLoops::cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutter
     if (const size_t size = withLoopsIn(i).size(); size > most) outer = i, most = size;
   }
   if (cutters.isEmpty() || count % 2 == 0) return false;
-  CKvBoundLoopBuilder cells(false, true);
-  cells.prepare(normal_);
-  for (const auto& curve : loopEdgeCurves(*entries_[outer].loop, normal_)) cells.hatchBuilder()->addCurve(*curve);
-  cells.addObjects(cutters);
-  OdArray<OdGeHatchLoop> picked;
-  if (cells.evaluateHatch() == RTNORM) cells.hatchBuilder()->getLoops(point, picked);
-  return !picked.isEmpty() && cutWithContents(withLoopsIn(outer), picked, cutters);
+  return cutWithContents(withLoopsIn(outer), point, cutters);
 }
 
 bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {
@@ -352,7 +367,7 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
   OdArray<OdGeHatchLoop> aroundPoint;
   cells.hatchBuilder()->getLoops(point, aroundPoint);
   if (aroundPoint.length() > 1 || (members.size() > 1 && !aroundPoint.isEmpty())) {
-    return cutWithContents(members, aroundPoint, foreign);
+    return cutWithContents(members, point, foreign);
   }
 
   if (!cell.tags.contains({})) {  // an island of cutting objects only

@@ -41,8 +41,7 @@ class CKvHatchLoops {
   bool splitLoopsAtPoint(OdGePoint2d point, const OdDbObjectIdArray& cutters);
   bool cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters);
   std::vector<int> withLoopsIn(int index) const;  // those that can still be cut
-  bool cutWithContents(const std::vector<int>& members, const OdArray<OdGeHatchLoop>& picked,
-                       const OdDbObjectIdArray& cutters);
+  bool cutWithContents(const std::vector<int>& members, OdGePoint2d point, const OdDbObjectIdArray& cutters);
 
   std::vector<HatchLoopEntry> entries_;
   OdGeVector3d normal_ = OdGeVector3d::kZAxis;
