@@ -1,6 +1,6 @@
 #include "windows/file_dialog.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/pictures.h"
@@ -66,7 +66,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
-  SetDlgItemText(kLookIn, fromUtf8(nativePath(folder_)));  // as the command line shows it
+  SetDlgItemText(kLookIn, shownPath(folder_));  // as the command line shows it
   CListBox& list = item<CListBox>(kFiles);
   list.ResetContent();
   const HBITMAP folderPicture = buttonPicture(L"folder", 14), filePicture = buttonPicture(L"drawing", 14);
@@ -101,7 +101,7 @@ OdString CKvUiNavDialog::completed(const OdString& typed) const {
 
 bool CKvUiNavDialog::accepts(const OdString& path) {
   const auto refuse = [&](std::wstring_view why) {
-    KvUiMessageBox(GetWindowText().c_str(), formatText(why, fromUtf8(nativePath(path))).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(GetWindowText().c_str(), formatText(why, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
   if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"There is no folder %s.");
@@ -109,7 +109,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
-  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", fromUtf8(nativePath(path)));
+  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", shownPath(path));
   return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(),
                                       MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
 }

@@ -1,6 +1,7 @@
 // ATTEXT: attributes written to a file, as the dialog says.
 #include "app/command.h"
 #include "attribute/extract_files.h"
+#include "core/shown_path.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "services/folders.h"
@@ -68,9 +69,9 @@ BOOL CKvAttextDlg::OnInitDialog() {
   OdString output;
   GetDialogData(L"ExtractFileType", form), GetDialogData(L"ExtractFilePath", output);
   CheckDlgButton(form == 3 ? kExchange : form == 2 ? kSpaceDelimited : kCommaDelimited, 1);
-  SetDlgItemText(kTemplate, LastExtractTemplate::get());
+  SetDlgItemText(kTemplate, shownPath(LastExtractTemplate::get()));
   if (output.empty()) output = usualExtractFile(this->form());
-  SetDlgItemText(kOutput, output);
+  SetDlgItemText(kOutput, shownPath(output));
   outputFolder_ = folderOf(output);
   SetDlgItemText(kFound, formatText(foundCount, 0));
   formChosen();
@@ -79,7 +80,7 @@ BOOL CKvAttextDlg::OnInitDialog() {
 
 void CKvAttextDlg::formChosen() {
   const OdString now = file(kOutput);
-  SetDlgItemText(kOutput, now.empty() ? usualExtractFile(form()) : withExtension(now, extensionOf(form())));
+  SetDlgItemText(kOutput, now.empty() ? shownPath(usualExtractFile(form())) : withExtension(now, extensionOf(form())));
   EnableItems({kChooseTemplate, kTemplate}, form() != ExtractForm::kExchange);
 }
 
@@ -98,7 +99,7 @@ void CKvAttextDlg::chooseFile(int button) {
   const wchar_t* extension = isTemplate ? L"txt" : extensionOf(form()) + 1;
   if (kvedGetFileNavDialog(title, file(edit), extension, title, isTemplate ? 0 : kNewFile, files) != RTNORM) return;
   if (files.empty()) return;
-  SetDlgItemText(edit, files[0].text());
+  SetDlgItemText(edit, shownPath(files[0].text()));
   isTemplate ? LastExtractTemplate::set(files[0].text()) : void(outputFolder_ = folderOf(files[0].text()));
 }
 
@@ -116,9 +117,9 @@ bool CKvAttextDlg::takeOutput() const {
   const OdString typed = file(kOutput);
   const OdString path = absolutePath(joinPath(outputFolder_, withExtension(typed, extensionOf(form()))));
   if (typed.empty()) return refuseField(kOutput, noOutput);
-  SetDlgItemText(kOutput, path);
+  SetDlgItemText(kOutput, shownPath(path));
   if (fileName(path).find_first_of(L"<>/\":;?*|,=`") != path.npos || withoutExtension(fileName(path)).empty()) {
-    KvUiMessageBox(nullptr, formatText(badName, path).c_str());
+    KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
     return false;
   }
   if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
@@ -136,7 +137,7 @@ void CKvAttextDlg::OnOK() {
   OdDbObjectIdArray references = selected_.isEmpty() ? allBlockReferences() : selected_;
   if (form() == ExtractForm::kExchange) std::ranges::reverse(references);
   if (!extractAttributes(references, form(), fields, ExtractedLayer::kOfOutermost, path)) {
-    KvUiMessageBox(nullptr, formatText(badName, path).c_str());
+    KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
     return;
   }
   SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);

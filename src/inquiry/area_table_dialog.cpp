@@ -1,4 +1,4 @@
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -169,6 +169,7 @@ BOOL CKvAreaTableDlg::OnInitDialog() {
     const OdString name = withExtension(fileName(getDrawingFullPath()), L"txt");
     settings_.exportPath = joinPath(kvutGetUserDocumentDir(), name);
   }
+  settings_.exportPath = shownPath(settings_.exportPath);
   if (settings_.textHeight < 1e-10) settings_.textHeight = realVariable(L"TEXTSIZE");
   fillStyles();
   for (const Text& text : placements) item<CComboBox>(kPlacement).AddString(text);
@@ -236,7 +237,7 @@ void CKvAreaTableDlg::browse() {
   if (!isWritable(dialog.GetData(0))) {
     KvUiMessageBox(nullptr, isOpen);
   } else {
-    SetDlgItemText(kPath, dialog.GetData(0));
+    SetDlgItemText(kPath, shownPath(dialog.GetData(0)));
   }
 }
 

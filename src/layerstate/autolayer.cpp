@@ -24,6 +24,7 @@ namespace {
 
 constexpr Text columns[] = {{55211, L"命令"}, {55212, L"名称"}, {55213, L"颜色"}, {55214, L"线型"}, {55215, L"线宽"}};
 constexpr Text newLayer{55216, L"图层%d"}, rulesFile{55217, L"自动图层设置"}, exportTitle{55218, L"保存自动图层设置"};
+constexpr Text badFile{25405, L"文件格式错误。"};
 constexpr Text importTitle{55219, L"导入自动图层设置"}, commandRefused{55224, L"命令名无效。\n"};
 constexpr Text commandTaken{55225, L"命令名已存在。\n"},
     nameIsEmpty{55226, L"图层名无效。\n\n图层名至少必须包含一个字符\n"};
@@ -268,7 +269,14 @@ void AutoLayerDialog::exportRules() {
 void AutoLayerDialog::importRules() {
   CKvUiNavDialog dialog(CNavFilterArray{{OdString(rulesFile), L"*.ini"}}, this);
   dialog.SetDialogCaption(importTitle);
-  if (dialog.DoModal() == IDOK && readAutoLayerRules(dialog.GetData(0), *curDatabase(), rules_)) fill(0);
+  AutoLayerRules read;
+  if (dialog.DoModal() != IDOK || !readAutoLayerRules(dialog.GetData(0), *curDatabase(), read)) return;
+  if (read.empty()) {  // a file of another kind: the rules stay
+    KvUiMessageBox(nullptr, badFile, MB_ICONEXCLAMATION);
+    return;
+  }
+  rules_ = read;
+  fill(0);
 }
 
 // ---- The end

@@ -1,7 +1,7 @@
 // LAYERSTATE: layer states saved, changed, restored, imported and exported.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
@@ -342,7 +342,8 @@ void LayerStatesManager::importStates() {
   bool replaced = false;
   if (!importFile(path, name, replaced)) return;
   fill(name);
-  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, path).c_str(), MB_YESNO) != IDYES) return;
+  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, shownPath(path)).c_str(), MB_YESNO) != IDYES)
+    return;
   restore(name);
 }
 

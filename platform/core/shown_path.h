@@ -1,0 +1,9 @@
+// Paths as dialogs and messages show them: as on this machine, like the command line does. They are understood wherever
+// a path is typed.
+#pragma once
+#include "core/path.h"
+
+// "C:\home\a\b.dxf" → "/home/a/b.dxf"; a relative path stays as it is.
+inline OdString shownPath(std::wstring_view path) {
+  return isAbsolutePath(path) ? fromUtf8(nativePath(path)) : OdString(path);
+}
