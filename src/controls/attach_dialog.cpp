@@ -1,6 +1,6 @@
 #include "controls/attach_dialog.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "windows/controls.h"
@@ -83,7 +83,7 @@ void AttachDialog::showPath() {
     form_ = kWholePath;
     item<CComboBox>(controls_.pathForm).SetCurSel(form_);
   }
-  SetDlgItemText(controls_.savedPath, savedPath());
+  SetDlgItemText(controls_.savedPath, shownPath(savedPath()));
 }
 
 void AttachDialog::showDetails(bool on) {

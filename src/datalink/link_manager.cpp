@@ -2,7 +2,7 @@
 
 #include "controls/message_dialog.h"
 #include "controls/name_messages.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/workbook_link_dialog.h"
 #include "entities/entity.h"
@@ -181,7 +181,7 @@ void CKvTableDataLinkManagerDlg::showDetails() {
                                                                     : formatText(rangeOf, record->rangeText);
   if (!isFound) cells = record->connectionString();
   const std::pair<int, OdString> lines[] = {
-      {kName, record->name}, {kFile, isFound ? path : OdString()}, {kCells, cells}};
+      {kName, record->name}, {kFile, isFound ? shownPath(path) : OdString()}, {kCells, cells}};
   for (const auto& [line, text] : lines) {
     if (GetDlgItemText(line) != text) SetDlgItemText(line, text), GetDlgItem(line)->SetTip(text);
   }

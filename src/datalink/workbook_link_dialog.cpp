@@ -1,6 +1,6 @@
 #include "datalink/workbook_link_dialog.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "datalink/linked_table.h"
 #include "entities/entity.h"
 #include "tables/table.h"
@@ -141,7 +141,7 @@ void CKvTableDataLinkNewDlg::fillFiles() {
   auto& files = item<CComboBox>(kFiles);
   files.ResetContent();
   const auto add = [&](const OdString& path, const std::vector<DataLinkSheet>& sheets) {
-    if (knownFiles_.emplace(path, sheets).second) files.AddString(path);
+    if (knownFiles_.emplace(path, sheets).second) files.AddString(shownPath(path));
   };
   if (modifies_) add(record_.sourcePath, record_.sheets);
   if (records_) {
@@ -158,8 +158,8 @@ void CKvTableDataLinkNewDlg::showFile() {
   auto& files = item<CComboBox>(kFiles);
   const OdString& path = record_.sourcePath;
   if (path.empty()) return files.SetCurSel(files.GetCount() - 1), void();
-  int at = files.FindStringExact(-1, path);
-  if (at < 0) at = files.InsertString(files.GetCount() - 1, path);
+  int at = files.FindStringExact(-1, shownPath(path));
+  if (at < 0) at = files.InsertString(files.GetCount() - 1, shownPath(path));
   files.SetCurSel(at);
   const bool missing = !fileExists(path);
   if (missing) SetDlgItemText(kFileLabel, isMissing);
@@ -207,7 +207,7 @@ void CKvTableDataLinkNewDlg::fileChosen() {
   const bool isBrowse = files.GetCurSel() == files.GetCount() - 1;
   if (isBrowse) {
     if (!browseForFile()) showFile();
-  } else if (const OdString path = files.GetLBText(files.GetCurSel()); !loadSpreadsheetFile(path)) {
+  } else if (const OdString path = absolutePath(files.GetLBText(files.GetCurSel())); !loadSpreadsheetFile(path)) {
     tellBadFile();
     showFile();
   }

@@ -1,7 +1,7 @@
 #include "image/attach_dialog.h"
 
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
@@ -158,7 +158,7 @@ void CKvImageAttachDlg::showFile() {
 
   const OdGePoint2d size = file_.size(), pixelSize = file_.resolutionMMPerPixel();
   const int units = shortVariable(L"INSUNITS");
-  SetDlgItemText(kFoundIn, path_);
+  SetDlgItemText(kFoundIn, shownPath(path_));
   SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
   SetDlgItemText(kPixelWidth, shortNumber(size.x, 0)), SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
   const OdGePoint2d shown = size.x > 0 ? ImagePlacement(size, pixelSize).size() : OdGePoint2d();

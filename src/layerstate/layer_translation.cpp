@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -197,7 +197,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logOthers);
   line(OdString(21, L'-'));
   for (const OdString& name : others) line(name);
-  if (writeTextFile(path, text)) kvutPrintf(logWritten, path);
+  if (writeTextFile(path, text)) kvutPrintf(logWritten, shownPath(path));
 }
 
 // ---- The file

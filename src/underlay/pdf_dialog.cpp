@@ -1,7 +1,7 @@
 // The dialog that attaches pages of PDF files.
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/transactions.h"
 #include "editor/document.h"
 #include "entities/previews.h"
@@ -136,7 +136,7 @@ void CKvPdfAttachDlg::nameChosen() {
     file->draw(page, {}, *picture);
     return picture;
   });
-  SetDlgItemText(kFoundIn, path_);
+  SetDlgItemText(kFoundIn, shownPath(path_));
   showPath();
 }
 

@@ -3,7 +3,7 @@
 #include "block/block_names.h"
 #include "block/new_block_name.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -221,7 +221,7 @@ void CKvXAttachDlg::showSource() {
   const Source source = selected();
   const CStatic& picture = item<CStatic>(kPicture);
   picture.SetBitmap(thumbnailOf(source.foundPath, 182, 189));
-  SetDlgItemText(kFoundIn, isMultiple() ? OdString(varies) : source.foundPath);
+  SetDlgItemText(kFoundIn, isMultiple() ? OdString(varies) : shownPath(source.foundPath));
   SetDlgItemText(kUnits, isMultiple() ? OdString() : kvedGetUnitsValueString(source.units));
   const int mode = std::abs(source.factor) < 1e-6 ? kScientific : kDecimal;
   SetDlgItemText(kFactor, isMultiple() ? OdString() : kvdbRToS(source.factor, mode));
@@ -232,10 +232,10 @@ void CKvXAttachDlg::showSource() {
 void CKvXAttachDlg::showSavedPath() {
   if (isMultiple()) return SetDlgItemText(kSavedPath, varies);
   const CComboBox& types = item<CComboBox>(kPathTypes);
-  const OdString found = GetDlgItemText(kFoundIn);
+  const OdString found = selected().foundPath;
   OdString saved = storedReferencePath(found, types.GetCurSel());
   if (saved.empty()) types.SetCurSel(kWholePath), saved = found;
-  SetDlgItemText(kSavedPath, saved);
+  SetDlgItemText(kSavedPath, shownPath(saved));
 }
 
 void CKvXAttachDlg::showDetails(bool on) {
