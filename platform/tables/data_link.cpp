@@ -1,6 +1,7 @@
 #include "tables/data_link.h"
 
 #include "core/calendar.h"
+#include "core/path.h"
 #include "core/wintypes.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -66,4 +67,15 @@ OdResult OdDbDataLink::dxfInFields(OdDbDxfFiler& filer) {
   const double seconds = parts[5] + parts[6] / 1000.0;
   updated_ = parts[0] > 0 ? calendarDate(parts[0], parts[1], parts[2], parts[3], parts[4], seconds) : OdDbDate();
   return eOk;
+}
+
+OdString linkedFile(const OdString& connection) {
+  const size_t separator = connection.find_last_of(L"\\/"), name = separator == connection.npos ? 0 : separator + 1;
+  const size_t first = connection.find(L'!', name);
+  for (size_t at = first; at != connection.npos; at = connection.find(L'!', at + 1)) {
+    const OdString file = connection.substr(0, at);
+    for (const wchar_t* extension : {L".xls", L".xlsx", L".xlsm", L".csv"})
+      if (equalNoCase(fileExtension(file), extension)) return file;
+  }
+  return connection.substr(0, first);
 }

@@ -36,3 +36,6 @@ class OdDbDataLink : public OdDbObject {
   OdDbDate updated_;
   OdResBufList more_;  // what other programs say of the last update
 };
+
+// The file that a connection string begins with; its name and folders may hold a "!" too.
+OdString linkedFile(const OdString& connection);

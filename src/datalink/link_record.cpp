@@ -192,7 +192,7 @@ void takeDataLinksOf(const OdString& drawingFile) {
   for (DataLinkRecord& link : linksOf(other, false)) {
     if (findDataLinkRecordByName(records, link.name)) continue;
     if (link.pathType == DataLinkRecord::kRelativePath) {  // to the folder of the other drawing
-      const OdString stored = splitAt(open<OdDbDataLink>(link.objectId)->connectionString(), L'!')[0];
+      const OdString stored = linkedFile(open<OdDbDataLink>(link.objectId)->connectionString());
       const OdString path = absolutePath(joinPath(folderOf(drawingFile), stored));
       if (fileExists(path)) link.sourcePath = path;
     }
@@ -247,8 +247,12 @@ void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool 
 
 bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& record) {
   if (connection.empty()) return false;
-  const std::vector<OdString> pieces = splitAt(connection, L'!');
-  record.sourcePath = pieces[0];
+  record.sourcePath = linkedFile(connection);
+  const OdString rest = connection.substr(record.sourcePath.size());
+  // The one sheet of a text file is called like the file, which may hold a "!".
+  const OdString own = L"!" + withoutExtension(fileName(record.sourcePath));
+  const bool isOwn = rest == own || rest.starts_with(own + L"!");
+  const size_t sheetEnd = isOwn ? own.size() : std::min(rest.find(L'!', 1), rest.size());
   if (isAbsolutePath(record.sourcePath)) {
     record.pathType = DataLinkRecord::kFullPath;
   } else {
@@ -256,9 +260,9 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
     record.pathType = isRelative ? DataLinkRecord::kRelativePath : DataLinkRecord::kNoPath;
     record.sourcePath = resolveDataLinkFilePath(record);
   }
-  if (pieces.size() > 1) record.sheetName = pieces[1];
-  if (pieces.size() > 2) record.rangeText = pieces[2];
-  record.linkType = pieces.size() == 2 ? DataLinkRecord::kEntireSheet : DataLinkRecord::kRange;
+  if (!rest.empty()) record.sheetName = rest.substr(1, sheetEnd - 1);
+  if (sheetEnd < rest.size()) record.rangeText = rest.substr(sheetEnd + 1);
+  record.linkType = !rest.empty() && sheetEnd == rest.size() ? DataLinkRecord::kEntireSheet : DataLinkRecord::kRange;
   return true;
 }
 
@@ -281,8 +285,7 @@ OdDbObjectId createDataExtractionLink(const OdString& file) {
 void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
   const OdString& old = link.connectionString();
   if (old.empty()) return;
-  const size_t rest = old.find(L'!');
-  const OdString connection = path + (rest == old.npos ? OdString() : OdString(old.substr(rest)));
+  const OdString connection = path + old.substr(linkedFile(old).size());
   if (!equalNoCase(connection, old)) link.setConnectionString(connection);
 }
 

@@ -229,7 +229,7 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
       record(file, kind, path, name);
   };
   eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
-    add(PackageFile::kDataLink, link.connectionString().substr(0, link.connectionString().find(L'!')));
+    add(PackageFile::kDataLink, linkedFile(link.connectionString()));
   });
   eachEntry<OdDbMaterial>(drawing, L"ACAD_MATERIAL", [&](const OdDbMaterial& material) {
     const OdDbMaterial::Settings& look = material.settings();

@@ -177,9 +177,7 @@ void Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
         break;
       case PackageFile::kDataLink:
         eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](OdDbDataLink& link) {
-          const OdString& connection = link.connectionString();
-          if (const OdString* name = newName(connection.substr(0, connection.find(L'!'))))
-            updateDataLinkFilePath(link, *name);
+          if (const OdString* name = newName(linkedFile(link.connectionString()))) updateDataLinkFilePath(link, *name);
         });
         break;
       case PackageFile::kTexture:
