@@ -186,4 +186,30 @@ TEST(Modeller, ReadsSoundBodiesBesideOthers) {
   EXPECT_NEAR(m.measure(bodies[2]).volume, 8, 1e-6);
 }
 
+// A rod with a round end, a groove around it and a key in its side, then hollow: the same wherever it lies.
+TEST(Modeller, CombinesTheSameEverywhere) {
+  Modeller& m = modeller();
+  for (const double tilt : {0.0, 0.1, 0.5236}) {
+    for (const double far : {0.0, 1e3, 1e5}) {
+      const OdGeMatrix3d place = OdGeMatrix3d::translation({far, -2 * far, far / 2}) *
+                                 OdGeMatrix3d::rotation(tilt, OdGeVector3d::kXAxis) *
+                                 OdGeMatrix3d::rotation(tilt, OdGeVector3d::kZAxis);
+      const auto at = [&](const BodyShape& body, const OdGeVector3d& by) {
+        return m.transformed(body, place * OdGeMatrix3d::translation(by));
+      };
+      const BodyShape rod =
+          m.combine(at(m.frustum(50, 10, 10, 10), {0, 0, 25}), {at(m.sphere(10), {0, 0, 50})}, BodyOperation::kUnite);
+      EXPECT_NEAR(volume(rod), OdaPI * 17000 / 3, 0.01) << tilt << " " << far;
+      const BodyShape torus = at(m.torus(12, 4), {0, 0, 25});
+      EXPECT_NEAR(volume(m.combine(rod, {torus}, BodyOperation::kSubtract)), 17235.548, 0.01) << tilt << " " << far;
+      const BodyShape key = at(m.box(8, 10, 20), {0, 10, 12});
+      const double half = std::asin(0.4), inside = 20 * (100 * half + 4 * std::sqrt(84.0) - 40);
+      EXPECT_NEAR(volume(m.combine(rod, {key}, BodyOperation::kIntersect)), inside, 0.01) << tilt << " " << far;
+      EXPECT_NEAR(volume(m.shell(rod, {}, -2)), OdaPI * (17000.0 / 3 - 64 * 48 - 1024.0 / 3), 0.01)
+          << tilt << " " << far;
+    }
+  }
+  EXPECT_TRUE(m.shell(moved(m.box(0.1, 0.1, 0.1), {0.5, 0.5, 0.5}), {}, -0.01));
+}
+
 }  // namespace
