@@ -270,7 +270,6 @@ void OdDbViewport::followUp() {
     reframe(middle, size.x, size.y);
 }
 
-// Layers know how they look in it.
 // The record of another drawing, or the one that is called the same here.
 static OdDbObjectId recordHere(OdDbDatabase& drawing, OdDbObjectId id) {
   if (id.database() == &drawing || !id) return id;
@@ -281,7 +280,7 @@ static OdDbObjectId recordHere(OdDbDatabase& drawing, OdDbObjectId id) {
   return mapping.find(id);
 }
 
-// The looks that layers have in a viewport alone go with it, also into another drawing.
+// Layers know how they look in a viewport: that goes with it, also into another drawing.
 void OdDbViewport::copiedFrom(const OdDbObject& source) {
   const OdDbObjectId from = source.objectId(), to = objectId();
   for (OdDbObjectId id : source.database()->getLayerTable()->newIterator()) {

@@ -19,7 +19,7 @@ bool isNameInside(std::wstring_view name) {
 static void* zipFunction(const char* name) {
   static void* const library = dlopen("libzip.so.4", RTLD_LAZY | RTLD_LOCAL);
   void* found = library ? dlsym(library, name) : nullptr;
-  if (!found) throw std::runtime_error(dlerror());
+  if (!found) throw std::runtime_error("the library libzip.so.4 is missing, or another version of it");
   return found;
 }
 #define ZIP(function) reinterpret_cast<decltype(&function)>(zipFunction(#function))

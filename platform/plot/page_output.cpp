@@ -11,6 +11,7 @@
 #include "editor/views.h"
 #include "entities/picture.h"
 #include "entities/spatial_index.h"
+#include "geometry/screen_axes.h"
 #include "graphics/canvas.h"
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
@@ -44,15 +45,9 @@ static ViewValues currentLook(const OdDbLayout& layout) {
   return view;
 }
 
-static OdGeMatrix3d toPlane(const ViewValues& view) {
-  OdGsView seen;
-  seen.setView(view.target, view.direction, view.twist, {}, 1);
-  return seen.viewingMatrix();
-}
-
 static OdGeExtents2d boxIn(const ViewValues& view, OdGeExtents3d box) {
   if (!box.isValid()) return {};
-  box.transformBy(toPlane(view));
+  box.transformBy(screenAxes(view.target, view.direction, view.twist).inverse());
   return {box.minPoint.convert2d(), box.maxPoint.convert2d()};
 }
 
