@@ -209,8 +209,8 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
-    double closer = found.isNull() ? 1 : best.distance - at.distance, tie = 1e-6 * view.pixelSize();
-    if (closer > tie || (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
+    const double closer = best.distance - at.distance, tie = 1e-6 * view.pixelSize();
+    if (found.isNull() || closer > tie || (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
       best = std::move(at), found = id;
     }
     return true;
