@@ -25,11 +25,9 @@ struct Found {
 std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
                           OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  for (OdDbObjectId id : drawOrder(space, region)) {
-    Hit at;
-    auto entity = open<OdDbEntity>(id);
-    if (entity && hit(entity.get(), view, region, crossing, at)) found.push_back({id, std::move(at)});
-  }
+  eachHit(drawOrder(space, region), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
+    found.push_back({id, std::move(at)});
+  });
   return found;
 }
 

@@ -200,6 +200,17 @@ bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region
   return test(entity, view, context, region, crossing, hit);
 }
 
+void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
+             const std::function<void(OdDbObjectId, Hit&&)>& found) {
+  if (ids.isEmpty()) return;
+  const OdGiContextForDbDatabase context(ids[0].database(), view.viewportId());
+  for (OdDbObjectId id : ids) {
+    Hit at;
+    if (auto entity = open<OdDbEntity>(id); test(entity.get(), view, context, region, crossing, at))
+      found(id, std::move(at));
+  }
+}
+
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& best,
                       const std::function<bool(OdDbObjectId)>& isWanted) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
@@ -210,7 +221,8 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
     auto entity = open<OdDbEntity>(id);
     if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
     const double closer = best.distance - at.distance, tie = 1e-6 * view.pixelSize();
-    if (found.isNull() || closer > tie || (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
+    if (found.isNull() || closer > tie ||
+        (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
       best = std::move(at), found = id;
     }
     return true;

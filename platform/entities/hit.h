@@ -19,6 +19,9 @@ struct Hit {
 
 // Crossing: any part of it touches the region, the one nearest to its middle is told. Else all of it must lie inside.
 bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region, bool crossing, Hit& hit);
+// The same for many entities of one drawing, in their order.
+void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
+             const std::function<void(OdDbObjectId, Hit&&)>& found);
 // The entity under the cursor: of several the nearest, the topmost of equals. Null when there is none.
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
                       const std::function<bool(OdDbObjectId)>& isWanted = {});
