@@ -756,7 +756,12 @@ void OdDbTable::update() {
   if (isUpdating_) return;
   isUpdating_ = true;
   isStale_ = false;
-  if (database() && takeInScale(*this)) dropOtherForms();
+  const double factor = scaleFactors().sx;
+  if (database() && takeInScale(*this)) {
+    breaks_.height *= factor, breaks_.spacing *= factor;
+    for (TableBreaks::Piece& piece : breaks_.own) piece.place *= factor, piece.height *= factor;
+    dropOtherForms();
+  }
   Formulas(*this).evaluateAll();
   generateLayout();
   updateBlock();

@@ -480,8 +480,8 @@ OdResult OdDbTable::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
       for (double& one : widths_) one *= factor;
     }
     if ((grip == kHeight || grip == kBoth) && breaks_.isOn) {
-      double& most = breaks_.hasOwnHeights && !breaks_.own.empty() ? breaks_.own.front().height : breaks_.height;
-      most = std::max(heightOf(pieces().front()) + down, rowHeight(0));
+      breaks_.height = std::max(heightOf(pieces().front()) + down, rowHeight(0));
+      if (breaks_.hasOwnHeights && !breaks_.own.empty()) breaks_.own.front().height = breaks_.height;
     } else if (grip == kHeight || grip == kBoth) {
       const double factor = std::max(1 + down / height(), least);
       for (double& one : heights_) one *= factor;

@@ -329,15 +329,15 @@ std::vector<int> CKvHatchLoops::withLoopsIn(int index) const {
 // What bounds the hatch may run through it elsewhere too: a line that cut it on one side, for one.
 bool CKvHatchLoops::cutByOwnBoundary(OdGePoint2d point, OdDbObjectIdArray cutters) {
   std::erase(cutters, hatchId_);
-  int outer = -1, count = 0;
-  size_t most = 0;
+  if (cutters.isEmpty()) return false;
+  std::vector<int> outermost;  // with all that lies in it
+  int count = 0;
   for (int i = 0; i < int(entries_.size()); ++i) {
     if (!entries_[i].isUsable() || entries_[i].isSplit || !entries_[i].pointInLoop(point)) continue;
     ++count;
-    if (const size_t size = withLoopsIn(i).size(); size > most) outer = i, most = size;
+    if (std::vector<int> members = withLoopsIn(i); members.size() > outermost.size()) outermost = std::move(members);
   }
-  if (cutters.isEmpty() || count % 2 == 0) return false;
-  return cutWithContents(withLoopsIn(outer), point, cutters);
+  return count % 2 == 1 && cutWithContents(outermost, point, cutters);
 }
 
 bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObjectIdArray& cutters) {

@@ -209,8 +209,8 @@ bool CKvSolViewCmd::chooseUcs() {
     view_.ucsOrigin = {}, view_.xAxis = OdGeVector3d::kXAxis, view_.yAxis = OdGeVector3d::kYAxis;
   } else if (word == L"Current") {
     // That of the model: the sheet has one of its own.
-    const auto tile = open<OdDbViewportTableRecord>(curDatabase()->getViewportTable()->getAt(L"*Active"));
-    if (tile) tile->getUcs(view_.ucsOrigin, view_.xAxis, view_.yAxis);
+    if (const auto tile = lmutads::openCurViewPortTableRecord(OdDb::kForRead))
+      tile->getUcs(view_.ucsOrigin, view_.xAxis, view_.yAxis);
   } else {
     for (OdString name; !view_.ucs;) {
       if (kvedGetString(true, askSaved, name) != RTNORM) return false;
