@@ -256,7 +256,7 @@ bool DxfInput::readPlainGroups() {
         for (; at - value < 16; ++at) {
           const int digit = isDigit(*at) ? *at - '0' : *at >= 'A' && *at <= 'F' ? *at - 'A' + 10 : -1;
           if (digit < 0) break;
-          item.integer = item.integer * 16 + digit;
+          item.integer = int64_t(uint64_t(item.integer) << 4 | uint64_t(digit));  // all 64 bits may be in use
         }
         break;
       case DxfValue::kText:

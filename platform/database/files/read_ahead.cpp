@@ -139,7 +139,7 @@ ReadAhead::ReadAhead(const DxfInput& input, const FileReader& filer, const Usual
   mostPieces_ = 2 * count;
   try {
     while (threads_.size() < count) threads_.emplace_back([this] { work(); });
-  } catch (const std::system_error&) {  // fewer will do, or none
+  } catch (const std::exception&) {  // no more threads, or no memory for them: fewer will do, or none
   }
 }
 
