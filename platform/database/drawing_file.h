@@ -10,5 +10,9 @@ OdResult readDrawingFile(OdDbDatabase& drawing, const OdString& path, OdString* 
 // that the version can't hold in any form.
 OdResult saveDrawingFile(OdDbDatabase& drawing, const OdString& path, OdDb::DwgVersion version, int& leftOut);
 
-// Those that a DXF file of that version would lack.
+// As OdDbDatabase::dxfOut, with the same count.
+OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, OdDb::DwgVersion version,
+                   bool withThumbnail, int& leftOut);
+
+// Those that a DXF file of that version would lack, without writing one.
 int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version);

@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/drawing_state.h"
 #include "database/filer.h"
+#include "database/layout.h"
 #include "database/object_access.h"
 #include "database/styles/dimension_style.h"
 #include "database/styles/layer_record.h"
@@ -172,7 +173,12 @@ OpenedObject OdDbBlockTable::addRecord(std::unique_ptr<OdDbSymbolTableRecord>& r
 
 OdDbObjectId OdDbViewportTable::getActiveViewportId() const {
   const OdDbObjectId active = database() ? database()->state().activeViewport : OdDbObjectId();
-  return has(active) ? active : getAt(L"*Active");
+  if (has(active)) return active;
+  // While a sheet is current, the one that was used last.
+  const auto model =
+      database() ? open<OdDbBlockTableRecord>(database()->getModelSpaceId()) : Opened<OdDbBlockTableRecord>();
+  const auto layout = model ? open<OdDbLayout>(model->getLayoutId()) : Opened<OdDbLayout>();
+  return layout && has(layout->activeViewportId()) ? layout->activeViewportId() : getAt(L"*Active");
 }
 
 // ---- Groups ----

@@ -24,11 +24,11 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   made.setFilename(curDatabase()->getFilename());  // relative paths start there
   MovedDrawing(made, path).keep();
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
-  const OdResult result = isDxf ? made.dxfOut(path, options.precision, options.version, options.thumbnail)
+  int leftOut = 0;
+  const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, options.version);
   if (result) kvutPrintf(L"\n\"%s\" can't be written.", path);
-  const int leftOut = isDxf && !result ? countLeftOut(made, options.version) : 0;
-  if (leftOut) kvutPrintf(leavesOut, path, leftOut);
+  if (!result && leftOut) kvutPrintf(leavesOut, path, leftOut);
   return result || leftOut ? RTERROR : RTNORM;
 }
 

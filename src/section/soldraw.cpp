@@ -12,6 +12,7 @@
 #include "editor/views.h"
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
+#include "geometry/screen_axes.h"
 #include "section/drawing_view.h"
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
@@ -50,9 +51,8 @@ OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix) {
 }
 
 std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport) {
-  OdGeMatrix3d frame = OdGeMatrix3d::planeToWorld(viewport.viewDirection());
-  frame = OdGeMatrix3d::rotation(-viewport.twistAngle(), viewport.viewDirection()) * frame;
-  return {frame * OdGeVector3d::kXAxis, frame * OdGeVector3d::kYAxis};
+  const OdGeMatrix3d axes = screenAxes(viewport.viewTarget(), viewport.viewDirection(), viewport.twistAngle());
+  return {axes * OdGeVector3d::kXAxis, axes * OdGeVector3d::kYAxis};
 }
 
 namespace {

@@ -11,6 +11,7 @@
 #include "editor/session.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "geometry/screen_axes.h"
 #include "viewport/viewport_settings.h"
 
 static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord& view) {
@@ -24,10 +25,7 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
 static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
   OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
   if (!box.isValid()) return box;
-  const OdGeVector3d z = viewport.viewDirection().normal();
-  OdGeVector3d x = z.perpVector();
-  x.rotateBy(-viewport.twistAngle(), z);
-  box.transformBy(OdGeMatrix3d::coordSystem(viewport.viewTarget(), x, z.crossProduct(x), z).inverse());
+  box.transformBy(screenAxes(viewport.viewTarget(), viewport.viewDirection(), viewport.twistAngle()).inverse());
   return box;
 }
 

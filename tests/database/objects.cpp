@@ -6,6 +6,7 @@
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
+#include "database/styles/view_records.h"
 #include "tests/database/dot.h"
 
 static OdDbObjectId addLayer(OdDbDatabase& drawing, const wchar_t* name) {
@@ -250,4 +251,14 @@ TEST(Layouts, TheSheetOnTheScreenIsPaperSpace) {
   EXPECT_EQ(drawing.currentSpaceId(), drawing.getModelSpaceId());
   EXPECT_EQ(drawing.setTilemode(false), eOk);
   EXPECT_EQ(drawing.currentSpaceId(), second->objectId());
+}
+
+TEST(Layouts, SheetsKnowTheModelViewportThatWasUsedLast) {
+  OdDbDatabase drawing;
+  auto other = std::make_unique<OdDbViewportTableRecord>();
+  ASSERT_EQ(other->setName(L"*Active"), eOk);
+  const OdDbObjectId second = drawing.getViewportTable(OdDb::kForWrite)->add(std::move(other))->objectId();
+  drawing.setActiveViewport(second);
+  ASSERT_EQ(drawing.setTilemode(false), eOk);
+  EXPECT_EQ(drawing.getViewportTable()->getActiveViewportId(), second);
 }

@@ -101,7 +101,12 @@ OdResult OdDbDatabase::saveAs(const OdString& path, bool keepBackup, OdDb::DwgVe
 
 OdResult OdDbDatabase::dxfOut(const OdString& path, int precision, OdDb::DwgVersion version, bool saveThumbnail) {
   int leftOut;
-  return writeDxf(*this, path, {precision, version, saveThumbnail, false}, leftOut);
+  return exportDxf(*this, path, precision, version, saveThumbnail, leftOut);
+}
+
+OdResult exportDxf(OdDbDatabase& drawing, const OdString& path, int precision, OdDb::DwgVersion version,
+                   bool withThumbnail, int& leftOut) {
+  return writeDxf(drawing, path, {precision, version, withThumbnail, false}, leftOut);
 }
 
 int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version) {
