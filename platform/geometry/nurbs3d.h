@@ -59,6 +59,7 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   double closestParamTo(const OdGePoint3d& p) const override;
   using OdGeCurve3d::length;
   double length(double t1, double t2, const OdGeTol& tol = OdGeContext::gTol) const override;
+  double paramAtLength(double t, double distance, const OdGeTol& tol = OdGeContext::gTol) const override;
   OdGeNurbCurve3d& reverseParam() override;
   OdGeCurve3dPtr transformed(const OdGeMatrix3d& m) const override;
   OdGeCurve3dPtr trimmed(double t1, double t2) const override;
