@@ -78,7 +78,7 @@ bool isNumber(const OdString& text);
 
 // Esc was pressed since the last prompt. Cheap: ask in every long loop.
 extern volatile std::sig_atomic_t userBreak;  // a signal handler may set it
-inline bool kvedUsrBrk() { return userBreak; }
+bool kvedUsrBrk();
 // The user ended the last prompt himself, Esc included; false when a macro, another command or the closing of the
 // document did. A dialog hidden for a pick comes back on true and closes on false.
 bool kvedManuallyInput();

@@ -66,6 +66,7 @@ std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows
 }
 
 std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
+  wanted_ = end;
   if (!urgent_.empty() && urgent_.front().isPause) return takeInPause(end, nothingFollows);
   auto answer = takeFrom(urgent_, end, nothingFollows || !items_.empty());
   tookMacro_ = answer.has_value();

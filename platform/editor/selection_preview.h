@@ -7,6 +7,7 @@
 #pragma once
 #include "editor/monitors.h"
 #include "editor/selection_set.h"
+#include "editor/session.h"
 
 class KvSelectionPreview {
  public:
@@ -37,5 +38,6 @@ class HoveredObject final : public KvEdInputPointMonitor {
   void standOut(OdDbObjectId id);
 
   const SelectionSet& selected_;
+  const Held<bool> box_;
   OdDbObjectId shown_;
 };
