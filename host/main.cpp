@@ -26,6 +26,7 @@
 #include "options.h"
 #include "picture.h"
 #include "window_session.h"
+#include "windows/device_context.h"
 #include "windows/driver.h"
 #include "windows/resources.h"
 #include "windows/screen.h"
@@ -141,6 +142,7 @@ static bool wantsWindow(const Options& options) {
 }
 
 static void run(const Options& options) {
+  useDarkColors(options.dark);
   // Whatever can be wrong with the options is found before anything happens.
   if (!setLanguage(options.language.c_str())) throw std::runtime_error("There is no language " + options.language);
   std::ifstream script(options.script);

@@ -49,7 +49,6 @@ enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
 enum { kCalculatorPicture = 41243, kPreviousPicture = 766 };
 constexpr int geometry = -25, attributeCategory = 1025;
-constexpr COLORREF background = 0xF0F0F0;
 
 // What the settings of the drawing depend on.
 bool isShownSetting(const OdString& name) {
@@ -113,7 +112,7 @@ int CKvPropertiesPaletteSet::OnCreate() {
 }
 
 BOOL CKvPropertiesPaletteSet::OnEraseBkgnd(CDC& dc) {
-  dc.FillSolidRect(GetClientRect(), background);
+  dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_BTNFACE));
   return TRUE;
 }
 
