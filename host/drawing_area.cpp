@@ -117,6 +117,7 @@ void DrawingArea::changeView(const std::function<void(ViewState&)>& change) {
   setCurrentView(view);
   drawing->disableUndoRecording(false);
   isViewMoving_ = true;
+  snap_.reset();
   Invalidate();
   SetTimer(kViewRests, 80);
 }

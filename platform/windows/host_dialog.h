@@ -119,6 +119,7 @@ class CPwUiDialog : public CPwUiBaseDialog {
   // Without anchors the contents fill a new size by themselves.
   void OnSize(UINT type, int width, int height) override;
   void OnGetMinMaxInfo(MINMAXINFO& limits) override;
+  void OnDestroy() override;
 
  private:
   struct Shares {  // percent
