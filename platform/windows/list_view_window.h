@@ -3,6 +3,7 @@
 #include "windows/label_edit.h"
 #include "windows/list_view.h"
 #include "windows/notification.h"
+#include "windows/scroll_mark.h"
 
 class ListViewWindow;
 
@@ -212,5 +213,6 @@ class ListViewWindow final : public Window {
   int edited_ = -1;  // the row whose label is being edited
   int down_ = -1;    // the row on which the button went down
   CPoint downAt_;
+  ScrollMark mark_;
   friend class CListCtrl;
 };

@@ -18,6 +18,7 @@
 // Center".
 #pragma once
 #include "windows/controls.h"
+#include "windows/scroll_mark.h"
 
 class CKvUiMRUComboBox;
 
@@ -108,5 +109,6 @@ class CPropTree : public CWnd {
   double labelShare_ = 0;  // of the width, once the user has dragged the line between labels and values
   int longestLabel_ = 0;   // until then most labels fit
   bool isDragging_ = false;
+  ScrollMark mark_;
   bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };
