@@ -97,7 +97,7 @@ TEST_F(ArrayCommand, NeedsAnUnlockedCurrentLayer) {
   for (const char* name : {"CKvNewArrayCmd", "CKvArrayRectCmd", "CKvArrayPolarCmd", "CKvArraypathCmd"}) {
     shown.clear();
     announced<Maker<RxCommand>>(name)()->execute();
-    EXPECT_TRUE(wasShown(L"not allowed when the current layer is locked")) << name;
+    EXPECT_TRUE(wasShown(L"not possible while the current layer is locked")) << name;
   }
 }
 

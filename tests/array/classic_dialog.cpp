@@ -29,5 +29,5 @@ TEST_F(ArrayDialog, LeavesOutWhatIsLocked) {
   answerWindows({L"ok", L"show 314", L"enter Rows 1", L"enter Columns 2", L"ok"});
   EXPECT_EQ(CArray_Dlg(command, selection).DoModal(), IDOK);
   EXPECT_TRUE(wasShown(L"2 objects (in a selection set of 5 objects)")) << utf8(shown);
-  EXPECT_TRUE(wasShown(L"3 objects selected")) << utf8(shown);
+  EXPECT_TRUE(wasShown(L"Objects selected: 3")) << utf8(shown);
 }
