@@ -78,7 +78,7 @@ OdString saveDialogPictures(const std::string& layouts, const OdString& path) {
   for (const auto& file : layoutFiles(layouts)) {
     std::ifstream in(file);
     std::stringstream text;
-    if (!in || !(text << in.rdbuf())) return formatText(L"%s can't be read", fromUtf8(file.string()));
+    if (!in || !(text << in.rdbuf())) return formatText(L"%s cannot be read", fromUtf8(file.string()));
     for (const std::string& dialog : dialogsOf(text.str())) {
       const auto layout = readDialogTemplate(fromUtf8(dialog));
       if (!layout) return formatText(L"%s has a fault", fromUtf8(file.string()));

@@ -18,7 +18,7 @@ static F* function(void* handle, const std::string& file, const char* name) {
 }
 
 LoadedModule::LoadedModule(const std::string& file) : handle_(dlopen(file.c_str(), RTLD_LAZY | RTLD_LOCAL)) {
-  if (!handle_) throw std::runtime_error(std::string("The commands can't be loaded: ") + dlerror());
+  if (!handle_) throw std::runtime_error(std::string("The commands cannot be loaded: ") + dlerror());
   int major = 0, minor = 0, revision = 0, build = 0;
   function<int(int&, int&, int&, int&)>(handle_, file, "odrxGetAPIVersion")(major, minor, revision, build);
   if (major != 3 || minor != 5) throw std::runtime_error(file + " was built for another version of this program");

@@ -147,9 +147,9 @@ static void run(const Options& options) {
   if (!setLanguage(options.language.c_str())) throw std::runtime_error("There is no language " + options.language);
   std::ifstream script(options.script);
   if (!options.script.empty() && (!script || folderExists(fullPath(options.script)))) {
-    throw std::runtime_error("The script " + options.script + " can't be read");
+    throw std::runtime_error("The script " + options.script + " cannot be read");
   }
-  if (!isText(options.script)) throw std::runtime_error(options.script + " is no text, so it can't be a script");
+  if (!isText(options.script)) throw std::runtime_error(options.script + " is no text, so it cannot be a script");
   if (!options.drawing.empty() && !fileExists(fullPath(options.drawing))) {
     throw std::runtime_error("There is no drawing " + options.drawing);
   }
@@ -162,7 +162,7 @@ static void run(const Options& options) {
   }
   const OdString profile = settingsFolder(options);
   if (!openProfile(profile)) {
-    throw std::runtime_error("Settings can't be kept in " + nativePath(profile) + "; --profile names another folder");
+    throw std::runtime_error("Settings cannot be kept in " + nativePath(profile) + "; --profile names another folder");
   }
 
   addHostCommands();
@@ -194,7 +194,7 @@ static void run(const Options& options) {
   }
   if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();
-  if (!saveProfile()) problems.push_back(L"The settings can't be written to " + fromUtf8(nativePath(profile)));
+  if (!saveProfile()) problems.push_back(L"The settings cannot be written to " + fromUtf8(nativePath(profile)));
   if (!isTalking) problems.push_back(fileProblem()), problems.push_back(warning);  // nobody has read them
   for (const OdString& problem : problems) check(problem);
 }

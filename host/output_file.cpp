@@ -21,7 +21,7 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   } else if (!isWritable(joinPath(folder, L"new file"))) {  // where the new one is made before it takes its place
     reason = L"its folder gives no permission";
   }
-  return reason.empty() ? reason : formatText(L"%s can't be written: %s", path, reason);
+  return reason.empty() ? reason : formatText(L"%s cannot be written: %s", path, reason);
 }
 
 OdString writingFailed(const OdString& path) {
@@ -30,5 +30,5 @@ OdString writingFailed(const OdString& path) {
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = L"no permission";
   if (reason == ENAMETOOLONG) text = L"its name is too long";
   if (reason == ENOENT || reason == EINVAL) text = L"its folder takes no files";
-  return formatText(L"%s can't be written: %s", path, text);
+  return formatText(L"%s cannot be written: %s", path, text);
 }

@@ -98,7 +98,7 @@ static OdString whatItTakes(const SystemVariable& variable) {
   if (variable.rule == VariableRule::kLineweight)
     return L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211";
   const wchar_t* orPoint = variable.mayBePoint() ? L", or a point for the current one" : L"";
-  if (variable.rule == VariableRule::kColor) return OdString(L"a colour") + orPoint;
+  if (variable.rule == VariableRule::kColor) return OdString(L"a color") + orPoint;
   if (variable.rule == VariableRule::kTransparency) return OdString(L"ByLayer, ByBlock or 0 to 90") + orPoint;
   if (limited) return formatText(L"values from %g to %g", variable.lowest, variable.highest);
   if (variable.lowest > 0) return L"values above zero";
@@ -128,7 +128,7 @@ static void change(const SystemVariable& variable) {
     if (const wchar_t* kind = whatItNames(variable.name)) {
       kvutPrintf(L"\nThe drawing has no %s %s that can be current.", kind, shownValue(variable, value));
     } else if (taken.empty()) {
-      kvutPrintf(L"\n%s can't be %s.", variable.name, shownValue(variable, value));
+      kvutPrintf(L"\n%s cannot be %s.", variable.name, shownValue(variable, value));
     } else {
       kvutPrintf(L"\n%s takes %s.", variable.name, taken);
     }

@@ -17,7 +17,7 @@ void picture() {
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
   const bool saved = saveImage(absolutePath(file), pictureOfScreen());
-  kvutPrintf(saved ? L"\n%s shows the view." : L"\nThe picture %s can't be written.", file);
+  kvutPrintf(saved ? L"\n%s shows the view." : L"\nThe picture %s cannot be written.", file);
 }
 
 }  // namespace

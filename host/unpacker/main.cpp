@@ -130,7 +130,7 @@ int main(int count, char** arguments) {
     if (!package.read(files[i].offset, files[i].size, bytes)) return refuse("The package is damaged.");
     fs::create_directories(path.parent_path(), problem);
     std::ofstream out(path, std::ios::binary);
-    if (!out.write(bytes.data(), std::streamsize(bytes.size())).flush()) return refuse("Can't write " + path.string());
+    if (!out.write(bytes.data(), std::streamsize(bytes.size())).flush()) return refuse("Cannot write " + path.string());
     std::cout << path.string() << '\n';
   }
 }

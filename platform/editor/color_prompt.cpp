@@ -12,7 +12,7 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
     if (status != RTNORM) return false;
     negative = text.starts_with(L"-");
     if (colorFromText(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
-    kvedPrompt(L"\nA colour is a number from 1 to 255, a name, or red,green,blue.");
+    kvedPrompt(L"\nA color is a number from 1 to 255, a name, or red,green,blue.");
   }
 }
 

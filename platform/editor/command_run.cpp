@@ -39,14 +39,14 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
 // Why a command may not start now; empty when it may.
 OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
-    return formatText(L"\n%s can't run inside another command.", command.globalName);
+    return formatText(L"\n%s cannot run inside another command.", command.globalName);
   }
   const bool model = shortVariable(L"TILEMODE", 1), sheet = !model && shortVariable(L"CVPORT", 1) == 1;
   const wchar_t* where = nullptr;
   if (command.flags & kNoTiledModelSpace && model) where = L"the model tab";
   if (command.flags & kNoPaperSpace && sheet) where = L"paper space";
   if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = L"the block editor";
-  return where ? formatText(L"\n%s can't be used in %s.", command.globalName, where) : OdString();
+  return where ? formatText(L"\n%s cannot be used in %s.", command.globalName, where) : OdString();
 }
 
 bool callSafely(const OdEdCommand& command) {
@@ -204,7 +204,7 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!command) {
     showPrompt(formatText(L"\nThere is no command %s.", answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
-    showPrompt(formatText(L"\n%s can't run inside another command.", command->globalName));
+    showPrompt(formatText(L"\n%s cannot run inside another command.", command->globalName));
   } else {
     const HostStatus status = session.status;
     run(session, *command, false, true);

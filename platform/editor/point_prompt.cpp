@@ -137,7 +137,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
 
 // "ext", "par" and "tt" follow a cursor that rests on an object.
 static constexpr const wchar_t* cantBeTyped =
-    L"\nThat follows a mouse resting on an object and can't be typed. Use from, m2p, a relative point such as @5<30, "
+    L"\nThat follows a mouse resting on an object and cannot be typed. Use from, m2p, a relative point such as @5<30, "
     L"or "
     L"another snap.";
 

@@ -144,8 +144,8 @@ bool Prompt::refuse(const OdString& reason) {
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative) {
   if (!(noZero && value == 0) && !(noNegative && value < 0)) return nullptr;
   return noZero && noNegative ? L"\nThe value must be positive."
-         : noZero             ? L"\nThe value can't be zero."
-                              : L"\nThe value can't be negative.";
+         : noZero             ? L"\nThe value cannot be zero."
+                              : L"\nThe value cannot be negative.";
 }
 
 bool Prompt::allows(double value) {

@@ -358,7 +358,7 @@ RxSelectSet RxSelectSet::editable() {
 }
 
 UnchangedObjects::~UnchangedObjects() {
-  if (count_) kvutPrintf(L"\n%d %s be changed.", count_, count_ == 1 ? L"object can't" : L"objects can't");
+  if (count_) kvutPrintf(L"\n%d %s be changed.", count_, count_ == 1 ? L"object cannot" : L"objects cannot");
 }
 
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }

@@ -16,7 +16,7 @@ static ProgramAnswer ask(std::vector<std::string> words, const std::string& pass
   words.insert(words.begin(), program);
   const ProgramAnswer answer = runAside(std::move(words), password, longest);
   if (answer.exitCode < 0 && !pathExists(visiblePath(program))) {
-    kvutPrintf(L"\nPDF files can't be read: %s is missing.", visiblePath(program));
+    kvutPrintf(L"\nPDF files cannot be read: %s is missing.", visiblePath(program));
   }
   return answer;
 }

@@ -81,7 +81,7 @@ bool Archive::unpack(std::wstring_view folder) {
     const OdString path = joinPath(folder, name);
     std::string bytes;
     if (!read(name, bytes)) return false;
-    if (!createFolder(folderOf(path)) || !writeFile(path, bytes)) return failed(L"Can't write " + path);
+    if (!createFolder(folderOf(path)) || !writeFile(path, bytes)) return failed(L"Cannot write " + path);
   }
   return true;
 }
@@ -106,7 +106,7 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
       isNameInside(inside) ? ZIP(zip_file_add)(archive_, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
     ZIP(zip_source_free)(source);
-    return error_ = L"Can't pack under the name " + inside, false;
+    return error_ = L"Cannot pack under the name " + inside, false;
   }
   // The old cipher is the one that every program unpacks.
   return password_.empty() ||

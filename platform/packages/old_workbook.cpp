@@ -247,7 +247,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t at = 0;
   Record record;
   if (!takeRecord(stream_, at, record) || record.type != kBegin || record.at(0) != version) {
-    return error = L"Workbooks of before 1997 can't be read.", false;
+    return error = L"Workbooks of before 1997 cannot be read.", false;
   }
   XmlElement book{L"workbook"}, relations{L"Relationships"}, texts{L"sst"};
   book.add(L"workbookPr");
@@ -454,11 +454,11 @@ bool isCompoundFile(std::wstring_view path) {
 
 bool readOldWorkbook(std::wstring_view path, std::map<std::string, std::string>& parts, OdString& error) {
   std::string bytes;
-  if (!readFile(path, bytes)) return error = L"The file can't be read.", false;
+  if (!readFile(path, bytes)) return error = L"The file cannot be read.", false;
   const CompoundFile file(bytes);
   if (const auto stream = file.stream(L"Workbook")) return OldWorkbook(*stream).read(parts, error);
   error = file.stream(L"EncryptedPackage") ? L"The workbook is protected with a password."
-          : file.stream(L"Book")           ? L"Workbooks of before 1997 can't be read."
+          : file.stream(L"Book")           ? L"Workbooks of before 1997 cannot be read."
                                            : L"This is no workbook that can be read.";
   return false;
 }

@@ -486,7 +486,7 @@ bool Workbook::failed(std::wstring_view why) {
 }
 
 bool Workbook::openText(std::wstring_view path) {
-  if (!text_.read(path)) return failed(L"The file can't be read.");
+  if (!text_.read(path)) return failed(L"The file cannot be read.");
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
   renameSheet(0, withoutExtension(fileName(path)));
@@ -509,7 +509,7 @@ bool Workbook::saveText(std::wstring_view path) {
       if (values.size() >= size_t(column)) values[size_t(column) - 1] = text;
     }
   }
-  return text_.write(path) || failed(L"The file can't be written.");
+  return text_.write(path) || failed(L"The file cannot be written.");
 }
 
 static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(path), L".csv"); }
@@ -602,7 +602,7 @@ void Workbook::renameSheet(int i, const OdString& name) {
 
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
-  if (isOld_) return failed(L"A workbook of the old format (.xls) can't be written. Save it as .xlsx first.");
+  if (isOld_) return failed(L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first.");
   bool changed = false;
   for (const auto& sheet : sheets_) {
     if (!std::exchange(sheet->parts_->changed, false)) continue;

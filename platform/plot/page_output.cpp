@@ -144,7 +144,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   PlotPens pens;
   if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
   if (!readPlotStyles(settings.styleSheet, styles)) {
-    kvutPrintf(L"\nThe plot style table %s can't be read: colours and widths stay those of the objects.\n",
+    kvutPrintf(L"\nThe plot style table %s cannot be read: colors and widths stay those of the objects.\n",
                settings.styleSheet);
   }
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {

@@ -141,7 +141,7 @@ void hyperlinkopen() {
     return;
   const OdDbHyperlinkCollection links = linksOf(id, false);
   if (links.isEmpty()) return kvutPrintf(L"\nThis object has no hyperlink.");
-  if (!openAddress(links.first().name)) kvutPrintf(L"\n%s can't be opened.", links.first().name);
+  if (!openAddress(links.first().name)) kvutPrintf(L"\n%s cannot be opened.", links.first().name);
 }
 
 void pasteashyperlink() {

@@ -45,8 +45,8 @@ OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::detach(blockNamed(drawing, name));
 }
 void tellNotDetached(const OdString& name, OdResult why) {
-  if (why == eOnLockedLayer) kvutPrintf(L"\n\"%s\" can't be detached: it is on a locked layer.", name);
-  if (why == eNotAllowedForThisEntry) kvutPrintf(L"\n\"%s\" can't be detached: another reference shows it.", name);
+  if (why == eOnLockedLayer) kvutPrintf(L"\n\"%s\" cannot be detached: it is on a locked layer.", name);
+  if (why == eNotAllowedForThisEntry) kvutPrintf(L"\n\"%s\" cannot be detached: another reference shows it.", name);
 }
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
@@ -61,7 +61,7 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   } else {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
-                                                       : L"its file can't be read";
+                                                       : L"its file cannot be read";
     kvutPrintf(L"\n\"%s\" is not loaded, %s: %s", block->getName(), reason, block->pathName());
   }
   return result;

@@ -623,7 +623,7 @@ class OdDbTable::Formulas final : public FieldCells {
   bool cell(OdDbObjectId id, int row, int column, OdValue& value, OdString& problem) override {
     const bool isOwn = !id || id == table_.objectId();
     Opened<OdDbTable> other;
-    if (!isOwn && !(other = open<OdDbTable>(id))) return problem = L"The other table can't be read.", false;
+    if (!isOwn && !(other = open<OdDbTable>(id))) return problem = L"The other table cannot be read.", false;
     const OdDbTable& table = isOwn ? table_ : *other;
     if (!table.has(row, column)) {
       problem = formatText(L"The table has no cell %s%d.", columnLetters(column), row + 1);

@@ -105,7 +105,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   };
   if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"There is no folder %s.");
-  if (!creating_) return fileExists(path) || refuse(L"The file %s can't be found. Check its name.");
+  if (!creating_) return fileExists(path) || refuse(L"The file %s cannot be found. Check its name.");
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");

@@ -104,7 +104,7 @@ bool kvedLinetypeDialog(OdDbObjectId current, bool byLayerAndBlock, OdString& na
   if (!record) return false;
   const OdString& found = record->getName();
   if (!byLayerAndBlock && (equalNoCase(found, L"ByLayer") || equalNoCase(found, L"ByBlock"))) {
-    KvUiMessageBox(nullptr, formatText(L"\"%s\" can't be used here.", found).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"\"%s\" cannot be used here.", found).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   name = found, chosen = current;

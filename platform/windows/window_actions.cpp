@@ -213,7 +213,7 @@ void tick(Window* top, Line& line) {
   bool isOn = SendMessage(w.handle, BM_GETCHECK) != 0;
   if (w.itemCount()) {  // one of its entries
     place = w.checkBox(findItem(w, line), isOn);
-    if (place.IsRectEmpty()) throw Obstacle{formatText(L"The entries of control %d can't be ticked.", w.id)};
+    if (place.IsRectEmpty()) throw Obstacle{formatText(L"The entries of control %d cannot be ticked.", w.id)};
   }
   if (isOn != (state == L"on")) click(w, place);
 }
@@ -438,7 +438,7 @@ void act(Window* top, std::wstring_view text) {
   }
   if (word == L"picture") {
     const OdString file = line.all();
-    if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s can't be written.", file)};
+    if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s cannot be written.", file)};
     return;
   }
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);

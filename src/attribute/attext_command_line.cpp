@@ -106,7 +106,7 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
   std::ranges::reverse(references);
   if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
-  kvutPrintf(L"\n\"%s\" can't be written.", path);
+  kvutPrintf(L"\n\"%s\" cannot be written.", path);
   return RTERROR;
 }
 

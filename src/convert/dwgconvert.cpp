@@ -262,7 +262,7 @@ bool CKvDwgConvertDlg::saveList() {
     if (file->isChecked) text += utf8(file->path) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
   if (!writeFile(path, text)) {
-    KvUiMessageBox(nullptr, formatText(L"%s can't be written.", path).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", path).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   listFile_ = path, isChanged_ = false;
@@ -275,7 +275,7 @@ void CKvDwgConvertDlg::readList(const Text& title, bool replaces) {
   std::string bytes;
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   if (!readFile(dialog.GetData(0), bytes)) {
-    KvUiMessageBox(nullptr, formatText(L"%s can't be read.", dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"%s cannot be read.", dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
     return;
   }
   listFile_ = dialog.GetData(0);

@@ -29,7 +29,7 @@ constexpr Text allFiles{21204, L"所有 DGN 文件"}, fileTitle{21205, L"输入�
     askSetup{52542, L"\nSpecify mapping setup or [?] <%s>: "}, notFound{52543, L"\n%s not found."},
     askSetupsListed{52544, L"\nEnter mapping setup(s) to list <*>: "},
     askModelsListed{52545, L"\nEnter model(s) to list <*>: "};
-constexpr Text nothingRead{0, L"\n%s can't be imported."},
+constexpr Text nothingRead{0, L"\n%s cannot be imported."},
     elementsSkipped{0, L"\n%d elements of unknown kinds were left out."},
     referencesSkipped{0, L"\nReferences of the file to %d other files were left out."};
 constexpr Keywords unitOptions{35112, L"Master Sub _Master Sub"};

@@ -24,7 +24,7 @@ constexpr Text askTurns{22418, L"\n输入圈数 <%s>: "};
 constexpr Text tooManyTurns{22419, L"\n圈数不能超过 500"};
 constexpr Text askTurnHeight{22420, L"\n指定圈间距 <%s>: "};
 constexpr Text noTurns{224201, L"\nNeither the height nor the distance between turns may be zero."};
-constexpr Text negativeTurnHeight{224202, L"\nThe distance between turns can't be negative."};
+constexpr Text negativeTurnHeight{224202, L"\nThe distance between turns cannot be negative."};
 constexpr Text askTwist{22421, L"\n输入螺旋的扭曲方向 [顺时针(CW)/逆时针(CCW)] <%s>: "};
 constexpr Text summary{22422, L"\n圈数 = %s     扭曲=%s"};
 constexpr Text bothZero{22423, L"\n底面半径和顶面半径不能同时为零。"};

@@ -30,9 +30,9 @@ namespace {
 constexpr Text title{21189, L"输出数据"};
 constexpr Text askFile{21190, L"输入文件名 (扩展名定义输出类型) <%s>: "};
 constexpr Text askReplace{21199, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
-constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text notWritten{0, L"\nDWF and DWFx files cannot be written. EXPORTPDF writes a PDF file.\n"};
 constexpr Text noForm{0, L"\nThe extension says what to write: WMF, EMF, SAT, STL, EPS, DXX, BMP or DWG.\n"};
-constexpr Text noDesignFiles{0, L"\nDGN files can't be written.\n"};
+constexpr Text noDesignFiles{0, L"\nDGN files cannot be written.\n"};
 constexpr Text askSolids{27444, L"\n选择实体或无间隙网格: "};
 constexpr Text solidsNeeded{27445, L"\n选定对象必须为实体或无间隙网格。"};
 constexpr Text removed{27446, L"\n已从选择集内删除了 %d 个对象。"};

@@ -17,7 +17,7 @@ namespace {
 
 constexpr Text title{52505, L"Save As PDF"}, files{52502, L"PDF Files"};
 constexpr Text cantWrite{41296, L"无法打开文件。"};
-constexpr Text notWritten{0, L"\nDWF and DWFx files can't be written. EXPORTPDF writes a PDF file.\n"};
+constexpr Text notWritten{0, L"\nDWF and DWFx files cannot be written. EXPORTPDF writes a PDF file.\n"};
 constexpr Text askFormat{26769, L"选择默认的 DWF 格式 [Dwf(D)/dwfX(X)] <%s>: "};
 constexpr Keywords formats{20960, L"Dwf dwfX _ Dwf dwfX"};
 

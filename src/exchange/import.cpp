@@ -25,7 +25,7 @@ constexpr Text title{21205, L"输入文件"}, metafiles{21203, L"图元文件"},
 constexpr Text askFile{21206, L"\n请键入输入文件的名称: "}, emptyName{26766, L"\n文件名不能为空"};
 constexpr Text cantReadBodies{24185, L"\n无法读取 ACIS 文件 "}, cantReadScene{0, L"\nCannot open the input file %s.\n"},
     notFound{21207, L"\n找不到指定的图元文件未找到文件。\n"};
-constexpr Text notImported{0, L"\nDWF and DWFx files can't be imported.\n"};
+constexpr Text notImported{0, L"\nDWF and DWFx files cannot be imported.\n"};
 
 constexpr Remembered<int> lastKind(L"IMPORT_FILETYPE", 0, RememberedFor::kProgram);
 

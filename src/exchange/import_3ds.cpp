@@ -36,7 +36,7 @@ constexpr Text emptyName{242031, L"\n文件名不可以为空"}, cancelled{24196
 constexpr Text cantOpen{24198, L"\n无法打开输入文件 - 3D Studio 文件输入终止"},
     completed{24197, L"\n3D Studio 文件输入已完成"};
 constexpr Text processing{24199, L"\n处理对象 %s"}, converting{24200, L"\n转换材质 %s"};
-constexpr Text warningTitle{242034, L"Quillane Message"}, noMapFile{242035, L"Warning - Can't find map file \"%s\"."};
+constexpr Text warningTitle{242034, L"Quillane Message"}, noMapFile{242035, L"Warning - Cannot find map file \"%s\"."};
 
 constexpr Remembered<OdString> lastFile(L"3dSin_Default_name", L"", RememberedFor::kProgram);
 constexpr Remembered<int> lastLayerChoice(L"3dSin_Layer_choice", 0, RememberedFor::kProgram),

@@ -14,7 +14,7 @@ namespace {
 constexpr Text saveAs{27384, L"另存为"}, needsName{27383, L"必须提供文件名。"}, askName{27385, L"是否要写入 %s"};
 constexpr Text needsFolder{27386, L"目录必须已经存在。"};
 constexpr const wchar_t* noDatabase =
-    L"Database files can't be written. Choose a workbook (.xlsx) or a text file (.csv, .txt).";
+    L"Database files cannot be written. Choose a workbook (.xlsx) or a text file (.csv, .txt).";
 
 class CKvEatTextSixPage final : public ExtractionPage {
   enum Control { kPath = 1004, kTable = 1043, kFile, kBrowse };

@@ -25,7 +25,7 @@ constexpr Text askRemove{27313, L"是否要从提取的内容中删除“"}, fol
 constexpr Text drawingRemark{27315, L"”图形？"}, yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
 constexpr Text removeFolderTitle{27316, L"数据提取 - 删除文件夹"}, alwaysFolder{27317, L"始终删除指定文件夹"};
 constexpr Text removeDrawingTitle{27318, L"数据提取 - 删除图形"}, alwaysDrawing{27319, L"始终删除指定图形"};
-constexpr const wchar_t* cantRead = L"These drawings can't be read and are left out:\n%s";
+constexpr const wchar_t* cantRead = L"These drawings cannot be read and are left out:\n%s";
 
 // Once the user has said so, removals of this kind don't ask any more.
 constexpr Remembered removesFolders{L"ALWAYSDELSELFOLDERITEM", false, RememberedFor::kProgram};

@@ -54,7 +54,7 @@ constexpr Text askAccept{21572, L"\n拾取或按 Esc 键返回到对话框或 <�
 constexpr Text cannotHatch{20907, L"\n无法对边界进行图案填充。"};
 constexpr Text frozenTitle{57090, L"Hatch - Frozen layer"};
 constexpr Text layerIsFrozen{57091, L"The layer of hatch is frozen."};
-constexpr Text willBeThawed{57092, L"Can't create objects on a frozen layer.The layer will be thawed to create hatch."};
+constexpr Text willBeThawed{57092, L"Cannot create objects on a frozen layer.The layer will be thawed to create hatch."};
 constexpr Text dontShowAgain{52081, L"不再显示此消息"}, ok{20002, L"OK"};
 constexpr wchar_t neverAsksToThaw[] = L"IsAlwaysIgnoreThawLayerMsg";
 constexpr Text fewerOptions{21607, L"更少选项 (Alt + <)\n展开对话框以显示其他选项。"};

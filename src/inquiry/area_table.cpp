@@ -311,7 +311,7 @@ void CKvAreaTableCmd::writeList() const {
     text += OdString(sumLabel) + separator + settings_.areaText(areaValueText(total())) + L"\n";
   }
   if (!writeTextFile(settings_.exportPath, text, TextEncoding::kUtf8Marked)) {
-    KvUiMessageBox(nullptr, formatText(L"%s can't be written.", settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
   } else {
     openAddress(settings_.exportPath);
   }

@@ -26,7 +26,7 @@ constexpr Text askDestination{21717, L"\nSelect object on destination layer or [
 constexpr Text missed{21718, L"\nNothing selected.\n"};
 constexpr Text askName{21714, L"\nSpecify name of destination layer or [?/= (select object)] <%s>"};
 constexpr Text nameRefused{21720,
-                           L"The layer name contains invalid character\n The following characters can't be used in "
+                           L"The layer name contains invalid character\n The following characters cannot be used in "
                            L"layer name: \n <>/\\:;?*|,=`\n"};
 constexpr Text askOnLayer{21721, L"Select objects by required layer name:"};
 constexpr Text askPattern{21722, L"Enter the layer name to list <*>:"};

@@ -23,7 +23,7 @@ namespace {
 constexpr Text currentIs{26859, L"当前多重引线样式: %s"}, previewOf{26860, L"预览: %s"};
 constexpr Text allStyles{26861, L"所有样式"}, stylesInUse{26862, L"正在使用的样式"}, column{26864, L"样式"};
 constexpr Text modifies{26863, L"修改多重引线样式：%s"};
-constexpr wchar_t inUse[] = L"A multileader style that is in use can't be deleted.";
+constexpr wchar_t inUse[] = L"A multileader style that is in use cannot be deleted.";
 constexpr wchar_t deleteTitle[] = L"Multileader Style - Delete", askDelete[] = L"Delete \"%s\"?";
 constexpr wchar_t yes[] = L"&Yes", no[] = L"&No";
 constexpr Text tooLong{26895, L"名称 不能长于 255 个字符。"}, close{26896, L"关闭(&C)"};

@@ -158,7 +158,7 @@ class LinetypeManager final : public CKvUiDialog {
     OdDbObjectIdArray unused{selected()};
     curDatabase()->purge(unused);
     if (isFixed(selected()) || selected() == current || unused.isEmpty()) {
-      KvUiMessageBox(nullptr, L"The linetype can't be deleted: it is in use, current, or one that every drawing has.",
+      KvUiMessageBox(nullptr, L"The linetype cannot be deleted: it is in use, current, or one that every drawing has.",
                      MB_ICONEXCLAMATION);
       return;
     }

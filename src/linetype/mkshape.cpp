@@ -141,7 +141,7 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s can't be written.", path), RTERROR;
+  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s cannot be written.", path), RTERROR;
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

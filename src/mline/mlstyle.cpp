@@ -24,7 +24,7 @@ constexpr Text loadTitle{20433, L"从文件加载多线样式"}, fileKind{20434,
 constexpr Text nameRefused{
     0, L"A multiline style needs a new name of at most 31 letters, digits, hyphens and underscores."};
 constexpr Text isDamaged{0, L"The file is damaged. Only the styles in the list could be read."};
-constexpr Text cantWrite{0, L"The file can't be written."}, isInUse{0, L"Multilines of the drawing use this style."};
+constexpr Text cantWrite{0, L"The file cannot be written."}, isInUse{0, L"Multilines of the drawing use this style."};
 
 constexpr Remembered<OdString> lastFile{L"g_DOCVAR_mlstyle_loadpathChanged"};
 

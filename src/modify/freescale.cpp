@@ -27,7 +27,7 @@ constexpr Text unsupported{55033,
                            L"\nPrompt: Entities of select set which are not point,line,circle,arc,ellipse or polyline "
                            L"cannot be freescaled! "};
 constexpr Text invalidExtents{55034, L"\nError: Extents of entities is invalid "};
-constexpr Text notScaled{255036, L"\n%d objects can't be scaled so and stay as they are."};
+constexpr Text notScaled{255036, L"\n%d objects cannot be scaled so and stay as they are."};
 
 class CKvFreeScaleCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FREESCALECMD"; }

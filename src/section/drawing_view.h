@@ -8,7 +8,7 @@
 
 class OdDbViewport;
 
-constexpr wchar_t cantBeSeen[] = L"\nThe edges of these solids can't be found: they are too many or unsound.";
+constexpr wchar_t cantBeSeen[] = L"\nThe edges of these solids cannot be found: they are too many or unsound.";
 
 constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
 

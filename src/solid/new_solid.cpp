@@ -40,7 +40,7 @@ std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGeP
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) return kvutPrintf(L"\nA body of this size can't be made."), RTERROR;
+  if (!body) return kvutPrintf(L"\nA body of this size cannot be made."), RTERROR;
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

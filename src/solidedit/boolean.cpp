@@ -22,7 +22,7 @@ constexpr Text surfacesIgnored{20289, L"\n选定的曲面被忽略。不能从�
 constexpr Text nothingSubtracted{20288, L"\n至少必须选择两个实体、曲面或共面的面域。"};
 
 constexpr wchar_t noSurfaceMeets[] = L"\nThe objects have nothing in common; they stay as they were.";
-constexpr wchar_t notCombined[] = L"\n%d of the objects can't be combined; they stay as they were.";
+constexpr wchar_t notCombined[] = L"\n%d of the objects cannot be combined; they stay as they were.";
 
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
 template <class Body>

@@ -39,7 +39,7 @@ constexpr Text askShell{25683, L"\n输入抽壳偏移距离: "};
 constexpr Text onePiece{25681, L"\n选定的对象中不能有多个块。"};
 constexpr Text isSound{25685, L"此对象是有效的 ShapeManager 实体。"},
     isUnsound{25684, L"此对象不是有效的 ShapeManager 实体。"};
-constexpr wchar_t failed[] = L"\nThe solid can't be changed in this way; it stays as it was.";
+constexpr wchar_t failed[] = L"\nThe solid cannot be changed in this way; it stays as it was.";
 constexpr Text askColor{25709, L"\n新颜色 "}, allUndone{25691, L"\n命令已完全放弃。"};
 
 HostStatus askPartColor(OdCmColor& color) {

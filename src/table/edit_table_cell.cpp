@@ -14,7 +14,7 @@ namespace {
 
 constexpr Text askTable{52740, L"选择表格:"}, askRange{52741, L"\nCell or range in An:Bn format:"};
 constexpr Text badRange{52742, L"\nInvalid cell range. Examples: A, 1, A1, A1:C4."};
-constexpr Text cantChange{0, L"\nThe table can't be changed this way."};
+constexpr Text cantChange{0, L"\nThe table cannot be changed this way."};
 constexpr Text askMain{52743, L"[Operation/Content/Format/Style/Datalink/Quit/ExecuteOneAction]:"};
 constexpr Text askOperation{52744,
                             L"[BAck/insert ABove/insert BElow/delete ROw/insert LEft/insert RIght/delete COlumn/Merge/"

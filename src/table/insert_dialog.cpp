@@ -23,7 +23,7 @@ constexpr Text moreColumns{27209, L"其他列(&C):"}, columnCount{27210, L"列�
 constexpr Text moreRows{27211, L"其他行(&R):"}, rowCount{27212, L"行数(&R):"};
 constexpr Text chooseLink{272413, L"Select a data link"}, noLinks{27206, L"找不到数据链接"};
 constexpr Text openManager{27207, L"Launch Data Link Manager ..."};
-constexpr Text cantRead{0, L"The data of link \"%s\" can't be read. Its file may have been moved, renamed or deleted."};
+constexpr Text cantRead{0, L"The data of link \"%s\" cannot be read. Its file may have been moved, renamed or deleted."};
 
 enum Control {
   kStyle = 3055,

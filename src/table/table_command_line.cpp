@@ -42,7 +42,7 @@ constexpr struct {
                       {kNoFields, {52729, L"在插入的表格中包含 字段？[是(Y)/否(N)] <%s>:"}},
                       {kNoBlocks, {52731, L"在插入的表格中包含 块？[是(Y)/否(N)] <%s>:"}},
                       {kNoOwnFormats, {52732, L"在插入的表格中包含 单元样式替代？[是(Y)/否(N)] <%s>:"}}};
-constexpr Text cantRead{0, L"\nThe data of link %s can't be read."};
+constexpr Text cantRead{0, L"\nThe data of link %s cannot be read."};
 constexpr Text askLarge{57100,
                         L"Table exceeds %d cells. Large tables consume system resources quickly. Create the table "
                         L"anyway? [Yes/No] %s:"};

@@ -106,7 +106,7 @@ HostStatus editSource(RText& text) {
   readFile(contents, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
   if (isPlain ? !writeFile(contents, utf8(lines)) : !writeTextFile(contents, lines, encoding))
-    kvedAlert(formatText(L"The file %s can't be written.", contents));
+    kvedAlert(formatText(L"The file %s cannot be written.", contents));
   return RTNORM;
 }
 

@@ -35,7 +35,7 @@ constexpr Text askDeletePalette{9046,
                                 L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
 constexpr Text readOnly{0, L"The tool palettes are read-only."};
 constexpr Text noToolMade{0, L"No tool can be made of the selected objects."};
-constexpr Text notWritable{0, L"Blocks can't be kept in %s."};
+constexpr Text notWritable{0, L"Blocks cannot be kept in %s."};
 constexpr Text notAdded{0, L"\nNo tool can be made of %s.\n"};
 
 enum {
@@ -335,7 +335,7 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
   const bool isKept =
       loadImage(files[0].text(), picture, info) && tool.setCustomImage(std::make_shared<Pixels>(picture));
   if (!isKept)
-    KvUiMessageBox(nullptr, formatText(L"%s can't be used as a picture.", files[0].text()).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"%s cannot be used as a picture.", files[0].text()).c_str(), MB_ICONEXCLAMATION);
 }
 
 // ---- What they do ----

@@ -256,7 +256,7 @@ void YbTcScheme::loadCatalogFile() {
       if (fileExists(file)) {
         const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
         if (copyFile(file, kept, true))
-          kvutPrintf(L"\nThe tool palettes in %s can't be read. They are kept as %s.\n", file, kept);
+          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", file, kept);
       }
     }
   }
@@ -285,7 +285,7 @@ bool YbTcScheme::saveCatalogFile() {
     if (isWritten) noteSaved(file);
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
-    kvutPrintf(L"\nThe tool palettes can't be saved in %s. Changes last until the program ends.\n", file);
+    kvutPrintf(L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n", file);
   }
   if (isWritten) hasTold_ = false;
   return isWritten;

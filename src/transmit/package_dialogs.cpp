@@ -120,7 +120,7 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
     OdString path = dialog.GetData(0);
     if (!equalNoCase(fileExtension(path), L".txt")) path += L".txt";
     if (!writeFile(path, reportText(lines_)))
-      KvUiMessageBox(nullptr, formatText(L"%s can't be written.", path).c_str(), MB_ICONEXCLAMATION);
+      KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", path).c_str(), MB_ICONEXCLAMATION);
   }
   const std::vector<ReportLine>& lines_;
   const ReportWindow& window_;

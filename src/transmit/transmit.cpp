@@ -276,7 +276,7 @@ HostStatus CKvSubEtransmitCmd::writeReport() {
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
   kvedGetString(false, askNotes, notes_);
   if (writeFile(dialog.GetData(0), reportText(expectedReport(files(), notes_)))) return RTNORM;
-  kvutPrintf(L"\n%s can't be written.", dialog.GetData(0));
+  kvutPrintf(L"\n%s cannot be written.", dialog.GetData(0));
   return RTERROR;
 }
 

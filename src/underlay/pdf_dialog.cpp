@@ -22,7 +22,7 @@ constexpr Text mustBeSaved{26506, L"在附着具有相对路径的 PDF 参考底
 constexpr Text keepsFullPath{26507, L"将为参考底图指定完整路径。"}, keepsNoPath{26508, L"将不会为参考底图指定路径。"};
 constexpr Text pdfFiles{52300, L"PDF 文件"}, chooseFile{26501, L"选择参照文件"}, pagePrefix{256101, L"页面 - %d "};
 constexpr Text renameTitle{52305, L"Substitute PDF Name"};
-constexpr Text badName{52306, L"An UnderlayDefinition name can't contain any of the following characters: "};
+constexpr Text badName{52306, L"An UnderlayDefinition name cannot contain any of the following characters: "};
 
 enum Control {
   kName = 174,

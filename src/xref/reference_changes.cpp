@@ -125,7 +125,7 @@ OdResult detachReference(const XrefTreeNode& reference) {
 
 OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   if (reference.kind == kDrawing) return kvedXrefBind(reference.name, insert);
-  if (reference.kind == kDgn) kvutPrintf(L"\n\"%s\" stays as it is: DGN files can't be read.", reference.fullName);
+  if (reference.kind == kDgn) kvutPrintf(L"\n\"%s\" stays as it is: DGN files cannot be read.", reference.fullName);
   return eNotApplicable;
 }
 

@@ -79,7 +79,7 @@ TEST_F(Commands, RunInsidePrompts) {
   type(L"ASK 'MAKELAYERS 'LOOK half\n");
   runAll();
   EXPECT_EQ(active, 3);
-  EXPECT_TRUE(wasShown(L"MAKELAYERS can't run inside another command."));
+  EXPECT_TRUE(wasShown(L"MAKELAYERS cannot run inside another command."));
   EXPECT_EQ(log.text, L"<ASK<LOOKLOOK>ASK>");
 }
 
@@ -87,7 +87,7 @@ TEST_F(Commands, AreRefusedWhereTheyDontBelong) {
   command(L"SHEETONLY", kNoTiledModelSpace, [] { ADD_FAILURE(); });
   type(L"SHEETONLY\n");
   runAll();
-  EXPECT_TRUE(wasShown(L"SHEETONLY can't be used in the model tab."));
+  EXPECT_TRUE(wasShown(L"SHEETONLY cannot be used in the model tab."));
 }
 
 TEST_F(Commands, RunOtherCommands) {

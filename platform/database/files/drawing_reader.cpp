@@ -199,7 +199,7 @@ OdResult DrawingReader::read() {
 }
 
 void DrawingReader::tellProblem() {
-  if (lost_) leaveOut(formatText(L"%d objects that can't be read", lost_));
+  if (lost_) leaveOut(formatText(L"%d objects that cannot be read", lost_));
   if (in_.isBroken()) {
     OdString places;
     for (const OdString& place : in_.damagedPlaces()) places += (places.empty() ? L"" : L", ") + place;
