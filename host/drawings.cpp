@@ -75,7 +75,7 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
     case eOk:
       return {};
     case eFileNotFound:
-      return formatText(L"There is no drawing %s", path);
+      return formatText(L"Cannot find drawing \"%s\".", path);
     case eFileAccessErr:
       return formatText(L"%s cannot be read: %s", path, isPlainFile(path) ? L"no permission" : L"it is no plain file");
     case eNotADrawing:

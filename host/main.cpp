@@ -151,7 +151,7 @@ static void run(const Options& options) {
   }
   if (!isText(options.script)) throw std::runtime_error(options.script + " is no text, so it cannot be a script");
   if (!options.drawing.empty() && !fileExists(fullPath(options.drawing))) {
-    throw std::runtime_error("There is no drawing " + options.drawing);
+    throw std::runtime_error("Cannot find drawing \"" + options.drawing + "\".");
   }
   if (!options.save.empty()) check(problemWithDrawingName(fromUtf8(options.save)));
   if (!options.picture.empty()) check(problemWithPictureName(fromUtf8(options.picture)));

@@ -84,7 +84,7 @@ HostStatus askStyle(Writing& writing) {
       writing.useCurrentStyle();
       return RTNORM;
     } else {
-      kvutPrintf(L"\nThere is no text style \"%s\".", name);
+      kvutPrintf(L"\nCannot find text style \"%s\".", name);
       kvedTerminalLsp();
     }
   }

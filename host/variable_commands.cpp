@@ -150,7 +150,7 @@ static void setvarCommand() {
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
   if (!variable) {
-    kvutPrintf(L"\nThere is no variable %s. SETVAR ? lists them.", name);
+    kvutPrintf(L"\nCannot find variable \"%s\". SETVAR ? lists them.", name);
     return noteRefusal();
   }
   kvedSetLastVar(variable->name);

@@ -174,7 +174,7 @@ HostStatus runCommand(const std::vector<CommandAnswer>& answers) {
     if (!name->isText()) continue;
     const OdEdCommand* command = commandFor(name->text);
     if (!command) {
-      kvedPrompt(formatText(L"\nThere is no command %s.", name->text));
+      kvedPrompt(formatText(L"\nCannot find command \"%s\".", name->text));
       status = RTERROR;
       break;
     }
@@ -202,7 +202,7 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!answer.isText() || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
   const OdEdCommand* command = commandFor(answer.text);
   if (!command) {
-    showPrompt(formatText(L"\nThere is no command %s.", answer.text.mid(1)));
+    showPrompt(formatText(L"\nCannot find command \"%s\".", answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
     showPrompt(formatText(L"\n%s cannot run inside another command.", command->globalName));
   } else {

@@ -325,7 +325,7 @@ SelectionRun::Next SelectionRun::askGroup() {
   auto groups = database ? database->getGroupDictionary() : Opened<OdDbDictionary>();
   auto group = groups ? open<OdDbGroup>(groups->getAt(name)) : Opened<OdDbGroup>();
   if (group) return join(SelectionSet(group->allEntityIds()), false);
-  showPrompt(formatText(L"\nThere is no group %s.", name));
+  showPrompt(formatText(L"\nCannot find group \"%s\".", name));
   noteRefusal();
   tellFailed(kFailedGroup);
   return Next::kAsk;

@@ -121,7 +121,7 @@ bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
 
 bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
   if (!archive_) return false;
-  if (!fileExists(path)) return error_ = L"There is no file " + OdString(path), false;
+  if (!fileExists(path)) return error_ = L"Cannot find file \"" + OdString(path) + L"\".", false;
   return put(name, ZIP(zip_source_file)(archive_, nativePath(path).c_str(), 0, -1));
 }
 

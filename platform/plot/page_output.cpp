@@ -70,7 +70,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
       if (!saved || saved->isPaperspaceView() == layout.modelType()) {
-        kvutPrintf(L"\nThere is no view \"%s\" to print: everything is.\n", s.plotViewName);
+        kvutPrintf(L"\nCannot find view \"%s\": everything is printed.\n", s.plotViewName);
         break;
       }
       if (layout.modelType()) view = saved->view();

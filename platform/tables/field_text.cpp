@@ -172,7 +172,7 @@ class Expression {
       return value;
     }
     const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
-    if (!isSum && !isCount && !equalNoCase(name, L"Average")) return fail(L"There is no function \"%s\".", name);
+    if (!isSum && !isCount && !equalNoCase(name, L"Average")) return fail(L"Cannot find function \"%s\".", name);
     double total = 0;
     int64_t count = 0;
     do {
@@ -261,7 +261,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
   if (kvedGetVar(name.c_str(), value) != RTNORM) {
-    part.problem = formatText(L"There is no variable \"%s\".", name);
+    part.problem = formatText(L"Cannot find variable \"%s\".", name);
     part.isKnown = false;
     return OdValue(OdString(unknown));
   }

@@ -104,7 +104,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     KvUiMessageBox(GetWindowText().c_str(), formatText(why, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
-  if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"There is no folder %s.");
+  if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"Cannot find folder \"%s\".");
   if (!creating_) return fileExists(path) || refuse(L"The file %s cannot be found. Check its name.");
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (folderOnly_ || !fileExists(path)) return true;

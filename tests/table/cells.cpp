@@ -72,7 +72,7 @@ TEST(Tables, WorkOutTheirFormulasAndSayWhatIsWrong) {
       {L"Sum(A1:A99)", L"####", L"The table has no cell A99."},
       {L"1/(A3-2)", L"####", L"Division by zero."},
       {L"B3", L"####", L"The cell B3 refers to itself."},
-      {L"Total(A3)", L"####", L"There is no function \"Total\"."},
+      {L"Total(A3)", L"####", L"Cannot find function \"Total\"."},
       {L"(A3", L"####", L"\")\" is missing."},
       {L"Table(7).A1", L"####", L"The formula refers to a table that doesn't exist."},
   };
