@@ -9,6 +9,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/files/own_copy.h"
 #include "database/styles/annotation_scale.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
@@ -40,6 +41,8 @@ std::string readText(const fs::path& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
+
+void leaveToOthers(const fs::path& drawing) { fs::resize_file(drawing, sizeWithoutOwnCopy(readText(drawing))); }
 
 // What both have stands as it is, what is missing after "-", what is too much after "+".
 std::string difference(const Lines& expected, const Lines& got) {
@@ -159,6 +162,9 @@ class Transcript {
         check(line[0]);
       } else if (line.starts_with("< ")) {
         std::ofstream(line.substr(2)) << takeContent();
+      } else if (line.starts_with("--others ")) {
+        leaveToOthers(line.substr(9));
+        ++at_;
       } else if (line.starts_with("--language ")) {
         if (!setLanguage(line.substr(11).c_str())) throw Difference{at_, "  There is no such language.\n"};
         ++at_;

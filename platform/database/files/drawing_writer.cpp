@@ -347,6 +347,10 @@ static bool hasNewerBody(const OdDbObject& entity) {
          std::any_of(groups.begin(), groups.end(), [](const OdResBuf& item) { return item.type == 310; });
 }
 
+static bool losesBody(const OdDbObject& entity, OdDb::DwgVersion version) {
+  return (version < OdDb::k2013 && hasNewerBody(entity)) || (losesContents && losesContents(entity, version));
+}
+
 // As if the free object were the entity, or lay beside it with a handle of its own.
 void DrawingWriter::writeInPlace(OdDbObject& free, const OdDbObject& entity, uint64_t handle) {
   OdDbStub slot = *ObjectAccess::slot(entity);
@@ -362,8 +366,7 @@ void DrawingWriter::writeInPlace(OdDbObject& free, const OdDbObject& entity, uin
 }
 
 void DrawingWriter::entity(const OdDbObject& entity) {
-  if (form_.isDxf && form_.version < OdDb::k2013 && hasNewerBody(entity)) return void(++leftOut_);
-  if (form_.isDxf && losesContents && losesContents(entity, form_.version)) return void(++leftOut_);
+  if (form_.isDxf && losesBody(entity, form_.version)) return void(++leftOut_);
   if (form_.isDxf && !form_.isOldest() && form_.version < OdDb::k2018 && columnsApart) {
     const auto columns = columnsApart(entity, filer_.handleSeed());
     for (const auto& column : columns) {
@@ -482,6 +485,12 @@ void DrawingWriter::bodies() {
 }
 
 }  // namespace
+
+HeldForm formForAll(const OdDbObject& entity) {
+  if (losesBody(entity, OdDb::kShared)) return HeldForm::kNone;
+  if (hasBitForm(dxfNameOf(entity))) return HeldForm::kWhole;
+  return olderForm && !olderForm(entity, hasBitForm).empty() ? HeldForm::kSimpler : HeldForm::kNone;
+}
 
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail) {
   return DrawingWriter(database, out, form).write(withThumbnail);

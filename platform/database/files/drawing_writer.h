@@ -38,3 +38,7 @@ extern ShapeNumber (*numberOfShape)(const OdDbObject& entity);
 
 // What a block takes up, by which other programs choose their first view. Set by the same library.
 extern OdGeExtents3d (*extentsOfSpace)(OdDbObjectId block);
+
+// What becomes of an entity in .dwg files for all programs.
+enum class HeldForm { kNone, kSimpler, kWhole };
+HeldForm formForAll(const OdDbObject& entity);
