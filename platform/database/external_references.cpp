@@ -233,6 +233,7 @@ OdResult load(OdDbObjectId id, Way way) {
   cloner.setPrefix(block->getName() + L"|");
   for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.clone(ids, id)) return result;
+  host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file);
   block.close();
   breakCircles(host, id, *file);
   transaction.end();
@@ -274,18 +275,21 @@ std::vector<OdDbObjectId> shownOnlyBy(const OdDbDatabase& host, const OdDbBlockT
   return found;
 }
 
-// Its pictures and pages: their dictionaries and names there.
+// Its pictures, pages and layer states: their dictionaries and names there.
 std::vector<std::pair<OdDbObjectId, OdString>> definitionsOf(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<std::pair<OdDbObjectId, OdString>> found;
   const OdString prefix = reference.upper() + L"|";
-  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
+  const OdDbObjectId states = drawing.getLayerStateManager()->layerStatesDictionaryId();
+  const auto look = [&](OdDbObjectId id) {
     const auto dictionary = open<OdDbDictionary>(id);
-    if (!dictionary) continue;
+    if (!dictionary) return;
     for (const auto& [name, definition] : dictionary->entries()) {
-      const bool isIts = isFileDefinition(definition.objectClass()) && name.upper().starts_with(prefix);
-      if (isIts) found.emplace_back(id, name);
+      const bool isKind = id == states || isFileDefinition(definition.objectClass());
+      if (isKind && name.upper().starts_with(prefix)) found.emplace_back(id, name);
     }
-  }
+  };
+  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) look(id);
+  look(states);
   return found;
 }
 
@@ -378,39 +382,22 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
 }
 
-// Viewports of sheets have layers frozen; those that go aren't in use for that.
-class ThawedLayers {
- public:
-  ThawedLayers(const OdDbDatabase& drawing, const std::vector<OdDbObjectId>& layers) {
-    if (!viewportLayers.frozen) return;
-    const std::unordered_set<OdDbObjectId> thawed(layers.begin(), layers.end());
-    for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator()) {
-      for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports()) {
-        const OdDbObjectIdArray frozen = viewportLayers.frozen(id);
-        OdDbObjectIdArray left = frozen;
-        if (!std::erase_if(left, [&](OdDbObjectId layer) { return thawed.contains(layer); })) continue;
-        viewportLayers.setFrozen(id, left);
-        viewports_.emplace_back(id, frozen);
+void forgetErasedLayers(const OdDbDatabase& drawing) {
+  drawing.getLayerStateManager()->forgetErasedLayers();
+  if (!viewportLayers.frozen) return;
+  for (OdDbObjectId blockId : drawing.getBlockTable()->newIterator()) {
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(blockId)->viewports()) {
+      OdDbObjectIdArray frozen = viewportLayers.frozen(id);
+      if (std::erase_if(frozen, [](OdDbObjectId layer) { return layer.isErased(); })) {
+        viewportLayers.setFrozen(id, frozen);
       }
     }
   }
-  // What stayed is frozen as before.
-  ~ThawedLayers() {
-    for (auto& [id, frozen] : viewports_) {
-      std::erase_if(frozen, [](OdDbObjectId layer) { return layer.isErased(); });
-      viewportLayers.setFrozen(id, frozen);
-    }
-  }
-  ThawedLayers(const ThawedLayers&) = delete;
-
- private:
-  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> viewports_;
-};
+}
 
 // What objects of the drawing itself use, say a layer, becomes its own.
 void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<OdDbObjectId> left = dependents(drawing, reference);
-  const ThawedLayers thawed(drawing, left);
   for (bool isAny = true; isAny && !left.empty();) {
     OdDbObjectIdArray unused(left.begin(), left.end());
     drawing.purge(unused);
@@ -418,6 +405,7 @@ void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
     for (OdDbObjectId id : unused) OpenedObject(id, OdDb::kForWrite).object()->erase();
     std::erase_if(left, [](OdDbObjectId id) { return id.isErased(); });
   }
+  forgetErasedLayers(drawing);
   LastNumbers last;
   for (OdDbObjectId id : left) makeOwn(id, last);
 }

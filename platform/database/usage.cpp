@@ -54,7 +54,10 @@ class Referred final : public OdDbDwgFiler {
   }
 
  private:
-  void wrSoftPointerId(OdDbObjectId id) override { refers(id); }
+  // Layer states, filters and viewports only name layers.
+  void wrSoftPointerId(OdDbObjectId id) override {
+    if (id.objectClass() != OdDbLayerTableRecord::desc()) refers(id);
+  }
   void wrHardPointerId(OdDbObjectId id) override { refers(id); }
 
   std::unordered_set<OdDbObjectId>& unused_;

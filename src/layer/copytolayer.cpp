@@ -120,11 +120,11 @@ bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
       if (!name.empty() && !isHiddenLayer(name)) return true;
       continue;
     }
-    if (lmutads::layerName2Id(name) && !isHiddenLayer(name)) return true;
     if (!isValidSymbolName(name)) {
       printfTerminalLsp(nameRefused);
       continue;
     }
+    if (lmutads::layerName2Id(name)) return true;
     bool yes = false;
     if (askYesNo(formatText(askCreate, name), false, yes) != RTNORM) return false;
     if (yes && makeLayerLike(curDatabase()->clayer(), name)) return true;

@@ -8,7 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "entities/entity.h"
+#include "entities/proxy_entity.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
 #include "layer/typed_layer.h"
@@ -66,6 +66,7 @@ OdString reasonToKeep(OdDbObjectId id) {
 // The objects on the layers, and the block definitions that lose some.
 struct Contents {
   OdDbObjectIdArray objects, blocks;
+  bool mayGo = true;  // objects of other applications can forbid it
 };
 Contents contentsOf(const OdDbObjectIdArray& layers) {
   Contents contents;
@@ -74,10 +75,21 @@ Contents contentsOf(const OdDbObjectIdArray& layers) {
   forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
     if (!wanted.count(entity.layerId())) return;
     contents.objects.append(entity.objectId());
+    constexpr int canBeErased = 1;
+    const auto* proxy = castTo<const OdDbProxyEntity>(&entity);
+    if (proxy && !(proxy->proxyFlags() & canBeErased)) contents.mayGo = false;
     if (block.isLayout() || block.isFromExternalReference()) return;
     if (blocks.insert(block.objectId()).second) contents.blocks.append(block.objectId());
   });
   return contents;
+}
+
+void tellForbidden(const OdDbObjectIdArray& layers) {
+  for (OdDbObjectId id : layers) {
+    if (contentsOf({id}).mayGo) continue;
+    kvutPrintf(L"\nCannot delete layer \"%s\": another application forbids deleting its objects there.\n",
+               getSymbolRecordNameChecked(id));
+  }
 }
 
 class CKvSubLaydelCmd : public RxCommand {
@@ -91,9 +103,10 @@ class CKvSubLaydelCmd : public RxCommand {
  protected:
   enum Next { kAskOn, kDelete, kStop };
   virtual Next nameLayers();
-  bool choose(OdDbObjectId layer);  // false, with the reason, when it has to stay
+  Next choose(OdDbObjectId layer);  // or tells why it has to stay
   void tellChosen() const;
   OdDbObjectIdArray chosen_;
+  bool offersUndo_ = false;
 
  private:
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> hidden_;  // by layer
@@ -101,22 +114,25 @@ class CKvSubLaydelCmd : public RxCommand {
 
 void CKvSubLaydelCmd::tellChosen() const {
   OdString names;
-  for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L",") + getSymbolRecordNameChecked(id);
+  for (OdDbObjectId id : chosen_) names += (names.empty() ? L"" : L", ") + getSymbolRecordNameChecked(id);
   if (!names.empty()) kvutPrintf(chosenLayers, names);
 }
 
-bool CKvSubLaydelCmd::choose(OdDbObjectId layer) {
-  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvutPrintf(L"%s", reason), false;
-  if (chosen_.contains(layer)) return true;
+CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
+  offersUndo_ = true;
+  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvutPrintf(L"%s", reason), kAskOn;
+  if (chosen_.contains(layer)) return kAskOn;
+  const Contents contents = contentsOf({layer});
+  if (!contents.mayGo) return tellForbidden({layer}), kStop;
   chosen_.append(layer);
-  for (OdDbObjectId id : contentsOf({layer}).objects) {
+  for (OdDbObjectId id : contents.objects) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || entity->visibility() == OdDb::kInvisible) continue;
     entity->setVisibility(OdDb::kInvisible);
     hidden_[layer].append(id);
   }
   lmutads::KvedRegen();
-  return true;
+  return kAskOn;
 }
 
 void CKvSubLaydelCmd::showHiddenAgain(OdDbObjectId layer) {
@@ -132,27 +148,27 @@ void CKvSubLaydelCmd::undoLast() {
     chosen_.pop_back();
     lmutads::KvedRegen();
   }
-  if (chosen_.isEmpty()) kvutPrintf(allUndone);
+  offersUndo_ = !chosen_.isEmpty();
+  if (!offersUndo_) kvutPrintf(allUndone);
 }
 
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::nameLayers() {
   OdString name;
   const HostStatus status = askExistingLayer(name);
-  if (status == RTNORM) choose(lmutads::layerName2Id(name));
-  return status == RTCAN ? kStop : kAskOn;
+  return status == RTNORM ? choose(lmutads::layerName2Id(name)) : status == RTCAN ? kStop : kAskOn;
 }
 
 int CKvSubLaydelCmd::execute() {
   beginUndoGroup();
   Next next = kAskOn;
-  for (bool asked = false; next == kAskOn; asked = true) {
+  while (next == kAskOn) {
     tellChosen();
     OdDbObjectId object;
-    const Keywords& words = asked ? nextOptions : firstOptions;
+    const Keywords& words = offersUndo_ ? nextOptions : firstOptions;
     kvedInitGet(0, words);
-    switch (pickForLayer(asked ? askNext : askFirst, object)) {
+    switch (pickForLayer(offersUndo_ ? askNext : askFirst, object)) {
       case Picked::kObject:
-        choose(layerOf(object));
+        next = choose(layerOf(object));
         break;
       case Picked::kKeyword:
         if (chosenKeyword(words) == 3) {
@@ -213,10 +229,11 @@ void CKvSubLaydelCmd::deleteLayers() {
 
 class LayersToDeleteDialog final : public CKvUiDialog {
  public:
-  explicit LayersToDeleteDialog(OdDbObjectIdArray candidates) : CKvUiDialog(243), candidates_(std::move(candidates)) {
+  LayersToDeleteDialog(OdDbObjectIdArray candidates, const OdDbObjectIdArray& chosenBefore)
+      : CKvUiDialog(243), layers(chosenBefore), candidates_(std::move(candidates)) {
     on(LBN_DBLCLK, 192, &LayersToDeleteDialog::OnOK);
   }
-  OdDbObjectIdArray layers;
+  OdDbObjectIdArray layers;  // after OK all that will go
 
  private:
   BOOL OnInitDialog() override {
@@ -227,9 +244,9 @@ class LayersToDeleteDialog final : public CKvUiDialog {
   }
 
   void OnOK() override {
-    OdDbObjectIdArray selected;
+    if (item<CListBox>(192).GetSelItems().empty()) return;
+    OdDbObjectIdArray selected = layers;
     for (int i : item<CListBox>(192).GetSelItems()) selected.append(candidates_[size_t(i)]);
-    if (selected.isEmpty()) return;
     const OdString name = getSymbolRecordNameChecked(selected[0]);
     const int count = selected.length();
     const bool inBlocks = !contentsOf(selected).blocks.isEmpty();
@@ -249,17 +266,18 @@ class CKvLaydelCmd final : public CKvSubLaydelCmd {
     if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return CKvSubLaydelCmd::nameLayers();
     OdDbObjectIdArray candidates;
     for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
-      if (reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent()) candidates.append(id);
+      const bool mayGo = reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent();
+      if (mayGo && !chosen_.contains(id)) candidates.append(id);
     }
     if (candidates.isEmpty()) {
       KvUiMessageBox(noneFound, noneToDelete);
-      return kStop;
+      return chosen_.isEmpty() ? kStop : kAskOn;
     }
-    LayersToDeleteDialog dialog(candidates);
+    offersUndo_ = true;
+    LayersToDeleteDialog dialog(candidates, chosen_);
     if (dialog.DoModal() != IDOK) return kAskOn;
-    for (OdDbObjectId id : dialog.layers) {
-      if (!chosen_.contains(id)) chosen_.append(id);
-    }
+    if (!contentsOf(dialog.layers).mayGo) return tellForbidden(dialog.layers), kStop;
+    chosen_ = dialog.layers;
     tellChosen();
     return kDelete;
   }

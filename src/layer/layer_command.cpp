@@ -125,16 +125,15 @@ ListedLayers layersMatching(const OdArray<OdString>& patterns) {
   return found;
 }
 
-OdArray<OdString> layersOfSelection() {
-  OdArray<OdString> names;
+HostStatus layersOfSelection(OdArray<OdString>& names) {
   SelectionSet selection;
-  if (kvedSSGet(L":C:P", selection) != RTNORM) return names;
+  if (const HostStatus status = kvedSSGet(L":C:P", selection); status != RTNORM) return status;
   std::unordered_set<OdDbObjectId> taken;
   for (const SelectedObject& object : selection) {
     const OdDbObjectId layer = layerOf(object.id);
     if (layer && taken.insert(layer).second) names.append(getSymbolRecordNameChecked(layer));
   }
-  return names;
+  return RTNORM;
 }
 
 HostStatus askNames(const OdString& prompt, OdString& answer) {

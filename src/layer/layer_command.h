@@ -25,7 +25,7 @@ using ListedLayers = OdArray<ListedLayer>;
 ListedLayers allLayers();                                        // hidden ones too
 ListedLayers layersMatching(const OdArray<OdString>& patterns);  // each once, in the order of the patterns
 OdArray<OdString> splitNames(const OdString& typed);             // at commas and tabs, without empty ones
-OdArray<OdString> layersOfSelection();                           // asks for objects; empty when there are none
+HostStatus layersOfSelection(OdArray<OdString>& names);          // asks for objects; RTCAN when the user gave up
 
 // RTCAN or the trimmed answer, with blanks inside.
 HostStatus askNames(const OdString& prompt, OdString& answer);

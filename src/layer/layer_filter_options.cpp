@@ -184,7 +184,10 @@ HostStatus editGroup(FilterTree& tree, OdLyLayerGroup& group) {
     }
     const bool adds = word == L"Add";
     if (askNames(adds ? askToAdd : askToRemove, answer) != RTNORM) return RTCAN;
-    const ListedLayers layers = layersMatching(answer.empty() ? layersOfSelection() : splitNames(answer));
+    OdArray<OdString> names = splitNames(answer);
+    if (answer.empty() && layersOfSelection(names) == RTCAN) return RTCAN;
+    if (names.isEmpty()) return RTNORM;
+    const ListedLayers layers = layersMatching(names);
     if (layers.isEmpty()) tellNoMatch();
     for (const ListedLayer& layer : layers) adds ? group.addLayerId(layer.id) : group.removeLayerId(layer.id);
     tree.store();

@@ -61,8 +61,9 @@ void LayerNameDialog::typed() {
 }
 
 bool LayerNameDialog::makeMissing(const OdString& name) {
-  return KvUiMessageBox(createLayer, formatText(noSuchLayer, name).c_str(), MB_YESNO) == IDYES &&
-         makeLayerLike(curDatabase()->clayer(), name);
+  if (KvUiMessageBox(createLayer, formatText(noSuchLayer, name).c_str(), MB_YESNO) != IDYES) return false;
+  const bool isWhite = templateNumber() == kChangeTo;
+  return !(isWhite ? makeWhiteLayerLikeCurrent(name) : makeLayerLike(curDatabase()->clayer(), name)).isNull();
 }
 
 void LayerNameDialog::OnOK() {

@@ -137,7 +137,9 @@ static constexpr Text noneChosen{24974, L"\n未选定未协调图层。\n"}, all
 void layerOptionDelete(const LayerOptions& how) {
   OdString answer;
   if (askNames(askDelete, answer) != RTNORM || (answer.empty() && !how.interactive)) return;
-  const ListedLayers layers = layersMatching(answer.empty() ? layersOfSelection() : splitNames(answer));
+  OdArray<OdString> names = splitNames(answer);
+  if (answer.empty() && layersOfSelection(names) == RTCAN) return;
+  const ListedLayers layers = layersMatching(names);
   if (layers.isEmpty()) return tellNoMatch();
   OdDbObjectIdArray ids;
   for (const ListedLayer& layer : layers) ids.append(layer.id);
@@ -161,9 +163,9 @@ void layerOptionReconcile(const LayerOptions& how) {
     for (OdDbObjectId id : unreconciled) kvutPrintf(L"\"%s\"\n", getSymbolRecordNameChecked(id));
     return;
   }
-  const ListedLayers layers = layersMatching(!answer.empty()   ? splitNames(answer)
-                                             : how.interactive ? layersOfSelection()
-                                                               : OdArray<OdString>());
+  OdArray<OdString> names = splitNames(answer);
+  if (answer.empty() && how.interactive) layersOfSelection(names);
+  const ListedLayers layers = layersMatching(names);
   if (layers.isEmpty() && !answer.empty()) tellNoMatch();
   bool changed = false;
   for (const ListedLayer& layer : layers) {

@@ -14,6 +14,7 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "prompts/text_table.h"
 #include "windows/resources.h"
 
 // ---- Color
@@ -126,18 +127,18 @@ static OdString shownName(const OdString& material) {
 
 static void listMaterials(const OdString& pattern) {
   const OdArray<OdString> patterns = splitNames(pattern.empty() ? OdString(L"*") : pattern);
-  kvutPrintf(materialHeading);
-  bool found = false;
+  std::vector<std::vector<OdString>> rows;
   for (const NamedItem& item : getMaterialNameList()) {
     if (symbol::isByLayerName(item.name) || symbol::isByBlockName(item.name)) continue;
     const OdString name = shownName(item.name);
     const auto matches = [&](const OdString& p) { return kvutWcMatchEx(name, p); };
     if (std::none_of(patterns.begin(), patterns.end(), matches)) continue;
-    kvutPrintf(L"\n%-16s %-18s", L"\"" + name + L"\"", open<OdDbMaterial>(item.id)->settings().description);
-    found = true;
+    rows.push_back({L"\"" + name + L"\"", open<OdDbMaterial>(item.id)->settings().description});
   }
-  if (!found) kvutPrintf(noMaterial);
-  kvutPrintf(L"\n");
+  const TextTable table(materialHeading, rows);
+  kvutPrintf(L"%s", table.heading);
+  for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
+  if (rows.empty()) kvutPrintf(noMaterial);
 }
 
 void layerOptionMaterial() {

@@ -9,6 +9,7 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "prompts/text_table.h"
 #include "windows/resources.h"
 
 static constexpr Text askOn{24856, L"\n输入要打开的图层名列表: "}, askThaw{24862, L"\n输入要解冻的图层名列表: "};
@@ -31,7 +32,8 @@ static bool askLayers(const OdString& prompt, bool maySelect, ListedLayers& laye
     if (layers.isEmpty()) tellNoMatch();
     return !layers.isEmpty();
   }
-  const OdArray<OdString> names = layersOfSelection();
+  OdArray<OdString> names;
+  layersOfSelection(names);
   for (const ListedLayer& layer : allLayers()) {
     if (names.contains(layer.name)) layers.append(layer);
   }
@@ -117,13 +119,11 @@ static OdString lineWeightText(int weight) {
                                       : formatText(L"%.3f \".", weight / 2540.0);
 }
 
-static void listLayer(const OdDbLayerTableRecord& layer) {
+static std::vector<OdString> rowOf(const OdDbLayerTableRecord& layer) {
   const OdString flags = OdString(layer.isLocked() ? L"-L" : L"") + (layer.isPlottable() ? L"-P" : L"");
   const Text state = layer.isFrozen() ? isFrozen : layer.isOff() ? isOff : isOn;
-  kvutPrintf(L"%-14s     %-s      %12s %-10s %-10s\n", L"\"" + layer.getName() + L"\"", OdString(state),
-             formatText(L"%4s%8s", flags, colorText(layer.color())),
-             L"\"" + getSymbolRecordNameChecked(layer.linetypeObjectId()) + L"\"", lineWeightText(layer.lineWeight()));
-  if (layer.isDependent()) kvutPrintf(fromReference, layer.getName().left(int(layer.getName().rfind(L'|'))));
+  return {L"\"" + layer.getName() + L"\"", OdString(state), formatText(L"%-4s %s", flags, colorText(layer.color())),
+          L"\"" + getSymbolRecordNameChecked(layer.linetypeObjectId()) + L"\"", lineWeightText(layer.lineWeight())};
 }
 
 void layerOptionList() {
@@ -131,14 +131,18 @@ void layerOptionList() {
   if (askNames(askToList, answer) != RTNORM) return;
   ListedLayers layers = layersMatching(splitNames(answer.empty() ? OdString(L"*") : answer));
   if (layers.isEmpty()) return tellNoMatch();
+  std::erase_if(layers, [](const ListedLayer& layer) { return isHiddenLayer(layer.name); });
   std::sort(layers.begin(), layers.end(),
-            [](const ListedLayer& a, const ListedLayer& b) { return compareNoCase(a.name, b.name) < 0; });
-  kvutPrintf(listHeading);
-  int shown = 0;
-  for (const ListedLayer& layer : layers) {
-    if (isHiddenLayer(layer.name)) continue;
-    listLayer(*open<OdDbLayerTableRecord>(layer.id));
-    if (++shown % 5 == 0) kvutPrintf(L"\n");
+            [](const ListedLayer& a, const ListedLayer& b) { return compareForSorting(a.name, b.name) < 0; });
+  std::vector<std::vector<OdString>> rows;
+  for (const ListedLayer& layer : layers) rows.push_back(rowOf(*open<OdDbLayerTableRecord>(layer.id)));
+  const TextTable table(listHeading, rows);
+  kvutPrintf(L"%s", table.heading);
+  for (size_t i = 0; i < table.lines.size(); ++i) {
+    kvutPrintf(L"%s\n", table.lines[i]);
+    const OdString& name = layers[i].name;
+    if (name.find(L'|') != name.npos) kvutPrintf(fromReference, name.left(int(name.rfind(L'|'))));
+    if (i % 5 == 4) kvutPrintf(L"\n");
   }
   kvutPrintf(currentIs, currentLayerName());
 }

@@ -5,6 +5,7 @@
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "layer/layer_command.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
 #include "prompts/prompts.h"
@@ -81,9 +82,9 @@ class CKvLayonCmd final : public RxCommand {
 };
 
 int CKvLayonCmd::execute() {
-  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
-    auto layer = open<OdDbLayerTableRecord>(id);
-    if (layer->isFrozen()) kvutPrintf(staysFrozen, layer->getName());
+  for (const ListedLayer& listed : allLayers()) {  // also the one that lights lie on
+    auto layer = open<OdDbLayerTableRecord>(listed.id);
+    if (layer->isFrozen() && !layer->isHidden()) kvutPrintf(staysFrozen, layer->getName());
     if (layer->isOff() && layer.upgradeOpen() == eOk) layer->setIsOff(false);
   }
   kvutPrintf(allOn);

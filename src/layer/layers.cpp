@@ -66,6 +66,12 @@ OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name) {
   return source ? addLayer(std::make_unique<OdDbLayerTableRecord>(*source), name) : OdDbObjectId();
 }
 
+OdDbObjectId makeWhiteLayerLikeCurrent(const OdString& name) {
+  const OdDbObjectId made = makeLayerLike(curDatabase()->clayer(), name);
+  if (auto layer = open<OdDbLayerTableRecord>(made, OdDb::kForWrite)) layer->setColor(OdCmEntityColor::fromIndex(7));
+  return made;
+}
+
 void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const OdDbEntity&)>& visit) {
   const auto blocks = curDatabase()->getBlockTable();
   if (!blocks) return;

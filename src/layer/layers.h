@@ -20,6 +20,7 @@ bool isRefeditLayer(std::wstring_view name);
 // White and continuous, or like another one. Null when the name is taken or none that a layer can have.
 OdDbObjectId makeLayer(const OdString& name);
 OdDbObjectId makeLayerLike(OdDbObjectId model, const OdString& name);
+OdDbObjectId makeWhiteLayerLikeCurrent(const OdString& name);
 
 // Every object of the drawing, in its spaces and in its block definitions, and the attributes of block references: they
 // have layers of their own.

@@ -136,7 +136,7 @@ class CKvLaymrgCmd : public RxCommand {
   const wchar_t* internalName() const override { return L"LAYMRGCMD"; }
   int execute() override;
   bool chooseLayers();
-  void nameLayers();
+  bool nameLayers();
   void undoStep();
   bool chooseTarget(OdDbObjectId& target);
   void add(const OdDbObjectIdArray& layers);
@@ -145,6 +145,7 @@ class CKvLaymrgCmd : public RxCommand {
 
   OdDbObjectIdArray layers_;
   std::vector<int> steps_;  // how many layers each one added
+  bool offersUndo_ = false;
   bool confirmed_ = false;  // the dialog has asked
 
  protected:
@@ -168,6 +169,7 @@ void highlight(const OdDbObjectIdArray& layers, bool on) {
 }
 
 void CKvLaymrgCmd::add(const OdDbObjectIdArray& layers) {
+  offersUndo_ = true;
   OdDbObjectIdArray added;
   for (OdDbObjectId id : layers) {
     if (const OdString reason = reasonToKeep(id); !reason.empty()) {
@@ -188,45 +190,50 @@ void CKvLaymrgCmd::undoStep() {
     layers_.resize(layers_.size() - removed.size());
     steps_.pop_back();
   }
-  if (steps_.empty()) kvutPrintf(allUndone);
+  offersUndo_ = !steps_.empty();
+  if (!offersUndo_) kvutPrintf(allUndone);
 }
 
-void CKvLaymrgCmd::nameLayers() {
+// False: the user gave up, or there is nothing to choose from.
+bool CKvLaymrgCmd::nameLayers() {
   if (atCommandLine()) {
     OdString name;
-    if (askExistingLayer(name) == RTNORM) add({lmutads::layerName2Id(name)});
-    return;
+    const HostStatus status = askExistingLayer(name);
+    if (status == RTNORM) add({lmutads::layerName2Id(name)});
+    return status != RTCAN;
   }
   OdDbObjectIdArray candidates;
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
-    if (reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent()) candidates.append(id);
+    const bool mayGo = reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent();
+    if (mayGo && !layers_.contains(id)) candidates.append(id);
   }
   if (candidates.isEmpty()) {
     KvUiMessageBox(noneFound, noneToMerge);
-    return;
+    return !layers_.isEmpty();
   }
   LayersToMergeDialog dialog(candidates);
   if (dialog.DoModal() == IDOK) add(dialog.layers);
+  return true;
 }
 
 // False: the user gave up.
 bool CKvLaymrgCmd::chooseLayers() {
-  for (bool asked = false;; asked = true) {
+  for (;;) {
     OdString list;
-    for (const OdString& name : names()) list += (list.empty() ? L"" : L",") + name;
+    for (const OdString& name : names()) list += (list.empty() ? L"" : L", ") + name;
     if (!list.empty()) kvutPrintf(chosenLayers, list);
-    const Keywords& words = asked ? nextOptions : firstOptions;
+    const Keywords& words = offersUndo_ ? nextOptions : firstOptions;
     kvedInitGet(0, words);
     OdDbObjectId object;
-    switch (pickForLayer(asked ? askNext : askFirst, object)) {
+    switch (pickForLayer(offersUndo_ ? askNext : askFirst, object)) {
       case Picked::kObject:
         add({layerOf(object)});
         break;
       case Picked::kKeyword:
         if (chosenKeyword(words) == 3) {
           undoStep();
-        } else {
-          nameLayers();
+        } else if (!nameLayers()) {
+          return false;
         }
         break;
       case Picked::kMissed:

@@ -136,8 +136,9 @@ class LayerWalkDialog final : public CKvUiDialog {
   void clearSelection() {
     selectRows([](int) { return false; });
   }
-  void invertSelection() {
-    selectRows([&](int row) { return !list().GetSel(row); });
+  void invertSelection() {  // of all the one with the focus stays, or nothing would be seen
+    const int kept = list().GetSelCount() == rowCount() ? std::max(list().GetCaretIndex(), 0) : -1;
+    selectRows([&](int row) { return row == kept || !list().GetSel(row); });
   }
   void selectUnused() {
     for (int row = 0; row < rowCount(); ++row) list().SetSel(row, !at(row).isInUse);
@@ -146,7 +147,8 @@ class LayerWalkDialog final : public CKvUiDialog {
   void saveAsState(), inspect(), copyName(), addFilter(), removeFilter();
 
   WalkedLayers walked_;
-  std::vector<int> rows_;  // places in walked_.layers
+  std::vector<int> rows_;     // places in walked_.layers
+  bool showsOthers_ = false;  // than at the start
   OdArray<OdString> references_;
 };
 
@@ -201,6 +203,7 @@ void LayerWalkDialog::updateButtons() {
 }
 
 void LayerWalkDialog::showSelected() {
+  showsOthers_ = true;
   std::vector<bool> shows(walked_.layers.size());
   for (int row : list().GetSelItems()) shows[size_t(rows_[size_t(row)])] = true;
   for (size_t i = 0; i < shows.size(); ++i) {
@@ -303,7 +306,6 @@ void LayerWalkDialog::purge() {
     if (!at(row).isInUse) unused.append(at(row).id);
   }
   if (unused.contains(curDatabase()->clayer())) curDatabase()->setClayer(curDatabase()->getLayerZeroId());
-  curDatabase()->purge(unused);
   eraseLayers(unused);
   for (OdDbObjectId id : unused) walked_.forget(id);
   fill([](const WalkedLayer& layer) { return !layer.isHidden; });
@@ -380,7 +382,7 @@ void LayerWalkDialog::OnCancel() {
   const bool restores = IsDlgButtonChecked(kRestore);
   int warns = 1;
   GetDialogData(L"WarnIfNoReset", warns);
-  if (!restores && warns) {
+  if (!restores && showsOthers_ && warns) {
     CKvMessageDlg message(this);
     message.setTitle(changeTitle);
     message.addParagraph(changeQuestion, true);
@@ -391,7 +393,7 @@ void LayerWalkDialog::OnCancel() {
     if (message.DoModal() != IDOK) return;
     if (message.getCheckState()) SetDialogData(L"WarnIfNoReset", 0);
   }
-  if (restores) walked_.restore();
+  if (restores || !showsOthers_) walked_.restore();
   SetDialogData(L"ResetOnExit", int(restores));
   int count = 0;
   while (count < filter().GetCount()) {

@@ -51,5 +51,5 @@ bool askOrMakeLayer(OdString& name) {
   }
   if (lmutads::layerName2Id(name)) return true;
   bool yes = false;
-  return askYesNo(askCreate, true, yes) == RTNORM && yes && makeLayerLike(curDatabase()->clayer(), name);
+  return askYesNo(askCreate, true, yes) == RTNORM && yes && makeWhiteLayerLikeCurrent(name);
 }

@@ -2,7 +2,6 @@
 
 #include "app/module_part.h"
 #include "core/profile.h"
-#include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/reactors.h"
@@ -112,7 +111,7 @@ void settle(Step& step, const OdDbDatabase& database) {
   if (step.current == database.clayer() || !step.current.isResident()) step.current = {};
 }
 
-class History final : public LayerHistory, OdDbDatabaseReactor, OdDbObjectReactor {
+class History final : public LayerHistory, OdDbDatabaseReactor {
  public:
   explicit History(OdDbDatabase* database) : database_(database) { setOn(isLayerPreviousWanted()); }
   ~History() override { setOn(false); }
@@ -125,17 +124,6 @@ class History final : public LayerHistory, OdDbDatabaseReactor, OdDbObjectReacto
       database_->addReactor(this);
     } else {
       database_->removeReactor(this);
-    }
-    const auto watch = [&](OdDbObjectId id) {
-      const auto object = open<OdDbObject>(id);
-      if (object && on) object->addReactor(this);
-      if (object && !on) object->removeReactor(this);
-    };
-    for (OdDbObjectId id : database_->getLayerTable()->newIterator(true, true, false)) watch(id);
-    for (OdDbObjectId blockId : database_->getBlockTable()->newIterator()) {
-      const auto block = open<OdDbBlockTableRecord>(blockId);
-      if (!block || !block->isLayout()) continue;
-      for (OdDbObjectId id : block->viewports()) watch(id);
     }
   }
 
@@ -191,16 +179,13 @@ class History final : public LayerHistory, OdDbDatabaseReactor, OdDbObjectReacto
     }
   }
 
-  void openedForModify(const OdDbObject* object) override {
+  void objectWillChange(const OdDbDatabase*, const OdDbObject* object) override {
     if (paused_) return;
     if (const auto* layer = castTo<const OdDbLayerTableRecord>(object)) {
       if (!open_.layers.count(layer->objectId())) open_.layers.emplace(layer->objectId(), LayerValues(*layer));
     } else if (const auto* viewport = castTo<const OdDbViewport>(object)) {
       open_.viewports.try_emplace(viewport->objectId(), Step::Frozen{viewport->getFrozenLayerList(), {}, {}});
     }
-  }
-  void objectAppended(const OdDbDatabase*, const OdDbObject* object) override {
-    if (castTo<const OdDbLayerTableRecord>(object) || castTo<const OdDbViewport>(object)) object->addReactor(this);
   }
   void headerSysVarWillChange(const OdDbDatabase*, const OdString& name) override {
     if (!paused_ && equalNoCase(name, L"CLAYER") && open_.current.isNull()) open_.current = database_->clayer();

@@ -186,7 +186,7 @@ void writeTranslationLog(const std::vector<std::pair<OdString, OdString>>& trans
   line(logTitle);
   line(formatText(logDate, at->tm_year + 1900, at->tm_mon + 1, at->tm_mday, fromUtf8(weekday), at->tm_hour, at->tm_min,
                   at->tm_sec));
-  line(formatText(logDrawing, folder + drawing));
+  line(formatText(logDrawing, shownPath(folder + drawing)));
   line(formatText(logUser, user));
   line(rule);
   line({});

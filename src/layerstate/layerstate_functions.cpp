@@ -6,6 +6,7 @@
 #include "database/entity_lists.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
+#include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/lisp.h"
@@ -49,7 +50,7 @@ HostStatus lispLayerStateSave(const OdResBufList& arguments) {
   const int given = hasMask ? int(arguments[1].integer()) : 0;
   const int mask = given ? given & 0xFF : int(OdDbLayerStateManager::kAll);
   const OdString name = arguments[0].text();
-  if (hasState(name)) return answer(false);
+  if (!isValidSymbolName(name) || hasState(name)) return answer(false);
   return answer(layerStates().saveLayerState(name, mask, hasViewport ? idOf(arguments[2]) : OdDbObjectId()) == eOk);
 }
 
@@ -57,7 +58,8 @@ HostStatus lispLayerStateSave(const OdResBufList& arguments) {
 HostStatus lispLayerStateRename(const OdResBufList& arguments) {
   if (arguments.size() < 2 || !isText(arguments[0]) || !isText(arguments[1])) return refuse();
   const OdString from = arguments[0].text(), to = OdString(arguments[1].text()).trim();
-  return answer(!to.empty() && hasState(from) && !hasState(to) && layerStates().renameLayerState(from, to) == eOk);
+  return answer(isValidSymbolName(to) && hasState(from) && !hasState(to) &&
+                layerStates().renameLayerState(from, to) == eOk);
 }
 
 // ---- (layerstate-addlayers state (name flags colour linetype lineweight [plot style]) …)
@@ -79,10 +81,22 @@ class LayerArguments {
  private:
   const OdResBuf* take() { return at_ < values_.size() && values_[at_].type != RTLE ? &values_[at_++] : nullptr; }
 
+  // The number of a colour, or a pair like (420 . 16711680). Null: neither.
+  std::optional<OdResBuf> takeColor() {
+    const OdResBuf* first = take();
+    if (!first || first->type != RTLB) return first ? std::optional(*first) : std::nullopt;
+    const OdResBuf *group = take(), *dot = take(), *value = take();
+    if (!value || group->type != RTSHORT || dot->text() != L"." || at_ == values_.size() || take()) return std::nullopt;
+    ++at_;
+    return OdResBuf(int(group->integer()), value->value);
+  }
+
   bool read(LayerInState& layer) {
     OdDbDatabase* database = curDatabase();
-    const OdResBuf *name = take(), *flags = take(), *color = take(), *linetype = take(), *weight = take();
-    if (!weight || !isText(*name)) return false;
+    const OdResBuf *name = take(), *flags = take();
+    const std::optional<OdResBuf> color = flags ? takeColor() : std::nullopt;
+    const OdResBuf *linetype = take(), *weight = take();
+    if (!color || !weight || !isText(*name)) return false;
     const auto isOr = [](const OdResBuf& value, int type) { return value.type == type || value.type == RTNIL; };
     if (!isOr(*flags, RTSHORT) || !isOr(*linetype, RTSTR) || !isOr(*weight, RTSHORT)) return false;
     layer = {};
@@ -153,8 +167,9 @@ HostStatus lispLayerStateAddLayers(const OdResBufList& arguments) {
   if (lists.failed()) return refuse();
   for (LayerInState& layer : added) {
     makeMissing(layer);
+    if (!layer.layer) return answer(false);
     std::erase_if(contents, [&](const LayerInState& old) { return old.layer == layer.layer; });
-    if (layer.layer) contents.push_back(layer);
+    contents.push_back(layer);
   }
   return answer(layerStates().setContents(state, contents, current) == eOk);
 }

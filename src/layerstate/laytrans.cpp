@@ -1,7 +1,7 @@
 // LAYTRANS: layers translated by a dialog; (acet-laytrans file flags) does it from a saved file.
 #include "app/command.h"
 #include "app/lisp_functions.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -151,7 +151,7 @@ class LayerTranslator final : public CKvUiDialog {
   std::vector<std::shared_ptr<StandardLayer>> targets_;
   std::vector<LayerMapping> mappings_;
   TranslationSettings settings_;
-  bool isSaved_ = false;
+  bool isSaved_ = false, isLoaded_ = false;  // the mappings are in a file
 };
 
 LayerTranslator::LayerTranslator() : CKvUiDialog(699) {
@@ -321,7 +321,7 @@ void LayerTranslator::restoreLayers() {
 void LayerTranslator::addMapping(Source& source, const std::shared_ptr<StandardLayer>& target) {
   source.isMapped = true;
   mappings_.push_back({source.id, target});
-  isSaved_ = false;
+  isSaved_ = isLoaded_ = false;
 }
 
 void LayerTranslator::map() {
@@ -362,7 +362,7 @@ void LayerTranslator::remove() {
     if (source.id == mappings_[size_t(row)].source) source.isMapped = false;
   }
   mappings_.erase(mappings_.begin() + row);
-  isSaved_ = false;
+  isSaved_ = isLoaded_ = false;
   fillSources();
   fillMappings();
 }
@@ -370,7 +370,7 @@ void LayerTranslator::remove() {
 void LayerTranslator::removeAll() {
   for (Source& source : sources_) source.isMapped = false;
   mappings_.clear();
-  isSaved_ = false;
+  isSaved_ = isLoaded_ = false;
   fillSources();
   fillMappings();
 }
@@ -424,6 +424,7 @@ void LayerTranslator::load() {
       RTNORM) {
     return;
   }
+  const bool wasInFiles = isSaved_ || isLoaded_ || mappings_.empty();
   for (const OdResBuf& file : files) {
     std::vector<StandardEntry> entries;
     const auto isNew = [this](const OdString& layer, const std::vector<OdString>&) {
@@ -431,7 +432,7 @@ void LayerTranslator::load() {
       return std::none_of(targets_.begin(), targets_.end(), isSame);
     };
     if (!readStandard(file.text(), isNew, entries)) {
-      kvutPrintf(notADrawing, file.text());
+      kvutPrintf(notADrawing, shownPath(file.text()));
       continue;
     }
     for (const StandardEntry& entry : entries) {
@@ -443,6 +444,7 @@ void LayerTranslator::load() {
       }
     }
   }
+  isLoaded_ = wasInFiles;
   fillSources();
   fillTargets();
   fillMappings();
@@ -468,7 +470,7 @@ void LayerTranslator::edit() {
   LayerEditDialog dialog(target, false, {}, this);
   if (dialog.DoModal() != IDOK) return;
   target = dialog.layer;
-  isSaved_ = false;
+  isSaved_ = isLoaded_ = false;
   fillMappings();
 }
 
@@ -495,7 +497,7 @@ void LayerTranslator::changeSettings() {
 }
 
 void LayerTranslator::translate() {
-  if (!mappings_.empty() && !isSaved_) {
+  if (!mappings_.empty() && !isSaved_ && !isLoaded_) {
     CKvSelectMessageboxDlg box(this);
     box.SetWindowWidth(500);
     box.SetTitleText(unsavedTitle);

@@ -2,6 +2,7 @@
 
 #include "controls/message_dialog.h"
 #include "windows/list_view.h"
+#include "windows/notification.h"
 #include "windows/resources.h"
 
 static constexpr Text columns[] = {{25331, L"名称"}, {25373, L"空间"}, {25332, L"说明"}};
@@ -22,7 +23,9 @@ bool showMessage(CWnd* parent, const OdString& title, const OdString& heading, c
 }
 
 ImportStatesDialog::ImportStatesDialog(OdArray<SavedState> states, CWnd* parent)
-    : CKvUiDialog(273, parent), states_(std::move(states)) {}
+    : CKvUiDialog(273, parent), states_(std::move(states)) {
+  on(LVN_COLUMNCLICK, 192, &ImportStatesDialog::sort);
+}
 
 BOOL ImportStatesDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
@@ -37,6 +40,17 @@ BOOL ImportStatesDialog::OnInitDialog() {
     table.SetCheck(row, !hasState(state.name));
   }
   return TRUE;
+}
+
+// They come in the order of their names: the first click turns it.
+void ImportStatesDialog::sort(Notification& click) {
+  if (click.subItem != 0) return;
+  ascending_ = !ascending_;
+  const auto& table = item<CListCtrl>(192);
+  table.SortItemsByRow([&](int a, int b) {
+    const int order = compareForSorting(table.GetItemText(a, 0), table.GetItemText(b, 0));
+    return ascending_ ? order < 0 : order > 0;
+  });
 }
 
 void ImportStatesDialog::OnOK() {

@@ -3,6 +3,8 @@
 #include "layerstate/saved_states.h"
 #include "windows/host_dialog.h"
 
+struct Notification;
+
 // Which states of a file are to be imported.
 class ImportStatesDialog final : public CKvUiDialog {
  public:
@@ -12,7 +14,10 @@ class ImportStatesDialog final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override;
   void OnOK() override;
+  void sort(Notification& click);
+
   const OdArray<SavedState> states_;
+  bool ascending_ = true;
 };
 
 // One of several states that are to be deleted.

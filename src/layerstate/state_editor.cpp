@@ -101,6 +101,7 @@ class StateEditor final : public CKvUiDialog {
   using Change = std::function<void(LayerInState&)>;
   EditedList::Editor asked(int column, std::function<Change(const LayerInState& clicked)> ask);
   bool putFlag(LayerInState& layer, int column, const OdString& text) const;
+  bool isShownFrozen(const LayerInState& layer) const;
   void makeCurrent(Notification& notification);
   void addLayers(), removeLayers();
 
@@ -145,7 +146,14 @@ void StateEditor::show(int row) {
   for (int column = kName; column <= kNewViewports; ++column) list_.SetItemText(row, column, textOf(layer, column));
 }
 
+// Also in the viewport of the state alone, but for the current layer.
+bool StateEditor::isShownFrozen(const LayerInState& layer) const {
+  const bool isCurrent = equalNoCase(layer.layerName, current_);
+  return layer.flags & (LayerInState::kFrozen | (isCurrent ? 0 : LayerInState::kThisViewport));
+}
+
 OdString StateEditor::textOf(const LayerInState& layer, int column) const {
+  if (column == kThawed) return isShownFrozen(layer) ? yesText : noText;
   if (columns[column].flag) {
     return ((layer.flags & columns[column].flag) != 0) == columns[column].isYesWhenSet ? yesText : noText;
   }
@@ -237,13 +245,14 @@ bool StateEditor::putFlag(LayerInState& layer, int column, const OdString& text)
     return false;
   }
   layer.flags = on ? layer.flags | flag : layer.flags & ~flag;
+  if (flag == LayerInState::kFrozen && !on) layer.flags &= ~LayerInState::kThisViewport;
   return true;
 }
 
 void StateEditor::makeCurrent(Notification& notification) {
   if (notification.subItem != kName || notification.item < 0) return;
   const LayerInState& layer = layers_[size_t(list_.GetItemData(notification.item))];
-  if (layer.flags & LayerInState::kFrozen) {
+  if (isShownFrozen(layer)) {
     KvUiMessageBox(nullptr, isFrozen);
   } else if (layer.layerName.find(L'|') != layer.layerName.npos) {
     KvUiMessageBox(nullptr, cantBeCurrent);

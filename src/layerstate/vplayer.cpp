@@ -151,7 +151,9 @@ bool CKvVPLayerCmd::askLayers(const OdString& prompt, OdDbObjectIdArray& layers,
     for (const ListedLayer& layer : layersMatching(splitNames(answer))) layers.append(layer.id);
     if (layers.isEmpty()) tellNoMatch();
   } else {
-    for (const OdString& name : layersOfSelection()) layers.append(lmutads::layerName2Id(name));
+    OdArray<OdString> names;
+    layersOfSelection(names);
+    for (const OdString& name : names) layers.append(lmutads::layerName2Id(name));
   }
   return !layers.isEmpty();
 }
@@ -170,7 +172,7 @@ bool CKvVPLayerCmd::change(const Change& change) const {
 // ---- What is shown
 
 bool CKvVPLayerCmd::listFrozen() const {
-  const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
+  const OnTheSheet onTheSheet(toPaperSpace, toModelSpace, true);
   RxSelectSet selection;
   selection.setSingleOnly(true);
   if (selection.userSelect(askViewport) != kSelected) return false;

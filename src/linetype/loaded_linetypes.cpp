@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "prompts/name_lists.h"
+#include "prompts/text_table.h"
 #include "windows/resources.h"
 
 static constexpr Text listHeading{22596, L"\nByLayer、ByBlock 或已加载的一种线型:\n"};
@@ -62,21 +63,22 @@ bool matchesAny(const OdString& name, const OdArray<OdString>& patterns) {
 
 void listLinetypes(const OdString& typed) {
   const OdArray<OdString> patterns = linetypePatterns(typed.empty() ? OdString(L"*") : typed);
-  std::map<OdString, OdString, SortsBefore> lines;
+  std::map<OdString, OdString, SortsBefore> found;
   for (OdDbObjectId id : linetypes()->newIterator()) {
     const auto linetype = open<OdDbLinetypeTableRecord>(id);
     const OdString& name = linetype->getName();
     if (symbol::isByLayerName(name) || symbol::isByBlockName(name) || !matchesAny(name, patterns)) continue;
-    OdString line = formatText(L"%-16s  %s", L"\"" + name + L"\"", linetype->comments());
+    OdString& description = found[name] = linetype->comments();
     if (linetype->isDependent())
-      line += L" " + OdString(fromReference) + L"\"" + name.left(int(name.find(L'|'))) + L"\"";
-    lines[name] = line;
+      description += L" " + OdString(fromReference) + L"\"" + name.left(int(name.find(L'|'))) + L"\"";
   }
+  std::vector<std::vector<OdString>> rows;
+  for (const auto& [name, description] : found) rows.push_back({L"\"" + name + L"\"", description});
+  const TextTable table(columns, rows);
   kvutPrintf(listHeading);
-  kvutPrintf(columns);
-  kvutPrintf(L"\n");
-  for (const auto& [name, line] : lines) kvutPrintf(L"%s\n", line);
-  if (lines.empty()) kvutPrintf(noneFound);
+  kvutPrintf(L"%s", table.heading);
+  for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
+  if (found.empty()) kvutPrintf(noneFound);
 }
 
 OdString faultOf(const OdString& pattern) {

@@ -4,16 +4,24 @@
 #include "editor/document.h"
 #include "editor/views.h"
 
-OnTheSheet::OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace) : back_(toModelSpace) {
+OnTheSheet::OnTheSheet(const Text& toPaperSpace, const Text& toModelSpace, bool onlyLooks)
+    : back_(toModelSpace), onlyLooks_(onlyLooks) {
   const OdDbDatabase* database = curDatabase();
   if (!database || database->tilemode() || database->activeViewportNumber() < 2) return;
   viewport_ = database->activeViewportNumber();
   kvutPrintf(toPaperSpace);
-  kvedPspace();
+  go(1);
 }
 
 OnTheSheet::~OnTheSheet() {
   if (!viewport_) return;
   kvutPrintf(back_);
-  kvedSetCurrentVPort(viewport_);
+  go(viewport_);
+}
+
+void OnTheSheet::go(int viewport) const {
+  OdDbDatabase* database = curDatabase();
+  if (onlyLooks_) database->disableUndoRecording(true);
+  viewport == 1 ? kvedPspace() : kvedSetCurrentVPort(viewport);
+  if (onlyLooks_) database->disableUndoRecording(false);
 }

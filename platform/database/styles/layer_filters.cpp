@@ -156,6 +156,7 @@ std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
 // ---- Kept with the layer table: a dictionary of records, each with a dictionary for the filters below it ----
 
 static constexpr const wchar_t* filterKey = L"ACLYDICTIONARY";
+static constexpr const wchar_t* usedLayers = L"All Used Layers";
 enum Group { kKind = 1, kVersion = 90, kIsCurrent = 290, kName = 300, kExpression = 301, kLayer = 330 };
 
 OdLyLayerFilterManager odlyGetLayerFilterManager(OdDbDatabase* database) { return OdLyLayerFilterManager(database); }
@@ -172,8 +173,9 @@ struct StoredFilters {
       const auto record = open<OdDbXrecord>(entry.id);
       std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
       if (!filter) continue;
-      OdLyLayerFilter* added = filter.get();
-      if (parent.addNested(std::move(filter)) != eOk) continue;
+      const bool isBuiltIn = !parent.parent() && filter->name() == usedLayers;  // there already
+      OdLyLayerFilter* added = isBuiltIn ? parent.getNestedFilters().front().get() : filter.get();
+      if (!isBuiltIn && parent.addNested(std::move(filter)) != eOk) continue;
       for (const OdResBuf& item : record->rbChain()) {
         if (item.type == kIsCurrent && item.integer()) current = added;
       }
@@ -183,7 +185,9 @@ struct StoredFilters {
 
   static void write(OdDbObject& holder, const OdLyLayerFilter& parent, const OdLyLayerFilter* current) {
     const auto& nested = parent.getNestedFilters();
-    const bool isNeeded = std::any_of(nested.begin(), nested.end(), [](auto& filter) { return filter->allowDelete(); });
+    // A built-in one is always there, and stored only as the current one.
+    const auto isStored = [&](auto& filter) { return filter->allowDelete() || filter.get() == current; };
+    const bool isNeeded = std::any_of(nested.begin(), nested.end(), isStored);
     if (isNeeded) holder.createExtensionDictionary();
     auto extension = open<OdDbDictionary>(holder.extensionDictionary(), OdDb::kForWrite);
     if (!extension) return;
@@ -197,7 +201,7 @@ struct StoredFilters {
     auto records = extension->setAt(filterKey, std::make_unique<OdDbDictionary>());
     extension.close();
     for (const auto& filter : nested) {
-      if (!filter->allowDelete()) continue;  // always there
+      if (!isStored(filter)) continue;
       auto record = records->setAt(L"*", std::make_unique<OdDbXrecord>());
       OdResBufList data;
       if (filter.get() == current) data.push_back({kIsCurrent, 1});
@@ -237,7 +241,7 @@ OdResult OdLyLayerFilterManager::getFilters(std::unique_ptr<OdLyLayerFilter>& ro
   root = std::make_unique<OdLyLayerFilter>();
   root->name_ = L"All", root->builtIn_ = true;
   auto used = std::make_unique<OdLyLayerFilter>();
-  used->name_ = L"All Used Layers", used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
+  used->name_ = usedLayers, used->expression_ = L"USED==\"True\"", used->builtIn_ = true;
   root->addNested(std::move(used));
   current = root.get();
   StoredFilters::read(*database_->getLayerTable(), *root, current);

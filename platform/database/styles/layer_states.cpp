@@ -1,12 +1,11 @@
 #include "database/styles/layer_states.h"
 
-#include <fstream>
-#include <sstream>
-
 #include "core/path.h"
+#include "core/text_file.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
+#include "database/filer.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 
@@ -23,11 +22,6 @@ struct State {
   OdDbObjectId viewport;
   std::vector<Kept> layers;
 };
-
-OdString nameOfRecord(OdDbObjectId id) {
-  auto record = open<OdDbSymbolTableRecord>(id);
-  return record ? record->getName() : OdString();
-}
 
 State stateFrom(const OdResBufList& data) {
   State state;
@@ -167,12 +161,9 @@ Missing resolve(State& state, const OdDbDatabase& drawing) {
 State byName(State state) {
   state.viewport = {};
   for (Kept& layer : state.layers) {
-    if (layer.layer) layer.layerName = nameOfRecord(layer.layer);
-    if (layer.linetype) layer.linetypeName = nameOfRecord(layer.linetype);
-    OpenedObject style(layer.plotStyle, OdDb::kForRead);
-    if (auto styles = open<OdDbDictionary>(style.object() ? style.object()->ownerId() : OdDbObjectId())) {
-      layer.plotStyleName = styles->nameAt(layer.plotStyle);
-    }
+    if (layer.layer) layer.layerName = nameOfObject(layer.layer);
+    if (layer.linetype) layer.linetypeName = nameOfObject(layer.linetype);
+    if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
     layer.layer = layer.linetype = layer.plotStyle = {};
   }
   return state;
@@ -224,7 +215,10 @@ LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdAr
   kept.color = layer.color();
   kept.lineWeight = layer.lineWeight();
   kept.linetype = layer.linetypeObjectId();
-  if (!layer.database()->plotStyleMode()) kept.plotStyle = layer.plotStyleNameId();
+  if (!layer.database()->plotStyleMode()) {
+    kept.plotStyle = layer.plotStyleNameId();
+    kept.plotStyleName = layer.plotStyleName();
+  }
   kept.transparency = layer.transparency();
   return kept;
 }
@@ -263,7 +257,7 @@ OdResult OdDbLayerStateManager::saveLayerState(const OdString& name, int mask, O
   State state;
   state.mask = mask;
   state.viewport = viewport;
-  state.currentLayer = nameOfRecord(database_->clayer());
+  state.currentLayer = nameOfObject(database_->clayer());
   const OdDbObjectIdArray frozen = frozenIn(viewport);
   for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
     state.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id), frozen));
@@ -285,7 +279,7 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
   for (const Kept& layer : state.layers) kept[layer.layer] = &layer;
 
   auto layers = database_->getLayerTable();
-  if (OdDbObjectId current = layers->getAt(state.currentLayer); current && !asOverrides) {
+  if (OdDbObjectId current = layers->getAt(state.currentLayer)) {
     open<OdDbLayerTableRecord>(current, OdDb::kForWrite)->setIsFrozen(false);
     database_->setClayer(current);
   }
@@ -298,17 +292,16 @@ OdResult OdDbLayerStateManager::restoreLayerState(const OdString& name, OdDbObje
       continue;
     }
     const int what = differences(layerAsItIs(*layer, frozen), *found->second, mask);
-    if (asOverrides) {
-      applyAsOverrides(*layer, *found->second, viewport, what, mask);
-    } else if (what & ~kCurrentViewport) {
-      apply(*layer, *found->second, what);
-    }
-    if (!viewport || !(what & kCurrentViewport)) continue;
-    if (found->second->flags & Kept::kThisViewport) {
-      frozen.push_back(id);
-    } else {
-      frozen.remove(id);
-    }
+    if (asOverrides) applyAsOverrides(*layer, *found->second, viewport, what, mask);
+    apply(*layer, *found->second, asOverrides ? what & (kLocked | kPlot | kNewViewport) : what);
+    if (!viewport || !(mask & kCurrentViewport)) continue;
+    // What was hidden in any way is hidden in that viewport alone, and what was seen has to be seen there.
+    constexpr int hidden = Kept::kOff | Kept::kFrozen | Kept::kThisViewport;
+    const bool isHidden = found->second->flags & (asOverrides ? hidden : int(Kept::kThisViewport));
+    if (asOverrides && !isHidden && layer->isOff()) layer->setIsOff(false);
+    if (asOverrides && !isHidden && layer->isFrozen()) layer->setIsFrozen(false);
+    if (isHidden && !frozen.contains(id)) frozen.push_back(id);
+    if (!isHidden) frozen.remove(id);
   }
   if (viewport && viewportLayers.setFrozen && mask & kCurrentViewport) viewportLayers.setFrozen(viewport, frozen);
   stored.close();
@@ -406,7 +399,7 @@ OdResult OdDbLayerStateManager::getLayerStateLayers(OdArray<OdString>& names, co
   }
   if (!invert) return eOk;
   for (OdDbObjectId id : database_->getLayerTable()->newIterator()) {
-    if (const OdString layer = nameOfRecord(id); !held.count(layer)) names.push_back(layer);
+    if (const OdString layer = nameOfObject(id); !held.count(layer)) names.push_back(layer);
   }
   return eOk;
 }
@@ -428,7 +421,7 @@ OdResult OdDbLayerStateManager::addLayerStateLayers(const OdString& name, const 
 OdResult OdDbLayerStateManager::removeLayerStateLayers(const OdString& name, const OdArray<OdString>& layers) {
   return changeState(*this, name, [&](State& state) {
     std::erase_if(state.layers, [&](const Kept& kept) {
-      const OdString layer = kept.layer ? nameOfRecord(kept.layer) : kept.layerName;
+      const OdString layer = kept.layer ? nameOfObject(kept.layer) : kept.layerName;
       return std::any_of(layers.begin(), layers.end(), [&](const OdString& gone) { return equalNoCase(gone, layer); });
     });
   });
@@ -441,7 +434,8 @@ OdResult OdDbLayerStateManager::getContents(const OdString& name, std::vector<La
   State state = stateFrom(stored->rbChain());
   resolve(state, *database_);
   std::erase_if(state.layers, [](Kept& layer) {
-    layer.layerName = nameOfRecord(layer.layer);
+    layer.layerName = nameOfObject(layer.layer);
+    if (layer.plotStyle) layer.plotStyleName = nameOfObject(layer.plotStyle);
     return !layer.layer.isResident();
   });
   layers = state.layers, currentLayer = state.currentLayer;
@@ -487,45 +481,36 @@ OdResult OdDbLayerStateManager::getLastRestoredLayerState(OdString& name, OdDbOb
 
 // ---- Files: the groups of the state, one pair of lines each, everything by name ----
 
-static constexpr const char* fileHeading = "LAYERSTATE";
+static constexpr const wchar_t* fileHeading = L"LAYERSTATE";
 
 OdResult OdDbLayerStateManager::exportLayerState(const OdString& name, const OdString& path) const {
   auto stored = record(*this, name, OdDb::kForRead);
   if (!stored) return eKeyNotFound;
-  std::ostringstream text;
-  text << "0\n" << fileHeading << "\n1\n" << utf8(name) << '\n';
+  OdString text = formatText(L"0\n%s\n1\n%s\n", fileHeading, name);
   for (const OdResBuf& item : dataOf(byName(stateFrom(stored->rbChain())))) {
     OdString value = std::holds_alternative<OdString>(item.value) ? item.text() : formatText(L"%d", item.integer());
     value.replace(L"\r", L"");
     value.replace(L"\n", L"\\P");
-    text << item.type << '\n' << utf8(value) << '\n';
+    text += formatText(L"%d\n%s\n", item.type, value);
   }
-  std::ofstream file(nativePath(path.c_str()), std::ios::binary);
-  file << text.str();
-  file.close();
-  return file ? eOk : eFileAccessErr;
+  return writeFile(path, utf8(text)) ? eOk : eFileAccessErr;
 }
 
 OdResult OdDbLayerStateManager::importLayerState(const OdString& path, OdString& name) {
   name = {};
-  std::ifstream file(nativePath(path.c_str()), std::ios::binary);
-  if (!file) return eFileNotFound;
-  std::string group, value;
-  const auto next = [&] {
-    if (!std::getline(file, group) || !std::getline(file, value)) return false;
-    if (value.ends_with('\r')) value.pop_back();
-    return true;
-  };
-  if (!next() || value != fileHeading || !next() || value.empty()) return eBadFileFormat;
-  name = fromUtf8(value);
+  OdString text;
+  if (!readTextFile(path, text)) return eFileNotFound;
+  const std::vector<OdString> lines = linesOf(text);
+  if (lines.size() < 4 || lines[1] != fileHeading || lines[3].empty()) return eBadFileFormat;
+  name = lines[3];
   OdResBufList data;
-  while (next()) {
-    const int type = std::atoi(group.c_str());
+  for (size_t i = 4; i + 1 < lines.size(); i += 2) {
+    const int type = int(std::wcstol(lines[i].c_str(), nullptr, 10));
     const bool isText = type == 1 || type == 6 || type == 8 || (type >= 300 && type <= 302);
     if (type <= 0) return eBadLayerStateFile;
-    OdString text = fromUtf8(value);
-    text.replace(L"\\P", L"\n");
-    data.push_back(isText ? OdResBuf(type, text) : OdResBuf(type, int64_t(std::atoll(value.c_str()))));
+    OdString value = lines[i + 1];
+    value.replace(L"\\P", L"\n");
+    data.push_back(isText ? OdResBuf(type, value) : OdResBuf(type, int64_t(std::wcstoll(value.c_str(), nullptr, 10))));
   }
   if (std::none_of(data.begin(), data.end(), [](const OdResBuf& item) { return item.type == 302; })) {
     return eBadLayerStateFile;
@@ -570,4 +555,37 @@ OdResult OdDbLayerStateManager::store(const OdString& name, const OdResBufList& 
   if (!stored) return stored.status();
   stored->setFromRbChain(dataOf(state));
   return missing.linetypes ? eLinetypesMissing : missing.plotStyles ? ePlotStylesMissing : eOk;
+}
+
+// ---- External references ----
+
+// The layers that every drawing has are no matter of the reference.
+void OdDbLayerStateManager::takeStatesOfReference(const OdString& reference, OdDbDatabase& file) {
+  const auto nameHere = [&](OdDbObjectId table, const OdString& name) {
+    const OdString dependent = reference + L"|" + name;
+    return database_->getSymbolTable(table)->getAt(dependent) ? dependent : name;
+  };
+  const OdDbLayerStateManager& source = *file.getLayerStateManager();
+  OdArray<OdString> names;
+  source.getLayerStateNames(names, false);
+  for (const OdString& name : names) {
+    State state = byName(stateFrom(record(source, name, OdDb::kForRead)->rbChain()));
+    state.currentLayer = {};
+    for (Kept& layer : state.layers) {
+      layer.layerName = nameHere(database_->getLayerTableId(), layer.layerName);
+      layer.linetypeName = nameHere(database_->getLinetypeTableId(), layer.linetypeName);
+    }
+    std::erase_if(state.layers, [](const Kept& layer) { return layer.layerName.find(L'|') == OdString::npos; });
+    store(isDependentLayerState(name) ? name : OdString(reference + L"|" + name), dataOf(state));
+  }
+}
+
+void OdDbLayerStateManager::forgetErasedLayers() {
+  OdArray<OdString> names;
+  getLayerStateNames(names);
+  for (const OdString& name : names) {
+    changeState(*this, name, [](State& state) {
+      std::erase_if(state.layers, [](const Kept& layer) { return layer.layer && !layer.layer.isResident(); });
+    });
+  }
 }

@@ -77,6 +77,9 @@ class OdDbLayerStateManager {
 
   void layerWasRenamed(const OdString& oldName, const OdString& newName);
   void linetypeWasRenamed(const OdString& oldName, const OdString& newName);
+  void forgetErasedLayers();
+  // Those of a drawing that is shown in this one come as "reference|state".
+  void takeStatesOfReference(const OdString& reference, OdDbDatabase& file);
 
  private:
   void markAsRestored(const OdString& name);
