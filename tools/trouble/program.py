@@ -1,5 +1,6 @@
 """The program as the tools of this folder start it: build/tarn, or what the variable TARN names."""
 import os
+import struct
 import subprocess
 from pathlib import Path
 
@@ -19,3 +20,18 @@ def run(folder, script, *arguments, **options):
 def save(folder, old, new):
     """Opens a drawing and saves it under another name."""
     run(folder, "", "--save", new, old, check=True)
+
+
+def leave_to_others(path):
+    """Cuts from a .dwg file the copy that only this program reads."""
+    with open(path, "r+b") as file:
+        file.seek(-32, os.SEEK_END)
+        file.truncate(struct.unpack("<Q", file.read(8))[0])
+
+
+def save_through_others(folder, old, new):
+    """The same by way of a .dwg file as other programs read it."""
+    save(folder, old, f"{folder}/others.dwg")
+    leave_to_others(f"{folder}/others.dwg")
+    run(folder, "", "--save", new, f"{folder}/others.dwg")
+    os.remove(f"{folder}/others.dwg")
