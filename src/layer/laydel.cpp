@@ -84,12 +84,12 @@ Contents contentsOf(const OdDbObjectIdArray& layers) {
   return contents;
 }
 
-void tellForbidden(const OdDbObjectIdArray& layers) {
-  for (OdDbObjectId id : layers) {
-    if (contentsOf({id}).mayGo) continue;
-    kvutPrintf(L"\nCannot delete layer \"%s\": another application forbids deleting its objects there.\n",
-               getSymbolRecordNameChecked(id));
-  }
+// The first layer with such objects.
+OdString reasonForbidden(const OdDbObjectIdArray& layers) {
+  const auto isForbidden = [](OdDbObjectId id) { return !contentsOf({id}).mayGo; };
+  const auto found = std::find_if(layers.begin(), layers.end(), isForbidden);
+  return formatText(L"Cannot delete layer \"%s\": its objects belong to another application, which forbids it.",
+                    found == layers.end() ? OdString() : getSymbolRecordNameChecked(*found));
 }
 
 class CKvSubLaydelCmd : public RxCommand {
@@ -123,7 +123,7 @@ CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
   if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvutPrintf(L"%s", reason), kAskOn;
   if (chosen_.contains(layer)) return kAskOn;
   const Contents contents = contentsOf({layer});
-  if (!contents.mayGo) return tellForbidden({layer}), kStop;
+  if (!contents.mayGo) return kvutPrintf(L"\n%s\n", reasonForbidden({layer})), kStop;
   chosen_.append(layer);
   for (OdDbObjectId id : contents.objects) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
@@ -249,7 +249,12 @@ class LayersToDeleteDialog final : public CKvUiDialog {
     for (int i : item<CListBox>(192).GetSelItems()) selected.append(candidates_[size_t(i)]);
     const OdString name = getSymbolRecordNameChecked(selected[0]);
     const int count = selected.length();
-    const bool inBlocks = !contentsOf(selected).blocks.isEmpty();
+    const Contents contents = contentsOf(selected);
+    if (!contents.mayGo) {
+      KvUiMessageBox(nullptr, reasonForbidden(selected).c_str(), MB_ICONEXCLAMATION);
+      return;
+    }
+    const bool inBlocks = !contents.blocks.isEmpty();
     const OdString question = count == 1 ? formatText(inBlocks ? askDeleteOneInBlocks : askDeleteOne, name)
                                          : formatText(inBlocks ? askDeleteManyInBlocks : askDeleteMany, count);
     if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK) return;
@@ -276,7 +281,6 @@ class CKvLaydelCmd final : public CKvSubLaydelCmd {
     offersUndo_ = true;
     LayersToDeleteDialog dialog(candidates, chosen_);
     if (dialog.DoModal() != IDOK) return kAskOn;
-    if (!contentsOf(dialog.layers).mayGo) return tellForbidden(dialog.layers), kStop;
     chosen_ = dialog.layers;
     tellChosen();
     return kDelete;

@@ -1,7 +1,7 @@
 // -LINETYPE: linetypes listed, loaded, made current and defined at the command line. LINETYPE has a dialog.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -13,6 +13,7 @@
 #include "linetype/loaded_linetypes.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "prompts/text_table.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -78,7 +79,7 @@ OdString askFile(const Text& prompt) {
   OdString path;
   if (usesDialogs()) return chooseInDialog(chooseFile, false, path) ? path : OdString();
   OdString typed;
-  if (kvedGetString(true, formatText(prompt, defaultFile()), typed) != RTNORM) return {};
+  if (kvedGetString(true, formatText(prompt, shownPath(defaultFile())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseFile, false, path) ? path : OdString();
   if (typed.empty()) typed = defaultFile();
   if (fileExtension(typed).empty()) typed += L".lin";
@@ -94,7 +95,7 @@ bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions
     KvUiMessageBox(nullptr, cantOpen);
     return false;
   }
-  for (int line : badHeadings) kvutPrintf(badHeading, line, path);
+  for (int line : badHeadings) kvutPrintf(badHeading, line, shownPath(path));
   return true;
 }
 
@@ -128,15 +129,16 @@ void CKvSubLintTypeCmd::listFile() {
   std::vector<LinetypeDefinition> definitions;
   if (path.empty() || !readFile(path, definitions)) return;
   lastFile.set(path);
-  kvutPrintf(fileHeading, path);
-  kvutPrintf(columns);
-  kvutPrintf(L"\n");
+  std::vector<std::vector<OdString>> rows;
+  for (const LinetypeDefinition& definition : definitions) {
+    rows.push_back({L"\"" + definition.name + L"\"", definition.description});
+  }
+  const TextTable table(columns, rows);
+  kvutPrintf(fileHeading, shownPath(path));
+  kvutPrintf(L"%s", table.heading);
   for (size_t i = 0; i < definitions.size(); ++i) {
-    const LinetypeDefinition& definition = definitions[i];
-    const OdString fault = faultOf(definition, path);
-    kvutPrintf(L"%s\n", fault.empty()
-                            ? formatText(L"%-15s  %s", L"\"" + definition.name + L"\"", definition.description)
-                            : fault);
+    const OdString fault = faultOf(definitions[i], path);
+    kvutPrintf(L"%s\n", fault.empty() ? table.lines[i] : fault);
     if (i && i % 5 == 0) kvutPrintf(L"\n");
   }
 }
