@@ -146,6 +146,7 @@ void layerOptionDelete(const LayerOptions& how) {
   curDatabase()->purge(ids);
   ids.remove(curDatabase()->clayer());
   ids.remove(curDatabase()->getLayerZeroId());
+  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbLayerTableRecord>(id)->isDependent(); });
   if (ids.length() < layers.length() && answer != L"?") kvedPromptF(cantDelete);
   eraseLayers(ids);
 }
