@@ -211,7 +211,8 @@ OdResult OdDbEntity::setShadowMode(int mode, bool doSubents) {
 OdDbObjectId OdDbEntity::blockId() const {
   OdDbObjectId id = ownerId();
   while (id && id.objectClass() && id.objectClass()->isDerivedFrom(OdDbEntity::desc())) {
-    id = OpenedObject(id, OdDb::kForRead, kOpenErased).object()->ownerId();
+    const OpenedObject owner(id, OdDb::kForRead, kOpenErased);
+    id = owner.object() ? owner.object()->ownerId() : OdDbObjectId();  // while it is undone it may be gone
   }
   return id;
 }
