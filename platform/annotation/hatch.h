@@ -139,6 +139,11 @@ class OdDbHatch : public OdDbEntity {
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  // The lines of a pattern are no places to draw from.
+  OdResult getOsnapPoints(OdDb::OsnapMode, int, const OdGePoint3d&, const OdGePoint3d&, const OdGeMatrix3d&,
+                          OdGePoint3dArray&) const override {
+    return eOk;
+  }
   OdResult getStretchPoints(OdGePoint3dArray& points) const override;
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   void regenerate() override;

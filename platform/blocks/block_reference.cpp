@@ -448,8 +448,14 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     points.append(position_);
     return eOk;
   }
-  forEachShown(
-      [&](const OdDbEntity& entity) { entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points); });
+  std::vector<std::unique_ptr<OdDbEntity>> crossed;
+  forEachShown([&](const OdDbEntity& entity) {
+    entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+    constexpr size_t most = 50;  // of what lies under the cursor
+    if (mode != OdDb::kSnapIntersection || !askedRegion || crossed.size() >= most) return;
+    for (const auto& other : crossed) entity.intersectWith(other.get(), OdDb::kOnBothOperands, points);
+    crossed.push_back(cloneOf(entity));
+  });
   return eOk;
 }
 

@@ -2,6 +2,7 @@
 #include "entities/curve.h"
 #include "entities/curve_zeros.h"
 #include "entities/plane_image.h"
+#include "entities/snap_region.h"
 #include "geometry/composite3d.h"
 #include "geometry/edge_tree.h"
 #include "geometry/ellipse3d.h"
@@ -135,6 +136,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   OdGePoint3dArray found;
   if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
   for (const OdGeCurve3d* piece : pieces) {
+    if (mode != OdDb::kSnapIntersection && !offersSnaps(*piece)) continue;
     switch (mode) {
       case OdDb::kSnapEnd:
         addEnds(*piece, found);

@@ -2,6 +2,7 @@
 #include "database/database.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
+#include "entities/snap_region.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 
@@ -55,6 +56,8 @@ OdResult OdDbEntity::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d
   StraightEdges drawn(view, &context);
   drawn.draw(this);
   for (const auto& [a, b] : drawn.edges) {
+    const OdGePoint3d ends[] = {a, b};
+    if (!offersSnaps(ends)) continue;
     switch (mode) {
       case OdDb::kSnapEnd:
         points.append(a), points.append(b);
