@@ -32,7 +32,6 @@ class Drag {
   int finish(Event event);
   std::optional<Event> eventOf(Answer& answer, OdString& shown);
   PointRules rules() const;
-  OdGePoint3d constrained(const OdGePoint3d& point) const;
   Value refuse(Value value, const wchar_t* reason);
   void tellEnd(int status);
 

@@ -29,6 +29,7 @@ struct Answer {
   SelectionSet set;
   int keys = kNoKeys;
   bool echoed = false;
+  std::optional<OdGePoint3d> hand = {};  // where the mouse itself is, when an object snap has led the point elsewhere
 
   bool isText() const { return kind == kText && !text.empty(); }
   bool isEnter() const { return (kind == kText && text.empty()) || kind == kRightButton; }
@@ -47,7 +48,9 @@ class InputQueue {
   void enter() { answer({}); }
   void escape() { add({Answer::kEscape, {}, {}, {}, {}, 0}); }
   void click(const OdGePoint3d& point) { add({Answer::kClick, {}, point, {}, {}, 0}); }
-  void move(const OdGePoint3d& point) { add({Answer::kMove, {}, point, {}, {}, 0}); }
+  void move(const OdGePoint3d& point, std::optional<OdGePoint3d> hand = {}) {
+    add({Answer::kMove, {}, point, {}, {}, 0, false, hand});
+  }
   void pick(OdDbObjectId entity, const OdGePoint3d& point) { add({Answer::kEntity, {}, point, entity, {}, 0}); }
   void select(const SelectionSet& set) { add({Answer::kSet, {}, {}, {}, set, 0}); }
   void hold(int keys) { add({Answer::kKeys, {}, {}, {}, {}, keys}); }

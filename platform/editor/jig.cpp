@@ -21,7 +21,7 @@ Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
       band_(session_, [this] {
         const bool shows = jig_.cursor_ == KvEdJig::kDefaultCursor || jig_.cursor_ == KvEdJig::kRubberBand;
         if (!shows || !base_) return OdGePoint3dArray();
-        return OdGePoint3dArray{kvdbUcs2Wcs(*base_), kvdbUcs2Wcs(constrained(point_))};
+        return OdGePoint3dArray{kvdbUcs2Wcs(*base_), kvdbUcs2Wcs(underCursor(session_, rules()))};
       }) {
   jig_.drag_ = this;
   outerPreview_ = session_.preview;
@@ -128,11 +128,6 @@ PointRules Drag::rules() const {
   return rules;
 }
 
-OdGePoint3d Drag::constrained(const OdGePoint3d& point) const {
-  const PointRules rules = this->rules();
-  return rules.base && rules.ortho ? aligned(*rules.base, point, rules.orthoInZ) : point;
-}
-
 Drag::Value Drag::refuse(Value value, const wchar_t* reason) {
   if (event_ != Event::kMove) refused_ = reason;
   value.status = KvEdJig::kNoChange;
@@ -183,7 +178,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
     value.status = KvEdJig::kNoChange;
     return value;
   }
-  value.point = event_ == Event::kMove ? constrained(point_) : point_;
+  value.point = event_ == Event::kMove ? underCursor(session_, rules()) : point_;
   if (!(controls & KvEdJig::kAccept3dPoints)) {
     value.point.z = controls & KvEdJig::kBaseElevation ? value.base.z : realVariable(L"ELEVATION");
   }

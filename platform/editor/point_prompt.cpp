@@ -89,8 +89,15 @@ OdGePoint3d aligned(const OdGePoint3d& base, const OdGePoint3d& point, bool also
   return shortVariable(L"AUTOSNAP") & polarTracking ? alongRays(base, point) : point;
 }
 
+OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
+  const OdGePoint3d cursor = session.cursor;
+  return rules.base && rules.ortho && !session.hand ? aligned(*rules.base, cursor, rules.orthoInZ) : cursor;
+}
+
 OdGePoint3d pointToward(const EditorSession& session, const OdGePoint3d& base, double distance) {
-  const OdGeVector3d direction = aligned(base, session.cursor) - base;
+  const bool keepsToAxes = session.hand && shortVariable(L"ORTHOMODE");  // as the hand points, whatever lies there
+  const OdGePoint3d to = keepsToAxes ? OdGePoint3d(*session.hand) : OdGePoint3d(session.cursor);
+  const OdGeVector3d direction = (session.hand && !keepsToAxes ? to : aligned(base, to)) - base;
   return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
 }
 
@@ -129,7 +136,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
     return L"\nNo such point of an object there.";
   } else if (clicked) {
     if (point.z == 0) point.z = realVariable(L"ELEVATION");  // a mouse points at no height of its own
-    point = onGrid(point);
+    if (!session.opensWindow) point = onGrid(point);
     if (rules.base && rules.ortho) point = aligned(*rules.base, point, rules.orthoInZ);
   }
   return rules.limits && !withinLimits(point) ? L"\nThe point lies outside the limits." : L"";
@@ -174,9 +181,10 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
   }
   point = found;
   if (answer.isPoint()) {
-    cursorAt(session, found);  // where snaps and ortho have led it
+    const bool isSnapped = session.snap.snap != Snap::kNone;
+    cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // where it has been led
   } else {
-    session.cursor = found;
+    session.cursor = found, session.hand.reset();
   }
   return PointAnswer::kPoint;
 }
@@ -191,14 +199,14 @@ PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& poin
 RubberBand::RubberBand(EditorSession& session, const PointRules& rules, bool isWindow)
     : RubberBand(session, [&session, &rules, isWindow] {
         if (!rules.base) return OdGePoint3dArray();
-        const OdGePoint3d cursor = session.cursor;
-        const OdGePoint3d end = rules.ortho ? aligned(*rules.base, cursor, rules.orthoInZ) : cursor;
-        const OdGePoint3d from = kvdbUcs2Wcs(*rules.base), to = kvdbUcs2Wcs(end);
+        const OdGePoint3d from = kvdbUcs2Wcs(*rules.base), to = kvdbUcs2Wcs(underCursor(session, rules));
         if (!isWindow) return OdGePoint3dArray{from, to};
         OdGePoint3dArray outline = screenWindow(from, to);
         outline.push_back(OdGePoint3d(from));
         return outline;
-      }) {}
+      }) {
+  session.takesSnaps = rules.snaps;
+}
 
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {
   const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);

@@ -57,8 +57,10 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
 
 }  // namespace
 
-void cursorAt(EditorSession& session, const OdGePoint3d& point) {
+void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand) {
   session.cursor = point;
+  session.hand.reset();
+  if (hand) session.hand.emplace() = *hand;
   KvEdInputPoint where{kvdbUcs2Wcs(point), true};
   KvEdInputPointMonitorResult result;
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) { monitor.monitorInputPoint(where, result); });
@@ -72,7 +74,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
       setHeldKeys(answer.keys);
       continue;
     }
-    if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point);
+    if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
     return answer;

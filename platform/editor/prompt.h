@@ -52,7 +52,7 @@ class Prompt {
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 
 // Moves the cursor and tells who watches it. UCS.
-void cursorAt(EditorSession& session, const OdGePoint3d& point);
+void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand = {});
 
 // The next answer, waiting for it if need be. Moves of the cursor and held keys are dealt with on the way; `moves`
 // wants to see them.

@@ -16,6 +16,17 @@ class Snaps : public CommandLine {
   OdDbObjectId flat, steep, circle;
 };
 
+TEST_F(Snaps, LeaveATypedDistanceToTheHand) {
+  lmutads::setVar(L"ORTHOMODE", 1);
+  OdGePoint3d point;
+  const OdGePoint3d base(80, 20, 0);
+  document->input().move({100, 0, 0}, OdGePoint3d(80.2, 0.5, 0));
+  type(L"5\n");
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point.isEqualTo({80, 15, 0}));
+  lmutads::setVar(L"ORTHOMODE", 0);
+}
+
 TEST_F(Snaps, AreNamedBeforeAPoint) {
   struct {
     const wchar_t* typed;
