@@ -97,12 +97,22 @@ OdResult write(DimensionSettings& settings, OdDbDatabase* drawing, Dim which, co
   return id ? settings.setValue(which, id) : eKeyNotFound;
 }
 
+bool isArrowOfOneEnd(Dim which) { return which == Dim::DIMBLK1 || which == Dim::DIMBLK2; }
+
 template <class T>
 Row<T> variable(Dim which, Which shown = isAny) {
   return {dimensionVariable(which).name,
-          [which, shown](const T& object) { return shown(object) ? std::optional(read(object, which)) : std::nullopt; },
+          [which, shown](const T& object) {
+            if (!shown(object)) return std::optional<PropertyValue>();
+            const bool isForBoth = isArrowOfOneEnd(which) && !object.dimsah();
+            return std::optional(read(object, isForBoth ? Dim::DIMBLK : which));
+          },
           [which](T& object, const PropertyValue& value) {
-            if (which == Dim::DIMBLK1 || which == Dim::DIMBLK2) object.setDimsah(true);
+            if (isArrowOfOneEnd(which) && !object.dimsah()) {  // the other end stays as it is
+              const DimensionValue both = object.value(Dim::DIMBLK);
+              object.setValue(Dim::DIMBLK1, both), object.setValue(Dim::DIMBLK2, both);
+              object.setDimsah(true);
+            }
             return write(object, object.database(), which, value);
           }};
 }

@@ -6,8 +6,9 @@
 
 static void useAtEnd(OdDbObjectId block, OdDbDimension& dimension, DimensionEnd end) {
   const bool isFirst = end == DimensionEnd::kFirst;
-  OdDbObjectId other = isFirst ? dimension.dimblk2() : dimension.dimblk1();
-  if (other.isNull()) other = dimension.dimblk();
+  const OdDbObjectId other = !dimension.dimsah() ? dimension.dimblk()
+                             : isFirst           ? dimension.dimblk2()
+                                                 : dimension.dimblk1();
   dimension.setDimsah(true);
   dimension.setDimblk1(isFirst ? block : other);
   dimension.setDimblk2(isFirst ? other : block);
