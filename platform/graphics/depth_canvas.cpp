@@ -272,7 +272,14 @@ void DepthCanvas::draw(const Line& line) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
         float& depth = depths_[size_t(y) * pixels_.width + x];
         uint32_t& pixel = pixels_.at(x, y);
-        if (p.z + line.lift >= depth) {
+        // On the contour of a round face the pixel beside the line already lies far in front of it.
+        const bool isSteep = std::abs(d.y) > std::abs(d.x);
+        const auto beside = [&](int way) {
+          const int u = x + (isSteep ? way : 0), v = y + (isSteep ? 0 : way);
+          const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
+          return isThere ? depths_[size_t(v) * pixels_.width + u] : depth;
+        };
+        if (p.z + line.lift >= depth || p.z + line.lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
           depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
         } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, line.start + step)) {

@@ -5,6 +5,8 @@
 #include "core/color.h"
 
 struct FaceStyle {
+  bool operator==(const FaceStyle&) const = default;
+
   enum Lighting { kPlain, kLit, kWarmToCool } lighting = kLit;
   enum Colors { kOwn, kBackground, kOneColor, kTinted, kPale } colors = kOwn;
   OdCmEntityColor color;  // the one colour, or the tint
@@ -18,6 +20,7 @@ struct FaceStyle {
   bool edgesOnTop = false;                   // no face hides them
   std::optional<OdCmEntityColor> edgeColor;  // else that of the object
   struct Lines {
+    bool operator==(const Lines&) const = default;
     std::optional<OdCmEntityColor> color;
     int dashes = 1;  // as visual styles number their linetypes
   };

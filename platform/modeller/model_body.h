@@ -22,6 +22,7 @@ struct ModelBody {
   mutable std::vector<TopoDS_Face> faces;
   mutable std::unique_ptr<BodyParts> parts;
   mutable std::optional<BodyMeasures> measures;
+  mutable std::optional<OdGeExtents3d> box;
 };
 
 const BodyParts& partsOf(const ModelBody& body);
