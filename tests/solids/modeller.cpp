@@ -108,6 +108,16 @@ TEST(Modeller, ReshapesParts) {
   EXPECT_FALSE(m.fillet(box, {&edge, 1}, std::vector<double>{50}));
   EXPECT_FALSE(m.offsetFaces(box, {&top, 1}, -5)) << "past the opposite face";
   EXPECT_NEAR(volume(box), 8, 1e-9);
+  // A rounded edge goes along with the face that it belongs to; the others stay.
+  const BodyShape rounded = m.fillet(box, {&edge, 1}, {&radius, 1});
+  const auto faces = m.parts(rounded).faces;
+  const int lid = int(std::find_if(faces.begin(), faces.end(),
+                                   [](const BodyParts::Face& f) { return f.isPlanar && f.plane.normal().z > 0.9; }) -
+                      faces.begin());
+  for (const double way : {1.0, -1.0}) {
+    const BodyShape moved = m.moveFaces(rounded, {&lid, 1}, OdGeMatrix3d::translation({0, 0, way}));
+    EXPECT_NEAR(volume(moved), volume(rounded) + 4 * way, 1e-6);
+  }
 }
 
 TEST(Modeller, BodiesComeBackFromTheirRecords) {
