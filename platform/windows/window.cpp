@@ -141,7 +141,7 @@ void Window::destroy() {
   tree().windows.erase(at);
 }
 
-LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM) {
+LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM lParam) {
   if (message == WM_PAINT) {
     if (auto* dc = reinterpret_cast<CDC*>(wParam)) return paint(*dc), 0;
     CDC dc(surface());
@@ -150,6 +150,10 @@ LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM) {
     paint(dc);
   }
   if (message == WM_CLOSE) destroy();
+  if (message == WM_MOUSEWHEEL && parent) {  // what doesn't scroll leaves it to what it stands in
+    const CPoint at = pointFrom(lParam) + frame.TopLeft();
+    return SendMessage(parent->handle, message, wParam, MAKELPARAM(at.x, at.y));
+  }
   return 0;
 }
 
