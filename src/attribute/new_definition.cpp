@@ -27,8 +27,14 @@ struct LastAttdefRecord {
   OdGeMatrix3d ucs;
 };
 static std::map<const OdDbDatabase*, LastAttdefRecord>& lastDefinitions() {
-  static std::map<const OdDbDatabase*, LastAttdefRecord> last;
-  return last;
+  // A new drawing may lie where a closed one was.
+  struct Reactor final : KvApDocManagerReactor {
+    Reactor() { kvDocManagerPtr()->addReactor(this); }
+    void documentToBeDestroyed(KvApDocument* document) override { last.erase(document->database()); }
+    std::map<const OdDbDatabase*, LastAttdefRecord> last;
+  };
+  static auto& reactor = *new Reactor;
+  return reactor.last;
 }
 
 OdDbObjectId findLastAttributeDefinition() {
