@@ -437,6 +437,17 @@ OdResult OdDbBlockReference::getPlane(OdGePlane& plane, OdDb::Planarity& planari
 
 OdResult OdDbBlockReference::getGripPoints(OdGePoint3dArray& points) const {
   points.append(position_);
+  for (const OdDbAttribute* attribute : attributes()) attribute->getStretchPoints(points);
+  return eOk;
+}
+
+OdResult OdDbBlockReference::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  const OdGeMatrix3d move = OdGeMatrix3d::translation(offset);
+  if (indices.contains(0)) return transformBy(move);
+  int index = 0;
+  attributes_.change([&](OdDbEntity& attribute) {
+    if (indices.contains(++index)) attribute.transformBy(move);
+  });
   return eOk;
 }
 

@@ -44,7 +44,8 @@ class OdDbBlockReference : public OdDbEntity {
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
-  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;  // its place, then those of its attributes
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

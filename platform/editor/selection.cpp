@@ -46,6 +46,7 @@ HostStatus kvedSSSetFirst(const SelectionSet& set) {
   if (set.isEmpty() && current.pickfirst.isEmpty()) return RTNORM;
   kvedRedraw(current.pickfirst, kUnhighlightEntity);
   current.pickfirst = set;
+  current.hotGrips.clear();
   kvedRedraw(current.pickfirst, kHighlightEntity);
   odedEditor()->notify([](OdEditorReactor& r) { r.pickfirstModified(); });
   return RTNORM;

@@ -495,6 +495,7 @@ void SelectionRun::report(int found, int duplicates, int removed) {
 
 void pickWithoutCommand(EditorSession& session, const Answer& answer) {
   if (!shortVariable(L"PICKFIRST", 1) || answer.kind == Answer::kMove) return;
+  if (answer.kind == Answer::kClick && takeGrip(session, answer)) return;
   SelectionSet found = answer.set;
   if (answer.kind != Answer::kSet) {
     const SelectionSet previous = session.previous;

@@ -1,6 +1,7 @@
 // The command line of one drawing: what its prompts, selections and commands share.
 #pragma once
 #include "database/reactors.h"
+#include "editor/grips.h"
 #include "editor/input_queue.h"
 #include "editor/keywords.h"
 #include "editor/monitors.h"
@@ -87,6 +88,7 @@ struct EditorSession {
 
   // Selections
   SelectionSet pickfirst, previous, current;
+  std::vector<Grip> hotGrips;
 
   // On the screen beside the drawing
   TransientGraphics transients;

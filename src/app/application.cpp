@@ -14,6 +14,7 @@ static const char* const moduleParts[] = {
     "HatchAssociation",          // keeps hatches with their boundaries
     "CalContext",                // the calculator with its variables
     "LayerPrevious",             // what LAYERP takes back
+    "SelectedArrays",            // their grips
     "MaximizedViewport",         // whether one fills the screen, as a variable
     "LinetypeChooser",           // "Other…" in lists of linetypes
     "MirrorDrawing",             // draws the mirror image of what is drawn

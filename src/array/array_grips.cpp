@@ -1,11 +1,13 @@
 #include "array/array_grips.h"
 
+#include "app/module_part.h"
 #include "array/expression_input.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/grips.h"
 #include "editor/input.h"
 #include "editor/views.h"
 #include "geometry/nurbs3d.h"
@@ -145,18 +147,8 @@ void ShownArrayGrips::show(OdDbObjectId body) {
 }
 
 bool ShownArrayGrips::subWorldDraw(OdGiWorldDraw* draw) const {
-  constexpr int blue = 150, halfPixels = 5;
   const OdGsView view = currentGsView();
-  const OdGeMatrix3d toWorld = view.viewingMatrix().inverse();
-  const OdGeVector3d right = toWorld.column(0) * (halfPixels * view.pixelSize());
-  const OdGeVector3d up = toWorld.column(1) * (halfPixels * view.pixelSize());
-  draw->subEntityTraits().setColor(blue);
-  draw->subEntityTraits().setFillType(kOdGiFillAlways);
-  for (const ArrayGrip& grip : grips_) {
-    const OdGePoint3d corners[] = {grip.point - right - up, grip.point + right - up, grip.point + right + up,
-                                   grip.point - right + up};
-    draw->geometry().polygon(corners);
-  }
+  for (const ArrayGrip& grip : grips_) GripMarks::draw(draw, view, grip.point, GripMarks::kCold);
   return true;
 }
 
@@ -193,3 +185,26 @@ void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
     if (isAllowed(along)) applyPathArrayData(id, along);
   }
 }
+
+namespace {
+
+// While an array is selected its grips work as those of other objects do.
+class SelectedArrays final : public ModulePart, OwnGrips {
+ public:
+  SelectedArrays() { useOwnGrips(this); }
+  ~SelectedArrays() override { useOwnGrips(nullptr); }
+
+ private:
+  bool get(const OdDbEntity& entity, OdGePoint3dArray& points) const override {
+    const OdDbObjectId body = Body::getControllingActionBody(&entity);
+    for (const ArrayGrip& grip : arrayGrips(body)) points.append(grip.point);
+    return !body.isNull();
+  }
+  void drag(OdDbObjectId array, int index) const override {
+    const OdDbObjectId body = Body::getControllingActionBody(open<OdDbEntity>(array).get());
+    if (const auto grips = arrayGrips(body); index < grips.length()) editArrayGrip(body, grips[index]);
+  }
+};
+ANNOUNCE_PART(SelectedArrays);
+
+}  // namespace

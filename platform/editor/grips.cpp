@@ -1,0 +1,215 @@
+#include "editor/grips.h"
+
+#include <unordered_set>
+
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/coordinates.h"
+#include "editor/current_space.h"
+#include "editor/jig.h"
+#include "editor/selection.h"
+#include "editor/session.h"
+#include "editor/views.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
+#include "entities/point.h"
+#include "graphics/draw.h"
+#include "graphics/view.h"
+
+namespace {
+
+constexpr wchar_t commandName[] = L"GRIP_STRETCH";
+constexpr int halfSize = 5;  // pixels
+const OwnGrips* ownRules = nullptr;
+
+// Whoever selects more than that wants to do something else.
+constexpr int mostObjects = 100;
+
+std::vector<Grip> gripsOf(const EditorSession& session) {
+  std::vector<Grip> grips;
+  if (session.pickfirst.length() > mostObjects) return grips;
+  const OdDbObjectId space = lmutads::getCurrentSpaceId();
+  for (const SelectedObject& object : session.pickfirst) {
+    const auto entity = open<OdDbEntity>(object.id);
+    if (!entity || entity->blockId() != space || lmutads::isObjLocked(object.id)) continue;
+    OdGePoint3dArray points;
+    if (!ownRules || !ownRules->get(*entity, points)) entity->getGripPoints(points);
+    for (int i = 0; i < points.length(); ++i) grips.push_back({object.id, i, points[i]});
+  }
+  return grips;
+}
+
+bool isHome(const OdGePoint3d& point, const OdGePoint3d& grip) { return kvedPixelIsClosed(point, grip, halfSize); }
+
+const Grip* nearest(const std::vector<Grip>& grips, const OdGsView& view, const OdGePoint3d& cursor) {
+  const auto at = view.project(cursor);
+  const Grip* found = nullptr;
+  double best = halfSize + 0.5;
+  for (const Grip& grip : grips) {
+    const auto shown = at ? view.project(grip.point) : at;
+    if (!shown) continue;
+    const double distance = std::max(std::abs(shown->x - at->x), std::abs(shown->y - at->y));
+    if (distance < best) best = distance, found = &grip;
+  }
+  return found;
+}
+
+// What moves of one object.
+struct Stretched {
+  OdDbObjectId id;
+  OdArray<int> grips;
+  std::unique_ptr<OdDbEntity> source, shown;
+};
+
+// The radius of a circle counts from its center, all else from the grip.
+OdGePoint3d originOf(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
+  const auto curve = open<OdDbCurve>(hot.size() == 1 ? hot[0].entity : OdDbObjectId());
+  const bool isRound =
+      curve && curve->isClosed() && (castTo<OdDbCircle>(curve.get()) || castTo<OdDbEllipse>(curve.get()));
+  OdGePoint3dArray points;
+  if (isRound) curve->getGripPoints(points);
+  return isRound ? points.first() : grip;
+}
+
+class GripJig final : public KvEdJig {
+ public:
+  GripJig(const std::vector<Grip>& hot, const OdGePoint3d& grip)
+      : origin_(originOf(hot, grip)), grip_(grip), to_(grip) {
+    for (const Grip& grip : hot) {
+      auto known = std::ranges::find(objects_, grip.entity, &Stretched::id);
+      if (known == objects_.end()) {
+        objects_.push_back({grip.entity, {}, cloneOf(*open<OdDbEntity>(grip.entity)), nullptr});
+        known = objects_.end() - 1;
+      }
+      known->grips.append(grip.index);
+    }
+    setDispPrompt(L"\nSpecify stretch point: ");
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kNoLimitsCheck);
+    setSpecialCursorType(kRubberBand);
+  }
+  void run();
+
+ private:
+  // Drawn as one.
+  class Preview final : public OdDbEntity {
+   public:
+    explicit Preview(const std::vector<Stretched>& objects) : objects_(objects) {}
+
+   private:
+    bool subWorldDraw(OdGiWorldDraw* draw) const override {
+      for (const Stretched& object : objects_)
+        if (object.shown) draw->geometry().draw(object.shown.get());
+      return true;
+    }
+    const std::vector<Stretched>& objects_;
+  };
+
+  int sampler() override {
+    OdGePoint3d point;
+    const int status = acquirePoint(point, origin_);
+    if (status != kNormal) return status;
+    return point == std::exchange(to_, point) ? kNoChange : kNormal;
+  }
+  bool update() override {
+    const OdGeVector3d way = isHome(to_, grip_) ? OdGeVector3d() : to_ - grip_;
+    for (Stretched& object : objects_) {
+      object.shown = cloneOf(*object.source);
+      if (object.shown) object.shown->moveGripPointsAt(object.grips, way);
+    }
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  std::vector<Stretched> objects_;
+  mutable Preview preview_{objects_};
+  const OdGePoint3d origin_, grip_;
+  OdGePoint3d to_;  // WCS
+};
+
+void GripJig::run() {
+  if (drag() != kNormal) return;
+  const bool wasClicked = session().typed.empty();
+  if (to_ == grip_ || (wasClicked && isHome(to_, grip_))) return;
+  UnchangedObjects unchanged;
+  for (const Stretched& object : objects_) {
+    const auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
+    unchanged.note(entity && entity->moveGripPointsAt(object.grips, to_ - grip_) == eOk);
+  }
+}
+
+void drag(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
+  // The mouse points into the plane where the grip lies.
+  const double height = kvdbWcs2Ucs(grip).z;
+  std::optional<TemporaryVariable> elevation;
+  if (height != realVariable(L"ELEVATION")) elevation.emplace(L"ELEVATION", height);
+  GripJig(hot, grip).run();
+}
+
+bool hasOwnRules(OdDbObjectId id) {
+  OdGePoint3dArray points;
+  const auto entity = open<OdDbEntity>(id);
+  return ownRules && entity && ownRules->get(*entity, points);
+}
+
+}  // namespace
+
+void useOwnGrips(const OwnGrips* rules) { ownRules = rules; }
+
+bool isDraggingGrip(const EditorSession& session) {
+  return !session.running.empty() && session.running.front().name == commandName;
+}
+
+bool takeGrip(EditorSession& session, const Answer& click) {
+  const std::vector<Grip> all = gripsOf(session);
+  const Grip* picked = nearest(all, currentGsView(), kvdbUcs2Wcs(click.point));
+  if (!picked) return false;
+  // A point lies wholly under its grip: Shift takes it out of the selection, as elsewhere.
+  if (session.shiftHeld && castTo<OdDbPoint>(open<OdDbEntity>(picked->entity).get())) return false;
+  std::vector<Grip>& hot = session.hotGrips;
+  const auto start = [](const std::function<void()>& drag) {
+    runCommand({L"", commandName, commandName, kUsesPickSet | kRedrawCommand | kNotInHistory, drag});
+  };
+  if (hasOwnRules(picked->entity)) {
+    hot = {*picked};
+    start([&] { ownRules->drag(picked->entity, picked->index); });
+    return hot.clear(), true;
+  }
+  const bool wasHot = std::ranges::count(hot, *picked);
+  for (const Grip& grip : all) {
+    if (!grip.point.isEqualTo(picked->point) || hasOwnRules(grip.entity)) continue;
+    std::erase(hot, grip);
+    if (!wasHot || !session.shiftHeld) hot.push_back(grip);
+  }
+  if (session.shiftHeld) return true;
+  start([&] { drag(hot, picked->point); });
+  return hot.clear(), true;
+}
+
+GripMarks::GripMarks(const EditorSession& session, const OdGsView& view) : session_(session), view_(view) {}
+
+void GripMarks::draw(OdGiWorldDraw* draw, const OdGsView& view, const OdGePoint3d& at, Color color) {
+  const OdGeMatrix3d toWorld = view.viewingMatrix().inverse();
+  const OdGeVector3d right = toWorld.column(0) * (halfSize * view.pixelSize());
+  const OdGeVector3d up = toWorld.column(1) * (halfSize * view.pixelSize());
+  const OdGePoint3d corners[] = {at - right - up, at + right - up, at + right + up, at - right + up};
+  draw->subEntityTraits().setColor(color);
+  draw->subEntityTraits().setFillType(kOdGiFillAlways);
+  draw->geometry().polygon(corners);
+}
+
+bool GripMarks::subWorldDraw(OdGiWorldDraw* draw) const {
+  const bool isFree = !session_.isBusy(), isDragging = isDraggingGrip(session_);
+  if (!isFree && !isDragging) return true;
+  const std::vector<Grip> all = gripsOf(session_);
+  const Grip* under = isFree && !session_.opensWindow ? nearest(all, view_, kvdbUcs2Wcs(session_.cursor)) : nullptr;
+  std::unordered_set<int64_t> covered;  // pixels: a long curve may have thousands in one place
+  for (const Grip& grip : all) {
+    const auto at = view_.project(grip.point);
+    if (!at || at->x < 0 || at->y < 0 || at->x > view_.width() || at->y > view_.height()) continue;
+    const bool isHot = std::ranges::count(session_.hotGrips, grip);
+    const bool isUnder = under && grip.point.isEqualTo(under->point);
+    if (!isHot && !isUnder && !covered.insert(int64_t(at->x) << 32 | int64_t(at->y)).second) continue;
+    GripMarks::draw(draw, view_, grip.point, isHot ? kHot : isUnder ? kUnderCursor : kCold);
+  }
+  return true;
+}
