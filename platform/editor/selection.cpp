@@ -241,6 +241,7 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
 HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
   std::vector<OdArray<OdDbFullSubentPath>> before;  // what Undo goes back to
   for (bool adds = true;;) {
+    const PartMarks marks(OdDb::kFaceSubentType, faces);
     OdString word;
     SelectionPrompts prompts;
     prompts.add = !adds             ? L"\nRemove faces or [Undo/Add]: "
@@ -265,7 +266,10 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
         before.pop_back();
       }
     } else if (status != RTNORM) {
-      if (shortVariable(L"ERRNO") == 7) continue;  // missed
+      if (shortVariable(L"ERRNO") == 7) {
+        kvutPrintf(L"\nThere is no face.");
+        continue;
+      }
       solid = faces.isEmpty() ? OdDbObjectId() : faces.first().objectIds.first();
       return faces.isEmpty() ? RTNONE : RTNORM;
     } else if (!faces.isEmpty() && faces.first().objectIds.first() != set[0].id) {

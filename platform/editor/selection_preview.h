@@ -8,6 +8,7 @@
 #include "editor/monitors.h"
 #include "editor/selection_set.h"
 #include "editor/session.h"
+#include "entities/subentity.h"
 
 class KvSelectionPreview {
  public:
@@ -27,11 +28,29 @@ class PreviewWhileSelecting {
   KvSelectionPreview* const before_;
 };
 
+// Around one question for edges or faces of solids: those chosen so far stand out, and the one that a pick would take.
+class PartMarks final : public KvSelectionPreview {
+ public:
+  PartMarks(OdDb::SubentType type, const OdArray<OdDbFullSubentPath>& chosen);
+  ~PartMarks() override;
+  PartMarks(const PartMarks&) = delete;
+
+ private:
+  bool preview(const SelectedObject* under, const OdGePoint3d& cursor) override;
+  void mark(const OdArray<OdDbFullSubentPath>& hovered);
+
+  const OdDb::SubentType type_;
+  const OdArray<OdDbFullSubentPath> chosen_;
+  OdArray<OdDbFullSubentPath> hovered_;
+  const PreviewWhileSelecting shown_{*this};
+};
+
 // Follows the cursor as long as it lives: around one prompt for objects, whose selection it leaves as it is.
 class HoveredObject final : public KvEdInputPointMonitor {
  public:
   explicit HoveredObject(const SelectionSet& selected);
   ~HoveredObject() override;
+  static void cursorLeft();  // the drawing: nothing stands out any more
 
  private:
   int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
@@ -41,4 +60,5 @@ class HoveredObject final : public KvEdInputPointMonitor {
   const SelectionSet& selected_;
   const Held<bool> box_;
   OdDbObjectId shown_;
+  HoveredObject* const outer_;
 };

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
 #include "prompts/refusals.h"
 #include "solids/solid3d.h"
@@ -82,6 +83,7 @@ void CKvFilletedgeCmd::take(const SelectedObject& picked) {
 int CKvFilletedgeCmd::execute() {
   kvutPrintf(radiusText, realVariable(L"FILLETRAD"));
   for (;;) {
+    const PartMarks marks(OdDb::kEdgeSubentType, edges_);
     SelectionSet set;
     OdString word;
     HostStatus status = CKvTrimAngleCmd::pick(isChain_ ? askChain : askEdge, edgeOptions, set, word);
@@ -100,6 +102,7 @@ int CKvFilletedgeCmd::execute() {
   }
   kvutPrintf(edgesChosen, edges_.length());
   if (edges_.isEmpty()) return kvutPrintf(nothingToRound), RTNORM;
+  const HighlightedParts highlighted(edges_);
   for (;;) {
     OdString word;
     kvedInitGet(0, L"Radius _Radius");

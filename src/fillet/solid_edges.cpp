@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/selection_preview.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
 
@@ -79,12 +80,12 @@ HostStatus askFilletRadius() {
 
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
-  if (edges.isEmpty()) return RTREJ;
+  if (edges.isEmpty()) return kvutPrintf(invalidEdge), RTREJ;
   const TemporaryVariable radiusBefore(L"FILLETRAD");
   HostStatus status = askFilletRadius();
   std::vector<double> radii(edges.size(), realVariable(L"FILLETRAD"));
   while (status != RTCAN && status != RTNONE) {
-    const HighlightedParts highlighted(edges);
+    const PartMarks marks(OdDb::kEdgeSubentType, edges);
     SelectionSet set;
     OdString word;
     status = command.pick(askRoundedEdge, roundingOptions, set, word);
@@ -94,7 +95,9 @@ HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
       kvutPrintf(severalBodies);
       continue;
     }
-    for (const OdDbFullSubentPath& edge : partsUnder(set[0], OdDb::kEdgeSubentType)) {
+    const OdArray<OdDbFullSubentPath> under = partsUnder(set[0], OdDb::kEdgeSubentType);
+    if (under.isEmpty()) kvutPrintf(invalidEdge);
+    for (const OdDbFullSubentPath& edge : under) {
       if (edges.contains(edge)) {
         kvutPrintf(chosenAlready);
       } else {

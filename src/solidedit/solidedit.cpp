@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
+#include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -111,7 +112,7 @@ HostStatus CKvSolidEditCmd::editEdges() {
 HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& edges) {
   OdArray<OdDbFullSubentPath> removed;
   for (bool adds = true;;) {
-    const HighlightedParts highlighted(edges);
+    const PartMarks marks(OdDb::kEdgeSubentType, edges);
     SelectionSet set;
     OdString word;
     const HostStatus status = CKvTrimAngleCmd::pick(
