@@ -73,7 +73,7 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   // Folders first; their entries carry a 1.
   for (const OdString& path : findFiles(joinPath(folder_, L"*")))
     if (folderExists(path) && fileName(path)[0] != L'.')
-      list.SetPicture(list.AddString(fileName(path) + L"\\", 1), folderPicture);
+      list.SetPicture(list.AddString(fileName(path) + L"/", 1), folderPicture);
   if (folderOnly_) return;
   const OdString patterns = filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns;
   for (const OdString& pattern : split(patterns))

@@ -1,6 +1,7 @@
 // -ATTEXT: attributes written to a file, asked for step by step.
 #include "app/command.h"
 #include "attribute/extract_files.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
@@ -89,7 +90,7 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
       continue;
     }
     bool replace = true;
-    if (fileExists(path) && getYesNoByString(formatText(askReplace, path), false, replace) == RTCAN) return false;
+    if (fileExists(path) && getYesNoByString(formatText(askReplace, shownPath(path)), false, replace) == RTCAN) return false;
     return replace;
   }
 }

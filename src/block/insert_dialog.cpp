@@ -2,6 +2,7 @@
 
 #include "block/block_names.h"
 #include "block/insertion.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -96,7 +97,7 @@ void CKvInsertDlg::sourceChanged() {
   picture.SetBitmap(block           ? previewOf(block->objectId(), size.cx, size.cy)
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
-  SetDlgItemText(kPath, file_);
+  SetDlgItemText(kPath, shownPath(file_));
   SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
   SetDlgItemText(kFactor, kvdbRToS(units ? kvedGetUnitsConversion(units) : 1, kDecimal));
   if (!isExplodable_) CheckDlgButton(kExplode, 0);

@@ -6,7 +6,7 @@
 #include "block/unit_names.h"
 #include "blocks/dynamic_block.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/block_record.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -119,7 +119,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   const OdString last = files.GetWindowText();
   const OdString folder = last.empty() ? currentFolder() : folderOf(last);
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
-  files.SetWindowText(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last)));
+  files.SetWindowText(shownPath(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));
   const size_t format = size_t(chosenFormat().get());
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
@@ -149,7 +149,7 @@ void CKvWblockDialog::blockChosen() {
   if (!block) return;
   insertUnits = block->blockInsertUnits(), showField(kUnits);
   const OdString file = GetDlgItemText(kFile);
-  SetDlgItemText(kFile, joinPath(folderOf(file), name) + fileExtension(file));
+  SetDlgItemText(kFile, shownPath(joinPath(folderOf(file), name) + fileExtension(file)));
 }
 
 void CKvWblockDialog::pickBasePoint() {
@@ -185,7 +185,7 @@ void CKvWblockDialog::browse() {
   dialog.SetForceFilterIndex(chosenFormat().get() >= 0 ? chosenFormat().get() : usual);
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
-  SetDlgItemText(kFile, dialog.GetData(0));
+  SetDlgItemText(kFile, shownPath(dialog.GetData(0)));
   chosenFormat().set(dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
 }
@@ -219,8 +219,8 @@ bool CKvWblockDialog::checkFile() {
   const OdString kind = fileExtension(fileName);
   if (!equalNoCase(kind, L".dwg") && !equalNoCase(kind, L".dxf")) fileName += L".dwg";
   if (!fileExists(fileName)) return true;
-  if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, fileName));
-  return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, fileName).c_str(),
+  if (lmutads::findDwgDoc(fileName)) return tell(inUseTitle, formatText(inUse, shownPath(fileName)));
+  return shortVariable(L"EXPERT") >= 2 || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(fileName)).c_str(),
                                                          MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 

@@ -4,7 +4,7 @@
 #include "attribute/extraction.h"
 #include "block/written_drawing.h"
 #include "blocks/block_reference.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
@@ -131,7 +131,7 @@ HostStatus exportPicture(const OdString& path) {
 HostStatus exportBlock(const OdString& path) {
   const KvApDocument* opened = lmutads::findDwgDoc(path);
   if (!opened || opened == kvDocManagerPtr()->curDocument()) return promptSourceAndWrite(path, {});
-  KvUiMessageBox(errorTitle, formatText(isOpen, path).c_str());
+  KvUiMessageBox(errorTitle, formatText(isOpen, shownPath(path)).c_str());
   return RTNORM;
 }
 

@@ -1,7 +1,7 @@
 // EXPORTPDF, and the forms of pages that can't be written here.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -51,8 +51,9 @@ int ExportPdfCmd::execute() {
   dialog.SetInitialFileName(withoutExtension(name));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
   keepPublishedSettings();
-  if (writePage(withExtension(dialog.GetData(0), L".pdf"))) return RTNORM;
-  kvutPrintf(L"\n%s\n%s", dialog.GetData(0), OdString(cantWrite));
+  const OdString file = withExtension(dialog.GetData(0), L".pdf");
+  if (writePage(file)) return kvutPrintf(L"\nSaved as %s", shownPath(file)), RTNORM;
+  kvutPrintf(L"\n%s\n%s", shownPath(file), OdString(cantWrite));
   return RTERROR;
 }
 

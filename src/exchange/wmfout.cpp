@@ -1,5 +1,5 @@
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
@@ -23,7 +23,7 @@ int CKvWmfOutCmd::execute() {
   if (const HostStatus status = getOutputFileName(L"wmf", file); status != RTNORM) return status;
   if (shortVariable(L"FILEDIA", 1) == 0 && fileExists(file)) {  // the dialog asks by itself
     bool replaces = false;
-    if (getYesNoByString(formatText(askReplace, file), false, replaces) != RTNORM || !replaces) return RTCAN;
+    if (getYesNoByString(formatText(askReplace, shownPath(file)), false, replaces) != RTNORM || !replaces) return RTCAN;
   }
   SelectionSet selected;
   if (const HostStatus status = kvedSSGet(L":C", selected); status != RTNORM) return status;

@@ -1,5 +1,5 @@
 // The extracted data as workbook, values between commas, or columns of text.
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "editor/output.h"
 #include "extract/wizard.h"
@@ -63,6 +63,6 @@ void writeOutputFile(const EattextSheetData& data) {
   if (done) {
     kvutPrintf(L"%s%s%s", OdString(madeFile), path, OdString(endOfPath));
   } else {
-    KvUiMessageBox(nullptr, formatText(cantWrite, path).c_str(), MB_ICONSTOP);
+    KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(path)).c_str(), MB_ICONSTOP);
   }
 }

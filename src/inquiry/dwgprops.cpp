@@ -1,6 +1,6 @@
 // DWGPROPS: the file of the drawing, what its author says of it, its times, properties of one's own.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
 #include "database/database.h"
@@ -60,7 +60,7 @@ class CKvDwgPropNormalProp final : public CKvUiTabChildDialog {
     if (!fileExists(path) || !fileStatus(path, file)) return TRUE;
     SetDlgItemText(kName, fileName(path));
     SetDlgItemText(kType, formatText(typeText, OdString(productName())));
-    SetDlgItemText(kLocation, folderOf(path));
+    SetDlgItemText(kLocation, shownPath(folderOf(path)));
     SetDlgItemText(kSize, shownSize(file.size));
     SetDlgItemText(kShortName, fileName(path));
     SetDlgItemText(kCreated, shownFileTime(file.created));

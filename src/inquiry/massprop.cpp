@@ -1,6 +1,6 @@
 // MASSPROP: areas of regions and masses of solids, in the coordinates of the UCS. Several objects count as one.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -333,7 +333,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
   if (name.empty()) name = joinPath(kvutGetUserDocumentDir(), document->title());
   const OdString offered = withExtension(name, L"mpr");
   if (byDialog) return chooseInDialog(offered, path);
-  if (kvedGetString(true, formatText(askFile, offered), typed) != RTNORM) return RTERROR;
+  if (kvedGetString(true, formatText(askFile, shownPath(offered)), typed) != RTNORM) return RTERROR;
   if (typed.empty()) typed = offered;
   if (typed.size() > 1 && typed.front() == L'"' && typed.back() == L'"') typed = typed.substr(1, typed.size() - 2);
   switch (lmutads::KvEdCheckFileName(typed, path, message, {L".mpr"}, L".mpr", folderOf(offered))) {
@@ -347,7 +347,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
   }
   if (!fileExists(path)) return RTNORM;
   bool replaces = false;
-  const HostStatus status = promptYesNo(formatText(askReplace, path), false, replaces);
+  const HostStatus status = promptYesNo(formatText(askReplace, shownPath(path)), false, replaces);
   return status == RTNORM && !replaces ? RTNONE : status;
 }
 
@@ -358,7 +358,7 @@ HostStatus MassRun::writeReport() const {
     return status;
   if (writeTextFile(path, report_)) return RTNORM;
   if (hasDialogs) {
-    kvedAlert(formatText(cantWriteBox, path));
+    kvedAlert(formatText(cantWriteBox, shownPath(path)));
   } else {
     kvutPrintf(cantWrite, path);
   }

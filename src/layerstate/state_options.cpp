@@ -1,5 +1,5 @@
 // The option stAte of -LAYER.
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
@@ -157,7 +157,7 @@ void exportState() {
   } else {
     file = withEnding(file.empty() ? name : file);
     bool yes = true;
-    if (fileExists(file)) getYesNoByString(formatText(askOverwrite, file), yes = false, yes);
+    if (fileExists(file)) getYesNoByString(formatText(askOverwrite, shownPath(file)), yes = false, yes);
     if (!yes) return;
   }
   if (layerStates().exportLayerState(name, file) != eOk) printfTerminalLsp(cantExport);

@@ -1,5 +1,5 @@
 // The last pages of the layout wizard: title block, viewports, their place, the end.
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/styles/annotation_scale.h"
@@ -61,7 +61,7 @@ class CKvLayoutWizStepFive final : public WizardPage {
   }
   void fileChosen() {
     const OdString path = chosen();
-    SetDlgItemText(kPath, path);
+    SetDlgItemText(kPath, shownPath(path));
     EnableItems({kAsBlock, kAsReference}, !path.empty());
     item<CStatic>(kPreview).SetBitmap(path.empty() ? nullptr : thumbnailOf(path, 160, 120));
   }

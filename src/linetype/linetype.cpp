@@ -198,7 +198,7 @@ void CKvSubLintTypeCmd::set() {
 OdString askFileToWriteTo() {
   OdString path, typed;
   if (usesDialogs()) return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
-  if (kvedGetString(true, formatText(askFileToWrite, defaultFile()), typed) != RTNORM) return {};
+  if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFile())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
   if (typed.empty()) typed = defaultFile();
   if (equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos || typed.find(L"//") != typed.npos) {

@@ -1,6 +1,7 @@
 #include "linetype/linetype_dialogs.h"
 
 #include "app/module_part.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -42,7 +43,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   void show(const OdString& path) {
     definitions_.clear();
     path_ = path;
-    SetDlgItemText(11, path);
+    SetDlgItemText(11, shownPath(path));
     auto& table = item<CListCtrl>(12);
     table.DeleteAllItems();
     readLinetypeFile(path, definitions_);

@@ -1,7 +1,7 @@
 // MLSTYLE: the multiline styles of the drawing.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/symbol_names.h"
@@ -103,7 +103,7 @@ class LoadStylesDialog final : public CKvUiDialog {
   }
 
   bool read(const OdString& path) {
-    SetDlgItemText(kFile, path);
+    SetDlgItemText(kFile, shownPath(path));
     auto& list = item<CListBox>(kStyles);
     list.ResetContent();
     bool damaged = false;

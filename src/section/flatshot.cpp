@@ -2,7 +2,7 @@
 #include <array>
 
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -103,8 +103,9 @@ BOOL CFlatShotDlg::OnInitDialog() {
   CheckDlgButton(kSmoothEdges, settings_.showsSmoothEdges);
   LoadControlStatus();
   const auto& names = item<CComboBox>(kFileName);
-  if (names.FindStringExact(-1, settings_.destination.file) < 0) names.InsertString(0, settings_.destination.file);
-  SetDlgItemText(kFileName, settings_.destination.file);
+  const OdString file = shownPath(settings_.destination.file);
+  if (names.FindStringExact(-1, file) < 0) names.InsertString(0, file);
+  SetDlgItemText(kFileName, file);
   updateControls();
   return TRUE;
 }
@@ -133,7 +134,7 @@ void CFlatShotDlg::browse() {
   const OdString name = GetDlgItemText(kFileName);
   dialog.SetForceInitialFolder(folderOf(name));
   dialog.SetInitialFileName(fileName(name));
-  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, dialog.GetData(0));
+  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, shownPath(dialog.GetData(0)));
 }
 
 bool CFlatShotDlg::isFileUsable(const OdString& path) {
@@ -142,11 +143,11 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : path.find(L'\\') == path.npos              ? OdString(noPath)
                            : fileName(path).empty()                     ? OdString(emptyName)
                            : !folderExists(folderOf(path))              ? OdString(noFolder)
-                           : lmutads::findDwgDoc(path)                  ? formatText(isOpen, path)
+                           : lmutads::findDwgDoc(path)                  ? formatText(isOpen, shownPath(path))
                                                                         : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
   return !fileExists(path) ||
-         KvUiMessageBox(nullptr, formatText(askReplace, path).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+         KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
 void CFlatShotDlg::OnOK() {
@@ -161,7 +162,7 @@ void CFlatShotDlg::OnOK() {
     if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
     if (!isFileUsable(path)) return;
     settings_.destination.file = path;
-    SetDlgItemText(kFileName, path);
+    SetDlgItemText(kFileName, shownPath(path));
   }
   settings_.visible = {visibleColor_.GetCurrentItemColor(), visibleLinetype_.getOIDCurSel()};
   settings_.hidden = {hiddenColor_.GetCurrentItemColor(), hiddenLinetype_.getOIDCurSel()};

@@ -1,8 +1,8 @@
 // SECTIONPLANETOBLOCK: what a section makes of solids, as a block or a drawing.
 #include "app/command.h"
 #include "blocks/minsert_block.h"
-#include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -28,7 +28,7 @@ namespace {
 
 using Settings = OdDbSectionSettings;
 
-constexpr Text selected{56561, L"(Section plan selected)"}, objectsSelected{56562, L"%d objects selected"},
+constexpr Text selected{56561, L"(Section plane selected)"}, objectsSelected{56562, L"%d objects selected"},
     blockSelected{56563, L"(Block selected)"}, askSectionObject{56566, L"\nSelect section object:"},
     wrongSection{56567, L"\nInvalid object, select a section plane"}, askBlock{56568, L"\nSelect block to replace:"},
     wrongBlock{56569, L"\nInvalid selection"}, browseTitle{56570, L"Browse for Drawing File"},
@@ -142,9 +142,9 @@ BOOL CKvSectionPlaneToBlockDlg::OnInitDialog() {
   const auto& paths = item<CComboBox>(kPath);
   for (int i = 0; i < key.integer(L"MRUPathListItemCount"); ++i) {
     const OdString path = key.text(formatText(L"MRUPathListItem%d", i));
-    if (!path.empty()) paths.AddString(path);
+    if (!path.empty()) paths.AddString(shownPath(path));
   }
-  if (!paths.GetCount()) paths.AddString(joinPath(kvutGetUserDocumentDir(), newDrawing));
+  if (!paths.GetCount()) paths.AddString(shownPath(joinPath(kvutGetUserDocumentDir(), newDrawing)));
   paths.SetCurSel(0);
   updateSourceControls();
   updateDestinationControls();
@@ -300,11 +300,11 @@ void CKvSectionPlaneToBlockDlg::OnOK() {
     if (path.empty()) return refuse(noFile);
     if (fileExtension(path).empty()) path += L".dwg";
     path = absolutePath(path);
-    if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, path));
+    if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, shownPath(path)));
     if (fileExists(path) &&
-        KvUiMessageBox(nullptr, formatText(askReplace, path).c_str(), MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
+        KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(), MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
       return;
-    putPathFirst(path);
+    putPathFirst(shownPath(path));
     destination_.file = path;
     const ProfileKey key = ownSettings();
     const auto& paths = item<CComboBox>(kPath);

@@ -2,6 +2,7 @@
 
 #include "block/block_names.h"
 #include "controls/message_dialog.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/previews.h"
@@ -71,7 +72,7 @@ void CKvTableInsert::sourceChanged() {
   picture.SetBitmap(block           ? previewOf(block, size.cx, size.cy)
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
-  SetDlgItemText(kPath, file_);
+  SetDlgItemText(kPath, shownPath(file_));
 }
 
 void CKvTableInsert::OnOK() {

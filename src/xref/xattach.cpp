@@ -3,7 +3,7 @@
 
 #include "app/command.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -36,7 +36,7 @@ void tellMissing(OdString path) {
   CKvMessageDlg message;
   message.setShowIcon(false);
   message.setTitle(formatText(notFoundTitle, chooseFile));
-  message.addParagraph(formatText(notFound, path), true);
+  message.addParagraph(formatText(notFound, shownPath(path)), true);
   message.setShowOkButton(false);
   message.setCancelCaption(OdString(closeCaption));
   message.DoModal();

@@ -33,7 +33,7 @@ TEST(FileDialog, GivesWholeNames) {
   EXPECT_EQ(choose({L"enter 12 new", L"ok"}, kNewFile), L".\\new.dxf ");
   EXPECT_EQ(choose({L"enter 12 old", L"ok", L"press No", L"enter 12 sub", L"ok", L"enter 12 x.dwg", L"ok"}, kNewFile),
             L".\\sub\\x.dwg ");
-  EXPECT_EQ(choose({L"double 11 sub\\", L"enter 12 y", L"ok"}, kNewFile), L".\\sub\\y.dxf ");
+  EXPECT_EQ(choose({L"double 11 sub/", L"enter 12 y", L"ok"}, kNewFile), L".\\sub\\y.dxf ");
   EXPECT_EQ(choose({L"enter 12 sub", L"ok"}, kFolderOnly), L".\\sub ");
   EXPECT_EQ(choose({L"enter 12 old.dxf;old.dxf", L"ok"}, kSeveralFiles), L".\\old.dxf .\\old.dxf ");
 }
