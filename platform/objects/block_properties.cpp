@@ -1,3 +1,4 @@
+#include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
@@ -267,6 +268,22 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
 
 using View = OdDbViewport;
 bool isFree(const View& viewport) { return !viewport.isLocked(); }
+OdString scaleNameOf(const View& viewport) {
+  if (viewport.standardScale() == OdDb::kScaleToFit) return scaledToFit;
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(viewport.database())) {
+    double factor = 0;
+    constexpr double same = 1e-6;
+    if (scale.getScale(factor) == eOk && std::abs(factor / viewport.customScale() - 1) < same) return scale.getName();
+  }
+  return scaledFreely;
+}
+OdResult setScaleByName(View& viewport, const OdString& name) {
+  if (name == scaledToFit) return viewport.setStandardScale(OdDb::kScaleToFit);
+  if (name == scaledFreely) return viewport.setStandardScale(OdDb::kCustomScale);
+  const auto scale = getAnnotataiveScale(viewport.database(), name);
+  double factor = 1;
+  return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;
+}
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},
     {L"Width", &View::width, [](View& v, double width) { return v.reframe(v.centerPoint(), width, v.height()); }},
@@ -274,12 +291,7 @@ const Rows<View> viewport{
     {L"ViewportOn", &View::isOn, [](View& v, bool on) { return on ? v.setOn() : v.setOff(); }},
     {L"Clipped", &View::isNonRectClipOn},
     {L"DisplayLocked", &View::isLocked, [](View& v, bool on) { return on ? v.setLocked() : v.setUnlocked(); }},
-    {L"StandardScale",
-     [](const View& v) {
-       const bool isWhole = v.standardScale() == OdDb::kCustomScale && std::abs(v.customScale() - 1) < 1e-9;
-       return isWhole ? OdDb::k1_1 : v.standardScale();
-     },
-     &View::setStandardScale, isFree},
+    {L"StandardScale", scaleNameOf, setScaleByName, isFree},
     {L"CustomScale", &View::customScale, &View::setCustomScale, isFree},
     {L"TwistAngle", &View::twistAngle, &View::setTwistAngle},
     {L"UcsName", [](const View& v) { return nameOfObject(v.ucsName()); }},

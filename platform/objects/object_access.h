@@ -17,6 +17,9 @@
 // Called before anything is looked up; `type` must have the row in resources/object-properties.tsv.
 void addPropertyAccess(OdRxClass* (*type)(), const wchar_t* name, ObjectProperty::Access access);
 
+// Of viewports, beside the scales of the drawing.
+inline constexpr wchar_t scaledToFit[] = L"Scale to fit", scaledFreely[] = L"Custom";
+
 // These coordinates of the UCS, somewhere above or below in the plane of `before`: the third one follows.
 OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const OdGeVector3d& normal);
 

@@ -269,7 +269,8 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   if (kind_ != PropertyKind::kName || choices_.empty()) return {};
   std::vector<OdString> names;
   const OdString& what = choices_.front();
-  if (what == L"annotation scales") {
+  if (what == L"annotation scales" || what == L"viewport scales") {
+    if (what == L"viewport scales") names = {scaledToFit, scaledFreely};
     for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
     return names;
   }

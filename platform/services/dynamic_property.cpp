@@ -56,6 +56,20 @@ static OdString areaText(double area) {
   return formatText(L"%s sq. in. (%s sq. ft.)", kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
 }
 
+// With as many decimals as the drawing has, but never so few that another value stands there.
+static OdString numberText(double number, int unit) {
+  constexpr int most = 8;
+  constexpr double unseen = 0.005;  // of the value
+  int places = shortVariable(L"LUPREC", 4);
+  const auto fault = [&] {
+    const double step = std::pow(10.0, places);
+    return std::abs(std::round(number * step) / step - number);
+  };
+  if (unit != kDecimal || std::abs(number) < std::pow(10.0, -most)) return kvdbRToS(number, unit, places);
+  while (places < most && fault() > unseen * std::abs(number)) ++places;
+  return kvdbRToS(number, unit, places);
+}
+
 OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names) {
   if (const OdString* text = std::get_if<OdString>(&value)) return *text;
   if (const bool* on = std::get_if<bool>(&value))
@@ -76,7 +90,7 @@ OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::ve
   if (kind == PropertyKind::kAngle) return kvdbAngToS2(4, std::abs(*number - Oda2PI) < 1e-4 ? Oda2PI : *number);
   if (kind == PropertyKind::kIncludedAngle) return kvdbRawAngToS(*number);
   if (kind == PropertyKind::kArea) return areaText(*number);
-  return kind == PropertyKind::kNumber ? kvdbRToS(*number, kDecimal) : kvdbRToS(*number);
+  return numberText(*number, kind == PropertyKind::kNumber ? kDecimal : shortVariable(L"LUNITS", kDecimal));
 }
 
 static bool lineweightFromText(const OdString& text, PropertyValue& value) {

@@ -285,6 +285,7 @@ void CKvHatchDlg::loadHatch() {
   isSeparate_ = false, retains_ = false, drawOrder_ = 0, gap_ = 0;
   style_ = hatch->hatchStyle();
   layer_ = hatch->layer(), transparency_ = hatch->transparency();
+  patternPage_.showLayer(hatch->layerId());
   patternPage_.originPoint = hatch->originPoint();
   patternPage_.isOriginSpecified = true, patternPage_.isOriginFromExtents = false;
   OdDbObjectIdArray outlines;

@@ -20,6 +20,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   HatchOrigin origin() const;
   bool take();               // all of it; false after a message
   void reload();             // after the members changed
+  void showLayer(OdDbObjectId layer) { colors_.layer = backgrounds_.layer = layer; }
   void keepPattern() const;  // at the top of its list from now on
 
  private:

@@ -380,11 +380,13 @@ static bool valueFromLabel(const CommonProperty& property, const OdString& label
   return colorFromLabel(label, color) && (value = color, true);
 }
 
-// As the viewport at work shows it.
-static OdCmColor colorOfLayer(OdDbObjectId id, const OdDbDatabase& drawing) {
-  const auto layer = open<OdDbLayerTableRecord>(id);
+// That of an object, or the current one, as the viewport at work shows it.
+static OdCmColor colorOfLayer(OdDbObjectId object) {
+  const OdDbDatabase* drawing = curDatabase();
+  const auto entity = open<OdDbEntity>(object);
+  const auto layer = open<OdDbLayerTableRecord>(entity ? entity->layerId() : drawing ? drawing->clayer() : object);
   bool isOverride = false;
-  return layer ? layer->color(drawing.activeViewportId(), isOverride) : OdCmColor(OdCmEntityColor::fromIndex(7));
+  return layer ? layer->color(drawing->activeViewportId(), isOverride) : OdCmColor(OdCmEntityColor::fromIndex(7));
 }
 
 // Grey entries of the list can't be chosen.
@@ -422,8 +424,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   const bool isNamedLamp =
       line.kind == PropertyKind::kLampColor && !shown.varies && std::iswdigit(wint_t(record.value[0])) == 0;
   if (isNamedLamp) record.choices.assign(std::begin(lampNames), std::end(lampNames));
-  const auto first = open<OdDbEntity>(ids_[0]);
-  record.list = pictureListFor(line, colorOfLayer(first ? first->layerId() : OdDbObjectId(), drawing),
+  record.list = pictureListFor(line, [id = ids_[0]] { return colorOfLayer(id); },
                                [this, property](const OdString& block) {
                                  changeObjects(ids_, {{property, block}});
                                  refreshNeeded_ = true;
@@ -456,7 +457,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   }
   if (record.readOnly || record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  record.list = pictureListFor(line, colorOfLayer(drawing.clayer(), drawing));
+  record.list = pictureListFor(line, [] { return colorOfLayer({}); });
   if (!record.list && !record.choices.empty() &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);

@@ -13,7 +13,8 @@ class ColorList final : public CKvUiTrueColorComboBox {
  public:
   // The first entries are `texts`. Some colours don't follow layers and blocks, and what lies behind a pattern may have
   // none.
-  ColorList(const OdCmColor& layerColor, const std::vector<OdString>& texts, bool followsOthers, bool canBeNone)
+  ColorList(const std::function<OdCmColor()>& layerColor, const std::vector<OdString>& texts, bool followsOthers,
+            bool canBeNone)
       : layerColor_(layerColor), texts_(texts), canBeNone_(canBeNone) {
     byLayer_ = byBlock_ = followsOthers;
   }
@@ -25,9 +26,9 @@ class ColorList final : public CKvUiTrueColorComboBox {
     if (canBeNone_) AddColorToMRU(OdCmEntityColor::fromIndex(257));
     for (const OdCmColor& color : kvuiGetColors()) AddColorToMRU(color);
   }
-  OdCmColor GetCurrentLayerColor() const override { return layerColor_; }
+  OdCmColor GetCurrentLayerColor() const override { return layerColor_(); }
 
-  const OdCmColor layerColor_;
+  const std::function<OdCmColor()> layerColor_;
   const std::vector<OdString> texts_;
   const bool canBeNone_;
 };
@@ -55,7 +56,7 @@ class GradientList final : public CKvUiMRUComboBox {
 
 }  // namespace
 
-MakeList pictureListFor(const PropertyLine& line, const OdCmColor& layerColor,
+MakeList pictureListFor(const PropertyLine& line, const std::function<OdCmColor()>& layerColor,
                         const std::function<void(const OdString&)>& useBlock) {
   switch (line.kind) {
     case PropertyKind::kColor: {

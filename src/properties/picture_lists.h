@@ -8,5 +8,5 @@ class CKvUiMRUComboBox;
 using MakeList = std::function<std::unique_ptr<CKvUiMRUComboBox>()>;
 // Empty where the entries are texts only. ByLayer shows the colour of the layer. An arrowhead that is a block of the
 // user's own goes to `useBlock`.
-MakeList pictureListFor(const PropertyLine& line, const OdCmColor& layerColor,
+MakeList pictureListFor(const PropertyLine& line, const std::function<OdCmColor()>& layerColor,
                         const std::function<void(const OdString& block)>& useBlock = {});
