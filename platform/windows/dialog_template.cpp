@@ -46,6 +46,7 @@ constexpr StyleWord styleWords[] = {
     {L"center", L"text edit", SS_TYPEMASK & 3, 1},
     {L"right", L"text edit", SS_TYPEMASK & 3, 2},
     {L"clicks", L"text picture", 0, SS_NOTIFY},
+    {L"keys", L"picture", 0, WS_TABSTOP},  // Tab reaches it, and a blank clicks it
     {L"plain", L"text", 0, SS_NOPREFIX},
     {L"frame", L"text picture area", 0, WS_BORDER},
     {L"icon", L"picture", SS_TYPEMASK, SS_ICON},

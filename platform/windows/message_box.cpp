@@ -63,12 +63,10 @@ class MessageBox final : public CDialog {
     return FALSE;
   }
 
-  // Escape: a plain box is closed, a question without Cancel wants its answer.
+  // Escape: a plain box is closed, and nothing is done that was asked about.
   void OnCancel() override {
-    if ((type_ & 0xF) == MB_OK)
-      EndDialog(IDOK);
-    else if ((type_ & 0xF) != MB_YESNO)
-      EndDialog(IDCANCEL);
+    const UINT answers = type_ & 0xF;
+    EndDialog(answers == MB_OK ? IDOK : answers == MB_YESNO ? IDNO : IDCANCEL);
   }
 
  private:

@@ -13,6 +13,11 @@ class StaticWindow final : public Window {
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_LBUTTONUP && style & SS_NOTIFY) command(STN_CLICKED);
     if (message == WM_LBUTTONDBLCLK && style & SS_NOTIFY) command(1);
+    if (style & WS_TABSTOP) {
+      if (message == WM_LBUTTONDOWN) setFocus(this);
+      if (message == WM_SETFOCUS || message == WM_KILLFOCUS) invalidate();
+      if (message == WM_KEYDOWN && w == ' ') return command(STN_CLICKED);
+    }
     if (message == WM_DRAWITEM) return 0;
     return Window::respond(message, w, l);
   }
@@ -46,6 +51,7 @@ class StaticWindow final : public Window {
                   align | prefix | (oneLine ? DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS : DT_WORDBREAK));
     }
     if (style & WS_BORDER) dc.FrameRect(client(), CBrush{GetSysColor(COLOR_BTNSHADOW)});
+    if (style & WS_TABSTOP && focusWindow() == this) dc.FrameRect(client(), CBrush{GetSysColor(COLOR_HIGHLIGHT)});
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "windows/window.h"
 
 #include <future>
+#include <map>
 #include <thread>
 
 #include "windows/cwnd.h"
@@ -302,9 +303,33 @@ const CBrush* Window::askColors(CDC& dc, UINT message) {
       SendMessage(parent->handle, message, reinterpret_cast<WPARAM>(&dc), reinterpret_cast<LPARAM>(handle)));
 }
 
+static bool isRadio(const Window& w) {
+  const DWORD type = w.style & BS_TYPEMASK;
+  return w.kind == L"Button" && (type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON);
+}
+// The control that begins the set of a radio button.
+static const Window* setOf(const Window& radio) {
+  const auto& all = radio.parent->children;
+  auto at = std::ranges::find(all, &radio);
+  while (at != all.begin() && !((*at)->style & WS_GROUP)) --at;
+  return *at;
+}
+// Of each set one is a stop: where the focus is, else the chosen one, else the first.
+static void keepOneOfEachSet(std::vector<Window*>& stops, const Window* from) {
+  std::map<const Window*, Window*> kept;
+  const auto rank = [&](Window* w) { return w == from ? 2 : SendMessage(w->handle, BM_GETCHECK) ? 1 : 0; };
+  for (Window* stop : stops) {
+    if (!isRadio(*stop)) continue;
+    Window*& one = kept[setOf(*stop)];
+    if (!one || rank(stop) > rank(one)) one = stop;
+  }
+  std::erase_if(stops, [&](Window* stop) { return isRadio(*stop) && kept[setOf(*stop)] != stop; });
+}
+
 Window* nextTabStop(Window* top, Window* from, int step) {
   std::vector<Window*> stops;
   collectTabStops(top, stops);
+  keepOneOfEachSet(stops, from);
   if (stops.empty()) return nullptr;
   // The place of the window itself, of the stop it belongs to, or of the first stop inside it.
   auto at = std::find_if(stops.begin(), stops.end(),

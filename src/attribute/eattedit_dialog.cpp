@@ -46,6 +46,8 @@ class CKvEAttributeDlg final : public LivePage {
     on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
   }
   void fill();
+  void begin() { GotoDlgCtrl(GetDlgItem(kValue)); }
+  std::function<void()> lastEntered;
 
  private:
   const CListCtrl& list() const { return item<CListCtrl>(kList); }
@@ -236,13 +238,13 @@ void CKvEAttributeDlg::editLines() {
   showAll();
 }
 
-// Enter goes on to the next attribute.
+// Enter goes on to the next attribute, and from the last to OK.
 BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
   const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
   if (!isEnter || !GetDlgItem(kValue)->HasFocus()) return LivePage::PreTranslateMessage(message);
-  selectRow((reference_.current + 1) % int(reference_.rows.size()));
-  GotoDlgCtrl(GetDlgItem(kValue));
-  return TRUE;
+  if (reference_.current + 1 == int(reference_.rows.size())) return lastEntered(), TRUE;
+  selectRow(reference_.current + 1);
+  return begin(), TRUE;
 }
 
 // ---- The dialog ----
@@ -257,6 +259,7 @@ CKvEatteditDlg::CKvEatteditDlg(OdDbObjectId reference, OdDbObjectId attribute)
   reference_.changed = [this] { showAttribute(); };
   on(BN_CLICKED, kApply, &CKvEatteditDlg::apply);
   on(BN_CLICKED, kSelectBlock, &CKvEatteditDlg::selectBlock);
+  values_.lastEntered = [this] { GotoDlgCtrl(GetDlgItem(IDOK)); };
 }
 
 BOOL CKvEatteditDlg::OnInitDialog() {
@@ -267,7 +270,8 @@ BOOL CKvEatteditDlg::OnInitDialog() {
   AddTab(2, propertiesTab, 32809, properties_);
   SetActiveTab(0);
   showAttribute();
-  return TRUE;
+  values_.begin();
+  return FALSE;
 }
 
 void CKvEatteditDlg::showAttribute() {

@@ -137,7 +137,7 @@ void CKvAtteditDlg::editLines(int button) {
   showRows();
 }
 
-// Enter goes from value to value and from page to page, at the end to the first again.
+// Enter goes from value to value and from page to page, at the end to OK.
 BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
     for (int row = 0; row < rowCount; ++row) {
@@ -152,7 +152,7 @@ void CKvAtteditDlg::goOn(int row) {
     const CWnd* edit = GetDlgItem(edits[next]);
     if (edit->IsWindowVisible() && edit->IsWindowEnabled()) return GotoDlgCtrl(GetDlgItem(edits[next]));
   }
-  if (isLastPage()) return turnTo(0);
+  if (isLastPage()) return GotoDlgCtrl(GetDlgItem(IDOK));
   const int shown = first_ + rowCount;
   turnTo(std::min(shown, int(values_.size()) - rowCount));
   GotoDlgCtrl(GetDlgItem(edits[shown - first_]));

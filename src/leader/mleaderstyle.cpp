@@ -220,6 +220,7 @@ void CKvMleaderStyleMainDlg::create() {
 
 // Multileaders follow their style, except for what they have of their own.
 void CKvMleaderStyleMainDlg::modify() {
+  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
   const OdString name = selected();
   const OdDbObjectId id = styleNamed(name);
   auto stored = open<OdDbMLeaderStyle>(id);

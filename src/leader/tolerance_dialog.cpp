@@ -9,6 +9,7 @@
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
+#include "windows/message_loop.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
 
@@ -45,7 +46,19 @@ class SignPicker final : public CKvUiCmdDialog {
       if (i == (chosen_ == ToleranceText::kNone ? count : chosen_)) cell.InvertRect({0, 0, size, size});
       item<CStatic>(kFirstCell + i).SetBitmap(cell.picture());
     }
-    return TRUE;
+    GotoDlgCtrl(GetDlgItem(kFirstCell + (chosen_ == ToleranceText::kNone ? count : chosen_)));
+    return FALSE;
+  }
+
+  // Enter takes a sign, too, and arrows lead from one to the next.
+  BOOL PreTranslateMessage(MSG* message) override {
+    const int at = GetFocus() ? GetFocus()->GetDlgCtrlID() : 0, key = int(message->wParam);
+    if (message->message != WM_KEYDOWN || at < kFirstCell) return CKvUiCmdDialog::PreTranslateMessage(message);
+    constexpr int inRow = 5;
+    const int step = key == VK_LEFT ? -1 : key == VK_RIGHT ? 1 : key == VK_UP ? -inRow : key == VK_DOWN ? inRow : 0;
+    if (step) return GotoDlgCtrl(GetDlgItem(std::clamp(at + step, kFirstCell, kFirstCell + int(pictures_.size())))), TRUE;
+    if (key == VK_RETURN) return GetFocus()->SendMessage(WM_KEYDOWN, ' '), TRUE;
+    return CKvUiCmdDialog::PreTranslateMessage(message);
   }
 
   const std::span<const int> pictures_;

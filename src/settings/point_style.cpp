@@ -18,7 +18,7 @@ constexpr int marks[] = {0, 1, 2, 3, 4, 32, 33, 34, 35, 36, 64, 65, 66, 67, 68, 
 constexpr int markCount = std::size(marks), columns = 5;
 constexpr double usualPercent = 5;
 
-// The pictures of all marks. Tab goes from one to the next, a click takes one.
+// The pictures of all marks. Tab goes from one to the next; a click, a blank and arrows take one.
 class MarkGrid final : public CStatic {
  public:
   std::function<void()> whenDoubleClicked;
@@ -49,6 +49,12 @@ class MarkGrid final : public CStatic {
   }
   void OnLButtonDblClk(UINT, CPoint point) override {
     if (cellAt(point) >= 0) whenDoubleClicked();
+  }
+  void OnKeyDown(int key) override {
+    const int step = key == VK_LEFT ? -1 : key == VK_RIGHT ? 1 : key == VK_UP ? -columns : key == VK_DOWN ? columns : 0;
+    const int at = std::max(focused, 0) + step;
+    if ((step || key == ' ') && at >= 0 && at < markCount) return choose(at);
+    CStatic::OnKeyDown(key);
   }
   void OnSetFocus(CWnd* old) override { CStatic::OnSetFocus(old), Invalidate(); }
   void OnKillFocus(CWnd* next) override { CStatic::OnKillFocus(next), Invalidate(); }

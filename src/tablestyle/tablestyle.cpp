@@ -152,6 +152,7 @@ void CKvTableStyleXS::create() {
 }
 
 void CKvTableStyleXS::modify() {
+  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
   const OdString name = selected();
   const OdDbObjectId id = styleNamed(name);
   std::unique_ptr<OdDbTableStyle> edited;

@@ -71,7 +71,7 @@ void ViewpointPicker::OnPaint() {
     dc.LineTo(fromXCenter.x + int((radius + 6) * x), fromXCenter.y - int((radius + 6) * y));
   }
   drawHands(dc, now_, GetSysColor(COLOR_BTNSHADOW));
-  drawHands(dc, next_, 0);
+  drawHands(dc, next_, GetSysColor(COLOR_WINDOWTEXT));
 }
 
 void ViewpointPicker::OnLButtonDown(UINT, CPoint at) {

@@ -195,6 +195,7 @@ void CDlgViewManage::noteChange() {
 void CDlgViewManage::setCurrent() {
   if (!selected().canBeShown()) return void(GetDlgItem(kApply)->EnableWindow(false));  // a folder was clicked twice
   chosen_ = selected();
+  SetDlgItemText(kCurrentText, OdString(currentView) + tree().GetItemText(tree().GetSelectedItem()));
   noteChange();
 }
 
