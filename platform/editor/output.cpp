@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -76,7 +77,7 @@ void echoAnswer(Answer& answer) {
   const bool isShown = std::exchange(firstIsShown, false) || answer.echoed;
   answer.echoed = true;
   if (isShown || !echoing || !(answer.kind == Answer::kText || answer.isPoint())) return;
-  sink()(answer.isPoint() ? formatText(L"(%g,%g)", answer.point.x, answer.point.y) : answer.text);
+  sink()(answer.isPoint() ? L"(" + kvdbRToS(answer.point.x) + L"," + kvdbRToS(answer.point.y) + L")" : answer.text);
   cursor = kBehindAnswer;
 }
 void lineWasTyped() { firstIsShown = true, cursor = kOnNewLine; }

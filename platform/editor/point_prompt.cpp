@@ -175,6 +175,11 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
     return PointAnswer::kNoPoint;
   }
   const OdString problem = settlePoint(session, rules, answer.isPoint(), found);
+  if (answer.isPoint()) {
+    Answer settled = answer;
+    settled.point = found;
+    echoAnswer(settled);
+  }
   if (!problem.empty()) {
     showRefusal(problem, prompt);
     return PointAnswer::kAskAgain;

@@ -39,7 +39,8 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
     InputQueue& queue = asksUser ? session.input : session.feed();
     if (auto answer = queue.take(end)) {
       const bool fromUser = &queue == &session.input;
-      if (fromUser) echoAnswer(*answer);
+      if (!fromUser) answer->echoed = true;
+      if (!answer->isPoint()) echoAnswer(*answer);  // snaps and ortho lead a click elsewhere
       if (fromUser || answer->text != L"\\") return *answer;
       asksUser = true;  // the program leaves this one to the user
       continue;

@@ -338,7 +338,8 @@ int SelectionRun::wanted() const {
          (parts ? kFacesAndEdges : 0);
 }
 
-SelectionRun::Next SelectionRun::pick(const Answer& answer) {
+SelectionRun::Next SelectionRun::pick(Answer answer) {
+  echoAnswer(answer);
   if (answer.kind == Answer::kEntity) {
     SelectedObject object;
     object.id = answer.entity;

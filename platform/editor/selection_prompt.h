@@ -25,7 +25,7 @@ class SelectionRun {
   Next handle(const SelectionReply& reply);
   Next useMethod(const OdString& method);
   int wanted() const;  // PickWhat
-  Next pick(const Answer& answer);
+  Next pick(Answer answer);
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true);
   Next fail(int reason);

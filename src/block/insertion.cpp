@@ -336,7 +336,7 @@ HostStatus CKvInsertBlockRefJig::askZScale() {
 
 HostStatus CKvInsertBlockRefJig::askRotation() {
   const int status = drag(kRotation, formatText(questions().finalRotation, kvdbAngToS(realVariable(L"ANGBASE"))), {},
-                          kAcceptEnter | kAnyBlankEnds);
+                          kFollowOrtho | kAcceptEnter | kAnyBlankEnds);
   if (status == kCancel) return RTCAN;
   if (status == kNull) rotation_ = angleFromXAxis(0);
   place();

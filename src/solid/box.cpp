@@ -161,6 +161,7 @@ BlockCommand::Edges BlockCommand::toCorner(const OdGePoint3d& corner) const {
 
 HostStatus BlockCommand::askOtherCorner() {
   SizeDrag drag([&](const SizeDrag& at) { return preview(toCorner(at.point())); });
+  drag.setSpecialCursorType(KvEdJig::kNoBaseCursor);
   for (;;) {
     drag.setKeywordList(cornerOptions);
     int status;

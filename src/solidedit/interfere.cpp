@@ -166,11 +166,10 @@ int CKvSubInterfereCmd::execute() {
   if (const HostStatus status = select(true, second_); status != RTNORM && status != RTNONE) return status;
   if (!check()) return RTCAN;
 
-  const OdDbObjectId style = styleOfCurrentViewport(), flat = findVisualStyleByType(OdGiVisualStyle::k2DWireframe);
-  if (style == flat) {
-    const OdDbObjectId chosen = styles_.viewport;
-    setViewportVisualStyleChecked(chosen ? chosen : findVisualStyleByType(OdGiVisualStyle::k3DWireframe));
-  }
+  // In a shaded view what is common would lie unseen inside the others.
+  const OdDbObjectId style = styleOfCurrentViewport();
+  const OdDbObjectId clear = styles_.viewport ? styles_.viewport : findVisualStyleByType(OdGiVisualStyle::k3DWireframe);
+  if (style != clear) setViewportVisualStyleChecked(clear);
   const bool isAdded = found_.addToDrawing();
   if (isAdded) {
     OdDbObjectIdArray all = first_;
@@ -178,7 +177,7 @@ int CKvSubInterfereCmd::execute() {
     zoomToObjects(all);
     review();
   }
-  if (style == flat) setViewportVisualStyleChecked(flat);
+  if (style != clear) setViewportVisualStyleChecked(style);
   if (stylesChanged_)
     drawing.setInterfereVpVisStyle(styles_.viewport), drawing.setInterfereObjVisStyle(styles_.objects);
   return isAdded ? RTNORM : RTERROR;
