@@ -205,6 +205,10 @@ Opened<OdDbXrecord> record(const OdDbLayerStateManager& manager, const OdString&
 }
 }  // namespace
 
+void changeLayer(OdDbLayerTableRecord& layer, const LayerInState& wanted) {
+  apply(layer, wanted, differences(layerAsItIs(layer), wanted, OdDbLayerStateManager::kAll));
+}
+
 LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenHere) {
   Kept kept;
   kept.layer = layer.objectId(), kept.layerName = layer.getName();

@@ -18,6 +18,7 @@ struct LayerInState {
 };
 
 LayerInState layerAsItIs(const OdDbLayerTableRecord& layer, const OdDbObjectIdArray& frozenInViewport = {});
+void changeLayer(OdDbLayerTableRecord& layer, const LayerInState& wanted);
 
 class OdDbLayerStateManager {
  public:

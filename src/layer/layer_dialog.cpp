@@ -1,0 +1,151 @@
+// LAYER: all layers in a table. What is changed there shows in the drawing at once; Cancel takes it back.
+#include "app/command.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
+#include "database/transactions.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/input_queue.h"
+#include "layer/layer_command.h"
+#include "layer/layer_table.h"
+#include "layer/layers.h"
+#include "windows/host_dialog.h"
+#include "windows/message_box.h"
+#include "windows/notification.h"
+
+namespace {
+
+class LayersDialog final : public CKvUiDialog {
+ public:
+  LayersDialog();
+
+ private:
+  enum Control { kList = 192, kCurrent = 1000, kNew, kRename, kDelete, kSetCurrent };
+
+  void DoDataExchange(CDataExchange& exchange) override {
+    CKvUiDialog::DoDataExchange(exchange);
+    DDX_Control(exchange, kList, list_);
+  }
+  BOOL OnInitDialog() override;
+  void fill(const OdString& selected = currentLayerName());
+  void showCurrent() { SetDlgItemText(kCurrent, formatText(L"Current layer: %s", list_.current)); }
+  int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
+  bool rename(LayerInState& layer, const OdString& name);
+  void makeNew(), renameSelected(), deleteSelected();
+  void makeCurrent(int row);
+
+  LayerTable list_;
+};
+
+LayersDialog::LayersDialog() : CKvUiDialog(274) {
+  SetDialogName(L"Layers");
+  on(BN_CLICKED, kNew, &LayersDialog::makeNew);
+  on(BN_CLICKED, kRename, &LayersDialog::renameSelected);
+  on(BN_CLICKED, kDelete, &LayersDialog::deleteSelected);
+  on(BN_CLICKED, kSetCurrent, [this] { makeCurrent(selected()); });
+  on(NM_DBLCLK, kList, [this](Notification& click) {
+    if (click.subItem == LayerTable::kName) makeCurrent(click.item);
+  });
+}
+
+BOOL LayersDialog::OnInitDialog() {
+  CKvUiDialog::OnInitDialog();
+  list_.onChange = [](const LayerInState& layer) {
+    if (auto record = open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)) changeLayer(*record, layer);
+  };
+  auto names = EditedList::typed([this](LPARAM layer, const OdString& name) {
+    return rename(list_.layers[size_t(layer)], OdString(name).trim());
+  });
+  names.onlyThisRow = true;
+  list_.AddColumns(names);
+  list_.KeepWidths();
+  fill();
+  list_.SetFocus();
+  return FALSE;
+}
+
+void LayersDialog::fill(const OdString& selected) {
+  list_.layers.clear();
+  for (const ListedLayer& layer : allLayers())
+    if (!isHiddenLayer(layer.name)) list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id)));
+  list_.current = currentLayerName();
+  list_.Fill();
+  showCurrent();
+  for (int row = 0; row < list_.GetItemCount(); ++row) {
+    if (!equalNoCase(list_.LayerOf(row).layerName, selected)) continue;
+    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    list_.EnsureVisible(row);
+  }
+}
+
+bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
+  const auto refuse = [&](const OdString& reason) { return AfxMessageBox(reason.c_str()), false; };
+  const auto other = curDatabase()->getLayerTable()->getAt(name);
+  if (layer.layerName == L"0") return refuse(L"Layer \"0\" cannot be renamed.");
+  if (layer.layerName.find(L'|') != layer.layerName.npos)
+    return refuse(formatText(L"Layer \"%s\" belongs to an external reference and cannot be renamed.", layer.layerName));
+  if (!isValidSymbolName(name)) return refuse(formatText(L"\"%s\" cannot be the name of a layer.", name));
+  if (other && other != layer.layer) return refuse(formatText(L"There is a layer \"%s\" already.", name));
+  if (open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)->setName(name) != eOk)
+    return refuse(formatText(L"Layer \"%s\" cannot be renamed.", layer.layerName));
+  layer.layerName = name;
+  list_.current = currentLayerName();
+  showCurrent();
+  return true;
+}
+
+// Like the selected one. Its name can be typed at once.
+void LayersDialog::makeNew() {
+  const int row = selected();
+  const OdDbObjectId model = row < 0 ? curDatabase()->clayer() : list_.LayerOf(row).layer;
+  OdString name;
+  for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(L"Layer%d", i);
+  makeLayerLike(model, name);
+  fill(name);
+  renameSelected();
+}
+
+void LayersDialog::renameSelected() { list_.EditCell(selected(), LayerTable::kName); }
+
+void LayersDialog::deleteSelected() {
+  OdDbObjectIdArray layers;
+  for (int row : list_.GetSelectedItems()) layers.append(list_.LayerOf(row).layer);
+  const int wanted = layers.length();
+  curDatabase()->purge(layers);  // leaves those that nothing needs
+  layers.remove(curDatabase()->clayer());
+  layers.remove(curDatabase()->getLayerZeroId());
+  eraseLayers(layers);
+  fill();
+  if (layers.length() < wanted)
+    AfxMessageBox(
+        L"Layer \"0\", the current layer, layers with objects and those of external references "
+        L"cannot be deleted.");
+}
+
+void LayersDialog::makeCurrent(int row) {
+  if (row < 0 || !list_.MakeCurrent(row)) return;
+  LayerInState& layer = list_.LayerOf(row);
+  layer.flags &= ~LayerInState::kOff;  // it comes on
+  list_.onChange(layer);
+  curDatabase()->setClayer(layer.layer);
+  list_.Show(row);
+  showCurrent();
+}
+
+class LayerCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"LAYERCMD"; }
+  int execute() override;
+};
+
+// What is typed behind it, or by a program, is for the command line.
+int LayerCmd::execute() {
+  if (lmutads::isCalledLispOrArx() || !kvDocManagerPtr()->curDocument()->input().empty()) return kvStartSubLayerCmd();
+  Transaction transaction(curDatabase());
+  if (LayersDialog().DoModal() == IDOK) transaction.end();
+  return RTNORM;
+}
+
+ANNOUNCE_COMMAND(LayerCmd);
+
+}  // namespace

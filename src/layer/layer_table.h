@@ -1,0 +1,44 @@
+// A table of layers with their switches. A click on a property changes it for all selected layers.
+#pragma once
+#include "database/styles/layer_states.h"
+#include "windows/edited_list.h"
+
+class LayerTable final : public EditedList {
+ public:
+  enum Column {
+    kName,
+    kOn,
+    kThawed,
+    kUnlocked,
+    kColor,
+    kLinetype,
+    kWeight,
+    kTransparency,
+    kPlotStyle,
+    kPlots,
+    kNewViewports
+  };
+
+  void AddColumns(Editor name = {});  // how names are changed
+  void Fill();                        // by name
+  void Show(int row);
+  void ShowAll();
+  bool MakeCurrent(int row);  // false: it can't be, and the user has been told why
+  LayerInState& LayerOf(int row) { return layers[size_t(GetItemData(row))]; }
+
+  std::vector<LayerInState> layers;                   // the data of a row is its place here
+  OdString current;                                   // its name stands behind a star …
+  std::function<void(const LayerInState&)> onChange;  // … unless each change goes to the drawing at once
+
+ private:
+  void OnLButtonDown(UINT flags, CPoint at) override;
+  void OnLButtonDblClk(UINT flags, CPoint at) override;
+  using Change = std::function<void(LayerInState&)>;
+  Editor editorOf(int column);
+  Editor asked(int column, std::function<Change(const LayerInState& clicked)> ask);
+  bool putFlag(LayerInState& layer, int column, const OdString& text);
+  bool isShownFrozen(const LayerInState& layer) const;
+  OdString textOf(const LayerInState& layer, int column) const;
+
+  Change change_;  // what the user has chosen last
+};
