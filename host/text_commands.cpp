@@ -2,6 +2,7 @@
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
+#include "command_area.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -13,7 +14,9 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/point_prompt.h"
 #include "editor/selection.h"
+#include "editor/session.h"
 #include "editor/text_editing.h"
 #include "entities/plane_image.h"
 #include "entities/text_justification.h"
@@ -123,7 +126,9 @@ class Lines {
 
  private:
   HostStatus askPlace();
+  std::unique_ptr<OdDbText> textOf(const OdString& line) const;
   void write(const OdString& line);
+  void writeLines();
 
   Writing writing_;
   const TextJustification* justification_ = findJustification(L"Left");
@@ -155,7 +160,7 @@ HostStatus Lines::askPlace() {
   }
 }
 
-void Lines::write(const OdString& line) {
+std::unique_ptr<OdDbText> Lines::textOf(const OdString& line) const {
   auto text = std::make_unique<OdDbText>();
   text->setDatabaseDefaults(curDatabase());
   text->setNormal(ucsNormalVector());
@@ -178,6 +183,11 @@ void Lines::write(const OdString& line) {
   }
   text->setHorizontalMode(justification_->horizontal);
   text->setVerticalMode(justification_->vertical);
+  return text;
+}
+
+void Lines::write(const OdString& line) {
+  auto text = textOf(line);
   const double height = text->height();
   const OdDbObjectId id = lmutads::postToDb(std::move(text));
   writing_.finish(id);
@@ -187,6 +197,29 @@ void Lines::write(const OdString& line) {
   start_ += down, end_ += down;
 }
 
+// Each line shows in the drawing as it is typed. A click ends it and begins the next one there.
+void Lines::writeLines() {
+  const TypedInDrawing typing;
+  std::unique_ptr<OdDbText> shown;
+  EditorSession& current = session();
+  const Held preview(current.preview, std::function<const OdDbEntity*()>([&] {
+                       const OdString typed = TypedInDrawing::text();
+                       shown->setTextString(typed.empty() ? OdString(L"_") : typed);
+                       return shown.get();
+                     }));
+  for (;;) {
+    shown = textOf({});
+    Prompt prompt(L"\nEnter text: ", AnswerEnd::kLine, true);
+    if (!prompt.ask()) return;
+    if (prompt.answer().isText()) {
+      write(prompt.answer().text);
+      continue;
+    }
+    const OdGePoint3d before = start_;
+    if (readPoint(prompt, rulesOf(prompt, nullptr), start_) == PointAnswer::kPoint) end_ += start_ - before;
+  }
+}
+
 void Lines::run() {
   kvutPrintf(L"\nCurrent text style: \"%s\"  Text height: %s", writing_.style, kvdbRToS(writing_.height));
   if (askPlace() != RTNORM) return;
@@ -194,8 +227,7 @@ void Lines::run() {
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
   if (!heightFollows && askHeight(writing_, &start_) != RTNORM) return;
   if (!justification_->needsTwoPoints() && askRotation(writing_, &start_) != RTNORM) return;
-  OdString line;
-  while (kvedGetString(true, L"\nEnter text: ", line) == RTNORM && !line.empty()) write(line);
+  writeLines();
 }
 
 // MTEXT: one object, wrapped at the width of the box.

@@ -9,8 +9,35 @@
 #include "entities/text.h"
 #include "tables/text_fields.h"
 
+void (*startWithText)(const OdString& text) = nullptr;
+
+// Paragraph by paragraph: what is emptied goes.
+static bool editParagraphs(OdString& contents) {
+  OdArray<OdString> kept;
+  OdString line;
+  for (size_t start = 0; start <= contents.size();) {
+    const size_t end = std::min(contents.find(L"\\P", start), contents.size());
+    const OdString old = contents.mid(int(start), int(end - start));
+    startWithText(old);
+    if (kvedGetString(true, L"\nText: ", line) != RTNORM) return startWithText({}), false;
+    if (start == 0 && line == L".") return contents.clear(), true;
+    if (!line.empty() || old.empty()) kept.append(line);
+    start = end + 2;
+  }
+  for (;;) {
+    if (kvedGetString(true, L"\nNext line: ", line) != RTNORM) return false;
+    if (line.empty()) break;
+    kept.append(line);
+  }
+  OdString typed;
+  for (const OdString& paragraph : kept) typed += (&paragraph == &kept.first() ? L"" : L"\\P") + paragraph;
+  if (!typed.empty()) contents = typed;
+  return true;
+}
+
 bool editTextLines(OdString& contents) {
   const bool isNew = contents.empty();
+  if (!isNew && startWithText) return editParagraphs(contents);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
   if (kvedGetString(true, isNew ? L"\nText: " : L"\nNew text <as it is>: ", line) != RTNORM) return false;
@@ -25,7 +52,9 @@ bool editTextLines(OdString& contents) {
 
 static bool editOneLine(OdString& text) {
   OdString typed;
-  const OdString prompt = text.empty() ? OdString(L"\nText: ") : formatText(L"\nNew text <%s>: ", text);
+  const bool isShown = text.empty() || startWithText;
+  const OdString prompt = isShown ? OdString(L"\nText: ") : formatText(L"\nNew text <%s>: ", text);
+  if (startWithText) startWithText(text);
   if (kvedGetString(true, prompt, typed) != RTNORM) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;
   return true;

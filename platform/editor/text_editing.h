@@ -5,6 +5,8 @@
 //   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
 //   if (editTextInPlace(*dimension)) …                       // whatever has a text of its own
 //
+// In a window the field for the answer holds the old text instead, one paragraph after the other.
+//
 // A dialog steps aside meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
 #pragma once
 #include "core/text.h"
@@ -17,4 +19,6 @@ bool editTextLines(OdString& contents);  // paragraphs are joined by \P
 bool kvedEditMTextInteractive(OdDbMText& text);
 // A text, a text of several lines, an attribute or its definition, a dimension, open for write; nothing else.
 bool editTextInPlace(OdDbEntity& entity);
+// Puts a text into the field of the next answer; null where there is none.
+extern void (*startWithText)(const OdString& text);
 bool hasEditableText(const OdDbEntity& entity);
