@@ -3,19 +3,23 @@
 #include "geometry/curve3d.h"
 #include "graphics/view.h"
 
-static const ViewPrism* asked = nullptr;
+SnapsOnlyIn::Asked& SnapsOnlyIn::asked() {
+  static Asked now;
+  return now;
+}
+SnapsOnlyIn::SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden)
+    : before_(std::exchange(asked(), Asked{&region, std::move(isHidden)})) {}
+SnapsOnlyIn::~SnapsOnlyIn() { asked() = std::move(before_); }
 
-SnapsOnlyIn::SnapsOnlyIn(const ViewPrism& region) : before_(std::exchange(asked, &region)) {}
-SnapsOnlyIn::~SnapsOnlyIn() { asked = before_; }
-
-static OdGeExtents2d askedBox() {
+static OdGeExtents2d boxOf(const ViewPrism& region) {
   OdGeExtents2d box;
-  for (const OdGePoint2d& corner : asked->polygon) box.addPoint(corner);
+  for (const OdGePoint2d& corner : region.polygon) box.addPoint(corner);
   return box;
 }
 
-static bool meets(const OdGeExtents2d& box, const OdGePoint2d& a, const OdGePoint2d& b) {
-  double from = 0, to = 1;  // the part of the way that lies within
+// The middle of the part of a line that lies within, from 0 to 1 on its way; else nothing.
+static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d& a, const OdGePoint2d& b) {
+  double from = 0, to = 1;
   const auto cut = [&](double start, double end, double low, double high) {
     const double way = end - start;
     if (way == 0) return low <= start && start <= high;
@@ -23,26 +27,29 @@ static bool meets(const OdGeExtents2d& box, const OdGePoint2d& a, const OdGePoin
     from = std::max(from, std::min(first, second)), to = std::min(to, std::max(first, second));
     return from <= to;
   };
-  return cut(a.x, b.x, box.minPoint.x, box.maxPoint.x) && cut(a.y, b.y, box.minPoint.y, box.maxPoint.y);
+  const bool isIn =
+      cut(a.x, b.x, box.minPoint.x, box.maxPoint.x) && cut(a.y, b.y, box.minPoint.y, box.maxPoint.y);
+  return isIn ? std::optional((from + to) / 2) : std::nullopt;
 }
 
 bool offersSnaps(std::span<const OdGePoint3d> line) {
-  if (!asked || line.empty()) return true;
-  const OdGeExtents2d box = askedBox();
-  OdGePoint2d last = asked->seen(line[0]).convert2d();
-  for (const OdGePoint3d& point : line) {
-    const OdGePoint2d next = asked->seen(point).convert2d();
-    if (meets(box, last, next)) return true;
-    last = next;
+  const auto& [region, isHidden] = SnapsOnlyIn::asked();
+  if (!region || line.empty()) return true;
+  const OdGeExtents2d box = boxOf(*region);
+  for (size_t i = 0; i < line.size(); ++i) {
+    const OdGePoint3d &from = line[i ? i - 1 : 0], &to = line[i];
+    const auto at = within(box, region->seen(from).convert2d(), region->seen(to).convert2d());
+    if (at && (!isHidden || !isHidden(lerp(from, to, *at)))) return true;
   }
   return false;
 }
 
 bool offersSnaps(const OdGeCurve3d& curve) {
+  const ViewPrism* region = SnapsOnlyIn::asked().region;
   const OdGeInterval range = curve.getInterval();
-  if (!asked || !range.isBounded()) return true;
+  if (!region || !range.isBounded()) return true;
   OdGePoint3dArray points;
-  const OdGeExtents2d box = askedBox();
+  const OdGeExtents2d box = boxOf(*region);
   const double fine = (box.maxPoint - box.minPoint).length() / 50;
   if (curve.isLinear()) {
     points = {curve.evalPoint(range.lowerBound()), curve.evalPoint(range.upperBound())};

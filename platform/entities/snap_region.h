@@ -1,5 +1,6 @@
 // Object snaps of what is under the cursor: of a long polyline or a solid only the edge there.
 #pragma once
+#include <functional>
 #include <span>
 
 #include "geometry/point.h"
@@ -7,15 +8,23 @@
 class OdGeCurve3d;
 struct ViewPrism;
 
-// While it lives, curves and edges offer object snaps only where they touch a region of the world.
+// While it lives, curves and edges offer object snaps only where they touch a region of the world, and show there.
 class SnapsOnlyIn {
  public:
-  explicit SnapsOnlyIn(const ViewPrism& region);
+  using IsHidden = std::function<bool(const OdGePoint3d&)>;
+  explicit SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden = {});
   ~SnapsOnlyIn();
   SnapsOnlyIn(const SnapsOnlyIn&) = delete;
 
  private:
-  const ViewPrism* before_;
+  struct Asked {
+    const ViewPrism* region = nullptr;
+    IsHidden isHidden;
+  };
+  friend bool offersSnaps(std::span<const OdGePoint3d> line);
+  friend bool offersSnaps(const OdGeCurve3d& curve);
+  static Asked& asked();
+  Asked before_;
 };
 
 // Without a region everything does.
