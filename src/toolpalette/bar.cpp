@@ -1,6 +1,6 @@
 // The Tool Palettes window, and the commands that show it and run its tools.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -427,7 +427,7 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
     if (equalNoCase(fileExtension(path), L".dwg") && tool->initFromDrawingFile(path))
       addTool(std::move(tool), index++);
     else
-      kvutPrintf(notAdded, path);
+      kvutPrintf(notAdded, shownPath(path));
   }
   keep();
 }
