@@ -64,6 +64,28 @@ OdString windowsPage(std::wstring_view name) {
   return equalNoCase(name.substr(0, 5), L"ANSI_") ? OdString(name).upper() : OdString(L"ANSI_1252");
 }
 
+OdString codePageOfLanguage() {
+  static constexpr std::pair<std::string_view, const wchar_t*> pages[] = {
+      {"zh_TW", L"ANSI_950"}, {"zh_HK", L"ANSI_950"}, {"zh", L"ANSI_936"},  {"ja", L"ANSI_932"},  {"ko", L"ANSI_949"},
+      {"ru", L"ANSI_1251"},   {"uk", L"ANSI_1251"},   {"be", L"ANSI_1251"}, {"bg", L"ANSI_1251"}, {"mk", L"ANSI_1251"},
+      {"sr", L"ANSI_1251"},   {"pl", L"ANSI_1250"},   {"cs", L"ANSI_1250"}, {"sk", L"ANSI_1250"}, {"hu", L"ANSI_1250"},
+      {"sl", L"ANSI_1250"},   {"hr", L"ANSI_1250"},   {"ro", L"ANSI_1250"}, {"sq", L"ANSI_1250"}, {"el", L"ANSI_1253"},
+      {"tr", L"ANSI_1254"},   {"az", L"ANSI_1254"},   {"he", L"ANSI_1255"}, {"ar", L"ANSI_1256"}, {"fa", L"ANSI_1256"},
+      {"ur", L"ANSI_1256"},   {"et", L"ANSI_1257"},   {"lv", L"ANSI_1257"}, {"lt", L"ANSI_1257"}, {"vi", L"ANSI_1258"},
+      {"th", L"ANSI_874"}};
+  for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+    const char* value = std::getenv(name);
+    if (!value || !*value) continue;
+    const std::string_view language(value);
+    for (const auto& [start, page] : pages) {
+      const bool isWhole = language.size() == start.size() || !std::isalpha(language[start.size()]);
+      if (language.starts_with(start) && isWhole) return page;
+    }
+    break;  // the first that is set counts
+  }
+  return L"ANSI_1252";
+}
+
 static bool isOpen(void* converter) { return converter != iconv_t(-1); }
 
 CodePage::CodePage(std::wstring_view name) {

@@ -7,6 +7,9 @@
 // The page with the same letters that all programs know: "ANSI_1251" for "DOS866".
 OdString windowsPage(std::wstring_view name);
 
+// The one of the language that the user's system speaks.
+OdString codePageOfLanguage();
+
 class CodePage {
  public:
   // "ANSI_1252", "ANSI_936", "DOS850", "ISO8859-2" …; an unknown name counts as ANSI_1252.

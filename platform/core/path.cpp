@@ -228,8 +228,9 @@ bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists) {
   const std::string target = nativePath(to);
   if (isLocked(target)) return false;
   std::error_code error;
-  return fs::copy_file(nativePath(from), target,
-                       failIfExists ? fs::copy_options::none : fs::copy_options::overwrite_existing, error);
+  if (!exists(target)) return fs::copy_file(nativePath(from), target, error);
+  std::string bytes;
+  return !failIfExists && readFile(from, bytes) && writeFile(to, bytes);
 }
 
 bool moveFile(std::wstring_view from, std::wstring_view to) {
@@ -303,7 +304,8 @@ bool fileStatus(std::wstring_view path, FileStatus& status) {
             s.st_atime,
             S_ISDIR(s.st_mode),
             !(s.st_mode & 0222),
-            name.size() > 1 && name[0] == L'.' && name != L".."};
+            name.size() > 1 && name[0] == L'.' && name != L"..",
+            s.st_mtim.tv_sec * int64_t(1'000'000'000) + s.st_mtim.tv_nsec};
   return true;
 }
 

@@ -50,6 +50,7 @@ struct FileStatus {
   uint64_t size = 0;
   int64_t created = 0, modified = 0, accessed = 0;  // seconds since 1970
   bool isFolder = false, isReadOnly = false, isHidden = false;
+  int64_t modifiedNanoseconds = 0;  // the same as modified, to tell quick changes apart
 };
 bool fileStatus(std::wstring_view path, FileStatus& status);
 // The full paths that match the wildcards * and ? of the last name, sorted by name.

@@ -4,6 +4,7 @@
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/file_definition.h"
 #include "database/follow_up.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
@@ -29,6 +30,11 @@ const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()
 template <class T>
 const T* objectAs(OdDbObjectId id) {
   return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
+}
+
+bool isDataLink(const OdDbObject& object) {
+  const auto* definition = dynamic_cast<const FileDefinition*>(&object);
+  return definition && definition->isDataLink();
 }
 
 // "*U12": the number is dealt out anew.
@@ -124,6 +130,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
+  if (equal && isDataLink(*source)) equal = sameDataLink(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
@@ -248,7 +255,9 @@ OdResult Cloner::store(const Job& job) {
       if (auto dictionary = open<OdDbDictionary>(job.owner, OdDb::kForWrite, kOpenErased)) {
         auto* scale = castTo<OdDbScale>(copy.get());
         if (scale) scale->setScaleName(scale->scaleName() + scaleSuffix());
-        return dictionary->setAt(scale ? freeScaleKey(*dictionary) : job.name, std::move(copy), handle).status();
+        OdString name = scale ? freeScaleKey(*dictionary) : job.name;
+        for (int i = 2; isDataLink(*copy) && dictionary->has(name); ++i) name = formatText(L"%s (%d)", job.name, i);
+        return dictionary->setAt(name, std::move(copy), handle).status();
       }
       [[fallthrough]];
     case Home::kOther:

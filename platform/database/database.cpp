@@ -37,7 +37,11 @@ OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
     : state_(std::make_unique<DrawingState>(this, !noDocument)) {
   disableUndoRecording(true);
   state_->resetHeader();
-  if (buildDefaultDrawing) addMissingContents();
+  if (buildDefaultDrawing) {
+    OdResBuf policy;
+    if (getVariable(L"PSTYLEPOLICY", policy)) setHeaderVar(L"PSTYLEMODE", policy);
+    addMissingContents();
+  }
   disableUndoRecording(false);
 }
 

@@ -258,7 +258,8 @@ class OdDbDatabase : public OdRxObject {
   DrawingState& state() const { return *state_; }  // for the sources of this folder
 
  private:
-  void resolveHeader();  // gives references of the header that name nothing their usual object
+  // Gives references of the header that name nothing their usual object.
+  void resolveHeader(OdDbObjectId usualTextStyle, OdDbObjectId usualDimStyle);
 
   std::unique_ptr<DrawingState> state_;
 };

@@ -43,6 +43,19 @@ static Opened<Record> record(OdDbObjectId table, const wchar_t* name) {
   return records->add(std::move(made));
 }
 
+// The one called Standard, or where it was given another name any other; new if there is none.
+template <class Record>
+static OdDbObjectId usualStyle(OdDbObjectId table) {
+  const auto records = open<OdDbSymbolTable>(table);
+  if (OdDbObjectId id = records->getAt(L"Standard")) return id;
+  for (OdDbObjectId id : records->newIterator()) {
+    const auto style = open<OdDbSymbolTableRecord>(id);
+    const auto* text = castTo<OdDbTextStyleTableRecord>(style.get());
+    if (!style->isDependent() && !(text && text->isShapeFile())) return id;
+  }
+  return record<Record>(table, L"Standard")->objectId();
+}
+
 template <class T>
 static Opened<T> entry(OdDbObjectId dictionary, const wchar_t* name) {
   auto entries = open<OdDbDictionary>(dictionary, OdDb::kForWrite);
@@ -102,8 +115,8 @@ void OdDbDatabase::addMissingContents() {
     if (layer && !layer->linetypeObjectId() && layer.upgradeOpen() == eOk)
       layer->setLinetypeObjectId(getLinetypeContinuousId());
   }
-  const OdDbObjectId textStyle = record<OdDbTextStyleTableRecord>(getTextStyleTableId(), L"Standard")->objectId();
-  record<OdDbDimStyleTableRecord>(getDimStyleTableId(), L"Standard");
+  const OdDbObjectId textStyle = usualStyle<OdDbTextStyleTableRecord>(getTextStyleTableId());
+  const OdDbObjectId dimStyle = usualStyle<OdDbDimStyleTableRecord>(getDimStyleTableId());
   for (OdDbObjectId id : getSymbolTable(getDimStyleTableId())->newIterator()) {
     auto style = open<OdDbDimStyleTableRecord>(id);
     if (style && !style->dimtxsty() && style.upgradeOpen() == eOk) style->setDimtxsty(textStyle);
@@ -129,7 +142,7 @@ void OdDbDatabase::addMissingContents() {
   }
   addVisualStyles(*this);
   for (auto add : additions()) add(this);
-  resolveHeader();
+  resolveHeader(textStyle, dimStyle);
 }
 
 std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
@@ -157,8 +170,10 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
   drawing->setDimstyleData(*style);
   style.close();
   // Styles of other libraries are made anew, in sizes for inches.
-  if (auto old = open<OdDbObject>(drawing->getMLeaderStyleDictionary()->getAt(L"Standard"), OdDb::kForWrite)) {
-    old->erase();
+  for (const wchar_t* styles : {L"ACAD_MLEADERSTYLE", L"ACAD_TABLESTYLE"}) {
+    const auto dictionary = open<OdDbDictionary>(drawing->getDictionaryId(styles));
+    const OdDbObjectId standard = dictionary ? dictionary->getAt(L"Standard") : OdDbObjectId();
+    if (auto old = open<OdDbObject>(standard, OdDb::kForWrite)) old->erase();
   }
   for (auto* add : additions()) add(drawing.get());
   drawing->disableUndoRecording(false);

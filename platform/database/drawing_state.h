@@ -62,8 +62,8 @@ class DrawingState {
   const Usage& usage();
 
   struct Reference {
-    std::unique_ptr<OdDbDatabase> drawing;
-    int64_t written;  // when its file was, in seconds since 1970
+    std::shared_ptr<OdDbDatabase> drawing;  // several may show the same file
+    int64_t written;                        // when its file was, in nanoseconds since 1970
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

@@ -51,10 +51,11 @@ OdDb::XrefStatus OdDbBlockTableRecord::xrefStatus() const {
 
 namespace {
 using Way = std::vector<OdString>;  // files that are being shown around one another
+Way wayTo(const OdDbDatabase& drawing) { return drawing.getFilename().empty() ? Way() : Way{drawing.getFilename()}; }
 
 int64_t writtenAt(const OdString& path) {
   FileStatus status;
-  return fileStatus(path, status) ? status.modified : 0;
+  return fileStatus(path, status) ? status.modifiedNanoseconds : 0;
 }
 
 std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
@@ -161,19 +162,26 @@ std::vector<OdDbObjectId> ownSymbols(const OdDbDatabase& drawing) {
   return symbols;
 }
 
-OdResult load(OdDbObjectId id, Way way);
+// What one request to load references brings: each file is read once, however many ways lead to it.
+struct Loading {
+  std::map<OdString, std::shared_ptr<OdDbDatabase>, LessNoCase> files;
+  std::unordered_set<OdDbObjectId> blocks;  // that have their new contents
+  int count = 0, circles = 0;
+};
+
+OdResult load(OdDbObjectId id, Way way, Loading& loading);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, and what leads back ends here.
-void loadNested(OdDbDatabase& drawing, const Way& way) {
+void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
   for (OdDbObjectId id : referencesOf(drawing)) {
     auto block = open<OdDbBlockTableRecord>(id);
     const bool isOverlay = block->isFromOverlayReference(), isUnloaded = block->isUnloaded();
     const OdString name = block->getName();
     const OdDbObjectIdArray insertions = block->getBlockReferenceIds();
     block.close();
-    const bool leadsBack = !isOverlay && !isUnloaded && load(id, way) == eSelfReference;
-    if (leadsBack) tellLeftOut(name, drawing);
+    const bool leadsBack = !isOverlay && !isUnloaded && load(id, way, loading) == eSelfReference;
+    if (leadsBack) tellLeftOut(name, drawing), ++loading.circles;
     if (!isOverlay && !leadsBack) continue;
     for (OdDbObjectId insertion : insertions) eraseAnyway(insertion);
   }
@@ -197,7 +205,53 @@ void breakCircles(OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase& file)
   }
 }
 
-OdResult load(OdDbObjectId id, Way way) {
+// Null when it can't be read: then the result says why.
+std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way, Loading& loading, OdResult& result) {
+  const auto known = loading.files.find(path);
+  if (known != loading.files.end()) return known->second;
+  constexpr int most = 5000;
+  if (loading.count == most) kvutPrintf(L"\nThe references lead to more than %d drawings: the rest is left out.", most);
+  if (loading.count++ >= most) return result = eOutOfRange, nullptr;
+  auto file = std::make_shared<OdDbDatabase>(false, true);
+  result = readDrawingFile(*file, path);
+  if (result) return nullptr;
+  file->setFilename(path);
+  const int circles = loading.circles;
+  loadNested(*file, way, loading);
+  if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
+  return file;
+}
+
+// Whether the name, in this drawing, is taken by something else than what the file shows under it.
+bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name, const OdString& file) {
+  const auto there = open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(name));
+  if (!there || there->isLayout()) return false;
+  if (!there->isFromExternalReference()) return true;
+  const bool isShownByOthersOnly =
+      there->objectId() != around && std::ranges::all_of(there->getBlockReferenceIds(), [](OdDbObjectId id) {
+        const auto outer = blockAround(id);
+        return outer && belongsToReference(*outer);
+      });
+  if (isShownByOthersOnly) return false;
+  const OdString path = fileOf(*there, host);
+  return !path.empty() && !isSamePath(path, file);
+}
+
+// Two drawings may call different files the same: the one that is shown in the other gets another name.
+void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase& file) {
+  for (OdDbObjectId inner : referencesOf(file)) {
+    const OdString name = open<OdDbBlockTableRecord>(inner)->getName();
+    const OdString path = fileOf(*open<OdDbBlockTableRecord>(inner), file);
+    if (path.empty() || !isOther(host, id, name, path)) continue;
+    OdString free = name;
+    for (int i = 1; isOther(host, id, free, path) || file.getBlockTable()->has(free); ++i) {
+      free = formatText(L"%s%d", name, i);
+    }
+    OdDbXRefMan::rename(inner, free);
+  }
+}
+
+OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   if (!block->isFromExternalReference()) return eNotApplicable;
@@ -208,10 +262,10 @@ OdResult load(OdDbObjectId id, Way way) {
     if (isSamePath(shown, path)) return eSelfReference;
   }
   way.push_back(path);
-  auto file = std::make_unique<OdDbDatabase>(false, true);
-  if (OdResult result = readDrawingFile(*file, path)) return result;
-  file->setFilename(path);
-  loadNested(*file, way);
+  OdResult readResult = eOk;
+  const std::shared_ptr<OdDbDatabase> file = readReference(path, way, loading, readResult);
+  if (!file) return readResult;
+  renameNested(host, id, *file);
 
   std::vector<OdDbObjectId> known;  // nested ones that are there keep their records, but not what these show
   for (OdDbObjectId inner : referencesOf(*file)) {
@@ -237,11 +291,12 @@ OdResult load(OdDbObjectId id, Way way) {
   block.close();
   breakCircles(host, id, *file);
   transaction.end();
-  host.state().references[id] = {std::move(file), writtenAt(path)};
+  host.state().references[id] = {file, writtenAt(path)};
+  loading.blocks.insert(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
-    if (!record->isFromExternalReference() || record->isUnloaded() || shownBy(host, *record).byDrawing) continue;
-    load(inner, way);
+    if (loading.blocks.contains(inner) || !record->isFromExternalReference() || record->isUnloaded()) continue;
+    if (!shownBy(host, *record).byDrawing) load(inner, way, loading);
   }
   return eOk;
 }
@@ -308,7 +363,7 @@ void giveFreeName(OdDbDictionary& dictionary, const OdString& name, const OdStri
   for (int i = 1; dictionary.setName(name, free) == eDuplicateKey; ++i) free = formatText(L"%s%d", wanted, i);
 }
 
-// "ref|logo" → "ref_logo", or another name for it.
+// "ref|logo" → "ref$0$logo", or another name for it.
 void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, const OdString& start) {
   for (const auto& [id, name] : definitionsOf(drawing, reference)) {
     giveFreeName(*open<OdDbDictionary>(id, OdDb::kForWrite), name, start + name.substr(reference.length() + 1));
@@ -317,12 +372,21 @@ void renameDefinitions(const OdDbDatabase& drawing, const OdString& reference, c
 
 // ---- Paths that lead from one drawing, and then from another ----
 
-// Of a reference, a picture or a page.
+// Of a reference, a picture, a page or a data link.
 OdString storedPath(OdDbObjectId id) {
   const auto object = open<OdDbObject>(id);
   if (const auto* block = castTo<OdDbBlockTableRecord>(object.get())) return block->pathName();
   const auto* definition = dynamic_cast<const FileDefinition*>(object.get());
   return definition ? definition->sourceFileName() : OdString();
+}
+
+bool isDataLink(const OdDbObject* object) {
+  const auto* definition = dynamic_cast<const FileDefinition*>(object);
+  return definition && definition->isDataLink();
+}
+
+bool hasFile(const OdRxClass* type) {
+  return isFileDefinition(type) || (type && std::wstring_view(type->dxfName()) == L"DATALINK");
 }
 
 OdString fileBehind(OdDbObjectId id) {
@@ -366,7 +430,7 @@ class FoundFiles {
 
 using LastNumbers = std::map<OdString, int>;  // by the letters of blocks without names
 
-// "ref|Walls" → "ref_Walls", "ref_Walls1" …
+// "ref|Walls" → "ref$0$Walls", or "ref$1$Walls" …
 void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
   OdString plain = record->getName();
@@ -377,9 +441,11 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
     return;
   }
   if (plainName && !record->setName(plain.substr(plain.rfind(L'|') + 1))) return;
-  plain.replace(L"|", L"_");
-  OdString name = plain;
-  for (int i = 1; record->setName(name) == eDuplicateKey; ++i) name = formatText(L"%s%d", plain, i);
+  for (int i = 0;; ++i) {
+    OdString name = plain;
+    name.replace(L"|", formatText(L"$%d$", i));
+    if (record->setName(name) != eDuplicateKey) return;
+  }
 }
 
 void forgetErasedLayers(const OdDbDatabase& drawing) {
@@ -441,19 +507,19 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 
 // Nested ones may be found only through those that show them: they get a second try.
 void loadReferences(OdDbDatabase& drawing) {
+  Loading loading;
   for (int round = 0; round < 2; ++round) {
     for (OdDbObjectId id : referencesOf(drawing)) {
       const auto block = open<OdDbBlockTableRecord>(id);
       const bool isMissing = !block->isUnloaded() && !drawing.state().references.contains(id);
-      if (isMissing) OdDbXRefMan::load(id);
+      if (isMissing) load(id, wayTo(drawing), loading);
     }
   }
 }
 
 OdResult OdDbXRefMan::load(OdDbObjectId id) {
-  if (!id) return eNullObjectId;
-  const OdString host = id.database()->getFilename();
-  return ::load(id, host.empty() ? Way() : Way{host});
+  Loading loading;
+  return id ? ::load(id, wayTo(*id.database()), loading) : eNullObjectId;
 }
 
 OdResult OdDbXRefMan::unload(OdDbObjectId id) {
@@ -505,7 +571,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
   } else {
     LastNumbers last;
     for (OdDbObjectId record : came) makeOwn(record, last);
-    renameDefinitions(host, block->getName(), block->getName() + L"_");
+    renameDefinitions(host, block->getName(), block->getName() + L"$0$");
   }
   block.close();
   for (OdDbObjectId nested : inner) bind(nested, insertBind);
@@ -614,11 +680,16 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames) {
     const auto dictionary = open<OdDbDictionary>(open<OdDbObject>(id)->ownerId(), OdDb::kForWrite);
     const OdString name = dictionary->nameAt(id);
     OdString plain = name;
-    plain.replace(L"|", L"_");
+    plain.replace(L"|", L"$0$");
     giveFreeName(*dictionary, name, plain);
   }
   files.leadThere();
   return eOk;
+}
+
+std::vector<OdDbObjectId> referencesAround(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  return block ? shownBy(*block->database(), *block).byReferences : std::vector<OdDbObjectId>();
 }
 
 OdString findReferenceFile(OdDbObjectId id) {
@@ -629,7 +700,8 @@ OdString findReferenceFile(OdDbObjectId id) {
 bool isOutdated(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const DrawingState::Reference* file = block ? loadedFile(*block) : nullptr;
-  return file && writtenAt(file->drawing->getFilename()) > file->written;
+  const int64_t now = file ? writtenAt(file->drawing->getFilename()) : 0;
+  return now && now != file->written;
 }
 
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {
@@ -644,11 +716,6 @@ OdString oddbGetXrefActivePath(OdDbObjectId id) {
   auto block = open<OdDbBlockTableRecord>(id);
   const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
   return file ? file->getFilename() : OdString();
-}
-
-void oddbClearXrefActivePath(OdDbObjectId id) {
-  auto block = open<OdDbBlockTableRecord>(id);
-  if (OdDbDatabase* file = block ? block->xrefDatabase() : nullptr) file->setFilename({});
 }
 
 // ---- What files leave out ----
@@ -680,12 +747,51 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
   const auto dictionary = open<OdDbDictionary>(definition.ownerId());
   const OdString key = dictionary ? dictionary->nameAt(definition.objectId()) : OdString();
   const size_t bar = key.rfind(L'|');
+  const OdDbDatabase* file = nullptr;
   if (drawing && bar != OdString::npos) {
     const auto reference = open<OdDbBlockTableRecord>(drawing->getBlockTable()->getAt(OdString(key.substr(0, bar))));
-    const OdDbDatabase* file = reference ? reference->xrefDatabase() : nullptr;
-    if (const OdString found = file ? findSupportFile(path, file) : OdString(); !found.empty()) return found;
+    file = reference ? reference->xrefDatabase() : nullptr;
   }
-  return findSupportFile(path, drawing);
+  for (const OdString& name : {path, fileName(path)}) {  // its folder may have moved with the drawing
+    if (const OdString found = file ? findSupportFile(name, file) : OdString(); !found.empty()) return found;
+    if (const OdString found = findSupportFile(name, drawing); !found.empty()) return found;
+  }
+  return {};
+}
+
+OdDbObjectId sameDataLink(const OdDbDictionary& links, const OdDbObject& link) {
+  const auto* wanted = dynamic_cast<const FileDefinition*>(&link);
+  const OdString file = fileBehind(link.objectId());
+  for (const auto& [name, id] : links.entries()) {
+    const auto object = open<OdDbObject>(id);
+    const auto* there = isDataLink(object.get()) ? dynamic_cast<const FileDefinition*>(object.get()) : nullptr;
+    if (!there || !equalNoCase(there->cells(), wanted->cells())) continue;
+    const OdString other = fileBehind(id);
+    const bool isSameFile = file.empty() || other.empty()
+                                ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())
+                                : isSamePath(file, other);
+    if (isSameFile) return id;
+  }
+  return {};
+}
+
+void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& mapping) {
+  FoundFiles files;
+  std::vector<OdDbObjectId> references;
+  for (const OdDbIdPair& pair : mapping) {
+    const OdRxClass* type = pair.isCloned ? pair.value.objectClass() : nullptr;
+    if (hasFile(type)) files.note(pair.value, pair.key);
+    if (type != OdDbBlockTableRecord::desc()) continue;
+    const auto block = open<OdDbBlockTableRecord>(pair.value);
+    if (!block->isFromExternalReference()) continue;
+    files.note(pair.value, pair.key);
+    if (!block->isUnloaded()) references.push_back(pair.value);
+  }
+  files.leadThere();
+  Loading loading;
+  for (OdDbObjectId id : references) {
+    if (!drawing.state().references.contains(id)) load(id, wayTo(drawing), loading);
+  }
 }
 
 OdResult storePath(OdDbObjectId id, const OdString& path) {
@@ -748,7 +854,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
       const auto dictionary = open<OdDbDictionary>(id);
       if (!dictionary) continue;
       for (const auto& [name, definition] : dictionary->entries()) {
-        if (isFileDefinition(definition.objectClass()) && name.find(L'|') == name.npos) note(definition);
+        if (hasFile(definition.objectClass()) && name.find(L'|') == name.npos) note(definition);
       }
     }
   }

@@ -4,6 +4,9 @@
 #include <memory>
 
 #include "database/block_record.h"
+#include "database/id_mapping.h"
+
+class OdDbDictionary;
 
 // Makes a block for a file and loads it; a reference of that name gets the file instead. eDuplicateKey when the name
 // is an ordinary block's.
@@ -20,7 +23,7 @@ struct OdDbXRefMan {
   // Away with everything that belongs to it. eNotAllowedForThisEntry when another reference shows it, eOnLockedLayer
   // when an insertion can't be erased.
   static OdResult detach(OdDbObjectId block);
-  // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "_", with a
+  // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "$0$", or another
   // number when that is taken.
   static OdResult bind(OdDbObjectId block, bool insertBind, bool quiet = true);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
@@ -28,12 +31,12 @@ struct OdDbXRefMan {
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
 };
-// Single symbols of references become the drawing's own: "_" for "|", or the plain name when it is wanted and free.
+// Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
-OdString findReferenceFile(OdDbObjectId block);      // where its file is now; empty when it is missing
-bool isOutdated(OdDbObjectId block);                 // its file was written since it was loaded
-OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
-void oddbClearXrefActivePath(OdDbObjectId block);    // after the stored path was changed
+std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other references that show it
+OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
+bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
+OdString oddbGetXrefActivePath(OdDbObjectId block);              // of the file that is loaded
 
 // A picture or a page of another file, known in its drawing by a name.
 bool isFileDefinition(const OdRxClass* type);
@@ -41,6 +44,10 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
+// The link among these that takes the same cells; null when there is none.
+OdDbObjectId sameDataLink(const OdDbDictionary& links, const OdDbObject& link);
+// Copies from another drawing find the same files as their sources, and references among them are shown.
+void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& copies);
 // The path that a reference, a picture or a page keeps; it isn't loaded anew.
 OdResult storePath(OdDbObjectId id, const OdString& path);
 

@@ -1,12 +1,14 @@
-// What a definition of a picture or a page says of its file, for those who look after paths.
+// What a picture, a page or a link to data says of its file, for those who look after paths.
 #pragma once
 #include "core/rxobject.h"
 #include "core/text.h"
 
 class FileDefinition {
  public:
-  virtual const OdString& sourceFileName() const = 0;  // as the drawing keeps it
+  virtual OdString sourceFileName() const = 0;  // as the drawing keeps it
   virtual OdResult setSourceFileName(const OdString& path) = 0;
+  virtual bool isDataLink() const { return false; }
+  virtual OdString cells() const { return {}; }  // that a data link takes from the file
 
  protected:
   ~FileDefinition() = default;

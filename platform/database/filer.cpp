@@ -72,6 +72,26 @@ bool OdDbDxfFiler::atSubclassData(std::wstring_view name) {
   return false;
 }
 
+void OdDbDxfFiler::forEachMisplaced(std::span<const int> groups, const std::function<void(int)>& take) {
+  if (!hasMarkers_) return;
+  DxfItem *const next = next_, *own = next;
+  while (own != begin_ && own[-1].group != 100) --own;
+  const auto isGiven = [&](int group) { return std::ranges::find(groups, group) != groups.end(); };
+  const auto takeHere = [&](DxfItem& item) {
+    const bool isMissing = std::none_of(own, next, [&](const DxfItem& one) { return one.group == item.group; });
+    item.wasRead = true;  // else it would be kept beside the value that counts
+    if (isMissing) item_ = &item, take(item.group);
+  };
+  for (DxfItem* item = begin_; item != end_ && item->group != 100; ++item) {
+    if (isGiven(item->group)) takeHere(*item);
+  }
+  bool isBeginning = false;
+  for (DxfItem* item = next; item != end_ && item->group < 1000 && item->group != 101; ++item) {
+    isBeginning = item->group == 100 || item->group == groups.front() || (isBeginning && isGiven(item->group));
+    if (isBeginning && item->group != 100) takeHere(*item);
+  }
+}
+
 bool OdDbDxfFiler::atEmbeddedObjectStart() {
   if (next_ == end_ || next_->group != 101) return false;
   next_++->wasRead = true;

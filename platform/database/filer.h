@@ -31,6 +31,7 @@
 // - Lists without subclass markers (old files, typed lists) work too: each class then sees all groups.
 // - What is read may be damaged: check counts and indices before they are used, and read lists group by group.
 #pragma once
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -167,6 +168,13 @@ class OdDbDxfFiler : public OdDbFiler {
   }
   bool atEndOfObject() const {
     return next_ == end_ || next_->group >= 1000 || next_->group == 100 || next_->group == 101;
+  }
+  // Some programs write groups of this class in front of its marker, or behind that of the next one ahead of what
+  // belongs there. Calls for those of the given numbers that are missing here; the first number has no other meaning
+  // anywhere.
+  void forEachMisplaced(std::span<const int> groups, const std::function<void(int)>& take);
+  int groupOfNextClass() const {  // its first one
+    return end_ - next_ > 1 && next_->group == 100 ? next_[1].group : 0;
   }
   bool atEmbeddedObjectStart();  // true, and steps over its marker, when another object's groups follow in this one
   // Also across classes: the next group of extended data, or any group up to it; 0 when there are no more.

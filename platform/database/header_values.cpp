@@ -1,5 +1,6 @@
 // The header of a drawing: values by name and by accessor, one store.
 #include "core/by_name.h"
+#include "core/code_page.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -37,6 +38,8 @@ static HeaderValue initialValue(const HeaderVariable& variable) {
 void DrawingState::resetHeader() {
   header.clear();
   for (const HeaderVariable& variable : headerVariables()) header.push_back(initialValue(variable));
+  static const OdString codePage = codePageOfLanguage();
+  header[findHeaderVariable(L"DWGCODEPAGE")] = codePage;
   dimensionValues.clear();
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     dimensionValues.push_back(initialValue(dimensionVariable(Dim(i)), true));
@@ -130,15 +133,18 @@ static OdDbObjectId findByName(const OdDbDatabase& drawing, HeaderKind kind, con
   return {};
 }
 
-void OdDbDatabase::resolveHeader() {
+void OdDbDatabase::resolveHeader(OdDbObjectId usualTextStyle, OdDbObjectId usualDimStyle) {
   const auto& variables = headerVariables();
   for (size_t i = 0; i < variables.size(); ++i) {
     if (!variables[i].isReference()) continue;
     auto& id = std::get<OdDbObjectId>(state_->header[i]);
-    if (!id.isResident()) id = findByName(*this, variables[i].kind, variables[i].initial);
+    if (id.isResident()) continue;
+    id = variables[i].kind == HeaderKind::kTextStyle  ? usualTextStyle
+         : variables[i].kind == HeaderKind::kDimStyle ? usualDimStyle
+                                                      : findByName(*this, variables[i].kind, variables[i].initial);
   }
   auto& textStyle = std::get<OdDbObjectId>(state_->dimensionValues[size_t(Dim::DIMTXSTY)]);
-  if (!textStyle.isResident()) textStyle = findByName(*this, HeaderKind::kTextStyle, L"Standard");
+  if (!textStyle.isResident()) textStyle = usualTextStyle;
   if (!currentLayoutId()) state_->currentLayout = getLayoutDictionary()->getAt(L"Model");
 }
 
@@ -230,6 +236,9 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
     OdResBuf operator()(OdDbObjectId v) const { return {RTSTR, nameOfObject(v)}; }
   } asValue;
   value = std::visit(asValue, state_->header[i]);
+  // Where plot styles have names, none is made of colors.
+  static const int plotStyle = findHeaderVariable(L"CPLOTSTYLE");
+  if (i == plotStyle && !plotStyleMode() && value.text() == L"ByColor") value.value = OdString(L"ByLayer");
   return true;
 }
 

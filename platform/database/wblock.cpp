@@ -2,6 +2,7 @@
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
+#include "database/external_references.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
@@ -23,6 +24,7 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
   // A block of this drawing that stands in for one of the other drawing may hold the owner.
   const auto block = open<OdDbBlockTableRecord>(owner);
   if (!result && block && !block->isLayout() && usesBlock(owner, block->getName())) result = eSelfReference;
+  if (!result && !ids.isEmpty() && ids.first().database() != this) followFiles(*this, mapping);
   if (result) {
     transaction.abort();
     mapping = {};

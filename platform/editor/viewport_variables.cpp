@@ -110,6 +110,17 @@ const bool connected = [] {
   }
   for (const wchar_t* name : {L"CVPORT", L"TILEMODE", L"CTAB"}) keptByDrawing(name, asItIs, takeUcsOfViewport);
 
+  // The drawing keeps it in world coordinates, whatever coordinate system is the current one.
+  computeVariable(
+      L"INSBASE",
+      [] {
+        OdResBuf value = findVariable(L"INSBASE")->initialValue();
+        if (readHeaderVariable && readHeaderVariable(L"INSBASE", value)) value.value = kvdbWcs2Ucs(value.point());
+        return value;
+      },
+      [](const OdResBuf& value) {
+        return writeHeaderVariable && writeHeaderVariable(L"INSBASE", {RT3DPOINT, kvdbUcs2Wcs(value.point())});
+      });
   computeVariable(L"VIEWCTR", [] { return OdResBuf(RT3DPOINT, displayToUcs(currentView().center)); });
   computeVariable(L"VIEWSIZE", [] { return OdResBuf(RTREAL, currentView().height); });
   computeVariable(L"VIEWTWIST", [] { return OdResBuf(RTREAL, currentView().twist); });

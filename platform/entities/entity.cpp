@@ -397,7 +397,7 @@ OdResult OdDbEntity::dxfInFields(OdDbDxfFiler& filer) {
   EntityProperties read;
   EntityProperties::Rare rare;
   OdCmColor color;
-  while (int group = filer.nextItem()) {
+  const auto take = [&](int group) {
     switch (group) {
       case 8:
         read.layer = filer.rdName(NameOf::kLayer);
@@ -438,6 +438,11 @@ OdResult OdDbEntity::dxfInFields(OdDbDxfFiler& filer) {
         rare.shadowMode = filer.rdInt16();
         break;
     }
+  };
+  while (int group = filer.nextItem()) take(group);
+  static constexpr int common[] = {8, 6, 62, 420, 430, 370, 48, 60, 440};
+  if (!read.layer || std::ranges::find(common, filer.groupOfNextClass()) != std::end(common)) {
+    filer.forEachMisplaced(common, take);
   }
   read.color = color.entityColor();
   rare.colorName = color.colorName(), rare.bookName = color.bookName();

@@ -14,6 +14,7 @@
 #include "graphics/draw.h"
 #include "graphics/text_heights.h"
 #include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 
 ODRX_DEFINE(OdDbMText, OdDbEntity, L"MTEXT")
 
@@ -237,9 +238,38 @@ void OdDbMText::explodeFragments(const std::function<bool(const OdDbMTextFragmen
   }
 }
 
+// Where the letters of a text written downwards stand when each is a level text of its own.
+static OdGePoint2d placeOfLetter(const OdGiTextStyle& style, const OdString& text, size_t letter) {
+  OdGiTextStyle level = style;
+  level.isVertical = false;
+  const std::wstring_view one(&text[letter], 1);
+  const OdGeExtents2d down = measureText(style, one, true).box, across = measureText(level, one, true).box;
+  const OdGePoint2d start = measureText(style, text.substr(0, letter), true).end;
+  return down.isValid() && across.isValid() ? start + (down.minPoint - across.minPoint) : start;
+}
+
 OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   if (contents_.empty()) return eInvalidInput;
-  explodeFragments([&](const OdDbMTextFragment& fragment) {
+  const bool isOwnFlow = !textStyleOf(style_).isVertical;  // else the texts follow their style
+  const OdGeMatrix3d toWorld = placement();
+  size_t next = 0;
+  const auto each = [&](const std::function<bool(const OdDbMTextFragment&)>& add) {
+    explodeFragments([&](const OdDbMTextFragment& fragment) {
+      const TextLayout::Run& run = layout().runs[next++];
+      const bool runsDown =
+          run.style.isVertical && measureText(run.style, run.text, true).end.y < 0;  // not all fonts can
+      if (!runsDown || !isOwnFlow) return add(fragment);
+      OdDbMTextFragment letter = fragment;
+      for (size_t i = 0; i < fragment.text.size(); ++i) {
+        letter.text = fragment.text.substr(i, 1);
+        const OdGeVector2d offset = placeOfLetter(run.style, fragment.text, i).asVector();
+        letter.location = toWorld * OdGePoint3d(run.position + offset);
+        if (letter.text != L" ") add(letter);
+      }
+      return true;
+    });
+  };
+  each([&](const OdDbMTextFragment& fragment) {
     if (fragment.text.empty()) return true;
     OdString text = fragment.text;
     if (fragment.strikethrough) text = L"%%k" + text;

@@ -87,6 +87,8 @@ class Indexes final : public OdDbDatabaseReactor {
     }
   }
 
+  bool hears(const OdDbDatabase* drawing) const { return heard_.contains(drawing); }
+
   void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
   void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
   void objectReAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
@@ -101,7 +103,10 @@ class Indexes final : public OdDbDatabaseReactor {
     blocks_.erase(object->objectId());  // a block, whose entities aren't told
     notice(object);
   }
-  void goodbye(const OdDbDatabase* drawing) override { forget(drawing); }
+  void goodbye(const OdDbDatabase* drawing) override {
+    forget(drawing);
+    heard_.erase(drawing);
+  }
 
  private:
   void notice(const OdDbObject* object) {
@@ -157,7 +162,7 @@ class Indexes final : public OdDbDatabaseReactor {
     auto [at, isNew] = blocks_.try_emplace(block);
     BlockIndex& index = at->second;
     const auto record = isNew ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
-    if (isNew) block.database()->addReactor(this);
+    if (isNew) block.database()->addReactor(this), heard_.insert(block.database());
     if (!record) return index;
     for (OdDbObjectId id : record->newIterator()) index.unread.append(id);
     std::ranges::reverse(index.unread);
@@ -185,6 +190,7 @@ class Indexes final : public OdDbDatabaseReactor {
 
   std::unordered_map<OdDbObjectId, BlockIndex> blocks_;
   std::unordered_set<OdDbObjectId> changedBlocks_;
+  std::unordered_set<const OdDbDatabase*> heard_;
   uint64_t changes_ = 1;
 };
 
@@ -341,5 +347,5 @@ OdGeExtents3d extentsOf(OdDbObjectId block) {
 bool prepareIndex(OdDbObjectId block) { return block.database() && indexes().prepare(block); }
 
 void forgetBox(OdDbObjectId entity) {
-  if (!entity.isNull()) indexes().mark(entity, ownerOf(entity));
+  if (!entity.isNull() && indexes().hears(entity.database())) indexes().mark(entity, ownerOf(entity));
 }

@@ -443,6 +443,11 @@ OdResult OdDbSpline::dxfInFields(OdDbDxfFiler& filer) {
         break;
     }
   }
+  if (data.knots.empty() && data.degree > 0 && data.points.length() > data.degree) {  // some leave out even ones
+    const int spans = data.points.length() - data.degree;
+    for (int i = -data.degree; i <= spans + data.degree; ++i) data.knots.append(std::clamp(i, 0, spans));
+    flags &= ~kPeriodic;
+  }
   data.periodic = flags & kPeriodic;
   if (data.isValid()) {
     curve_ = OdGeNurbCurve3d(std::move(data), fit.points, fit.start, fit.end, fit.tolerance);

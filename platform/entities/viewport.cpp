@@ -437,11 +437,18 @@ void OdDbViewport::readOldestForm(std::span<const OdResBuf> data) {
   settings_.snapOn = whole(13), settings_.gridOn = whole(14), settings_.isometricSnap = whole(15);
   settings_.snapPair = whole(16), settings_.snapAngle = real(17), settings_.snapBase = pair(18);
   settings_.snapSpacing = pair(20), settings_.gridSpacing = pair(22), hidePlot_ = whole(24);
-  const OdDbDatabase* drawing = database() ? database() : workingDatabase();
-  auto layers = drawing ? drawing->getLayerTable() : Opened<OdDbLayerTable>();
   for (const OdResBuf& item : data.subspan(30)) {
-    if (item.type != 1003 || !layers) continue;
-    if (const OdDbObjectId layer = layers->getAt(item.text())) frozenLayers_.append(layer);
+    if (item.type == 1003) frozenNames_.push_back(item.text());
+  }
+  findFrozenLayers();
+}
+
+// One that is being read is in no drawing yet.
+void OdDbViewport::findFrozenLayers() {
+  if (frozenNames_.empty() || !database()) return;
+  const auto layers = database()->getLayerTable();
+  for (const OdString& name : std::exchange(frozenNames_, {})) {
+    if (const OdDbObjectId layer = layers->getAt(name)) frozenLayers_.append(layer);
   }
 }
 
@@ -600,6 +607,7 @@ OdResult OdDbViewport::dxfInFields(OdDbDxfFiler& filer) {
 // The annotation scale stands in the extension dictionary.
 void OdDbViewport::subAppended() {
   OdDbEntity::subAppended();
+  findFrozenLayers();
   if (annotationScale_) setAnnotationScaleOf(*this, std::exchange(annotationScale_, {}));
 }
 

@@ -150,6 +150,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdGePoint3dArray outline() const;
   OdResBufList oldestForm() const;
   void readOldestForm(std::span<const OdResBuf> data);
+  void findFrozenLayers();
   int flags() const;
   void setFlags(int flags);
 
@@ -160,6 +161,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdDbObjectId clipEntity_, shadePlotId_;
   OdDbObjectId annotationScale_;  // until it is in a drawing
   OdDbObjectIdArray frozenLayers_;
+  std::vector<OdString> frozenNames_;  // as they were read, until the drawing is known
   OdDb::StandardScale standardScale_ = OdDb::kCustomScale;
   OdDb::ShadePlotType shadePlot_ = OdDb::kAsDisplayed;
   bool on_ = true, locked_ = false, clipOn_ = false, hidePlot_ = false;

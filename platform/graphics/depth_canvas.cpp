@@ -180,7 +180,7 @@ void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb, b
 }
 
 void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::array<uint32_t, 3>& argb) {
-  const auto& [a, b, c] = corners;
+  const OdGePoint3d &a = corners[0], &b = corners[1], &c = corners[2];
   const OdGeVector3d ab = b - a, ac = c - a;
   const double area = ab.x * ac.y - ac.x * ab.y;
   if (area == 0) return;

@@ -18,7 +18,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   static OdDbObjectId imageDictionary(const OdDbDatabase* drawing);  // null when there is none
   static OdDbObjectId createImageDictionary(OdDbDatabase* drawing);
 
-  const OdString& sourceFileName() const override { return sourceName_; }
+  OdString sourceFileName() const override { return sourceName_; }
   OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
   const OdString& activeFileName() const { return activeName_; }
   OdResult setActiveFileName(const OdString& path);  // fails for a missing file and for one that is no picture

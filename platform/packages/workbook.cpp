@@ -2,12 +2,14 @@
 
 #include <array>
 #include <cwctype>
+#include <unordered_set>
 
 #include <pugixml.hpp>
 
 #include "core/calendar.h"
 #include "core/path.h"
 #include "packages/archive.h"
+#include "packages/formula.h"
 #include "packages/number_format.h"
 #include "packages/old_workbook.h"
 
@@ -63,8 +65,35 @@ OdString textBelow(xml_node node) {
   return text;
 }
 
+// Some libraries write <x:row> for <row>.
+void dropPrefix(pugi::xml_document& document) {
+  xml_node root = document.document_element();
+  const std::string name = root.name();
+  const size_t colon = name.find(':');
+  if (colon == name.npos) return;
+  const std::string prefix = name.substr(0, colon + 1);
+  const pugi::xml_attribute space = root.attribute(("xmlns:" + name.substr(0, colon)).c_str());
+  if (std::string_view(space.value()).find("drawingml") != std::string_view::npos) return;  // themes always have one
+  if (!root.attribute("xmlns")) root.append_attribute("xmlns") = space.value();
+  struct Renamer final : pugi::xml_tree_walker {
+    explicit Renamer(const std::string& prefix) : prefix(prefix) {}
+    bool for_each(xml_node& node) override {
+      if (std::string_view(node.name()).starts_with(prefix)) {
+        node.set_name(std::string(node.name() + prefix.size()).c_str());
+      }
+      return true;
+    }
+    const std::string& prefix;
+  } renamer(prefix);
+  document.traverse(renamer);
+}
+
 bool parse(pugi::xml_document& document, const std::string& bytes) {
-  return bool(document.load_buffer(bytes.data(), bytes.size(), pugi::parse_default | pugi::parse_ws_pcdata_single));
+  if (!document.load_buffer(bytes.data(), bytes.size(), pugi::parse_default | pugi::parse_ws_pcdata_single)) {
+    return false;
+  }
+  dropPrefix(document);
+  return true;
 }
 
 std::string written(const pugi::xml_document& document) {
@@ -277,6 +306,8 @@ struct Sheet::Parts {
   xml_node data;
   std::map<int, xml_node> rows;
   std::map<std::pair<int, int>, xml_node> cells;
+  std::vector<std::pair<int, int>> formulas;
+  std::map<std::string, std::pair<int, int>> masters;  // of shared formulas, by their numbers
   std::vector<CellArea> merged;
   std::vector<Column> columns;
   double usualWidth = 0, usualHeight = 15;
@@ -311,6 +342,10 @@ struct Sheet::Parts {
         CellArea place;
         column = areaFromText(fromUtf8(one.attribute("r").value()), place) ? place.left : column + 1;
         cells[{row, column}] = one;
+        const xml_node formula = one.child("f");
+        if (!formula) continue;
+        formulas.emplace_back(row, column);
+        if (formula.attribute("si") && *formula.text().get()) masters[formula.attribute("si").value()] = {row, column};
       }
     }
     for (xml_node area : root.child("mergeCells").children("mergeCell")) {
@@ -346,6 +381,17 @@ struct Sheet::Parts {
       if (line.attribute("spans")) line.remove_attribute("spans");
     }
     return found;
+  }
+
+  // Cells that share a formula have it written in the first of them only.
+  std::string formulaOf(int row, int column) const {
+    const xml_node formula = cell(row, column).child("f");
+    const std::string_view type = formula.attribute("t").value(), index = formula.attribute("si").value();
+    if (*formula.text().get() || type != "shared") return formula.text().get();
+    const auto master = masters.find(std::string(index));
+    if (master == masters.end()) return {};
+    const auto [masterRow, masterColumn] = master->second;
+    return movedFormula(cell(masterRow, masterColumn).child("f").text().get(), row - masterRow, column - masterColumn);
   }
 
   // Cells that share a formula have it written in the first of them only: before that goes, the others get their own.
@@ -524,11 +570,16 @@ bool Workbook::open(std::wstring_view path) {
   }
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
+  // Little of an archive can be a large text, and that many times as large as a tree.
   uint64_t room = uint64_t(1) << 30;
+  constexpr ptrdiff_t mostMarks = 10'000'000;
+  ptrdiff_t marks = 0;
   for (const OdString& name : archive.names()) {
     std::string bytes;
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
+    if (equalNoCase(fileExtension(name), L".xml")) marks += std::ranges::count(bytes, '<');
+    if (marks > mostMarks) return failed(L"The workbook has too many cells.");
     files_[utf8(name)] = std::move(bytes);
   }
   return load() || failed(L"This is no workbook that can be read.");
@@ -539,6 +590,57 @@ static std::string partName(std::string_view target) {
   if (target.starts_with('/')) return std::string(target.substr(1));
   return target.starts_with("../") ? std::string(target.substr(3)) : "xl/" + std::string(target);
 }
+
+// Gives formulas their results; a workbook that was changed, or made by a library, has old ones or none.
+class Workbook::Results {
+ public:
+  explicit Results(Workbook& book) : book_(book) {}
+
+  void compute(bool all) {
+    for (const auto& sheet : book_.sheets_) {
+      for (const auto& [row, column] : sheet->parts_->formulas) {
+        const xml_node cell = sheet->parts_->cell(row, column);
+        if (cell.child("f") && (all || !*cell.child("v").text().get())) waiting_.emplace(cell.internal_object());
+      }
+    }
+    for (const auto& sheet : book_.sheets_) {
+      for (const auto& [row, column] : sheet->parts_->formulas) find(*sheet, row, column);
+    }
+  }
+
+ private:
+  std::optional<FormulaCell> find(const Sheet& sheet, int row, int column) {
+    constexpr int64_t mostCells = 20'000'000, deepest = 500;
+    if (++asked_ > mostCells) return std::nullopt;
+    xml_node cell = sheet.parts_->cell(row, column);
+    if (waiting_.erase(cell.internal_object())) {  // asked for again meanwhile: it leads back to itself
+      inWork_.insert(cell.internal_object());
+      const auto ask = [&](std::string_view name, int r, int c) {
+        const Sheet* other = name.empty() ? &sheet : book_.findSheet(fromUtf8(name));
+        return other ? find(*other, r, c) : std::nullopt;
+      };
+      const auto value = ++depth_ > deepest ? std::nullopt : computeFormula(sheet.parts_->formulaOf(row, column), ask);
+      --depth_;
+      if (!value) return ++book_.unknownResults_, std::nullopt;
+      inWork_.erase(cell.internal_object());
+      cell.remove_attribute("t");
+      xml_node result = cell.child("v");
+      if (!result) result = cell.append_child("v");
+      result.text() = utf8(formatText(L"%.15g", *value)).c_str();
+    }
+    if (inWork_.contains(cell.internal_object())) return std::nullopt;
+    const std::string_view type = cell.attribute("t").value();
+    const char* value = cell.child("v").text().get();
+    if (type == "e") return std::nullopt;
+    if (type == "b") return FormulaCell{double(*value == '1')};
+    if (!type.empty() && type != "n") return FormulaCell{0, false, true};
+    return FormulaCell{std::strtod(value, nullptr), *value != 0};
+  }
+
+  Workbook& book_;
+  std::unordered_set<const void*> waiting_, inWork_;
+  int64_t asked_ = 0, depth_ = 0;
+};
 
 bool Workbook::load() {
   sheets_.clear(), sharedTexts_.clear();
@@ -563,7 +665,9 @@ bool Workbook::load() {
   files_.erase("");  // where a workbook lacks one of these
   from1904_ = book.document_element().child("workbookPr").attribute("date1904").as_bool();
   for (xml_node entry : book.document_element().child("sheets").children("sheet")) {
-    const std::string& path = targets[entry.attribute("r:id").value()];
+    const pugi::xml_attribute id = entry.find_attribute(
+        [](const pugi::xml_attribute& attribute) { return std::string_view(attribute.name()).ends_with(":id"); });
+    const std::string& path = targets[id.value()];
     auto sheet = std::unique_ptr<Sheet>(new Sheet(*this));
     if (!files_.count(path) || !parse(sheet->parts_->document, files_[path])) continue;
     if (std::string_view(sheet->parts_->document.document_element().name()) != "worksheet") continue;  // a chart
@@ -580,6 +684,9 @@ bool Workbook::load() {
     }
     sheets_.push_back(std::move(sheet));
   }
+  unknownResults_ = 0;
+  const xml_node computing = book.document_element().child("calcPr");
+  Results(*this).compute(computing.attribute("fullCalcOnLoad").as_bool());
   return !sheets_.empty();
 }
 
@@ -603,10 +710,12 @@ void Workbook::renameSheet(int i, const OdString& name) {
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
   if (isOld_) return failed(L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first.");
-  bool changed = false;
+  const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return sheet->parts_->changed; });
+  unknownResults_ = 0;
+  if (changed) Results(*this).compute(true);
   for (const auto& sheet : sheets_) {
-    if (!std::exchange(sheet->parts_->changed, false)) continue;
-    changed = true;
+    const bool hasResults = changed && !sheet->parts_->formulas.empty();
+    if (!std::exchange(sheet->parts_->changed, false) && !hasResults) continue;
     xml_node root = sheet->parts_->document.document_element();
     if (xml_node size = root.child("dimension")) size.attribute("ref") = utf8(areaToText(sheet->used_)).c_str();
     files_[sheet->parts_->path] = written(sheet->parts_->document);

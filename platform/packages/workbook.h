@@ -95,10 +95,13 @@ class Workbook {
   void renameSheet(int i, const OdString& name);
   bool save(std::wstring_view path);
   const OdString& error() const { return error_; }
+  // Formulas that only the spreadsheet program can compute: their cells show an old result, or none.
+  int unknownResults() const { return unknownResults_; }
 
  private:
   friend class Sheet;
   struct Styles;
+  class Results;
   bool load();
   bool openText(std::wstring_view path);
   bool saveText(std::wstring_view path);
@@ -110,5 +113,6 @@ class Workbook {
   std::unique_ptr<Styles> styles_;
   CommaText text_;  // what a file of values was
   bool from1904_ = false, isOld_ = false;
+  int unknownResults_ = 0;
   OdString error_;
 };

@@ -364,7 +364,7 @@ bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
   if (!section) return FacetedEntity::subWorldDraw(draw);
   if (!cutBody_ || cutBody_->vertices != vertices_ || cutBody_->faces != faces_ || cutBody_->level != level_)
-    cutBody_ = std::make_shared<CutBody>(vertices_, faces_, level_, toBody(false));
+    cutBody_ = std::make_shared<CutBody>(CutBody{vertices_, faces_, level_, toBody(false)});
   const BodyShape& whole = cutBody_->body;
   if (!whole) return FacetedEntity::subWorldDraw(draw);
   section->drawCut(draw, whole, [&](const BodyShape& part) {

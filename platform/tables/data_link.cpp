@@ -17,6 +17,13 @@ OdResult OdDbDataLink::setName(const OdString& name) {
   return getName() == name ? eOk : links->setName(getName(), name);
 }
 
+OdString OdDbDataLink::sourceFileName() const { return linkedFile(connection_); }
+
+OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
+  setConnectionString(path + cells());
+  return eOk;
+}
+
 OdResult OdDbDataLink::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbDataLink");

@@ -2,9 +2,10 @@
 // only names them; whoever updates a table reads them and fills its cells.
 #pragma once
 #include "core/date.h"
+#include "database/file_definition.h"
 #include "database/object.h"
 
-class OdDbDataLink : public OdDbObject {
+class OdDbDataLink : public OdDbObject, public FileDefinition {
   ODRX_CLASS(OdDbDataLink, OdDbObject)
  public:
   static constexpr wchar_t kDictionary[] = L"ACAD_DATALINK";
@@ -18,6 +19,10 @@ class OdDbDataLink : public OdDbObject {
   bool isOf(std::wstring_view adapter) const { return equalNoCase(adapter_, adapter); }
   const OdString& connectionString() const { return connection_; }  // file!sheet!range
   void setConnectionString(const OdString& connection) { change(connection_, connection); }
+  OdString sourceFileName() const override;
+  OdResult setSourceFileName(const OdString& path) override;
+  bool isDataLink() const override { return true; }
+  OdString cells() const override { return connection_.substr(sourceFileName().size()); }
   const OdString& getToolTip() const { return tip_; }
   void setToolTip(const OdString& tip) { change(tip_, tip); }
   int option() const { return option_; }

@@ -67,6 +67,8 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
     record->sourcePath = resolveDataLinkFilePath(*record);  // where the workbook was found
+    const auto book = readWorkbook(record->sourcePath);
+    if (book && book->unknownResults()) unknownResults_[fileName(record->sourcePath)] = book->unknownResults();
     if (auto link = open<OdDbDataLink>(linked.link, OdDb::kForWrite)) writeDataLinkRecord(*record, *link, true);
   });
 }
@@ -84,6 +86,10 @@ void DataLinkUpdate::report() const {
   if (found_.empty()) return;
   if (found_.size() > updated_.size()) kvutPrintf(notUpdated, found_.size() - updated_.size());
   kvutPrintf(updated, updated_.size());
+  for (const auto& [file, count] : unknownResults_) {
+    kvutPrintf(L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program.", file,
+               count);
+  }
 }
 
 void updateAllDataLinksQuietly() { DataLinkUpdate().updateAll(); }

@@ -17,6 +17,7 @@ class DataLinkUpdate {
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
   std::set<Range> found_, updated_;
+  std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
 void updateAllDataLinksQuietly();
 

@@ -155,6 +155,21 @@ void CKvSubXRefCmd::list() {
 
 void CKvSubXRefCmd::bind() {
   const bool insertStyle = shortVariable(L"BINDTYPE") != 0;
+  // What another reference shows can be bound only along with that one.
+  const auto staysShown = [this](const Reference& reference) {
+    return std::ranges::any_of(referencesAround(reference.id), [this](OdDbObjectId id) {
+      return std::ranges::find(selected_, id, &Reference::id) == selected_.end();
+    });
+  };
+  for (auto at = selected_.begin(); at != selected_.end();) {
+    if (!staysShown(*at)) {
+      ++at;
+      continue;
+    }
+    kvutPrintf(L"\n\"%s\" cannot be bound: another reference shows it.", at->name);
+    selected_.erase(at);
+    at = selected_.begin();  // what this one shows stays too
+  }
   for (const Reference& reference : selected_) {
     if (!kvedXrefBind(reference.name, insertStyle)) continue;
     if (reference.status == OdDb::kXrfFileNotFound) kvutPrintf(bindMissing, reference.name);

@@ -326,6 +326,41 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
   }
 }
 
+// Groups where other programs put them, markers that they misspell or leave out, numbers as they write them.
+TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
+  const std::string toCorner = "100 AcDbLine|10 0.0|20 0.0|30 0.0|11 10.0|21 5.0|31 0.0|0 VIEWPORT|";
+  const struct {
+    std::string read, saved;
+  } cases[] = {
+      {"LINE|100 AcDbEntity|100 AcDbLine|8 Walls|62 1|370 50|10 0|20 0|11 10|21 5", "8 Walls|62 1|370 50|" + toCorner},
+      {"LINE|8 Walls|62 3|100 AcDbEntity|100 AcDbLine|10 0|20 0|11 10|21 5", "8 Walls|62 3|" + toCorner},
+      {"LINE|100 AcDbEntity|8 Walls|100 AcDbLine|62 3|10 0|20 0|11 10|21 5", "8 Walls|62 3|" + toCorner},
+      {"LINE|8 A|100 AcDbLine|10 0|20 0|11 10|21 5", "8 A|" + toCorner},
+      {"ARC|100 AcDbEntity|8 A|100 AcDbCircle|10 0|20 0|40 5|50 0|51 90",
+       "8 A|100 AcDbCircle|10 0.0|20 0.0|30 0.0|40 5.0|100 AcDbArc|50 0.0|51 90.0|0 VIEWPORT|"},
+      {"LWPOLYLINE|100 AcDbEntity|8 A|100 AcDbLwPolyline|90 2|70 0|10 0|20 0|10 5|20 5",
+       "100 AcDbEntity|8 A|100 AcDbPolyline|90 2|70 0|43 0.0|10 0.0|20 0.0|10 5.0|20 5.0|0 VIEWPORT|"},
+      {"LINE|8 A|10 0|11 10|20 0|21 5|30 0|31 0", "8 A|" + toCorner},
+      {"LINE|8 A|10 0,0|20 0|11 1.0D+01|21 5", "8 A|" + toCorner},
+      {"3DLINE|8 A|38 7|10 0|20 0|11 10|21 5",
+       "8 A|100 AcDbLine|10 0.0|20 0.0|30 7.0|11 10.0|21 5.0|31 7.0|0 VIEWPORT|"},
+  };
+  for (const auto& [object, saved] : cases) {
+    const std::string whole = groups("0 SECTION|2 ENTITIES|0 " + object + "|"), end = groups("0 ENDSEC|0 EOF|");
+    std::string otherLines = whole + end;
+    std::ranges::replace(otherLines, '\n', '\r');
+    for (const std::string& text : {whole + end, whole, otherLines}) {
+      write("a.dxf", text);
+      OdDbDatabase drawing(false, true);
+      ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk) << object;
+      ASSERT_EQ(drawing.dxfOut(path("b.dxf"), 16, OdDb::k2000), eOk);
+      std::string got = read("b.dxf");
+      std::erase(got, '\r');
+      EXPECT_NE(got.find(groups(saved)), got.npos) << object;
+    }
+  }
+}
+
 // Most entities of such a file are made on other threads. New layers, parts of polylines and damages come in between.
 TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   constexpr int count = 70000, firstHandle = 4096;

@@ -79,7 +79,7 @@ TEST(ExternalReferences, ComeWithNamesOfTheirOwnAndGo) {
   EXPECT_EQ(block->entityCount(), 1);  // what was there stays
   layer.close();
   EXPECT_EQ(bindSymbols({host.getLayerTable()->getAt(L"Part|Walls")}, false), eOk);
-  EXPECT_TRUE(host.getLayerTable()->has(L"Part_Walls"));
+  EXPECT_TRUE(host.getLayerTable()->has(L"Part$0$Walls"));
   block.close();
   EXPECT_EQ(OdDbXRefMan::detach(id), eOk);
   EXPECT_TRUE(id.isErased());
@@ -90,11 +90,11 @@ TEST(ExternalReferences, BecomeOrdinaryBlocks) {
   const File part(L"part");
   for (bool insert : {false, true}) {
     OdDbDatabase host;
-    addLayer(host, insert ? L"Walls" : L"Part_Walls", 5);
+    addLayer(host, insert ? L"Walls" : L"Part$0$Walls", 5);
     OdDbObjectId id;
     ASSERT_EQ(attachReference(host, part.path, L"Part", false, id), eOk);
     ASSERT_EQ(OdDbXRefMan::bind(id, insert), eOk);
-    EXPECT_EQ(layerOfFirst(id), insert ? L"Walls" : L"Part_Walls1");
+    EXPECT_EQ(layerOfFirst(id), insert ? L"Walls" : L"Part$1$Walls");
     EXPECT_FALSE(host.getLayerTable()->has(L"Part|Walls"));
     EXPECT_FALSE(open<OdDbBlockTableRecord>(id)->isFromExternalReference());
     EXPECT_EQ(OdDbXRefMan::bind(id, insert), eNotApplicable);

@@ -666,6 +666,8 @@ static size_t numberLength(std::string_view text, int& decimals) {
 static bool matches(std::string_view expected, std::string_view got) {
   while (!expected.empty()) {
     if (expected.starts_with("...")) {
+      const bool mayBeStop = expected.starts_with("....") && got.starts_with('.');  // of a sentence, before any words
+      if (mayBeStop && matches(expected.substr(1), got.substr(1))) return true;
       expected.remove_prefix(3);
       for (size_t i = 0; i <= got.size(); ++i) {
         if (matches(expected, got.substr(i))) return true;

@@ -283,7 +283,7 @@ class Transcript {
   }
 
   static std::string count(std::string& expected) {
-    const std::string type = isdigit(static_cast<unsigned char>(expected[0])) ? "" : takeWord(expected) + " ";
+    const std::string type = expected.find(' ') == expected.npos ? "" : takeWord(expected) + " ";
     int number = 0;
     for (const std::string& line : entityLines()) number += line.starts_with(type);
     return std::to_string(number);

@@ -155,7 +155,7 @@ class DrawingReader {
   ForeignGroupFinder foreign_;
   UsualGroups usual_;
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
-  std::vector<DxfItem> itemsWithBody_;
+  std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
   bool hasUnowned_ = false;
@@ -181,6 +181,9 @@ OdResult DrawingReader::read() {
   if (hasUnowned_) findOwners();
   breakRings();
   findSheets();
+  for (const auto& [name, value] : header_) {  // tells the sizes of the styles that are missing
+    if (name == L"MEASUREMENT") database_.setHeaderVar(name, value);
+  }
   database_.addMissingContents();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
@@ -362,12 +365,25 @@ void DrawingReader::addBody() {
   items_ = itemsWithBody_;
 }
 
+// Some programs leave out or misspell the markers of classes: then each class sees all groups, as in the oldest files.
 // An object that its class can't read stays as a proxy, so that nothing is lost.
 DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   if (isEntity && form_.isDxf && form_.version >= OdDb::k2013) addBody();
+  if (isEntity) addHeight(items_);
   Object object = make(isEntity);
   filer_.take(items_);
-  if (!object || object->dxfInFields(filer_) != eOk) {
+  OdResult result = object ? object->dxfInFields(filer_) : eNotThatKindOfClass;
+  const bool isOfItsClass = object && utf8(object->isA()->dxfName()) == type_;  // not a kind that nobody knows here
+  if (result == eBadDxfSequence && form_.isDxf && isOfItsClass) {
+    std::vector<DxfItem> unmarked;
+    std::ranges::copy_if(items_, std::back_inserter(unmarked), [](const DxfItem& item) { return item.group != 100; });
+    for (DxfItem& item : unmarked) item.wasRead = false;
+    object = make(isEntity);
+    filer_.take(unmarked);
+    result = object->dxfInFields(filer_);
+    if (!result) itemsWithoutMarkers_ = std::move(unmarked), items_ = itemsWithoutMarkers_;
+  }
+  if (result) {
     object = proxy(isEntity);
     for (DxfItem& item : items_) item.wasRead = false;  // what the class took is the proxy's now
     filer_.take(items_);

@@ -365,7 +365,15 @@ void DrawingWriter::writeInPlace(OdDbObject& free, const OdDbObject& entity, uin
   ObjectAccess::setSlot(free, nullptr);
 }
 
+// A block reference that shows only what lies within an outline.
+static bool isClipped(const OdDbObject& entity) {
+  const auto extension = open<OdDbDictionary>(entity.extensionDictionary());
+  const auto filters = open<OdDbDictionary>(extension ? extension->getAt(L"ACAD_FILTER") : OdDbObjectId());
+  return filters && filters->has(L"SPATIAL");
+}
+
 void DrawingWriter::entity(const OdDbObject& entity) {
+  if (form_.isOldest() && isClipped(entity)) ++leftOut_;  // the outline: all of the block shows there
   if (form_.isDxf && losesBody(entity, form_.version)) return void(++leftOut_);
   if (form_.isDxf && !form_.isOldest() && form_.version < OdDb::k2018 && columnsApart) {
     const auto columns = columnsApart(entity, filer_.handleSeed());

@@ -32,6 +32,7 @@ static int64_t integerIn(std::span<const DxfItem> groups, int number) {
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups) {
   // Some programs call them so.
   if (type == L"MLEADER") return classOfGroups(L"MULTILEADER", groups);
+  if (type == L"3DLINE") return classOfGroups(L"LINE", groups);
   for (std::wstring_view kind : {L"PDF", L"DWF", L"DGN"}) {
     if (type.starts_with(kind) && type.substr(3) == L"REFERENCE")
       return OdRxClass::findDxf(OdString(kind) + L"UNDERLAY");

@@ -50,7 +50,20 @@ inline bool takeReal(const char*& at, double& value) {
   return true;
 }
 
-double realIn(std::string_view text) { return finiteOrZero(numberIn<double>(text)); }
+// Some programs write a comma for the point, or the exponent with the letter of Fortran.
+double realIn(std::string_view text) {
+  constexpr size_t longest = 64;
+  text = withoutBlanks(text);
+  const bool hasComma = std::ranges::count(text, ',') == 1 && text.find('.') == text.npos;
+  if (text.size() > longest || (!hasComma && text.find_first_of("dD") == text.npos)) {
+    return finiteOrZero(numberIn<double>(text));
+  }
+  std::string usual(text);
+  if (hasComma) std::ranges::replace(usual, ',', '.');
+  std::ranges::replace_if(
+      usual, [](char c) { return c == 'd' || c == 'D'; }, 'e');
+  return finiteOrZero(numberIn<double>(usual));
+}
 
 // The end of the line; there must be one, and seven more characters behind it.
 inline const char* endOfLine(const char* at) {
@@ -209,18 +222,35 @@ std::unique_ptr<GroupInput> DxfInput::section(std::string_view name) const {
   return input;
 }
 
+// Whether the item is the next axis of the point.
+static inline bool joinAxis(DxfItem& point, const DxfItem& item) {
+  const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
+  if (axis >= 3 || item.group != point.group + 10 * axis) return false;
+  point.real[axis] = item.real[0];
+  point.kind = DxfItem::kPoint;
+  point.length = axis + 1;
+  return true;
+}
+
 inline void DxfInput::addItem(const DxfItem& item) {
-  if (item.kind == DxfItem::kReal && !items_.empty() && isFirstAxis(items_.back().group)) {
-    DxfItem& point = items_.back();
-    const int axis = point.kind == DxfItem::kPoint ? int(point.length) : 1;
-    if (axis < 3 && item.group == point.group + 10 * axis) {
-      point.real[axis] = item.real[0];
-      point.kind = DxfItem::kPoint;
-      point.length = axis + 1;
-      return;
-    }
+  if (item.kind == DxfItem::kReal && !items_.empty()) {
+    if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) return;
+    if (item.group >= 20 && item.group < 38 && joinEarlierPoint(item)) return;
   }
   items_.push_back(item);
+}
+
+// Some programs write the X of several points before their Y.
+bool DxfInput::joinEarlierPoint(const DxfItem& item) {
+  constexpr size_t farthest = 16;
+  if (type_ == "XRECORD") return false;  // its groups mean what their owner likes
+  for (size_t i = items_.size(), end = i - std::min(i, farthest); i-- > end;) {
+    DxfItem& point = items_[i];
+    if (point.group == 100) return false;
+    const bool isPoint = isFirstAxis(point.group) && (point.kind == DxfItem::kReal || point.kind == DxfItem::kPoint);
+    if (isPoint && joinAxis(point, item)) return true;
+  }
+  return false;
 }
 
 // Nearly all files write nearly all groups in the same few ways. These are read here, up to the type of the next
@@ -297,9 +327,19 @@ bool DxfInput::next() {
     if (group_.group == 0) return hasGroup_ = true;
     addItem(group_);
   }
-  // The end mark is missing. If the file was cut off, it was within this object.
+  // The end mark is missing. A file that was cut off mostly ends within a line; this object is whole if it doesn't.
   isAtEnd_ = true;
-  return type_ == "ENDSEC" || fail();
+  if (type_ == "ENDSEC") return true;
+  const bool isWhole = !items_.empty() && data_.find_first_not_of(" \t\r\n\x1A", groupStart_) == data_.npos &&
+                       (codeBytes_ || data_.back() == '\n' || !hasHeader());
+  fail();
+  return isWhole;
+}
+
+// Those of small scripts have none.
+bool DxfInput::hasHeader() const {
+  constexpr size_t start = 1000;
+  return data_.substr(0, start).find("HEADER") != data_.npos;
 }
 
 bool DxfInput::readGroup() {

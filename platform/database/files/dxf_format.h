@@ -50,6 +50,8 @@ class DxfInput final : public GroupInput {
   template <class T>
   bool readNumber(T& value);
   void addItem(const DxfItem& item);
+  bool joinEarlierPoint(const DxfItem& item);
+  bool hasHeader() const;
 
   std::string_view data_;
   size_t at_ = 0, groupStart_ = 0;

@@ -172,6 +172,18 @@ ObjectHead headOf(std::string_view type, std::span<const DxfItem> items) {
   return head;
 }
 
+void addHeight(std::span<DxfItem> items) {
+  constexpr int heightGroup = 38, lastPoint = 18;
+  const auto height = std::ranges::find(items, heightGroup, &DxfItem::group);
+  if (height == items.end() || height->kind != DxfItem::kReal) return;
+  if (std::ranges::find(items, 100, &DxfItem::group) != items.end()) return;  // no old file
+  for (DxfItem& item : items) {
+    if (item.kind != DxfItem::kPoint || item.length != 2 || item.group > lastPoint) continue;
+    item.real[2] = height->real[0], item.length = 3;
+    height->wasRead = true;
+  }
+}
+
 FileReader::FileReader(OdDbDatabase& database) : database_(database) { setForm({}); }
 
 void FileReader::setForm(const FileForm& form) {

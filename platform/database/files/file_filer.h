@@ -77,6 +77,8 @@ struct ObjectHead {
   uint64_t handle = 0, owner = 0;
 };
 ObjectHead headOf(std::string_view type, std::span<const DxfItem> items);
+// The oldest files tell the height of an entity in a group of its own: it becomes the Z of the points.
+void addHeight(std::span<DxfItem> items);
 
 // Gives the groups of one object of the file at a time. Names and handles lead to objects, also to those that come
 // later in the file.

@@ -82,7 +82,9 @@ bool ForeignGroupFinder::isOwn(const OdDbObject& object, const OdString& marker,
   GroupPlaces written;
   object.dxfOutFields(written);
   known.own.merge(written.places);
-  if (known.own.contains(place)) return true;
+  // Without markers a group may belong to any class of the object.
+  const auto isHere = [&](const Place& own) { return own.second == group; };
+  if (known.own.contains(place) || (marker.empty() && std::ranges::any_of(known.own, isHere))) return true;
   known.foreign.insert(place);
   return false;
 }

@@ -115,6 +115,7 @@ class ReadAhead::Worker {
     }
     std::unique_ptr<OdRxObject> made = type->create();
     auto object = castOwned<OdDbObject>(made);
+    addHeight(items);
     filer_.take(items);
     if (!object || object->dxfInFields(filer_) != eOk || filer_.asksForMore()) return nullptr;
     const bool isAllRead = std::ranges::all_of(items, &DxfItem::wasRead);
