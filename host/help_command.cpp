@@ -32,10 +32,17 @@ static constexpr const wchar_t* windowHelp =
 static void listCommands() {
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
-  constexpr int columns = 5;
-  int column = 0;
-  kvutPrintf(L"\nCommands:");
-  for (const OdString& name : names) kvutPrintf(column++ % columns ? L" %-19s" : L"\n  %-19s", name);
+  size_t longest = 0;
+  for (const OdString& name : names) longest = std::max(longest, name.size());
+  const size_t columns = std::max<size_t>(100 / (longest + 1), 1);
+  OdString list;
+  size_t column = 0, gap = 0;
+  for (const OdString& name : names) {
+    list += column++ % columns ? OdString(gap, L' ') : OdString(L"\n  ");
+    list += name;
+    gap = longest + 1 - name.size();
+  }
+  kvutPrintf(L"\nCommands:%s", list);
 }
 
 static void help() {

@@ -58,13 +58,23 @@ size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
 
 }  // namespace
 
+static bool asksForText(const InputQueue& queue) { return queue.wanted() == AnswerEnd::kLine; }
+
 void typeLine(InputQueue& queue, std::wstring_view line) {
+  const bool isText = asksForText(queue);
+  bool isQuoted = false;                // in an expression
   bool held = false, complete = false;  // complete: nothing is left that the end of the line would end
   OdString plain;
   auto flush = [&] {
     if (!plain.empty()) queue.type(std::exchange(plain, {}));
   };
   for (size_t i = 0; i < line.size();) {
+    if (line[i] == L'"' && line.starts_with(L'(')) isQuoted = !isQuoted;
+    if (isQuoted || (isText && !plain.empty())) {
+      if (isQuoted && line[i] == L'\\' && i + 1 < line.size()) plain += line[i++];
+      plain += line[i++], complete = false;
+      continue;
+    }
     const Mark mark = markAt(line.substr(i));
     const bool escape = line.substr(i, 2) == L"^C";
     OdGePoint3d point;
@@ -110,17 +120,17 @@ struct LineSource final : KvApDocManagerReactor {
   std::function<bool(std::string&)> take;
   std::string rest;  // of a line that began with Esc in a window, or dropped something into the drawing
 
-  bool next(std::string& line) {
+  bool next(std::string& line, bool mayBeText = false) {
     if (!rest.empty()) return line = std::exchange(rest, {}), true;
     while (take && take(line)) {
       if (line.ends_with('\r')) line.pop_back();
-      if (!line.starts_with(';')) return true;  // a remark
+      if (mayBeText || !line.starts_with(';')) return true;
     }
     return false;
   }
   bool feed(InputQueue& queue) {
     std::string line;
-    while (next(line)) {
+    while (next(line, asksForText(queue))) {
       OdString point;
       if (!goesToPalette(fromUtf8(line), point)) return typeLine(queue, fromUtf8(line)), true;
       if (!queue.hasMacro()) continue;
@@ -136,6 +146,9 @@ struct LineSource final : KvApDocManagerReactor {
 };
 }  // namespace
 
+static bool ranOut = false;
+bool answersRanOut() { return ranOut; }
+
 void takeLinesFrom(std::function<bool(std::string&)> next) {
   static LineSource& source = *new LineSource;  // documents may outlive everything else
   if (!source.take) {
@@ -145,7 +158,7 @@ void takeLinesFrom(std::function<bool(std::string&)> next) {
   source.take = std::move(next);
   setWindowLines([](OdString& line) {
     std::string typed;
-    if (!source.next(typed)) return WindowLine::kEnd;
+    if (!source.next(typed)) return ranOut = true, WindowLine::kEnd;
     if (typed.starts_with("^C")) source.rest = typed.substr(2), typed.resize(2);
     line = fromUtf8(typed);
     return WindowLine::kLine;

@@ -5,8 +5,12 @@
 
 #include "editor/input_queue.h"
 
-// Asked whenever something waits for input; false at the end of it. Lines that begin with ; are remarks.
+// Asked whenever something waits for input; false at the end of it. Lines that begin with ; are remarks, except where a
+// text is asked for.
 void takeLinesFrom(std::function<bool(std::string& line)> next);
 
-// What a line means to the command line: ^C is Esc, {shift} a held key.
+bool answersRanOut();  // a window waited for one that didn't come
+
+// What a line means to the command line: ^C is Esc, {shift} a held key. In a text they mean so only at its beginning,
+// within quotes never.
 void typeLine(InputQueue& queue, std::wstring_view line);

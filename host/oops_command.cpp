@@ -1,16 +1,52 @@
 // OOPS brings back what ERASE removed last, also after other commands.
+#include "database/filer.h"
+#include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "entities/entity.h"
 #include "host_commands.h"
 
-static void oops() {
+namespace {
+
+// Styles, linetypes and blocks that were deleted meanwhile come back with what uses them.
+class DeletedReferences final : public OdDbDwgFiler {
+ public:
+  void bringBackThoseOf(const OdDbObject& object) {
+    object.dxfOutFields(*this);
+    while (!found_.empty()) {
+      const OdDbObjectId id = found_.back();
+      found_.pop_back();
+      auto deleted = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite, kOpenErased);
+      if (!deleted || !id.isErased()) continue;
+      giveFreeName(*deleted);
+      if (deleted->erase(false) == eOk) deleted->dxfOutFields(*this);
+    }
+  }
+
+ private:
+  void wrHardPointerId(OdDbObjectId id) override {
+    if (id && id.isErased()) found_.push_back(id);
+  }
+  static void giveFreeName(OdDbSymbolTableRecord& record) {
+    const auto table = open<OdDbSymbolTable>(record.ownerId());
+    const OdString name = record.getName();
+    for (int i = 2; table && table->has(record.getName()); ++i) record.setName(formatText(L"%s_%d", name, i));
+  }
+  std::vector<OdDbObjectId> found_;
+};
+
+void oops() {
   int count = 0;
   for (OdDbObjectId id : lastErasedEntities()) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased | kOpenOnLockedLayer);
-    if (entity && id.isErased()) count += entity->erase(false) == eOk;
+    if (!entity || !id.isErased() || entity->erase(false) != eOk) continue;
+    DeletedReferences().bringBackThoseOf(*entity);
+    ++count;
   }
-  kvutPrintf(count ? L"\n%d found" : L"\nThere is nothing to bring back.", count);
+  if (!count) return kvutPrintf(L"\nThere is nothing to bring back.");
+  kvutPrintf(L"\n%d found", count);
 }
+
+}  // namespace
 
 void addOopsCommand() { addHostCommand(L"OOPS", oops); }

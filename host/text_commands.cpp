@@ -12,9 +12,11 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/point_prompt.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/text_editing.h"
@@ -87,7 +89,7 @@ HostStatus askStyle(Writing& writing) {
       writing.useCurrentStyle();
       return RTNORM;
     } else {
-      kvutPrintf(L"\nCannot find text style \"%s\".", name);
+      kvedRefuse(L"\nCannot find text style \"%s\".", name);
       kvedTerminalLsp();
     }
   }
@@ -209,6 +211,7 @@ void Lines::writeLines() {
                      }));
   for (;;) {
     shown = textOf({});
+    current.asksForDrawing = true;
     Prompt prompt(L"\nEnter text: ", AnswerEnd::kLine, true);
     if (!prompt.ask()) return;
     if (prompt.answer().isText()) {
@@ -262,7 +265,7 @@ HostStatus Paragraphs::askSpacing() {
     status = kvedGetReal(formatText(L"\nEnter line spacing factor <%s>: ", kvdbRToS(spacing_)), factor);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (factor >= 0.25 && factor <= 4) return spacing_ = factor, RTNORM;
-    kvutPrintf(L"\nThe factor must be between 0.25 and 4.");
+    kvedRefuse(L"\nThe factor must be between 0.25 and 4.");
     kvedTerminalLsp();
   }
 }

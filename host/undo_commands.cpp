@@ -33,13 +33,15 @@ Places& places() {
 void undo(int count) {
   OdDbDatabase* drawing = curDatabase();
   Places& places = ::places();
-  for (; count > 0; --count) {
+  for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
       return kvutPrintf(L"\nThe group begins here. UNDO End closes it.");
     }
     const OdString name = drawing->undoName();
-    if (!drawing->undoSteps(1)) return kvutPrintf(L"\nEverything has been undone.");
-    kvutPrintf(L"\n%s", name);
+    if (!drawing->undoSteps(1)) {
+      return kvutPrintf(done ? L"\nEverything has been undone." : L"\nThere is nothing to undo.");
+    }
+    kvutPrintf(L"\n%s", name.upper());
     std::erase_if(places.marks, [&](int mark) { return mark > drawing->stepCount(); });
     if (!places.marks.empty() && places.marks.back() == drawing->stepCount()) kvutPrintf(L"\nMark reached.");
   }
@@ -120,8 +122,8 @@ void undoCommand() {
 void redo(int count) {
   for (int done = 0; done < count; ++done) {
     const OdString name = curDatabase()->redoName();
-    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(L"\nNothing to redo.");
-    kvutPrintf(L"\n%s", name);
+    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(L"\nThere is nothing to redo.");
+    kvutPrintf(L"\n%s", name.upper());
   }
 }
 

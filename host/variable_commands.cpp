@@ -4,7 +4,7 @@
 #include "core/wildcards.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 #include "host_commands.h"
 
 // All of an angle, whatever the precision that others are shown with.
@@ -22,7 +22,11 @@ static OdString shownNumber(double value) {
   return distanceText(value, {kDecimal, 8, noTrailingZeros});
 }
 
+// Its number is that of a character.
+static bool isCharacter(const SystemVariable& variable) { return OdString(variable.name) == L"DIMDSEP"; }
+
 static OdString shownValue(const SystemVariable& variable, const OdResBuf& value) {
+  if (isCharacter(variable)) return L"\"" + OdString(1, wchar_t(value.integer())) + L"\"";
   if (variable.rule == VariableRule::kAngle) return shownAngle(value.real());
   switch (value.type) {
     case RTSHORT:
@@ -52,9 +56,27 @@ static void listVariables() {
   }
 }
 
+// Texts are shown in quotes, and may be typed so.
+static HostStatus askTextValue(const OdString& prompt, OdString& text) {
+  const HostStatus status = kvedGetString(true, prompt, text);
+  if (status != RTNORM || text.empty()) return status == RTNORM ? RTNONE : status;
+  if (text.size() > 1 && text.starts_with(L'"') && text.ends_with(L'"')) text = text.mid(1, text.getLength() - 2);
+  return RTNORM;
+}
+
+static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
+  for (OdString text;;) {
+    const HostStatus status = askTextValue(prompt, text);
+    if (status != RTNORM) return status;
+    if (text.size() == 1) return value = OdResBuf(RTSHORT, int(text[0])), RTNORM;
+    kvedRefuse(L"\nOne character is required.");
+  }
+}
+
 // RTNORM with a new value, RTNONE to keep the old one.
 static HostStatus askValue(const SystemVariable& variable, const OdString& prompt, OdResBuf& value) {
   HostStatus status = RTCAN;
+  if (isCharacter(variable)) return askCharacter(prompt, value);
   switch (variable.type) {
     case RTSHORT:
     case RTLONG: {
@@ -82,8 +104,7 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
     }
     default: {
       OdString text;
-      status = kvedGetString(true, prompt, text);
-      if (status == RTNORM && text.empty()) return RTNONE;
+      status = askTextValue(prompt, text);
       // A point alone stands for no text, except where it means the current value.
       const bool clears = text == L"." && !variable.mayBePoint();
       value = OdResBuf(RTSTR, clears ? OdString() : text);
@@ -150,8 +171,7 @@ static void setvarCommand() {
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
   if (!variable) {
-    kvutPrintf(L"\nCannot find variable \"%s\". SETVAR ? lists them.", name);
-    return noteRefusal();
+    return kvedRefuse(L"\nCannot find variable \"%s\". SETVAR ? lists them.", name);
   }
   kvedSetLastVar(variable->name);
   change(*variable);

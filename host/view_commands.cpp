@@ -5,6 +5,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
@@ -16,8 +17,8 @@ void picture() {
   OdString file;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
-  const bool saved = saveImage(absolutePath(file), pictureOfScreen());
-  kvutPrintf(saved ? L"\n%s shows the view." : L"\nThe picture %s cannot be written.", file);
+  if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(L"\n%s shows the view.", file);
+  kvedRefuse(L"\nThe picture %s cannot be written.", file);
 }
 
 }  // namespace

@@ -96,8 +96,9 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
   }
   if (byLayerAndBlock && (text == L"0" || text == L"256"))
     return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
+  const bool isMarked = text.upper().starts_with(L"RGB:");  // as settings show it
   int parts[3], count = 0;
-  const wchar_t* at = text.c_str();
+  const wchar_t* at = text.c_str() + (isMarked ? 4 : 0);
   while (count < 3) {
     wchar_t* end;
     const long part = std::wcstol(at, &end, 10);
@@ -108,7 +109,7 @@ bool colorFromText(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& col
     at = end + 1;
     if (count == 3) return false;
   }
-  if (count == 2 || (count == 1 && parts[0] == 0)) return false;
+  if (count == 2 || (isMarked && count != 3) || (count == 1 && parts[0] == 0)) return false;
   color = count == 1 ? OdCmEntityColor::fromIndex(parts[0])
                      : OdCmEntityColor(uint8_t(parts[0]), uint8_t(parts[1]), uint8_t(parts[2]));
   return true;

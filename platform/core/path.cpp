@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -325,20 +326,24 @@ std::vector<OdString> findFiles(std::wstring_view pattern) {
 }
 
 bool readFile(std::wstring_view path, std::string& bytes) {
-  const std::string native = nativePath(path);
-  std::error_code error;
-  if (!fs::is_regular_file(native, error)) return false;
-  std::ifstream in(native, std::ios::binary);
-  if (!in) return false;
-  const std::uintmax_t size = fs::file_size(native, error);  // 0 for files of the system, which hold something too
+  // Files of the system count as plain ones. Some of them would make us wait for more.
+  const int file = open(nativePath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  struct stat status;
+  if (file < 0 || fstat(file, &status) != 0 || !S_ISREG(status.st_mode)) {
+    if (file >= 0) close(file);
+    return false;
+  }
   bytes.clear();
-  if (!error) bytes.reserve(size_t(size));
+  bytes.reserve(size_t(status.st_size));  // 0 for files of the system, which hold something too
   // In pieces: to read all at once the string would have to fill its memory with zeros before.
   std::vector<char> piece(std::clamp<size_t>(bytes.capacity(), 4 << 10, 256 << 10));
-  while (in.read(piece.data(), std::streamsize(piece.size())), in.gcount() > 0) {
-    bytes.append(piece.data(), size_t(in.gcount()));
+  ssize_t count;
+  while ((count = read(file, piece.data(), piece.size())) > 0 || (count < 0 && errno == EINTR)) {
+    if (count > 0) bytes.append(piece.data(), size_t(count));
   }
-  return !in.bad();
+  const bool isWhole = count == 0 || errno == EAGAIN;
+  close(file);
+  return isWhole;
 }
 
 namespace {
@@ -346,8 +351,7 @@ namespace {
 // A new file that gets its name only when it is whole: a program that ends before leaves nothing behind.
 class Draft {
  public:
-  explicit Draft(const std::string& folder)
-      : folder_(folder.empty() ? "." : folder), name_(folder_ + "/.saving" + std::to_string(getpid())) {
+  explicit Draft(const std::string& folder) : folder_(folder.empty() ? "." : folder) {
     file_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
     if (file_ < 0) createNamed();
   }
@@ -367,14 +371,17 @@ class Draft {
     return true;
   }
   bool toDisk(const struct stat* like) {
-    if (like) fchmod(file_, like->st_mode & 07777);
+    if (like) {  // its group goes on working with it
+      const uid_t owner = geteuid() == 0 ? like->st_uid : uid_t(-1);
+      if (fchown(file_, owner, like->st_gid) == 0 || errno == EPERM) fchmod(file_, like->st_mode & 07777);
+    }
     return fsync(file_) == 0;
   }
   bool giveName() {
-    if (hasName_) return true;
     const std::string nameless = "/proc/self/fd/" + std::to_string(file_);
-    hasName_ = linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) == 0;
-    return hasName_;
+    return hasName_ || tryNames([&](const char* name) {
+             return linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
+           });
   }
   bool replace(const std::string& target) {
     if (rename(name_.c_str(), target.c_str()) != 0) return false;
@@ -386,8 +393,19 @@ class Draft {
 
  private:
   void createNamed() {  // some file systems know no nameless files
-    file_ = open(name_.c_str(), O_CREAT | O_TRUNC | O_WRONLY | O_CLOEXEC, 0666);
-    hasName_ = file_ >= 0;
+    tryNames([&](const char* name) {
+      return (file_ = open(name, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) >= 0;
+    });
+  }
+  // A program that was killed may have left one behind.
+  template <class Take>
+  bool tryNames(Take take) {
+    std::random_device random;
+    do {
+      name_ = folder_ + "/.saving" + std::to_string(random());
+      hasName_ = take(name_.c_str());
+    } while (!hasName_ && errno == EEXIST);
+    return hasName_;
   }
   std::string folder_, name_;
   int file_ = -1;

@@ -1,10 +1,14 @@
 #include "core/profile.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <charconv>
 #include <cstdlib>
 #include <filesystem>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 
 namespace {
 
@@ -13,10 +17,11 @@ using Value = std::variant<OdString, int64_t, double, std::vector<uint8_t>>;
 struct Key {
   std::map<OdString, Key, LessNoCase> keys;
   std::map<OdString, Value, LessNoCase> values;
+  bool operator==(const Key&) const = default;
 };
 
 struct Store {
-  Key root;
+  Key root, inFile;  // the second as this session read or wrote it last
   OdString file;
   bool changed = false;
 };
@@ -173,6 +178,41 @@ int read(std::string_view text, Key& root) {
   return bad;
 }
 
+// What others have written into the same file meanwhile stays.
+void bringChanges(const Key& before, const Key& now, Key& into) {
+  for (const auto& [name, value] : before.values) {
+    if (!now.values.contains(name)) into.values.erase(name);
+  }
+  for (const auto& [name, key] : before.keys) {
+    if (!now.keys.contains(name)) into.keys.erase(name);
+  }
+  for (const auto& [name, value] : now.values) {
+    const auto old = before.values.find(name);
+    if (old == before.values.end() || old->second != value) into.values.insert_or_assign(name, value);
+  }
+  for (const auto& [name, key] : now.keys) {
+    const auto old = before.keys.find(name);
+    const bool isNew = old == before.keys.end();
+    if (isNew || old->second != key) bringChanges(isNew ? Key() : old->second, key, into.keys[name]);
+  }
+}
+
+// Sessions write one after another. The system gives it back when a program ends.
+class FolderLock {
+ public:
+  explicit FolderLock(const OdString& folder)
+      : handle_(open(nativePath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    if (handle_ >= 0) flock(handle_, LOCK_EX);
+  }
+  ~FolderLock() {
+    if (handle_ >= 0) close(handle_);
+  }
+  FolderLock(const FolderLock&) = delete;
+
+ private:
+  const int handle_;
+};
+
 constexpr const wchar_t* productPath = L"Software\\Quillane\\tarn";
 
 }  // namespace
@@ -305,17 +345,26 @@ bool openProfile(const OdString& folder) {
   if (int bad = read(text, root)) {
     const OdString copy = joinPath(folder, L"settings.damaged.txt");
     copyFile(file, copy);
-    kvutPrintf(L"\n%d lines of %s could not be read. The file was kept as %s.\n", bad, file, copy);
+    kvutPrintf(L"\n%d lines of %s could not be read. The file was kept as %s.\n", bad, shownPath(file),
+               shownPath(copy));
   }
-  store() = {std::move(root), file, false};
+  store() = {root, root, file, false};
   return true;
 }
 
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;
+  const FolderLock lock(folderOf(store().file));
+  const Key now = store().root;
+  Key whole = store().inFile;
   std::string text;
-  write(store().root, L"", text);
+  if (readFile(store().file, text)) read(text, whole);
+  store().root = now;
+  bringChanges(store().inFile, now, whole);
+  text.clear();
+  write(whole, L"", text);
   if (!writeFile(store().file, text)) return false;
+  store().inFile = now;
   store().changed = false;
   return true;
 }

@@ -1,9 +1,39 @@
 #include "core/text_file.h"
 
+#include <cstdlib>
+
 #include "core/code_page.h"
 #include "core/path.h"
 
-static OdString systemPage = L"ANSI_936";
+// As programs on other systems write plain text in that country. The names of languages are those of LANG.
+static OdString pageOfLanguage() {
+  const char* name = nullptr;
+  for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
+    if (!name || !*name) name = std::getenv(variable);
+  }
+  const std::string_view language = name ? name : "";
+  if (language.starts_with("zh_TW") || language.starts_with("zh_HK")) return L"ANSI_950";
+  constexpr std::pair<std::string_view, const wchar_t*> pages[] = {
+      {"zh", L"GB18030"},  // all that ANSI_936 has, and the rare letters
+      {"ja", L"ANSI_932"},
+      {"ko", L"ANSI_949"},
+      {"th", L"ANSI_874"},
+      {"vi", L"ANSI_1258"},
+      {"el", L"ANSI_1253"},
+      {"tr az", L"ANSI_1254"},
+      {"he", L"ANSI_1255"},
+      {"ar fa ur", L"ANSI_1256"},
+      {"et lt lv", L"ANSI_1257"},
+      {"ru uk be bg mk sr kk", L"ANSI_1251"},
+      {"pl cs sk hu hr sl ro sq bs", L"ANSI_1250"}};
+  const std::string_view code = language.substr(0, language.find_first_of("_.@"));
+  for (const auto& [codes, page] : pages) {
+    if (code.size() == 2 && codes.find(code) != codes.npos) return page;
+  }
+  return L"ANSI_1252";
+}
+
+static OdString systemPage = pageOfLanguage();
 
 const OdString& systemCodePage() { return systemPage; }
 void setSystemCodePage(const OdString& name) { systemPage = name; }
@@ -45,6 +75,12 @@ static std::string toUtf16(std::wstring_view text, bool bigEndian) {
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding) {
   std::string bytes;
   if (!readFile(path, bytes)) return false;
+  const TextEncoding found = decodeText(bytes, text);
+  if (encoding) *encoding = found;
+  return true;
+}
+
+TextEncoding decodeText(const std::string& bytes, OdString& text) {
   TextEncoding found = TextEncoding::kUtf8;
   if (bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF")) {
     found = bytes[0] == '\xFF' ? TextEncoding::kUtf16 : TextEncoding::kUtf16BigEndian;
@@ -61,8 +97,7 @@ bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding
   }
   text.replace(L"\r\n", L"\n");
   std::replace(text.begin(), text.end(), L'\r', L'\n');
-  if (encoding) *encoding = found;
-  return true;
+  return found;
 }
 
 std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete) {
@@ -107,7 +142,7 @@ bool readSupportFile(std::wstring_view path, OdString& text) {
 }
 
 bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
-  const CodePage page(systemPage);
+  const CodePage page(windowsPage(systemPage));
   std::string bytes;
   for (wchar_t c : text) {
     if (c == L'\n') bytes += '\r';

@@ -6,6 +6,7 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 
 // Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
+TextEncoding decodeText(const std::string& bytes, OdString& text);  // the same for what was read already
 // "\n" becomes CR LF unless it is to stay. Whole or not at all. What the encoding lacks becomes "?".
 enum class LineEnds { kCrLf, kLf };
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
@@ -17,7 +18,7 @@ bool writeSupportFile(std::wstring_view path, std::wstring_view text);
 OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
 
-// The code page of texts that name none: "ANSI_936" unless set.
+// The code page of texts that name none: that of the user's language, "ANSI_1252" for most.
 const OdString& systemCodePage();
 void setSystemCodePage(const OdString& name);
 std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete = nullptr);

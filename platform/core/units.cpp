@@ -1,5 +1,6 @@
 #include "core/units.h"
 
+#include "core/directions.h"
 #include "core/variables.h"
 #include "geometry/point.h"
 
@@ -98,9 +99,10 @@ struct DegMinSec {
   int minutes;
   double seconds;
 };
+// 1 and 2 show minutes, 3 and 4 seconds, more their decimals.
 int secondDecimals(int precision) { return precision > 4 ? precision - 4 : 0; }
 DegMinSec split(double degrees, int precision) {
-  const int shown = precision <= 0 ? 0 : precision == 1 ? 1 : 2;
+  const int shown = precision <= 0 ? 0 : precision <= 2 ? 1 : 2;
   const double perDegree = shown == 0 ? 1 : shown == 1 ? 60 : 3600 * std::pow(10, secondDecimals(precision));
   const double total = std::floor(nudged(degrees, 0) * perDegree + 0.5);
   DegMinSec parts{std::floor(total / perDegree), 0, 0};
@@ -116,7 +118,7 @@ OdString degMinSec(double degrees, int precision, int dimzin) {
   const DegMinSec parts = split(degrees, precision);
   OdString text = formatText(L"%.0fd", parts.degrees);
   if (precision >= 1) text += formatText(L"%d'", parts.minutes);
-  if (precision >= 2) text += decimals(parts.seconds, secondDecimals(precision), dimzin & kNoTrailingZeros) + L"\"";
+  if (precision >= 3) text += decimals(parts.seconds, secondDecimals(precision), dimzin & kNoTrailingZeros) + L"\"";
   return text;
 }
 
@@ -202,17 +204,19 @@ class NumberReader {
 
 bool readDegMinSec(NumberReader& in, double& degrees) {
   double part, total = 0, worth = 1;
-  bool any = false;
+  bool any = false, isLast = false;  // only the last part may lack its mark
   while (in.number(part)) {
     const bool isDegree = in.takeLetter(L'D') || in.take(L'\x00B0');
     if (!isDegree && in.take(L'\''))
       worth = std::min(worth, 1 / 60.0);
     else if (!isDegree && in.take(L'"'))
       worth = std::min(worth, 1 / 3600.0);
+    else if (!isDegree)
+      isLast = true;
     total += part * worth;
     worth /= 60;
     any = true;
-    if (worth < 1e-4) break;
+    if (isLast || worth < 1e-4) break;
   }
   degrees = total;
   return any;
@@ -291,7 +295,7 @@ bool distanceFromText(std::wstring_view text, double& value) {
 bool angleFromText(std::wstring_view text, int unit, double& radians) {
   NumberReader in(text);
   double sign, degrees = 0;
-  if (in.next() && std::wcschr(L"NnSsEeWw", in.next())) {
+  if (isBearing(text)) {
     const wchar_t from = foldCase(in.next());
     in.take(in.next());
     if (from == L'E' || from == L'W') {
@@ -342,15 +346,25 @@ static OdString withinOneTurn(double radians, const NumberStyle& style) {
   return style.unit != kSurveyor && text == fullTurn ? angleText(0, style) : text;
 }
 
+double angleFromBase(double radians) {
+  const double turned = radians - realVariable(L"ANGBASE");
+  return shortVariable(L"ANGDIR") == 1 ? -turned : turned;
+}
+
+bool isBearing(std::wstring_view text) {
+  const NumberReader in(text);
+  return in.next() && std::wcschr(L"NnSsEeWw", in.next());
+}
+
 OdString kvdbAngToS(double radians, int unit, int precision) {
-  double shown = radians - realVariable(L"ANGBASE");
-  if (shortVariable(L"ANGDIR") == 1) shown = -shown;
-  return withinOneTurn(shown, angularStyle(unit, precision));
+  const NumberStyle style = angularStyle(unit, precision);
+  return withinOneTurn(style.unit == kSurveyor ? radians : angleFromBase(radians), style);
 }
 
 static HostStatus fromBase(const OdString& text, int unit, double& radians) {
   double typed;
   if (!angleFromText(text, angularStyle(unit, 0).unit, typed)) return RTERROR;
+  if (isBearing(text)) return radians = typed, RTNORM;
   if (shortVariable(L"ANGDIR") == 1) typed = -typed;
   radians = typed + realVariable(L"ANGBASE");
   return RTNORM;

@@ -24,14 +24,31 @@ OdString signFrom(const OdString& code) {
   return number > 0 && number < 0xD800 ? OdString(1, wchar_t(number)) : OdString();
 }
 
-OdString codeOf(const OdString& sign) {
-  if (sign.size() == 1) return std::to_wstring(int(sign[0]));
-  OdString out = L"[";
-  for (wchar_t c : sign) {
+OdString withBackslashes(const OdString& text) {
+  OdString out;
+  for (wchar_t c : text) {
     if (c == L'"' || c == L'\'' || c == L',' || c == L'\\' || c == L']') out += L'\\';
     out += c;
   }
-  return out + L"]";
+  return out;
+}
+
+OdString codeOf(const OdString& sign) {
+  return sign.size() == 1 ? OdString(std::to_wstring(int(sign[0]))) : L"[" + withBackslashes(sign) + L"]";
+}
+
+// Between them stands the first comma without a backslash.
+void splitAffixes(const OdString& both, OdString& prefix, OdString& suffix) {
+  prefix.clear(), suffix.clear();
+  OdString* part = &prefix;
+  for (size_t i = 0; i < both.size(); ++i) {
+    if (both[i] == L',' && part == &prefix) {
+      part = &suffix;
+    } else {
+      if (both[i] == L'\\' && i + 1 < both.size()) ++i;
+      *part += both[i];
+    }
+  }
 }
 
 // DIMZIN counts zero feet and inches in an order of its own.
@@ -95,9 +112,7 @@ ValueFormat::ValueFormat(std::wstring_view format) {
       const double value = std::wcstod(bracketed(at + 5).c_str(), nullptr);
       factor = std::isfinite(value) && value != 0 ? value : 1;
     } else if (format.substr(at, 4) == L"%ps[") {
-      const OdString both = bracketed(at + 4);
-      const size_t comma = both.find(L',');
-      prefix = both.substr(0, comma), suffix = comma == both.npos ? OdString() : OdString(both.substr(comma + 1));
+      splitAffixes(bracketed(at + 4), prefix, suffix);
     } else if (name == L"%qf" || name == L"%tf") {  // for the one who fills the field
       if (at + 3 < format.size() && format[at + 3] == L'[') bracketed(at + 4);
     } else {
@@ -121,7 +136,7 @@ OdString ValueFormat::format() const {
   add(!listSign.empty(), L"%ls" + codeOf(listSign));
   add(std::abs(factor - 1) > 1e-10, formatText(L"%%ct8[%.15g]", factor));
   add(!decimalSign.empty(), L"%ds" + codeOf(decimalSign));
-  add(!prefix.empty() || !suffix.empty(), L"%ps[" + prefix + L"," + suffix + L"]");
+  add(!prefix.empty() || !suffix.empty(), L"%ps[" + withBackslashes(prefix) + L"," + withBackslashes(suffix) + L"]");
   add(!thousandsSign.empty(), L"%th" + codeOf(thousandsSign));
   add(coordinates != 7, formatText(L"%%pt%d", coordinates));
   add(zeros > 0, formatText(L"%%zs%d", zeros));

@@ -1,18 +1,27 @@
 #include "editor/color_prompt.h"
 
 #include "editor/input.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 
 bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayerAndBlock, bool& negative) {
+  OdString question = prompt.empty() ? OdString(L"\nColor") : prompt;
+  question.trimRight(L" :");
+  if (question.find(L'<') == question.npos) {
+    if (byLayerAndBlock) question += L" or [ByLayer/ByBlock]";
+    if (byLayerAndBlock || !color.isByLayer()) question += formatText(L" <%s>", color.colorNameForDisplay());
+  }
+  question += L": ";
   for (;;) {
     OdString text;
     kvedInitGet(kAnyText);
-    const HostStatus status = kvedGetKword(prompt.empty() ? OdString(L"\nColor: ") : prompt, text);
+    const HostStatus status = kvedGetKword(question, text);
     if (status == RTNONE) return true;
     if (status != RTNORM) return false;
     negative = text.starts_with(L"-");
     if (colorFromText(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
-    kvedPrompt(L"\nA color is a number from 1 to 255, a name, or red,green,blue.");
+    kvedRefuse(byLayerAndBlock
+                   ? L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."
+                   : L"\nA color is a number from 1 to 255, a name, or red,green,blue.");
   }
 }
 

@@ -1,13 +1,19 @@
 // What prompts need of the command stack and of expressions.
 #pragma once
+#include "editor/command_stack.h"
 #include "editor/session.h"
 
 // An answer like 'ZOOM starts that command inside the prompt. True when the prompt is to be asked again.
 bool runInsidePrompt(EditorSession& session, const Answer& answer);
 // An answer in brackets, or !name, becomes its value. False when there is none: the prompt is asked again.
 bool evaluateAnswer(Answer& answer);
+bool isLispCall(const OdString& text);  // "(strcat …)", but not "(old) walls"
+// As runCommand, for (command …). One that stays open goes on with the answers of the next such call, or of the user.
+HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen);
 void echoAnswer(Answer& answer);  // once
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
+// For who asks to put into words of his own; said above the next question if he doesn't.
+void remarkUnlessOthersDo(const OdString& text);
 // Why an answer can't be used, if there is more to say, above the prompt that comes again.
 void showRefusal(const OdString& reason, const OdString& prompt);

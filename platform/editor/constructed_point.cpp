@@ -1,5 +1,6 @@
 #include "editor/constructed_point.h"
 
+#include "editor/command_run.h"
 #include "editor/input.h"
 
 namespace {
@@ -24,6 +25,13 @@ bool halfway(OdGePoint3d& point) {
   return true;
 }
 
+// Each asks for its points within the other. The stack is finite, a script isn't.
+struct Level {
+  ~Level() { --count; }
+  const bool isTooDeep = ++count > 50;
+  static inline int count = 0;
+};
+
 // One or two of the letters X, Y, Z.
 bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
   OdGePoint3d first, rest;
@@ -41,10 +49,14 @@ bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
 
 Constructed constructPoint(std::wstring_view typed, OdGePoint3d& point) {
   const OdString word = OdString(typed.substr(typed.starts_with(L'_'))).upper();
-  if (word == L"FROM") return asPoint(fromBase(point));
-  if (word == L"M2P" || word == L"MTP") return asPoint(halfway(point));
-  for (const wchar_t* axes : {L".X", L".Y", L".Z", L".XY", L".XZ", L".YZ"}) {
-    if (word == axes) return asPoint(byCoordinates(axes, point));
+  const std::initializer_list<std::wstring_view> axes{L".X", L".Y", L".Z", L".XY", L".XZ", L".YZ"};
+  const bool isFrom = word == L"FROM", isHalfway = word == L"M2P" || word == L"MTP";
+  if (!isFrom && !isHalfway && std::ranges::find(axes, std::wstring_view(word)) == axes.end())
+    return Constructed::kNoSuchWord;
+  const Level level;
+  if (level.isTooDeep) {
+    showRefusal(L"\nThis point hangs on too many others.", {});
+    return Constructed::kGivenUp;
   }
-  return Constructed::kNoSuchWord;
+  return asPoint(isFrom ? fromBase(point) : isHalfway ? halfway(point) : byCoordinates(word, point));
 }

@@ -1,5 +1,6 @@
 #include "editor/input.h"
 
+#include "core/directions.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -61,15 +62,15 @@ HostStatus measure(Prompt& prompt, const OdGePoint3d* base, const OdString& reas
 }
 
 HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
-                        const std::function<double(double, bool typed)>& result, double& angle) {
+                        const std::function<double(double, bool fromBase)>& result, double& angle) {
   Prompt prompt(text);
   return measure(
-      prompt, base, L"\nAn angle is needed: a number or two points.",
+      prompt, base, L"\nAn angle is required: a number or two points.",
       [](const OdString& typed, double& number) { return kvdbRawAngToF(typed, -1, number) == RTNORM; },
       [&](const Measured& value) {
         const double plain = value.typed ? value.number : directionOf(value.from, value.to);
         if (value.typed && !prompt.allows(plain)) return false;
-        angle = result(plain, value.typed);
+        angle = result(plain, value.typed && !isBearing(prompt.answer().text));
         return true;
       });
 }
@@ -87,7 +88,7 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, bool ortho, O
       tellInputEnded(session, RTNORM, point, {});
       return prompt.accept();
     }
-    if (got == PointAnswer::kNoPoint && !prompt.refuse(L"\nA point is needed.")) break;
+    if (got == PointAnswer::kNoPoint && !prompt.refuse(L"\nA point is required.")) break;
   }
   if (prompt.status() == RTKWORD) tellInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
   return prompt.status();
@@ -132,7 +133,7 @@ HostStatus kvedGetCorner(const OdGePoint3d& base, const OdString& text, OdGePoin
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(prompt, base, L"\nA distance is needed: a number or two points.", distanceFromText,
+  return measure(prompt, base, L"\nA distance is required: a number or two points.", distanceFromText,
                  [&](const Measured& value) {
                    OdGeVector3d way = value.to - value.from;
                    if (prompt.has(kFlatDistance)) way.z = 0;
@@ -144,16 +145,12 @@ HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& di
 }
 
 HostStatus kvedGetAngle(const OdGePoint3d* base, const OdString& prompt, double& angle) {
-  auto fromBase = [](double plain, bool typed) {
-    if (typed) return reduceAngle(plain);
-    const double turned = plain - realVariable(L"ANGBASE");
-    return reduceAngle(shortVariable(L"ANGDIR") == 1 ? -turned : turned);
-  };
-  return measureAngle(base, prompt, fromBase, angle);
+  auto counted = [](double plain, bool fromBase) { return reduceAngle(fromBase ? plain : angleFromBase(plain)); };
+  return measureAngle(base, prompt, counted, angle);
 }
 HostStatus kvedGetOrient(const OdGePoint3d* base, const OdString& prompt, double& angle) {
-  auto absolute = [](double plain, bool typed) {
-    if (!typed) return plain;
+  auto absolute = [](double plain, bool fromBase) {
+    if (!fromBase) return plain;
     return reduceAngle(realVariable(L"ANGBASE") + (shortVariable(L"ANGDIR") == 1 ? -plain : plain));
   };
   return measureAngle(base, prompt, absolute, angle);
@@ -172,15 +169,17 @@ HostStatus kvedGetReal(const OdString& text, double& value) {
       value = number;
       return prompt.accept();
     }
-    if (!prompt.refuse(L"\nA number is needed.")) break;
+    if (!prompt.refuse(L"\nA number is required.")) break;
   }
   return prompt.status();
 }
 HostStatus kvedGetInt(const OdString& prompt, int& value) {
-  return getWhole(prompt, -32768, 32767, L"\nA whole number from -32768 to 32767 is needed.", value);
+  const bool isAboveZero = session().bits & kNoNegative && session().bits & kNoZero;
+  return getWhole(prompt, -32768, 32767,
+                  isAboveZero ? L"\nA whole number above zero is required." : L"\nA whole number is required.", value);
 }
 HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value) {
-  return getWhole(prompt, lowest, highest, formatText(L"\nA whole number from %d to %d is needed.", lowest, highest),
+  return getWhole(prompt, lowest, highest, formatText(L"\nA whole number from %d to %d is required.", lowest, highest),
                   value);
 }
 
@@ -260,9 +259,10 @@ HostStatus kvedGrRead(int flags, int& event, OdResBuf& value) {
 namespace lmutads {
 
 HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
-  OdString word;
+  OdString word, question = prompt;
+  if (question.find(L'[') == question.npos) question.trimRight(L" :") += yes ? L" [Yes/No] <Yes>: " : L" [Yes/No] <No>: ";
   kvedInitGet(0, L"Yes No _Yes No");
-  const HostStatus status = kvedGetKword(prompt, word);
+  const HostStatus status = kvedGetKword(question, word);
   if (status == RTNORM) yes = word == L"Yes";
   return status == RTNONE ? RTNORM : status;
 }

@@ -1,5 +1,6 @@
 #include "editor/jig.h"
 
+#include "core/directions.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
@@ -165,9 +166,9 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
                                                       : false;
       if (!value.typedNumber) {
         if (!(controls & KvEdJig::kAcceptOtherText)) {
-          return refuse(value, wanted == Wanted::kDistance ? L"\nA distance is needed: a number or a point."
-                               : wanted == Wanted::kAngle  ? L"\nAn angle is needed: a number or a point."
-                                                           : L"\nA point is needed.");
+          return refuse(value, wanted == Wanted::kDistance ? L"\nA distance is required: a number or a point."
+                               : wanted == Wanted::kAngle  ? L"\nAn angle is required: a number or a point."
+                                                           : L"\nA point is required.");
         }
         value.status = KvEdJig::kOther;
         return value;
@@ -241,12 +242,8 @@ int KvEdJig::acquireAngle(double& angle, const OdGePoint3d* base) {
   return ask([&] {
     const Drag::Value value = drag_->acquire(Drag::Wanted::kAngle, base);
     if (value.status != kNormal) return value.status;
-    double found = value.number;
-    if (!value.typedNumber) {
-      found -= realVariable(L"ANGBASE");
-      if (shortVariable(L"ANGDIR") == 1) found = -found;
-    }
-    angle = reduceAngle(found);
+    const bool countsFromBase = value.typedNumber && !isBearing(value.text);
+    angle = reduceAngle(countsFromBase ? value.number : angleFromBase(value.number));
     return int(kNormal);
   });
 }

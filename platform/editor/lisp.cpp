@@ -8,10 +8,12 @@
 #include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/lisp_functions.h"
-#include "editor/output.h"
 #include "editor/picking.h"
+#include "editor/refusal.h"
 
 void (*callLispFunction)(int) = [](int) {};
+
+static bool isLispFunction(const OdString& name);
 
 namespace {
 
@@ -24,16 +26,29 @@ struct Call {
 bool isNil(const OdResBufList& value) { return value.empty() || value[0].type == RTNIL; }
 bool isNumber(const OdResBuf& value) { return value.type == RTREAL || value.type == RTSHORT || value.type == RTLONG; }
 
-// Two or three numbers in a list are a point.
 OdResBufList asList(OdResBufList items) {
   if (items.empty()) return {OdResBuf(RTNIL)};
-  if ((items.size() == 2 || items.size() == 3) && std::all_of(items.begin(), items.end(), isNumber)) {
-    const double z = items.size() == 3 ? items[2].real() : 0;
-    return {OdResBuf(items.size() == 3 ? RT3DPOINT : RTPOINT, OdGePoint3d(items[0].real(), items[1].real(), z))};
-  }
   items.insert(items.begin(), OdResBuf(RTLB));
   items.push_back(OdResBuf(RTLE));
   return items;
+}
+
+// Lists of two or three numbers count as points for all that isn't LISP itself.
+OdResBufList withPoints(const OdResBufList& value) {
+  OdResBufList out;
+  for (size_t i = 0; i < value.size(); ++i) {
+    size_t end = i + 1;
+    while (value[i].type == RTLB && end < value.size() && isNumber(value[end])) ++end;
+    const size_t count = end - i - 1;
+    if ((count == 2 || count == 3) && end < value.size() && value[end].type == RTLE) {
+      const OdGePoint3d point(value[i + 1].real(), value[i + 2].real(), count == 3 ? value[i + 3].real() : 0);
+      out.push_back(OdResBuf(count == 3 ? RT3DPOINT : RTPOINT, point));
+      i = end;
+    } else {
+      out.push_back(value[i]);
+    }
+  }
+  return out;
 }
 
 class Reader {
@@ -164,15 +179,16 @@ class Reader {
       return value;
     }
     if (equalNoCase(name, L"SETQ")) return assign();
+    if (!isLispFunction(name)) throw LispError{formatText(L"there is no function %s", name)};
     const std::vector<OdResBufList> values = arguments();
-    if (equalNoCase(name, L"COMMAND")) return command(values);
+    if (equalNoCase(name, L"COMMAND")) return command(values, depth_ == 1 && atEnd());
     OdResBufList flat;
     for (const OdResBufList& value : values) flat.insert(flat.end(), value.begin(), value.end());
     if (equalNoCase(name, L"LIST")) return asList(flat);
     if (equalNoCase(name, L"GETVAR")) return variable(flat);
-    if (equalNoCase(name, L"SETVAR")) return setVariableValue(flat);
+    if (equalNoCase(name, L"SETVAR")) return setVariableValue(withPoints(flat));
     const LispFunction known = session().functions.contains(name) ? nullptr : lispFunction(name);
-    return known ? known(values) : moduleFunction(name, flat);
+    return known ? known(values) : moduleFunction(name, withPoints(flat));
   }
 
   OdResBufList assign() {
@@ -185,37 +201,39 @@ class Reader {
     return value;
   }
 
-  static OdResBufList command(const std::vector<OdResBufList>& values) {
+  // What ends its expression may be continued by the next one, or by the user.
+  static OdResBufList command(const std::vector<OdResBufList>& values, bool staysOpen) {
     std::vector<CommandAnswer> answers;
     const auto isPick = [](const OdResBufList& value) {  // what entsel answers
       return value.size() == 4 && value[0].type == RTLB && value[1].type == RTENAME &&
              (value[2].type == RTPOINT || value[2].type == RT3DPOINT);
     };
-    for (const OdResBufList& value : values) {
+    for (const OdResBufList& given : values) {
+      const OdResBufList value = withPoints(given);
       if (isPick(value)) {
         answers.emplace_back(CommandAnswer::Pick{idOf(value[1]), value[2].point()});
         continue;
       }
       if (value.size() != 1) throw LispError{L"command takes texts, numbers, points and objects"};
-      const OdResBuf& given = value[0];
-      switch (given.type) {
+      const OdResBuf& item = value[0];
+      switch (item.type) {
         case RTPOINT:
         case RT3DPOINT:
-          answers.emplace_back(given.point());
+          answers.emplace_back(item.point());
           break;
         case RTENAME:
-          answers.emplace_back(idOf(given));
+          answers.emplace_back(idOf(item));
           break;
         case RTSTR:
-          answers.emplace_back(given.text());
+          answers.emplace_back(item.text());
           break;
         case RTNIL:
           break;
         default:
-          answers.emplace_back(given.real());
+          answers.emplace_back(item.real());
       }
     }
-    if (runCommand(answers) == RTERROR) throw LispError{L"the command could not run"};
+    if (runCommandOfExpression(answers, staysOpen) == RTERROR) throw LispError{L"the command could not run"};
     return {OdResBuf(RTNIL)};
   }
 
@@ -232,9 +250,7 @@ class Reader {
   }
 
   static OdResBufList moduleFunction(const OdString& name, const OdResBufList& arguments) {
-    const auto& functions = session().functions;
-    auto at = functions.find(name);
-    if (at == functions.end()) throw LispError{formatText(L"there is no function %s", name)};
+    const auto at = session().functions.find(name);
     Call outer = std::exchange(current, Call{at->second, arguments, {OdResBuf(RTNIL)}});
     callLispFunction(at->second);
     return std::exchange(current, std::move(outer)).result;
@@ -283,6 +299,19 @@ OdString lispText(const OdResBufList& value) {
   return text.empty() ? L"nil" : text;
 }
 
+static bool isLispFunction(const OdString& name) {
+  for (const wchar_t* known : {L"QUOTE", L"SETQ", L"COMMAND", L"LIST", L"GETVAR", L"SETVAR"}) {
+    if (equalNoCase(name, known)) return true;
+  }
+  return session().functions.contains(name) || lispFunction(name);
+}
+
+bool isLispCall(const OdString& text) {
+  if (!text.starts_with(L'(') || !text.ends_with(L')')) return false;
+  const size_t start = std::min(text.find_first_not_of(L" \t", 1), text.size());
+  return isLispFunction(text.substr(start, text.find_first_of(L" \t()'\"", start) - start));
+}
+
 bool evaluateLisp(const OdString& text, OdResBufList& value) {
   const OdString firstLine(text.substr(0, text.find(L'\n')));
   EditorSession& home = session();  // its drawing stays, even when the expression closes it
@@ -313,7 +342,10 @@ bool evaluateLisp(const OdString& text, OdResBufList& value) {
 bool evaluateAnswer(Answer& answer) {
   if (answer.text[0] != L'(' && (answer.text[0] != L'!' || answer.text.size() < 2)) return true;
   OdResBufList value;
-  if (!evaluateLisp(answer.text, value) || isNil(value) || value.size() != 1) return false;
+  if (!evaluateLisp(answer.text, value)) return false;
+  value = withPoints(value);
+  if (isNil(value) && answer.text[0] == L'!') kvedRefuse(L"\n%s has no value.", answer.text.mid(1));
+  if (isNil(value) || value.size() != 1) return false;
   const OdResBuf& result = value[0];
   const OdGePoint3d p = result.point();
   switch (result.type) {
@@ -359,7 +391,7 @@ HostStatus kvedGetSym(const OdString& name, OdResBufList& value) {
   const auto& symbols = session().symbols;
   auto at = symbols.find(name);
   if (at == symbols.end() || isNil(at->second)) return RTERROR;
-  value = at->second;
+  value = withPoints(at->second);
   return RTNORM;
 }
 HostStatus kvedPutSym(const OdString& name, const OdResBufList& value) {

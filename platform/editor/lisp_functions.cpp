@@ -12,7 +12,7 @@ OdResBufList nil() { return {OdResBuf(RTNIL)}; }
 bool isWhole(const OdResBuf& number) { return number.type == RTSHORT || number.type == RTLONG; }
 
 const OdResBuf& numberIn(const OdResBufList& value) {
-  if (value.size() != 1 || !(isWhole(value[0]) || value[0].type == RTREAL)) throw LispError{L"a number is needed"};
+  if (value.size() != 1 || !(isWhole(value[0]) || value[0].type == RTREAL)) throw LispError{L"a number is required"};
   return value[0];
 }
 
@@ -51,7 +51,7 @@ OdResBufList divide(const LispArguments& all) {
 // Of a point or a list of plain values.
 template <int n>
 OdResBufList item(const LispArguments& all) {
-  if (all.size() != 1) throw LispError{L"one list is needed"};
+  if (all.size() != 1) throw LispError{L"one list is required"};
   const OdResBufList& list = all[0];
   if (list[0].type == RTPOINT || list[0].type == RT3DPOINT) {
     const OdGePoint3d p = list[0].point();
@@ -71,7 +71,10 @@ OdResBufList item(const LispArguments& all) {
 
 OdResBufList join(const LispArguments& all) {
   OdString text;
-  for (const OdResBufList& part : all) text += part.empty() ? OdString() : part[0].text();
+  for (const OdResBufList& part : all) {
+    if (part.size() != 1 || part[0].type != RTSTR) throw LispError{L"strcat takes texts only"};
+    text += part[0].text();
+  }
   return {OdResBuf(RTSTR, text)};
 }
 

@@ -25,7 +25,9 @@ struct Found {
 std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
                           OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  eachHit(drawOrder(space, region), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
+  OdDbObjectIdArray candidates = drawOrder(space, region);
+  visitSigns(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
+  eachHit(candidates, view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
     found.push_back({id, std::move(at)});
   });
   return found;

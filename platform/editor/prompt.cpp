@@ -39,16 +39,21 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
     InputQueue& queue = asksUser ? session.input : session.feed();
     if (auto answer = queue.take(end)) {
       const bool fromUser = &queue == &session.input;
+      answer->fromUser = fromUser;
       if (!fromUser) answer->echoed = true;
       if (!answer->isPoint()) echoAnswer(*answer);  // snaps and ortho lead a click elsewhere
       if (fromUser || answer->text != L"\\") return *answer;
       asksUser = true;  // the program leaves this one to the user
       continue;
     }
-    if (&queue != &session.input) return cancelled(session, false);  // a program gave too few answers
+    if (&queue != &session.input) {
+      if (!session.programs.back()->staysOpen) return cancelled(session, false);  // a program gave too few answers
+      asksUser = true;
+      continue;
+    }
     if (letOthersWork(session) || queue.askSource()) continue;
     if (auto rest = queue.take(end, true)) {
-      echoAnswer(*rest);
+      echoAnswer(*rest), rest->fromUser = true;
       return *rest;
     }
     session.inputEnded = true;
@@ -87,6 +92,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       text_(text),
       end_(end),
       plainText_(plainText),
+      isForDrawing_(std::exchange(session_.asksForDrawing, false)),
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})) {
   userBreak = 0;
@@ -114,7 +120,9 @@ bool Prompt::ask() {
     }
     if (!answer_.isText()) return true;
     if (plainText_) {
-      if (!shortVariable(L"TEXTEVAL") || evaluateAnswer(answer_)) return true;
+      const bool isName = !isForDrawing_ && answer_.fromUser;
+      const bool isExpression = isName && (answer_.text[0] == L'!' || isLispCall(answer_.text));
+      if (!(isExpression || shortVariable(L"TEXTEVAL")) || evaluateAnswer(answer_)) return true;
       continue;
     }
     if (runInsidePrompt(session_, answer_) || !evaluateAnswer(answer_)) {

@@ -11,7 +11,7 @@
 
 class Prompt {
  public:
-  // Plain text is never a keyword, a command or an expression.
+  // Plain text is never a keyword or a command.
   explicit Prompt(const OdString& text, AnswerEnd end = AnswerEnd::kBlank, bool plainText = false);
 
   bool ask();
@@ -40,7 +40,7 @@ class Prompt {
   OdString text_;
   std::optional<OdString> once_;
   AnswerEnd end_;
-  bool plainText_;
+  bool plainText_, isForDrawing_;
   int bits_;
   KeywordList keywords_;
   Answer answer_;

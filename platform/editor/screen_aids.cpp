@@ -200,8 +200,10 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint3d at = sight.seen(system_.origin());
   const bool isBehind = view_.isPerspective() && (ucs * OdGePoint3d()).z >= view_.perspective().distance;
   at.z = 0;
-  if (!settings_.iconAtOrigin || isBehind || std::abs(at.x) + length > right || std::abs(at.y) + length > up)
-    at = corner;
+  const double sides[] = {at.x + axesSeen.maxPoint.x - right, -(at.x + axesSeen.minPoint.x) - right,
+                          at.y + axesSeen.maxPoint.y - up, -(at.y + axesSeen.minPoint.y) - up};
+  const bool fits = std::ranges::all_of(sides, [&](double beyond) { return beyond <= margin * pixel; });
+  if (!settings_.iconAtOrigin || isBehind || !fits) at = corner;
 
   const double depth = (sight.perspective * OdGePoint3d(0, 0, visibleDepth(sight, pixel))).z;
   const auto line = [&](std::vector<OdGePoint3d> points) {

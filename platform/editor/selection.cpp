@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/id_mapping.h"
 #include "database/layout.h"
+#include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/groups.h"
@@ -116,6 +117,12 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
   return prompt.session().status = RTERROR;
 }
 
+bool isMiss(HostStatus status) { return status == RTERROR && shortVariable(L"ERRNO") == 7; }
+void tellMiss() {
+  remarkUnlessOthersDo(L"\nNo object found.");
+  noteRefusal();
+}
+
 }  // namespace
 
 HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point) {
@@ -123,6 +130,7 @@ HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& poi
   const HostStatus status =
       pickOne(prompt.empty() ? OdString(L"\nSelect object: ") : prompt, kNearestObject, picked, point);
   if (status == RTNORM) id = picked.id;
+  if (isMiss(status)) tellMiss();
   return status;
 }
 
@@ -130,6 +138,7 @@ HostStatus kvedNEntSelP(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& p
                         OdDbObjectIdArray& containers) {
   SelectedObject picked;
   const HostStatus status = pickOne(prompt, kInnermostParts, picked, point);
+  if (isMiss(status)) tellMiss();
   if (status != RTNORM) return status;
   id = picked.path.isEmpty() ? picked.id : picked.path.last();
   toWorld = picked.transform;
@@ -169,7 +178,7 @@ HostStatus lmutads::pickEntitys(const OdString& prompt, const OdString& keywords
     OdGePoint3d point;
     kvedInitGet(0, keywords);
     const HostStatus status = kvedEntSel(prompt, id, point);
-    if (status == RTERROR && shortVariable(L"ERRNO") == 7) continue;
+    if (isMiss(status)) continue;
     if (status != RTNORM) return status;
     if (!isAnyOf(id.objectClass(), classes)) continue;
     ids.append(id), points.append(point);
@@ -206,18 +215,18 @@ std::unique_ptr<OdDbEntity> lmutads::kvGetSubEntityByGsMark(const OdDbEntity& en
   return part && isAnyOf(part->isA(), classes) ? std::move(part) : nullptr;
 }
 
-HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>& classes,
-                                       const OdString& wrongClassText, const OdString& nothingText, bool nested,
-                                       PickedGeometry& result) {
+static HostStatus pickGeometry(const OdString& prompt, const OdArray<OdRxClass*>& classes,
+                               const OdString& wrongClassText, const OdString& nothingText, bool nested,
+                               lmutads::PickedGeometry& result) {
   SelectedObject picked;
   OdGePoint3d point;
   HostStatus status = pickOne(prompt, nested ? kInnermostParts : kNearestObject, picked, point);
-  const bool missed = status == RTERROR && shortVariable(L"ERRNO") == 7;
+  const bool missed = isMiss(status);
   const OdDbObjectId through = missed ? viewportAt(point, picked) : OdDbObjectId();
-  if (missed && !through) kvedPrompt(nothingText);
+  if (missed && !through) tellMiss(), kvedPrompt(nothingText);
   if (through) status = session().status = RTNORM;
   if (status != RTNORM) return status;
-  PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1, {}};
+  lmutads::PickedGeometry found{geometryAt(picked), point, picked.id, picked.marker, picked.path, false, 1, {}};
   if (picked.path.length() > 1) found.toWorld = picked.transform;
   if (!found.entity) return RTERROR;
   if (!isAnyOf(found.entity->isA(), classes)) {
@@ -236,6 +245,19 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   }
   result = std::move(found);
   return RTNORM;
+}
+
+HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdRxClass*>& classes,
+                                       const OdString& wrongClassText, const OdString& nothingText, bool nested,
+                                       PickedGeometry& result) {
+  EditorSession& current = session();
+  const int bits = current.bits;
+  const KeywordList keywords = current.keywords;
+  for (;;) {
+    const HostStatus status = pickGeometry(prompt, classes, wrongClassText, nothingText, nested, result);
+    if (!isMiss(status)) return status;
+    current.bits = bits, current.keywords = keywords;
+  }
 }
 
 HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
@@ -380,8 +402,13 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbDatabase* database = owner.database();
   if (!database) return eNoDatabase;
   OdDbIdMapping mapping;
-  if (OdResult result = database->deepCloneObjects(ids(), owner, mapping)) return result;
-  copies = mapping.primaryClones();
+  OdDbObjectIdArray originals = ids();
+  lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
+  if (OdResult result = database->deepCloneObjects(originals, owner, mapping)) return result;
+  copies.clear();
+  for (OdDbObjectId id : ids()) {
+    if (const OdDbObjectId copy = mapping.find(id)) copies.append(copy);
+  }
   if (lmutads::existGroups(database)) copyGroups(mapping, database);
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);
   UnchangedObjects unchanged;

@@ -27,6 +27,7 @@ struct RunningCommand {
 struct ProgramInput {
   InputQueue queue;
   bool brokenOff = false;
+  bool staysOpen = false;  // the user goes on where they end
 };
 
 // Read and written in the UCS of the moment, it stays where it is in the world when that changes.
@@ -66,6 +67,7 @@ struct EditorSession {
   // For the next prompt, from kvedInitGet
   int bits = 0;
   KeywordList keywords;
+  bool asksForDrawing = false;  // from kvedGetDrawingText
 
   // What the last prompt left
   HostStatus status = RTNORM;
@@ -74,7 +76,7 @@ struct EditorSession {
   bool endedByUser = true, shiftHeld = false;
   UcsPoint cursor, lastPoint;
   std::optional<UcsPoint> hand;  // the mouse itself, while an object snap has led the cursor elsewhere
-  bool cursorReported = false;  // kvedGrRead has told where it is since the last prompt
+  bool cursorReported = false;   // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;
   int snapOverride = 0;  // OSMODE bits for the next point; -1 none at all

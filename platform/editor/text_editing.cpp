@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
+#include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "entities/mtext.h"
@@ -19,13 +20,13 @@ static bool editParagraphs(OdString& contents) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
     startWithText(old);
-    if (kvedGetString(true, L"\nText: ", line) != RTNORM) return startWithText({}), false;
+    if (kvedGetDrawingText(L"\nText: ", line) != RTNORM) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
   }
   for (;;) {
-    if (kvedGetString(true, L"\nNext line: ", line) != RTNORM) return false;
+    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -40,11 +41,11 @@ bool editTextLines(OdString& contents) {
   if (!isNew && startWithText) return editParagraphs(contents);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
-  if (kvedGetString(true, isNew ? L"\nText: " : L"\nNew text <as it is>: ", line) != RTNORM) return false;
+  if (kvedGetDrawingText(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line) != RTNORM) return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
-    if (kvedGetString(true, L"\nNext line: ", line) != RTNORM) return false;
+    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
@@ -53,9 +54,9 @@ bool editTextLines(OdString& contents) {
 static bool editOneLine(OdString& text) {
   OdString typed;
   const bool isShown = text.empty() || startWithText;
-  const OdString prompt = isShown ? OdString(L"\nText: ") : formatText(L"\nNew text <%s>: ", text);
+  const OdString prompt = isShown ? OdString(L"\nText: ") : formatText(L"\nNew text, or . for none <%s>: ", text);
   if (startWithText) startWithText(text);
-  if (kvedGetString(true, prompt, typed) != RTNORM) return false;
+  if (kvedGetDrawingText(prompt, typed) != RTNORM) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;
   return true;
 }

@@ -60,6 +60,14 @@ Highlights& highlights() {
 }
 }  // namespace
 
+static OdDbObjectIdArray hidden;
+const OdDbObjectIdArray& hiddenWhileDragged() { return hidden; }
+bool hideWhileDragged(OdDbObjectId id, bool hide) {
+  if (hidden.contains(id) == hide) return false;
+  hide ? hidden.append(id) : void(std::erase(hidden, id));
+  return true;
+}
+
 const OdArray<OdDbFullSubentPath>& highlightedParts(OdDbObjectId id) {
   static const OdArray<OdDbFullSubentPath> none, whole{OdDbFullSubentPath::kNull};
   if (id && id.stub()->is(OdDbStub::kHighlighted)) return whole;

@@ -216,7 +216,7 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   OdDbObjectId found;
   const auto placeOf = drawingPlaces(block);
-  visit(block, region, [&](OdDbObjectId id) {
+  const auto look = [&](OdDbObjectId id) {
     Hit at;
     auto entity = open<OdDbEntity>(id);
     if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
@@ -226,6 +226,7 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
       best = std::move(at), found = id;
     }
     return true;
-  });
+  };
+  visit(block, region, look), visitSigns(block, view, region, look);
   return found;
 }

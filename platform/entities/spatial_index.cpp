@@ -3,14 +3,16 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/reactors.h"
 #include "database/slot.h"
 #include "database/styles/text_style.h"
 #include "entities/box_tree.h"
-#include "entities/entity.h"
+#include "entities/light.h"
 #include "entities/other_scales.h"
+#include "entities/point.h"
 #include "entities/shared_measures.h"
 
 namespace {
@@ -19,6 +21,8 @@ OdDbObjectId ownerOf(OdDbObjectId id) {
   auto object = open<OdDbObject>(id, OdDb::kForRead, kOpenErased);
   return object ? object->ownerId() : OdDbObjectId();
 }
+
+bool isSign(OdDbObjectId id) { return id.objectClass() == OdDbPoint::desc() || id.objectClass() == OdDbLight::desc(); }
 
 // Ids that are noted again and again, each of them once in the end.
 class Noted {
@@ -51,6 +55,7 @@ struct BlockIndex {
   BoxTree looks;                             // annotative objects that viewports may show elsewhere or larger
   std::unordered_set<OdDbObjectId> endless;  // without a box
   Noted changed;                             // looked at again before the next question
+  bool hasSigns = false;
 
   OdDbObjectIdArray unread;             // the last ones first, until the first question
   std::vector<BoxTree::Entry> entries;  // of those that were read
@@ -144,6 +149,7 @@ class Indexes final : public OdDbDatabaseReactor {
     const bool isFound = entity && entity->getGeomExtents(entry.box) == eOk && entry.box.isValid();
     unchangedSince = 0;
     isFound ? put(entry) : void(index.endless.insert(id));
+    index.hasSigns |= isSign(id);
     if (!entity || !otherScales || entity->extensionDictionary().isNull()) return;
     otherScales->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
@@ -282,6 +288,24 @@ static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& regio
 
 void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found) {
   visitWhere(block, touching(region), found);
+}
+
+void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
+                const std::function<bool(OdDbObjectId)>& found) {
+  if (!block.database() || !indexes().upToDate(block).hasSigns) return;
+  const double height = view.fieldHeight(), size = realVariable(L"PDSIZE");
+  const double ofPoints = size > 0 ? size : height * (size < 0 ? -size : 5) / 100, ofLamps = height / 15;
+  const double reach = std::max(ofPoints, ofLamps);
+  OdGeExtents2d window;
+  for (const OdGePoint2d& p : region.polygon) window.addPoint(p);
+  const OdGePoint2d low = window.minPoint - OdGeVector2d(reach, reach),
+                    high = window.maxPoint + OdGeVector2d(reach, reach);
+  ViewPrism wide = region;
+  wide.polygon = {low, {high.x, low.y}, high, {low.x, high.y}};
+  const auto isInside = touching(region);
+  visitWhere(
+      block, [&, isNear = touching(wide)](const OdGeExtents3d& box) { return isNear(box) && !isInside(box); },
+      [&](OdDbObjectId id) { return !isSign(id) || found(id); });
 }
 
 std::function<uint64_t(OdDbObjectId)> drawingPlaces(OdDbObjectId block) {

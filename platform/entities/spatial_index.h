@@ -11,6 +11,9 @@
 // construction lines) always come. `found` answers false to stop.
 void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found);
 void visit(OdDbObjectId block, const OdGeExtents3d& region, const std::function<bool(OdDbObjectId)>& found);
+// Points and lamps show as signs of a size of their own: these touch the region, though their boxes lie beside it.
+void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
+                const std::function<bool(OdDbObjectId)>& found);
 // The same candidates, back to front.
 OdDbObjectIdArray drawOrder(OdDbObjectId block, const ViewPrism& region);
 struct InView {

@@ -1,5 +1,6 @@
 #include "images/raster_image.h"
 
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -182,7 +183,7 @@ OdResult OdDbRasterImage::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePo
 
 void OdDbRasterImage::describe(Facts& facts) const {
   if (const auto definition = open<OdDbRasterImageDef>(definition_)) {
-    facts.append({L"file", definition->sourceFileName()});
+    facts.append({L"file", shownPath(definition->sourceFileName())});
   }
   facts.append({L"lower left corner", pointText(origin_)});
   facts.append({L"width", kvdbRToS(u_.length())});

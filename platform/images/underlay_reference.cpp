@@ -1,5 +1,6 @@
 #include "images/underlay_reference.h"
 
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -302,7 +303,7 @@ OdResult OdDbUnderlayReference::getOsnapPoints(OdDb::OsnapMode mode, int, const 
 
 void OdDbUnderlayReference::describe(Facts& facts) const {
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_)) {
-    facts.append({L"file", definition->sourceFileName()});
+    facts.append({L"file", shownPath(definition->sourceFileName())});
     facts.append({L"page", definition->itemName()});
   }
   facts.append({L"at point", pointText(position_)});

@@ -1,29 +1,65 @@
 #include "services/command_aliases.h"
 
+#include "core/child_process.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/text_file.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/input.h"
+#include "editor/refusal.h"
 #include "services/folders.h"
 
 OdString commandAliasFile() {
   const OdString chosen = (currentProfile() / L"config").text(L"PGP_PATH");
-  if (!chosen.empty() && fileExists(chosen)) return chosen;
-  OdString found;
-  kvedFindFile(L"tarn.pgp", found);
-  return found;
+  return !chosen.empty() && fileExists(chosen) ? chosen : findSettingsFile(L"tarn.pgp");
+}
+
+static constexpr const wchar_t* programGroup = L"PROGRAMS";
+
+// "LS, ls -l, 0, *Folder: ," runs a program of the operating system with what is typed behind the question.
+static void addProgram(const OdString& line) {
+  std::vector<OdString> fields;
+  for (size_t at = 0; at <= line.size();) {
+    const size_t end = std::min(line.find(L',', at), line.size());
+    fields.push_back(OdString(line.substr(at, end - at)).trim());
+    at = end + 1;
+  }
+  if (fields.size() < 4 || fields[0].empty()) return;
+  constexpr int goesOnAlone = 1;
+  const bool isWaitedFor = !(std::wcstol(fields[2].c_str(), nullptr, 10) & goesOnAlone);
+  const OdString question = OdString(fields[3]).trimLeft(L"*");
+  const auto run = [program = fields[1], question, isWaitedFor] {
+    OdString more;
+    if ((!question.empty() || program.empty()) &&
+        kvedGetString(true, L"\n" + (question.empty() ? OdString(L"Program:") : question) + L" ", more) != RTNORM) {
+      return;
+    }
+    const std::string command = utf8(OdString(program + L" " + more).trim());
+    constexpr double longest = 3600;
+    if (command.empty()) return;
+    const std::string shell = isWaitedFor ? "exec 2>&1\n" + command : "(" + command + "\n) >/dev/null 2>&1 &";
+    const ProgramAnswer answer = runAside({"/bin/sh", "-c", shell}, {}, longest, true);
+    kvutPrintf(L"\n%s", fromUtf8(answer.text));
+    if (answer.exitCode) kvedRefuse(L"\nThe program \"%s\" failed.", fromUtf8(command));
+  };
+  odedRegCmds()->addCommand(programGroup, fields[0].upper(), fields[0].upper(), 0, run);
 }
 
 // Remarks begin with a semicolon. Lines that end with a comma name programs of the operating system, not commands.
 void loadCommandAliases() {
+  odedRegCmds()->removeGroup(programGroup);
   std::map<OdString, OdString, LessNoCase> aliases;
   OdString text;
   readSupportFile(commandAliasFile(), text);
   for (OdString& line : linesOf(text)) {
     line.trim();
     const size_t comma = line.find(L',');
-    if (line.starts_with(L';') || line.ends_with(L',') || comma == line.npos) continue;
+    if (line.starts_with(L';') || comma == line.npos) continue;
+    if (line.ends_with(L',')) {
+      addProgram(line.left(line.getLength() - 1));
+      continue;
+    }
     const OdString name = line.left(int(comma)).trim(), command = line.mid(int(comma) + 1).trim(L" \t*");
     if (!name.empty() && !command.empty()) aliases[name] = command;
   }

@@ -5,9 +5,12 @@
 #include <sys/wait.h>
 
 #include <chrono>
+#include <fstream>
 #include <thread>
 
+#include "core/code_page.h"
 #include "core/path.h"
+#include "windows/message_box.h"
 
 extern char** environ;
 
@@ -40,11 +43,51 @@ static bool runProgram(std::vector<std::string> words) {
   return true;
 }
 
-bool openAddress(const OdString& address) {
-  const bool isWeb = address.find(L"://") != address.npos || address.lower().find(L"mailto:") == 0;
-  if (address.empty() || (!isWeb && !pathExists(absolutePath(address)))) return false;
-  const std::string target = isWeb ? utf8(address) : nativePath(absolutePath(address));
+static bool begins(const OdString& text, const wchar_t* start) { return text.lower().starts_with(start); }
+
+// "file:///home/a%20b" → "/home/a b"; all else as it is.
+static OdString withoutFileScheme(const OdString& address) {
+  if (!begins(address, L"file://")) return address;
+  const std::string rest = utf8(address.mid(7));
+  std::string path;
+  for (size_t i = std::min(rest.find('/'), rest.size()); i < rest.size(); ++i) {  // behind the name of the machine
+    const int code = rest[i] == '%' ? hexNumber(fromUtf8(rest.substr(i + 1, 2)), 2) : -1;
+    path += code > 0 ? char(code) : rest[i];
+    if (code > 0) i += 2;
+  }
+  return fromUtf8(path);
+}
+
+// The desktop would run it, or what it names.
+static bool isProgram(const OdString& path) {
+  const OdString extension = fileExtension(path).lower();
+  for (const wchar_t* one : {L".desktop", L".jar", L".exe", L".msi", L".bat", L".cmd", L".com", L".lnk", L".url"}) {
+    if (extension == one) return true;
+  }
+  char start[4] = {};
+  std::ifstream(nativePath(path)).read(start, sizeof start);
+  const std::string_view bytes(start, sizeof start);
+  return bytes.starts_with("\x7F\x45LF") || bytes.starts_with("#!") || bytes.starts_with("MZ");
+}
+
+bool openAddress(const OdString& given) {
+  const OdString address = withoutFileScheme(given);
+  const size_t scheme = address.find(L"://");
+  const bool isRemote = scheme != address.npos || begins(address, L"mailto:");
+  if (scheme != address.npos && address.mid(int(scheme) + 3).starts_with(L'-')) return false;  // an option, no machine
+  const OdString path = isRemote || address.empty() ? OdString() : absolutePath(address);
+  if (!isRemote && (!pathExists(path) || (fileExists(path) && isProgram(path)))) return false;
+  const std::string target = isRemote ? utf8(address) : nativePath(path);
   return target[0] != '-' && runProgram({"xdg-open", target});
+}
+
+bool openAddressOfDrawing(const OdString& address) {
+  const bool isHarmless = begins(address, L"http://") || begins(address, L"https://") || begins(address, L"mailto:");
+  if (!isHarmless) {
+    const OdString question = formatText(L"The drawing refers to %s. Open it?", address);
+    if (KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return true;
+  }
+  return openAddress(address);
 }
 
 bool composeMail(const OdString& subject, const OdString& attachment, const OdString& text) {

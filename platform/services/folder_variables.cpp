@@ -2,16 +2,16 @@
 #include <pwd.h>
 #include <unistd.h>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "services/folders.h"
 
 namespace {
 
-OdResBuf withSeparator(OdString folder) {
-  if (!folder.ends_with(L"\\")) folder += L"\\";
-  return OdResBuf(RTSTR, folder);
+OdResBuf withSeparator(const OdString& folder) {
+  const OdString shown = shownPath(folder);
+  return OdResBuf(RTSTR, shown.ends_with(L'/') ? shown : OdString(shown + L"/"));
 }
 
 OdResBuf folderOfDrawing() {

@@ -2,10 +2,11 @@
 
 #include <cstdlib>
 
-#include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
+#include "editor/refusal.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
 
@@ -58,13 +59,12 @@ std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view list) {
   return folders;
 }
 
-std::vector<OdString> searchFolders() {
-  std::vector<OdString> folders{currentFolder()};
+// Those of the user and of the program, besides those that belong to the work.
+static std::vector<OdString> foldersAfter(std::vector<OdString> folders) {
   const auto add = [&](const OdString& folder) {
     const auto same = [&](const OdString& other) { return isSamePath(folder, other); };
     if (!folder.empty() && std::none_of(folders.begin(), folders.end(), same)) folders.push_back(folder);
   };
-  add(folderOfDrawing());
   for (const wchar_t* name : {L"TARN", L"TARNDRV"}) {
     OdString list;
     kvedGetEnv(name, list);
@@ -74,6 +74,19 @@ std::vector<OdString> searchFolders() {
     if (const OdString folder = resource(name); folderExists(folder)) add(folder);
   add(kvutGetTarnAppDir());
   return folders;
+}
+
+std::vector<OdString> searchFolders() {
+  std::vector<OdString> folders{currentFolder()};
+  if (const OdString other = folderOfDrawing(); !isSamePath(other, folders[0])) folders.push_back(other);
+  return foldersAfter(folders);
+}
+
+OdString findSettingsFile(std::wstring_view name) {
+  for (const OdString& folder : foldersAfter({profileFolder()})) {
+    if (const OdString path = joinPath(folder, name); fileExists(path)) return path;
+  }
+  return {};
 }
 
 HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
@@ -90,9 +103,18 @@ HostStatus kvedFindFile(std::wstring_view name, OdString& path) {
   return RTERROR;
 }
 
+OdString standardFile(std::wstring_view extension) {
+  const OdDbDatabase* drawing = workingDatabase();
+  const bool isMetric = extension == L".lin" && drawing && drawing->measurement();
+  const OdString name = (isMetric ? L"acadiso" : L"acad") + OdString(extension);
+  OdString path;
+  return kvedFindFile(name, path) == RTNORM ? path : name;
+}
+
 void KvShowSearchFilePath(std::wstring_view missing) {
-  kvutPrintf(L"\n\"%s\" not found in\n", missing);
-  for (const OdString& folder : searchFolders()) kvutPrintf(L"  %s\n", folder);
+  OdString places;
+  for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", shownPath(folder));
+  kvedRefuse(L"\n\"%s\" not found in\n%s", missing, places);
 }
 
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {

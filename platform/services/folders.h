@@ -8,6 +8,10 @@
 // comes with the program. RTERROR, and an empty path, when there is none.
 HostStatus kvedFindFile(std::wstring_view name, OdString& path);
 std::vector<OdString> searchFolders();                 // in that order
+// One that tells the program what to do: never from a folder that came with a drawing. Empty: there is none.
+OdString findSettingsFile(std::wstring_view name);
+// Where the linetypes (".lin") or multiline styles (".mln") are that each drawing can take from.
+OdString standardFile(std::wstring_view extension);
 void KvShowSearchFilePath(std::wstring_view missing);  // tells the user where it was looked for
 
 // "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV", and what the profile has

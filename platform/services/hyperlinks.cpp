@@ -1,8 +1,14 @@
 #include "services/hyperlinks.h"
 
 #include "annotation/hyperlink.h"
+#include "core/shown_path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/symbol_tables.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/input.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "services/desktop.h"
 #include "windows/clipboard.h"
@@ -131,17 +137,53 @@ void hyperlink() {
   tellTaken(setLink(ids, link), ids.length());
 }
 
+// A sheet, the Model tab or a saved view of the current drawing.
+static void goTo(const OdString& place) {
+  const OdDbDatabase* drawing = curDatabase();
+  const bool isView = drawing->getSymbolTable(drawing->getViewTableId())->has(place);
+  const bool isTyped = place.starts_with(L'(') || place.starts_with(L'!');  // would be an expression
+  if (lmutads::setVar(L"CTAB", place) == RTNORM) return;
+  if (isView && !isTyped && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
+  kvedRefuse(L"\nThe drawing has no sheet or view \"%s\".", place);
+}
+
+// Files lie where the drawing lies, or in the current folder.
+static OdString fileBehind(const OdString& address) {
+  const OdString besideDrawing = joinPath(folderOf(curDatabase()->getFilename()), address);
+  const OdString& found = fileExists(besideDrawing) ? besideDrawing : address;
+  return fileExists(found) ? absolutePath(found) : OdString();
+}
+
+static void follow(const OdDbHyperlink& link) {
+  const OdString file = link.name.empty() ? OdString() : fileBehind(link.name);
+  const OdString extension = fileExtension(file).lower();
+  const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
+  if (!link.name.empty() && !isDrawing) {
+    const OdString address = file.empty() ? link.name : shownPath(file);
+    if (!openAddressOfDrawing(address)) kvedRefuse(L"\n%s cannot be opened.", address);
+    return;
+  }
+  kvDocManagerPtr()->executeInApplicationContext([file, place = link.subLocation] {  // OPEN runs in no other command
+    const bool isThere = file.empty() || kvedCommand(L"_.OPEN", file) == RTNORM;
+    if (isThere && !place.empty()) goTo(place);
+  });
+}
+
 void hyperlinkopen() {
   OdDbObjectId id;
   OdGePoint3d point;
   const SelectionSet& chosen = kvedSSGetFirst();
-  if (chosen.length() == 1)
-    id = chosen.ids().first();
-  else if (kvedEntSel(L"\nSelect an object with a hyperlink: ", id, point) != RTNORM)
-    return;
+  if (chosen.length() == 1) id = chosen.ids().first();
+  while (!id) {
+    const HostStatus status = kvedEntSel(L"\nSelect an object with a hyperlink: ", id, point);
+    const bool isMissed = status == RTERROR && shortVariable(L"ERRNO") == 7;
+    if (isMissed) kvedRefuse(L"\nNo object found.");
+    if (status != RTNORM && !isMissed) return;
+    if (status == RTNORM && linksOf(id, false).isEmpty()) kvedRefuse(L"\nThis object has no hyperlink."), id = {};
+  }
   const OdDbHyperlinkCollection links = linksOf(id, false);
-  if (links.isEmpty()) return kvutPrintf(L"\nThis object has no hyperlink.");
-  if (!openAddress(links.first().name)) kvutPrintf(L"\n%s cannot be opened.", links.first().name);
+  if (links.isEmpty()) return kvedRefuse(L"\nThis object has no hyperlink.");
+  follow(links.first());
 }
 
 void pasteashyperlink() {

@@ -1,6 +1,6 @@
 #include "services/references.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/symbol_names.h"
@@ -32,7 +32,7 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
   OdString name = plain;
   const auto isOtherBlock = [&] {
     const auto block = open<OdDbBlockTableRecord>(blockNamed(nullptr, name));
-    return block && !isSamePath(oddbGetXrefActivePath(block->objectId()), path);
+    return block && !isSamePath(findReferenceFile(block->objectId()), path);
   };
   for (int i = 1; isOtherBlock(); ++i) name = formatText(L"%s%d", plain, i);
   return name;
@@ -57,12 +57,12 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (quiet || !block) return result;
   if (!result) {
-    kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), oddbGetXrefActivePath(id));
+    kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), shownPath(oddbGetXrefActivePath(id)));
   } else {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
                                                        : L"its file cannot be read";
-    kvutPrintf(L"\n\"%s\" is not loaded, %s: %s", block->getName(), reason, block->pathName());
+    kvutPrintf(L"\n\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName()));
   }
   return result;
 }

@@ -139,10 +139,12 @@ void CKvUiNavDialog::OnOK() {
 HostStatus kvedGetFileNavDialog(std::wstring_view title, std::wstring_view defaultName, std::wstring_view extensions,
                                 std::wstring_view dialogName, int flags, OdResBufList& files) {
   files.clear();
-  OdString patterns;
-  for (const OdString& extension : split(extensions))
+  OdString patterns, kind;
+  for (const OdString& extension : split(extensions)) {
+    kind = patterns.empty() ? OdString(extension).trimLeft(L"*.").upper() + L" files" : OdString(L"Files");
     patterns += (patterns.empty() ? L"" : L";") + OdString(extension[0] == L'*' ? L"" : L"*.") + extension;
-  CKvUiNavDialog dialog(patterns.empty() ? CNavFilterArray() : CNavFilterArray{{L"Files", patterns}});
+  }
+  CKvUiNavDialog dialog(patterns.empty() ? CNavFilterArray() : CNavFilterArray{{kind, patterns}});
   dialog.SetDialogName(dialogName);
   dialog.SetDialogCaption(title);
   dialog.SetInitialFileName(defaultName);

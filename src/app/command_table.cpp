@@ -55,7 +55,7 @@ const CommandRow commandRows[] = {
     {L"MOVE", "CKvMoveCmd", 63032, kUsesPickSet},
     {L"ROTATE", "CKvRotateCmd", 63033, kUsesPickSet | kNoNewStack},
     {L"REVERSE", "CKvReverseCmd", 64381, kUsesPickSet | kNoNewStack},
-    {L"VPSCALE", "CKvVpscaleCmd", 64407, kTransparentCommand},
+    {L"VPSCALE", "CKvVpscaleCmd", 64407, kTransparentCommand | kUsesPickSet},
     {L"MKSHAPE", "CKvMkshapeCmd", 64408, kTransparentCommand | kUsesPickSet},
     {L"DWGCONVERT", "CKvDwgConvertCmd", 64382, kUsesPickSet | kNoNewStack | kNotInBlockEditor},
     {L"SCALE", "CKvScaleCmd", 63034, kUsesPickSet | kNoNewStack},

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr Text askType{21816, L"输入阵列类型 [矩形(R)/环形(P)] <%c>："};
+constexpr Text askType{21816, L"输入阵列类型 [矩形(R)/环形(P)] <%s>："};
 constexpr Text askRows{21817, L"\n输入行数 (---) <1>："};
 constexpr Text askColumns{21818, L"\n输入列数 (|||) <1>："};
 constexpr Text integerNeeded{21836, L"\n需要 1 和 32767 之间的整数. "};
@@ -83,7 +83,7 @@ HostStatus ArrayDialogue::run() {
   store.getShort(lastTypePolar, wasPolar);
   kvedInitGet(0, types);
   OdString type;
-  const HostStatus status = kvedGetKword(formatText(askType, wasPolar ? L'P' : L'R'), type);
+  const HostStatus status = kvedGetKword(formatText(askType, wasPolar ? L"Polar" : L"Rectangular"), type);
   if (status == RTNONE) type = wasPolar ? L"Polar" : L"Rectangular";
   if (status != RTNORM && status != RTNONE) return status;
   const bool isRectangular = equalNoCase(type, L"Rectangular");

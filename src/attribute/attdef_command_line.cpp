@@ -15,6 +15,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "entities/text_justification.h"
 #include "prompts/prompts.h"
 #include "text/text_style_list.h"
@@ -196,8 +197,8 @@ bool CKvSubAttdefCmd::askTexts() {
     printfTerminalLsp(tagIsEmpty);
   }
   const bool isConstant = modes_ & kConstant;
-  if (!isConstant && kvedGetString(true, askPrompt, prompt) == RTCAN) return false;
-  if (kvedGetString(true, isConstant ? askValue : askDefault, value) == RTCAN) return false;
+  if (!isConstant && kvedGetDrawingText(askPrompt, prompt) == RTCAN) return false;
+  if (kvedGetDrawingText(isConstant ? askValue : askDefault, value) == RTCAN) return false;
   made_->setTag(tag.upper()), made_->setPrompt(asTyped(prompt)), made_->setTextString(asTyped(value));
   return true;
 }
@@ -330,7 +331,7 @@ HostStatus CKvSubAttdefCmd::askHeightAndRotation(const OdGePoint3d& ucsPoint) {
 bool CKvSubAttdefCmd::askLines(OdDbMText& lines) {
   OdString contents = made_->textString();
   for (OdString line = contents; !line.empty();) {
-    if (kvedGetString(true, askNextLine, line) == RTCAN) return false;
+    if (kvedGetDrawingText(askNextLine, line) == RTCAN) return false;
     if (!line.empty()) contents += L"\\P" + line;
   }
   lines.setContents(contents);

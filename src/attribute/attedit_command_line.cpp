@@ -20,6 +20,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "editor/selection.h"
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
@@ -260,10 +261,10 @@ HostStatus editValue(OdDbObjectId id) {
     value = contentsOf(*attribute);
     if (!replaceInValue(value, old, other)) return kvedPrompt(invalid), RTNORM;
   } else {
-    if (kvedGetString(true, askNewValue, value) == RTCAN) return RTCAN;
+    if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
     value.trim();
     for (OdString line = value; severalLines && !line.empty();) {
-      if (kvedGetString(true, askNextLine, line) == RTCAN) return RTCAN;
+      if (kvedGetDrawingText(askNextLine, line) == RTCAN) return RTCAN;
       if (!line.empty()) value += L"\\P" + line;
     }
     if (value == L"\\") value.clear();

@@ -47,7 +47,7 @@ bool askTemplateFile(OdString& path) {
       return LastExtractTemplate::set(path), true;
     }
     OdString typed;
-    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, last), typed) == RTCAN) {
+    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, shownPath(last)), typed) == RTCAN) {
       return false;
     }
     typed.trim().trim(L"\"");
@@ -79,7 +79,7 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
       continue;
     }
     OdString typed, message;
-    if (kvedGetString(true, formatText(askOutput, withoutExtension(usual)), typed) == RTCAN) return false;
+    if (kvedGetString(true, formatText(askOutput, shownPath(withoutExtension(usual))), typed) == RTCAN) return false;
     const FileNameCheck check =
         lmutads::KvEdCheckFileName(typed.trim().empty() ? usual : typed, path, message, {extension}, extension);
     withDialog = check == FileNameCheck::kAskWithDialog;
@@ -107,7 +107,7 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
   std::ranges::reverse(references);
   if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
-  kvutPrintf(L"\n\"%s\" cannot be written.", path);
+  kvutPrintf(L"\n\"%s\" cannot be written.", shownPath(path));
   return RTERROR;
 }
 

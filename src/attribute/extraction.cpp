@@ -358,7 +358,7 @@ bool writeExtractRecords(const OdDbObjectIdArray& references, const ExtractTempl
     if (layer == ExtractedLayer::kOfOutermost) writer.outerLayer = reference->layer();
     writer.write(*reference, 1, {});
   }
-  if (!writeTextFile(path, writer.text, TextEncoding::kSystemPage)) return false;
+  if (!writeTextFile(path, writer.text)) return false;
   kvutPrintf(recordCount, writer.records);
   return true;
 }
@@ -369,7 +369,7 @@ bool writeExtractObjects(const OdDbObjectIdArray& references, const OdString& pa
     if (const auto reference = open<OdDbBlockReference>(id)) writeObjects(*reference, out);
   }
   out.group(0, L"EOF");
-  if (!writeTextFile(path, out.text, TextEncoding::kSystemPage)) return false;
+  if (!writeTextFile(path, out.text)) return false;
   kvutPrintf(objectCount, out.objects);
   return true;
 }

@@ -5,6 +5,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
+#include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "tables/text_fields.h"
@@ -87,7 +88,7 @@ static bool promptAttributeValue(OdString question, bool severalLines, OdString&
   OdString typed;
   for (bool isFirst = true;; isFirst = false) {
     OdString line;
-    if (kvedGetString(true, question, line) == RTCAN) return false;
+    if (kvedGetDrawingText(question, line) == RTCAN) return false;
     if (!line.empty()) typed += isFirst ? line : L"\\P" + line;
     if (!line.empty() && severalLines) {
       question = askNextLine;

@@ -7,6 +7,7 @@
 #include "dim/variable_prompts.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/drawing_text.h"
 #include "editor/text_editing.h"
 #include "prompts/prompts.h"
 
@@ -72,7 +73,7 @@ HostStatus promptDimText(OdDbDimension& dimension) {
   const OdString prompt = formatText(askText, measuredText(dimension));
   for (;;) {
     OdString text;
-    const HostStatus status = kvedGetStringB(true, prompt, text, longestText);
+    const HostStatus status = kvedGetDrawingText(prompt, text, longestText);
     if (status == RTNORM) dimension.setDimensionText(text);
     if (status != RTTOOLONG) return status;
     printfTerminalLsp(textTooLong);

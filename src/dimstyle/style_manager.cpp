@@ -15,6 +15,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "entities/entity.h"
+#include "prompts/name_lists.h"
 #include "windows/controls.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
@@ -140,7 +141,7 @@ void CKvDimstyleMainDlg::OnOK() {
 // The current settings where they differ from their style.
 ListedStyle CKvDimstyleMainDlg::current() const {
   const OdDbObjectId id = curDatabase()->dimstyle();
-  return {open<OdDbSymbolTableRecord>(id)->getName(), currentDimOverrides().empty() ? id : OdDbObjectId()};
+  return {getSymbolRecordNameChecked(id), currentDimOverrides().empty() ? id : OdDbObjectId()};
 }
 
 const ListedStyle* CKvDimstyleMainDlg::styleAt(HTREEITEM treeItem) const {

@@ -31,7 +31,7 @@ constexpr Text askNextSide{25977, L"\n指定要偏移的那一侧上的点，或
 constexpr Text askThrough{25978, L"\n指定通过点或 [退出(E)/多个(M)/放弃(U)] <退出>: "};
 constexpr Text askNextThrough{25979, L"\n指定通过点或 [退出(E)/放弃(U)] <下一个对象>: "};
 constexpr Text onLockedLayer{25982, L"\n该对象在锁定的图层上。"};
-constexpr Text cannotOffset{25983, L"\n无法偏移该对象。"};
+constexpr Text cannotOffset{25983, L"\n无法偏移该对象。"}, tooLarge{0, L"\nThe distance is too large."};
 constexpr Text notPlanar{25984, L"无法偏移选定的对象。\n\n对象上的所有点均位于同一平面上时，才能偏移该对象。"};
 constexpr Text notPlanarCaption{25985, L"偏移 - 对象不是平面"};
 constexpr Text cannotInThisView{25986, L"\n无法在当前视图方向偏移该对象。。"};
@@ -232,6 +232,13 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
          curve.getOffsetCurvesInPlane(plane.normal(), distance, curves) == eOk && !curves.isEmpty();
 }
 
+// Where the other side has room, only the distance is in the way.
+static bool refuseDistance(const OdDbCurve& curve, double distance) {
+  OdDbCurveArray others;
+  kvutPrintf(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
+  return false;
+}
+
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
   if (!findOffsetSide(curve, picked, sightOf(picked), side)) return kvutPrintf(cannotOffset), false;
@@ -244,16 +251,16 @@ bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& pick
     distance *= ++copies;
   }
   OdDbCurveArray curves;
-  if (!makeOffset(curve, side.isRight ? distance : -distance, curves)) return kvutPrintf(cannotOffset), false;
+  if (!side.isRight) distance = -distance;
+  if (!makeOffset(curve, distance, curves)) return refuseDistance(curve, distance);
   return add(curve, std::move(curves));
 }
 
 bool tarnOffsetCmd::offsetBothSides(const OdDbCurve& curve) {
   const double distance = realVariable(L"OFFSETDIST");
   OdDbCurveArray right, left;
-  if (!makeOffset(curve, distance, right) || !makeOffset(curve, -distance, left)) {
-    return kvutPrintf(cannotOffset), false;
-  }
+  if (!makeOffset(curve, distance, right)) return refuseDistance(curve, distance);
+  if (!makeOffset(curve, -distance, left)) return refuseDistance(curve, -distance);
   for (auto& other : left) right.append(std::move(other));
   return add(curve, std::move(right));
 }

@@ -6,6 +6,7 @@
 #include "database/open.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "exchange/input_file.h"
 #include "exchange/picture_file.h"
@@ -44,7 +45,7 @@ ANNOUNCE_COMMAND(CKvAcisoutCmd);
 
 HostStatus importBodies(const OdString& file) {
   std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file);
-  if (bodies.empty()) kvutPrintf(OdString(cantRead) + file + L".");
+  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), file);
   for (auto& body : bodies) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
@@ -74,6 +75,6 @@ HostStatus exportBodies(OdString file) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }
   if (writeBodyFile(file, bodies)) return RTNORM;
-  kvutPrintf(L"\n%s\n%s", file, OdString(cantWrite));
+  kvedRefuse(L"\n%s\n%s", file, OdString(cantWrite));
   return RTERROR;
 }

@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "exchange/acis.h"
@@ -42,7 +43,7 @@ constexpr Text cantWrite{41296, L"无法打开文件。"};
 constexpr Remembered<OdString> lastFile(L"EXPORT_FILENAME", L"", RememberedFor::kProgram);
 
 bool told(bool written, const OdString& path) {
-  if (!written) kvutPrintf(L"\n%s\n%s", path, OdString(cantWrite));
+  if (!written) kvedRefuse(L"\n%s\n%s", path, OdString(cantWrite));
   return written;
 }
 HostStatus statusOf(bool written, const OdString& path) { return told(written, path) ? RTNORM : RTERROR; }
@@ -214,12 +215,12 @@ HostStatus CKvExportCmd::askFileName() {
   }
   if (name.trim().empty()) name = offered;
   if (name == L"~") return chooseFile();
-  if (equalNoCase(fileExtension(name), L".dgn")) return kvutPrintf(noDesignFiles), RTCAN;
+  if (equalNoCase(fileExtension(name), L".dgn")) return kvedRefuse(noDesignFiles), RTCAN;
   form_ = formOf(fileExtension(name));
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
-  if (!form_) return kvutPrintf(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
+  if (!form_) return kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
   if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
-    return kvutPrintf(message), RTERROR;
+    return kvedRefuse(L"%s", message), RTERROR;
   }
   if (!fileExists(path_)) return RTNORM;
   bool replaces = false;

@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "exchange/acis.h"
 #include "exchange/import_3ds.h"
 #include "exchange/metafile_block.h"
@@ -55,7 +56,7 @@ HostStatus CKvWMFINCmd::askFileName(OdString& file) {
   const bool isMetafile = std::ranges::any_of(std::initializer_list<const wchar_t*>{L".wmf", L".emf", L".clp"},
                                               [&](const wchar_t* one) { return equalNoCase(extension, one); });
   if (isMetafile && kvedFindFile(name, file) == RTNORM) return RTNORM;
-  kvutPrintf(noMetafile);
+  kvedRefuse(noMetafile);
   return RTREJ;
 }
 
@@ -121,15 +122,15 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
     OdString name;
     if (const HostStatus status = kvedGetString(true, askFile, name); status != RTNORM) return status;
     if (name.trim().empty()) {
-      kvutPrintf(emptyName);
+      kvedRefuse(emptyName);
       continue;
     }
     if (name == L"~") return chooseFile(file);
-    if (isPublished(name)) return kvutPrintf(notImported), RTERROR;
+    if (isPublished(name)) return kvedRefuse(notImported), RTERROR;
     if (kvedFindFile(name, file) == RTNORM) return RTNORM;
     const OdString extension = fileExtension(name);
-    if (equalNoCase(extension, L".sat")) return kvutPrintf(OdString(cantReadBodies) + name), RTERROR;
-    equalNoCase(extension, L".3ds") ? kvutPrintf(cantReadScene, name) : kvutPrintf(notFound);
+    if (equalNoCase(extension, L".sat")) return kvedRefuse(L"%s%s", OdString(cantReadBodies), name), RTERROR;
+    equalNoCase(extension, L".3ds") ? kvedRefuse(cantReadScene, name) : kvedRefuse(notFound);
     return RTERROR;
   }
 }
@@ -137,7 +138,7 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
 int CKvImportCmd::execute() {
   OdString file;
   if (const HostStatus status = usesDialog() ? chooseFile(file) : askFileName(file); status != RTNORM) return status;
-  if (isPublished(file)) return kvutPrintf(notImported), RTERROR;
+  if (isPublished(file)) return kvedRefuse(notImported), RTERROR;
   const OdString extension = fileExtension(file).empty() ? OdString(L".wmf") : fileExtension(file);
   const ImportForm* form =
       std::ranges::find_if(forms, [&](const ImportForm& one) { return equalNoCase(extension, one.extension); });

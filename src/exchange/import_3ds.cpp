@@ -19,6 +19,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "exchange/import_3ds_dialogs.h"
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
@@ -101,7 +102,7 @@ int CKV3dSinCmd::execute() {
   folder_ = file.substr(0, file.size() - fileName(file).size());
   std::string bytes;
   auto scene = readFile(file, bytes) ? readScene3ds(bytes) : std::nullopt;
-  if (!scene) return kvutPrintf(cantOpen), RTERROR;
+  if (!scene) return kvedRefuse(cantOpen), RTERROR;
   scene_ = std::move(*scene);
 
   if (const auto lights = open<OdDbLayerTableRecord>(layerNamed(L"ASHADE"), OdDb::kForWrite)) lights->setIsLocked(true);
@@ -130,11 +131,11 @@ OdString CKV3dSinCmd::askFileName() {
     const HostStatus status = kvedGetString(true, askFile, name);
     if (status != RTNORM) return kvutPrintf(cancelled), OdString();
     if (name.trim().empty()) {
-      kvutPrintf(emptyName);
+      kvedRefuse(emptyName);
       continue;
     }
     if (kvedFindFile(name, path) == RTNORM) return path;
-    kvutPrintf(cantOpen);
+    kvedRefuse(cantOpen);
     return {};
   }
 }

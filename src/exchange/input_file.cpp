@@ -5,6 +5,7 @@
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 
@@ -39,12 +40,12 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
     kvedInitGet(0);
     if (const HostStatus status = kvedGetString(true, question, name); status != RTNORM) return status;
     if (name.trim().empty()) {
-      kvutPrintf(OdString(emptyName) + L"\n");
+      kvedRefuse(L"%s\n", OdString(emptyName));
     } else if (name.find(L'~') != name.npos) {
       return fileFromDialog(title, extension, path);
     } else if (name.find_first_of(L"?*\"<>|") != name.npos || name.find(L"//") != name.npos ||
                name.find(L"\\\\") != name.npos) {
-      kvutPrintf(badName, name);
+      kvedRefuse(badName, name);
       return RTREJ;
     } else {
       return findInputFile(name, extension, path);

@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
@@ -75,7 +76,8 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     const size_t folderEnd = name.find_last_of(L"/\\:");
     const bool isFolder = folderEnd != name.npos && folderEnd + 1 == name.size();
     if (name.empty() || name.find_first_of(L"<>\"?*|") != name.npos || (isFolder && pathExists(name))) {
-      kvutPrintf(isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
+      kvedRefuse(L"%s",
+                 isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
       return RTERROR;
     }
     if (folderEnd == name.npos) {
@@ -87,7 +89,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
       return RTNORM;
     }
     if (shortVariable(L"FILEDIA", 1) == 0) {
-      kvutPrintf(L"%s\n%s", completed(name, extension), OdString(cantOpen));
+      kvedRefuse(L"%s\n%s", completed(name, extension), OdString(cantOpen));
       return RTERROR;
     }
   }
@@ -132,6 +134,6 @@ HostStatus exportScreenImage(const OdString& extension) {
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
   if (saveImage(file, pictureOfScreen(objects))) return RTNORM;
-  kvutPrintf(L"%s\n%s", file, OdString(cantOpen));
+  kvedRefuse(L"%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

@@ -74,7 +74,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
 
   // It stands for this extraction in the link of the table.
   bool createFile() {
-    CKvUiNavDialog dialog(CNavFilterArray{{L"*.dxe", L"*.dxe"}}, this);
+    CKvUiNavDialog dialog(CNavFilterArray{{L"Data extraction files", L"*.dxe"}}, this);
     dialog.SetDialogCaption(saveNew);
     dialog.SetCreatingFile(true);
     dialog.SetConfirmReplace(true);

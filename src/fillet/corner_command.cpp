@@ -18,6 +18,7 @@
 
 namespace {
 
+constexpr Text allUndone{27520, L"\n命令已完全放弃。"};
 constexpr Text onLockedLayer{25918, L"\n该对象在锁定的图层上。"};
 constexpr Text notPlanar{25767, L"\n图元是非平面的。"};
 constexpr Text neighboursOnly{25773, L"\n多段线中的直线必须是连续的 或被一条线段断开。\n*无效*"};
@@ -163,7 +164,12 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
 
 HostStatus CKvTrimAngleCmd::commonOption(const OdString& keyword, bool repeating, bool& goesOn) {
   if (equalNoCase(keyword, L"Polyline")) return goesOn = false, changePolyline();
-  if (equalNoCase(keyword, L"Undo")) return undoBack(), RTNORM;
+  if (equalNoCase(keyword, L"Undo")) {
+    const bool isLast = undoMarkCount() == 1;
+    undoBack();
+    if (isLast) kvutPrintf(allUndone);
+    return RTNORM;
+  }
   if (equalNoCase(keyword, L"Trim")) {
     const HostStatus status = askTrimMode();
     goesOn = status != RTCAN;

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "hatch/fill_angle.h"
 #include "hatch/pattern_list.h"
 #include "prompts/number_text.h"
@@ -176,6 +177,6 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       if (isGood(last) && hasLines) fill.type = isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kCustomDefined;
       return last;
     }
-    kvedPrompt(unknownPattern);
+    kvedRefuse(unknownPattern);
   }
 }

@@ -16,10 +16,10 @@ constexpr Text askAddress{22010, L"输入网址 (URL)  <%s>: "};
 constexpr Text hasNoAddress{22232, L"对象未关联统一资源定位符。"};
 
 // "example.org" is a page too.
-HostStatus launchBrowser(OdString address) {
+HostStatus launchBrowser(OdString address, bool (*open)(const OdString&)) {
   address.trim(L"\" ");
   if (!address.empty() && address.find(L"://") == address.npos) address = L"http://" + address;
-  if (openAddress(address)) return RTNORM;
+  if (open(address)) return RTNORM;
   KvUiMessageBox(L"CREATEPROCESS: File Not Found", L"Internet Browser Not Found.", MB_ICONEXCLAMATION);
   return RTERROR;
 }
@@ -29,10 +29,12 @@ class CKvBrowserCmd final : public RxCommand {
   int execute() override {
     OdString offered, address;
     lmutads::getVar(L"INETLOCATION", offered);
-    const HostStatus status = kvedGetStringB(false, formatText(askAddress, offered), address, 256);
+    OdString question = formatText(askAddress, offered);
+    if (offered.empty()) question.replace(L" <>", L"");
+    const HostStatus status = kvedGetStringB(false, question, address, 256);
     if (status != RTNORM) return status;
     if (address.empty()) address = offered;
-    return address.empty() ? RTNONE : launchBrowser(address);
+    return address.empty() ? RTNONE : launchBrowser(address, openAddress);
   }
 };
 ANNOUNCE_COMMAND(CKvBrowserCmd);
@@ -49,7 +51,9 @@ class CKvGotourlCmd final : public RxCommand {
     RxSelectSet selection;
     if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTERROR;
     for (OdDbObjectId id : selection.ids()) {
-      if (const OdString address = addressOf(id); !address.empty()) return launchBrowser(address);
+      if (const OdString address = addressOf(id); !address.empty()) {
+        return launchBrowser(address, openAddressOfDrawing);
+      }
     }
     kvedAlert(hasNoAddress);
     return RTERROR;

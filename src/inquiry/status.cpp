@@ -3,7 +3,7 @@
 #include <fstream>
 
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -209,7 +209,7 @@ void reportAids() {
 void reportDisk(std::wstring_view pattern, const OdString& folder) {
   std::error_code error;
   const auto space = std::filesystem::space(nativePath(folder), error);
-  if (!error) kvutPrintf(pattern, OdString(folder.substr(0, folder.find(L'\\'))), double(space.free) / (1 << 20));
+  if (!error) kvutPrintf(pattern, shownPath(folder), double(space.free) / (1 << 20));
 }
 
 // Kilobytes, as the system tells them.

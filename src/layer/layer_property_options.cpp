@@ -25,7 +25,7 @@ static constexpr Text askCurrentOff{24858, L"\n确实希望关闭图层“%s”(
 
 // A negative colour also turns the layers off.
 void layerOptionColor() {
-  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  OdCmColor color = OdCmEntityColor::fromIndex(256);  // stays so on Enter: nothing was chosen
   bool negative = false;
   if (!kvedSetColorPromptEx({}, color, false, negative) || color.colorIndex() >= 256) return;
   const OdString current = currentLayerName(), colorName = color.colorNameForDisplay();

@@ -16,6 +16,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/drawing_text.h"
 #include "editor/selection.h"
 #include "editor/text_editing.h"
 #include "prompts/prompts.h"
@@ -125,7 +126,7 @@ void LeaderAnnotation::add(std::unique_ptr<OdDbEntity> annotation) {
 HostStatus askMoreLines(const OdString& prompt, OdString& contents) {
   for (;;) {
     OdString line;
-    if (const HostStatus status = kvedGetString(true, prompt, line); status != RTNORM) return status;
+    if (const HostStatus status = kvedGetDrawingText(prompt, line); status != RTNORM) return status;
     if (line.empty()) return RTNORM;
     contents += L"\\P" + line;
   }
@@ -140,7 +141,7 @@ HostStatus LeaderAnnotation::addText(const OdString& contents) {
 
 HostStatus LeaderAnnotation::ask() {
   OdString text;
-  if (const HostStatus status = kvedGetString(true, askFirstLine, text); status != RTNORM) return status;
+  if (const HostStatus status = kvedGetDrawingText(askFirstLine, text); status != RTNORM) return status;
   if (text.empty()) return askOption();
   if (const HostStatus status = askMoreLines(askNextLine, text); status != RTNORM) return status;
   return addText(text);
@@ -186,7 +187,7 @@ HostStatus LeaderAnnotation::writeText() {
   }
   OdString text;
   do {
-    const HostStatus status = kvedGetString(true, byProgram ? askFirstLine : askFirstLineOrEditor, text);
+    const HostStatus status = kvedGetDrawingText(byProgram ? askFirstLine : askFirstLineOrEditor, text);
     if (status != RTNORM) return status;
     if (text.empty() && !byProgram) return RTCAN;
   } while (text.empty());
@@ -196,7 +197,7 @@ HostStatus LeaderAnnotation::writeText() {
 
 HostStatus LeaderAnnotation::askDimText(const OdString& defaultText) {
   OdString text;
-  const HostStatus status = kvedGetString(true, formatText(askDimensionText, defaultText), text);
+  const HostStatus status = kvedGetDrawingText(formatText(askDimensionText, defaultText), text);
   if (status != RTNORM) return status;
   if (text.empty()) text = defaultText;
   return text.empty() ? RTNORM : addText(text);

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr Text selectMany{21538, L"\n选择多重引线: "};
+constexpr Text otherKind{0, L"\nObjects left out because they are no multileaders with a block: %d"};
 constexpr Text notCoplanar{21536, L"\n%d 条多重引线未选择，因为它们不共面。"};
 constexpr Text askPlace{21533, L"\n指定收集的多重引线位置或 [垂直(V)/水平(H)/缠绕(W)] <%s>: "};
 constexpr Text askWidth{21534, L"\n指定缠绕宽度或 [数量(N)]: <%s>"}, askNumber{21535, L"\n指定每行数量 <%d>: "};
@@ -28,6 +29,10 @@ class CKvMLeaderCollectCmd final : public RxCommand {
   bool rejectSelectedObject(OdDbObjectId id) override {
     auto object = open<OdDbMLeader>(id);
     return !object || object->look().content != MLeaderLook::kBlock;
+  }
+  void reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,
+                             const OdDbObjectIdArray& rejected) override {
+    if (!rejected.isEmpty()) kvutPrintf(otherKind, rejected.length());
   }
   HostStatus askWrap();
   void layOut(SeveralMLeaders& shown, const OdGePoint3d& corner) const;

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "dim/new_dimension.h"
+#include "editor/drawing_text.h"
 #include "editor/text_editing.h"
 #include "layer/current_layer.h"
 #include "leader/leader_drag.h"
@@ -100,7 +101,7 @@ HostStatus CKvQleaderCmd::writeText(LeaderAnnotation& annotation) {
   auto text = annotation.newText(settings_.attachment());
   text->setWidth(settings_.textWidth);
   OdString contents;
-  if (const HostStatus status = kvedGetString(true, askFirstLine, contents); status != RTNORM) return status;
+  if (const HostStatus status = kvedGetDrawingText(askFirstLine, contents); status != RTNORM) return status;
   if (!contents.empty()) {
     askMoreLines(askNextLine, contents);  // Esc keeps the lines typed so far
     text->setContents(contents);

@@ -9,6 +9,7 @@
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "linetype/linetype_dialogs.h"
 #include "linetype/loaded_linetypes.h"
 #include "prompts/name_lists.h"
@@ -31,7 +32,7 @@ constexpr Text askReload{22588, L"线型“%s”已加载。是否重载? <Y> "}
 constexpr Text noMatch{22590, L"\n未在文件 %s 中找到匹配的线型。\n"};
 constexpr Text askToSet{22592, L"\n指定线型名或 [?] <%s>: "}, nameRefused{22593, L"\n线型名无效。\n"};
 constexpr Text askToList{22594, L"输入要列出的线型名 <*>: "};
-constexpr Text notInFile{22598, L"\n线型“%s”未在 tarn.lin 中找到。\n可以用“加载”选项从另一文件加载。\n"};
+constexpr Text notInFile{22598, L"\n线型“%s”未在 %s 中找到。\n可以用“加载”选项从另一文件加载。\n"};
 constexpr Text askName{22599, L"\n输入要创建的线型名: "}, askDescription{22600, L"\n说明文字: "};
 constexpr Text askPattern{22601, L"输入线型图案 (下一行):\n   A,"}, saved{22602, L"\n新线型定义已保存到文件。\n"};
 constexpr Text makingFile{22603, L"\n创建新文件\n"}, checking{22604, L"\n请稍候，正在检查线型是否已定义...\n"};
@@ -47,10 +48,8 @@ constexpr Keywords options{25063, L"? Load Set Create _? Load Set Create"};
 constexpr Remembered<OdString> lastFile{L"KV_LINETYPE_DEFAULT_FILE", RememberedFor::kProgram};
 
 OdString defaultFile() {
-  OdString file = lastFile.get();
-  if (!file.empty()) return file;
-  const wchar_t* standard = curDatabase()->measurement() ? L"acadiso.lin" : L"acad.lin";
-  return kvedFindFile(standard, file) == RTNORM ? file : OdString(standard);
+  const OdString file = lastFile.get();
+  return file.empty() ? standardFile(L".lin") : file;
 }
 
 bool usesDialogs() { return !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA"); }
@@ -165,7 +164,7 @@ void CKvSubLintTypeCmd::load() {
     kvedPrompt((fault.empty() ? formatText(isThere ? reloaded : loaded, definition.name) : fault) + L"\n");
     if (isThere) kvedPostRegen(kRegenEverything);
   }
-  if (!found) kvutPrintf(noMatch, path);
+  if (!found) kvedRefuse(noMatch, shownPath(path));
 }
 
 void CKvSubLintTypeCmd::set() {
@@ -186,7 +185,7 @@ void CKvSubLintTypeCmd::set() {
       continue;
     }
     const OdDbObjectId linetype = loadedLinetype(name);
-    if (linetype.isNull()) return printfTerminalLsp(notInFile, name);
+    if (linetype.isNull()) return printfTerminalLsp(notInFile, name, shownPath(standardFile(L".lin")));
     database->setCeltype(linetype);
     return;
   }
@@ -257,13 +256,13 @@ void CKvSubLintTypeCmd::create() {
   OdString description, pattern;
   if (kvedGetString(true, askDescription, description) != RTNORM) return;
   if (kvedGetString(true, askPattern, pattern) != RTNORM) return;
-  if (const OdString fault = faultOf(L"A," + pattern); !fault.empty()) return kvutPrintf(L"\n%s", fault);
+  if (const OdString fault = faultOf(L"A," + pattern); !fault.empty()) return kvedRefuse(L"\n%s", fault);
   if (!text.empty() && !text.ends_with(L'\n')) text += L"\n";
   text += formatText(L"*%s,%s\nA,%s\n", name, description, pattern);
   if (writeTextFile(path, text, encoding)) {
     kvedPrompt(saved);
   } else {
-    printfTerminalLsp(fileRefused, path);
+    printfTerminalLsp(fileRefused, shownPath(path));
   }
 }
 

@@ -35,8 +35,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
     table.InsertColumn(0, L"Linetype", 140);
     table.InsertColumn(1, L"Description", 310);
-    OdString path;
-    if (kvedFindFile(curDatabase()->measurement() ? L"acadiso.lin" : L"acad.lin", path) == RTNORM) show(path);
+    if (const OdString path = standardFile(L".lin"); fileExists(path)) show(path);
     return TRUE;
   }
 

@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -11,6 +12,7 @@
 #include "drag/following_drag.h"
 #include "editor/document.h"
 #include "prompts/prompts.h"
+#include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/resources.h"
 
@@ -31,7 +33,7 @@ constexpr Keywords options{30029, L"Justification Scale STyle _Justification Sca
 constexpr Keywords justificationWords{30030, L"Top Zero Bottom _Top Zero Bottom"};
 constexpr Keywords undoWord{10305, L"Undo _Undo"}, closeWords{30031, L"Close Undo _Close Undo"};
 
-constexpr Remembered<OdString> lastFile{L"KV_MLINE_STYLE_FILE", L"tarn.mln", RememberedFor::kProgram};
+constexpr Remembered<OdString> lastFile{L"KV_MLINE_STYLE_FILE", L"", RememberedFor::kProgram};
 
 class CKvMLineCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"MLINECMD"; }
@@ -69,14 +71,16 @@ void listStyles() {
 }
 
 bool loadFromFile(const OdString& name) {
+  const OdString last = lastFile.get();
+  if (last.empty() && kvdbLoadMlineStyleFile(name, standardFile(L".mln")) == eOk) return true;
   OdResBufList chosen;
-  if (kvedGetFileNavDialog(chooseFile, lastFile.get(), L"mln", L"MlineStyleLoadFileDialog", 0, chosen) != RTNORM) {
+  if (kvedGetFileNavDialog(chooseFile, last, L"mln", L"MlineStyleLoadFileDialog", 0, chosen) != RTNORM) {
     return false;
   }
   const OdString path = chosen[0].text();
   lastFile.set(path);
   if (kvdbLoadMlineStyleFile(name, path) == eOk) return true;
-  printfTerminalLsp(notInFile, name.upper(), path);
+  printfTerminalLsp(notInFile, name.upper(), shownPath(path));
   return false;
 }
 

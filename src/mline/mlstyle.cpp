@@ -29,9 +29,8 @@ constexpr Text cantWrite{0, L"The file cannot be written."}, isInUse{0, L"Multil
 constexpr Remembered<OdString> lastFile{L"g_DOCVAR_mlstyle_loadpathChanged"};
 
 OdString styleFile() {
-  OdString file = lastFile.get();
-  if (file.empty() && kvedFindFile(L"acad.mln", file) != RTNORM) file = L"acad.mln";
-  return file;
+  const OdString file = lastFile.get();
+  return file.empty() ? standardFile(L".mln") : file;
 }
 
 Opened<OdDbDictionary> styles(OdDb::OpenMode mode = OdDb::kForRead) {

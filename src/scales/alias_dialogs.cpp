@@ -112,7 +112,7 @@ void CSCEditDlg::OnOK() {
   if (entry_.command.empty()) {
     ask(formatText(L"%s '%s' %s", shellIs, entry_.name, formatText(isEmpty, productName())), MB_OK);
   }
-  entry_.name.makeUpper(), entry_.command.makeUpper();
+  entry_.name.makeUpper();
   const auto& flags = item<CComboBox>(kFlags);
   if (flags.GetCurSel() >= 0) entry_.flags = flags.GetLBText(flags.GetCurSel());  // larger ones stay
   size_t index = 0;

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
 #include "windows/resources.h"
@@ -84,9 +85,9 @@ HostStatus askScaleName(const Text& prompt, OdString& name) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = kvedGetString(true, prompt, name); status != RTNORM) return status;
     if (name.trim().getLength() > longestName) {
-      kvedPromptF(tooLong);
+      kvedRefuse(tooLong);
     } else if (name.empty()) {
-      kvutPrintf(needsName);
+      kvedRefuse(needsName);
     } else {
       return RTNORM;
     }
@@ -98,7 +99,7 @@ HostStatus askScaleRatio(ScaleListEntry& scale) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = kvedGetString(true, askRatio, scale.ratioText); status != RTNORM) return status;
     if (parseScaleRatio(scale.ratioText, scale)) return RTNORM;
-    kvutPrintf(badRatio);
+    kvedRefuse(badRatio);
   }
 }
 
@@ -127,11 +128,11 @@ void CKvScaleListEditSubCmd::deleteScaleOption() {
   OdString name;
   if (askScaleName(askToDelete, name) != RTNORM) return;
   const int at = findScale(list_.scales, name);
-  if (at < 0) return kvutPrintf(notFound, name);
+  if (at < 0) return kvedRefuse(notFound, name);
   ScaleListEntry scale = list_.scales[size_t(at)];
   const std::vector<OdString> inUse = collectScalesInUse();
   scale.inUse |= std::ranges::find(inUse, scale.name) != inUse.end();
-  if (!list_.deleteDrawingScale(scale)) return kvutPrintf(isInUse, name);
+  if (!list_.deleteDrawingScale(scale)) return kvedRefuse(isInUse, name);
   list_.loadDrawingScales();
   kvutPrintf(deleted, name);
 }

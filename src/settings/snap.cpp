@@ -60,7 +60,7 @@ int CKvSnapCmd::execute() {
   const bool differ = !isometric && std::abs(spacing.x - spacing.y) >= 1e-5;
 
   kvedInitGet(kNoZero | kNoNegative | kNoLimits, isometric ? isometricOptions : options);
-  const OdString usual = differ ? OdString(L"A") : lmutads::FormatReal(spacing.y);
+  const OdString usual = differ ? OdString(L"Aspect") : lmutads::FormatReal(spacing.y);
   double distance = 0;
   const HostStatus status =
       kvedGetDist(nullptr, formatText(isometric ? askIsometricSpacing : askSpacing, usual), distance);
@@ -96,7 +96,7 @@ HostStatus CKvSnapCmd::askForStyle() {
   const bool isometric = shortVariable(L"SNAPSTYL") == 1;
   kvedInitGet(0, styles);
   OdString word;
-  const HostStatus status = kvedGetKword(formatText(askStyle, isometric ? L"I" : L"S"), word);
+  const HostStatus status = kvedGetKword(formatText(askStyle, isometric ? L"Isometric" : L"Standard"), word);
   if (status != RTNORM && status != RTNONE) return status;
   return (status == RTNONE ? isometric : word == L"Isometric") ? useIsometric() : useStandard();
 }

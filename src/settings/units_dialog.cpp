@@ -161,7 +161,7 @@ class UnitsDlg final : public CKvUiDialog {
       const auto* end = std::end(degMinSecPrecisions);
       if (withMinutes && std::find(degMinSecPrecisions, end, places) == end) continue;
       const int index = box.AddString(angleSample(angleUnit_, places), places);
-      if (places <= anglePrecision_ || (withMinutes && places == 3 && anglePrecision_ == 2)) chosen = index;
+      if (places <= anglePrecision_) chosen = index;
     }
     box.SetCurSel(chosen);
   }

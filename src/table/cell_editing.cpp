@@ -9,6 +9,7 @@
 #include "editor/output.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/formula_text.h"
 #include "text/object_texts.h"
@@ -133,10 +134,14 @@ bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
   return tableCellAt(curDatabase()->currentSpaceId(), point, cell.table, cell.row, cell.column);
 }
 
-bool takeCellUnder(const OdGePoint3d& point, PickedCell& cell) {
-  if (cellUnder(point, cell)) return true;
-  kvutPrintf(noCell);
-  return false;
+HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits) {
+  for (OdGePoint3d point;;) {
+    kvedInitGet(bits);
+    if (const HostStatus status = askPoint(prompt, point); status != RTNORM) return status;
+    if (cellUnder(point, cell)) return RTNORM;
+    kvutPrintf(noCell);
+    noteRefusal();
+  }
 }
 
 int firstNonBlockContent(const OdDbTable& table, int row, int column) {

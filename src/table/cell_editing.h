@@ -12,7 +12,7 @@ struct PickedCell {
 };
 // In the current space, WCS; of several tables the one on top.
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell);
-bool takeCellUnder(const OdGePoint3d& point, PickedCell& cell);  // says so when there is none
+HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits = 0);  // asks until there is one
 
 struct CellTextEdit {
   int content = 0;           // a block, or one that isn't there: a new one behind the others

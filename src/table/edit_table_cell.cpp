@@ -76,11 +76,8 @@ int CKvEditTableCellCmd::execute() {
     }
     return RTNORM;
   }
-  OdGePoint3d point;
-  kvedInitGet(kNoEnter);
-  if (HostStatus status = askPoint(askTable, point); status != RTNORM) return status;
   PickedCell picked;
-  if (!takeCellUnder(point, picked)) return RTNONE;
+  if (const HostStatus status = pickCell(askTable, picked, kNoEnter); status != RTNORM) return status;
   table_ = picked.table;
   if (refuseLocked(table_)) return RTCAN;
   if (HostStatus status = askCells(); status != RTNORM) return status;

@@ -18,14 +18,7 @@ constexpr Text askCell{272419, L"\nSelect table cell: "};
 OdString address(int row, int column) { return columnLetters(column) + std::to_wstring(row + 1); }
 CellRange rangeOf(const PickedCell& cell) { return open<OdDbTable>(cell.table)->mergedRange(cell.row, cell.column); }
 
-bool pickCell(PickedCell& cell) {
-  OdGePoint3d point;
-  while (true) {
-    kvedInitGet(0);
-    if (askPoint(askCell, point) != RTNORM) return false;
-    if (takeCellUnder(point, cell)) return true;
-  }
-}
+bool pickCell(PickedCell& cell) { return pickCell(askCell, cell) == RTNORM; }
 
 // Of merged cells that lie before the other corner only the first one counts.
 CellRange between(CellRange a, CellRange b) {

@@ -82,12 +82,10 @@ int CKvMatchCellCmd::execute() {
   saveSysVar(L"OSMODE");
   lmutads::setVar(L"OSMODE", 0);
   PickedCell source, target;
-  OdGePoint3d point;
   if (request && request->range.isOne()) {
     source = {request->table, request->range.top, request->range.left};
-  } else {
-    kvedInitGet(0);
-    if (askPoint(askSource, point) != RTNORM || !takeCellUnder(point, source)) return RTNORM;
+  } else if (pickCell(askSource, source) != RTNORM) {
+    return RTNORM;
   }
   Look look;
   {
@@ -98,8 +96,7 @@ int CKvMatchCellCmd::execute() {
             table->cellState(source.row, source.column)};
   }
   while (true) {
-    kvedInitGet(0);
-    if (askPoint(askTarget, point) != RTNORM || !takeCellUnder(point, target)) return RTNORM;
+    if (pickCell(askTarget, target) != RTNORM) return RTNORM;
     if (refuseLocked(target.table)) continue;
     auto table = open<OdDbTable>(target.table, OdDb::kForWrite);
     if (!table) return RTNORM;

@@ -30,11 +30,8 @@ int CKvTableditCmd::execute() {
     }
     return RTNORM;
   }
-  OdGePoint3d point;
-  kvedInitGet(0);
-  if (HostStatus status = askPoint(askCell, point); status != RTNORM) return status;
   PickedCell cell;
-  if (!takeCellUnder(point, cell)) return RTCAN;
+  if (const HostStatus status = pickCell(askCell, cell); status != RTNORM) return status;
   const int content = firstNonBlockContent(*open<OdDbTable>(cell.table), cell.row, cell.column);
   return editCellText(cell.table, cell.row, cell.column, {content});
 }

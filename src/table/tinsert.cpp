@@ -73,10 +73,8 @@ int CKvTinsertcmd::execute() {
                          contents[size_t(request->content)].type == TableContent::kBlock;
     return insert(request->table, request->range, isBlock ? request->content : -1);
   }
-  OdGePoint3d point;
   PickedCell cell;
-  kvedInitGet(0);
-  if (askPoint(askCell, point) != RTNORM || !takeCellUnder(point, cell)) return RTNONE;
+  if (pickCell(askCell, cell) != RTNORM) return RTNONE;
   if (refuseLocked(cell.table)) return RTCAN;
   return insert(cell.table, {cell.row, cell.column, cell.row, cell.column}, -1);
 }

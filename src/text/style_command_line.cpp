@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "text/font_catalogue.h"
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
@@ -60,7 +61,7 @@ constexpr Remembered<OdString> lastDimensionText{L"SETSTYLENAME_IS"};
 
 template <class... A>
 HostStatus refuse(const Text& reason, const A&... arguments) {
-  kvutPrintf(reason, arguments...);
+  kvedRefuse(reason, arguments...);
   return RTERROR;
 }
 
@@ -169,7 +170,7 @@ HostStatus askWidthFactor(double& factor) {
     const HostStatus status = kvedGetReal(formatText(askWidth, formatRealValue(factor)), value);
     if (status != RTNORM) return status;
     if (value >= 0.01 && value <= 100) return factor = value, RTNORM;
-    kvutPrintf(badWidth);
+    kvedRefuse(badWidth);
     kvedTerminalLsp();
   }
 }
@@ -181,7 +182,7 @@ HostStatus askObliqueAngle(double& angle) {
     if (status != RTNORM) return status;
     if (value < 0) value += 2 * OdaPI;
     if (isObliqueAngleInRange(value)) return angle = value, RTNORM;
-    kvutPrintf(tooSteep);
+    kvedRefuse(tooSteep);
     kvedTerminalLsp();
   }
 }
@@ -366,7 +367,7 @@ HostStatus CKvStyleCmd::setDimensionTextStyle() {
       lastDimensionText.set(name);
       return RTNORM;
     }
-    kvutPrintf(styleNotFound);
+    kvedRefuse(styleNotFound);
   }
 }
 

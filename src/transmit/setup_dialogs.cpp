@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "transmit/history_combo.h"
 #include "transmit/setup_manager.h"
+#include "transmit/transmit.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
@@ -112,9 +113,7 @@ BOOL CKvEtransmitSettingModifyDlg::OnInitDialog() {
   const BOOL first = CKvUiDialog::OnInitDialog();
   SetDlgItemText(kUser, userName());
   SetDlgItemText(kName, setup_.name);
-  OdString drawingFolder, drawing;
-  lmutads::getVar(L"DWGPREFIX", drawingFolder), lmutads::getVar(L"DWGNAME", drawing);
-  while (drawingFolder.size() > 3 && drawingFolder.back() == L'\\') drawingFolder.pop_back();
+  const OdString drawingFolder = folderOf(currentDrawingPath()), drawing = fileName(currentDrawingPath());
   folder_.loadHistory(history(), L"DestinationFolder", setup_.folder.empty() ? drawingFolder : setup_.folder);
   root_.loadHistory(history(), L"RootFolder", setup_.rootFolder.empty() ? drawingFolder : setup_.rootFolder);
   SetDlgItemText(kFileName,
@@ -153,8 +152,7 @@ bool CKvEtransmitSettingModifyDlg::takeFolders() {
   const bool isOrganized = setup_.layout == TransmittalSetup::kOrganized;
   if (!folder_.checkDestination()) return false;
   if (isOrganized && !root_.checkRoot(needsRoot)) return false;
-  OdString drawingFolder;
-  lmutads::getVar(L"DWGPREFIX", drawingFolder);
+  const OdString drawingFolder = folderOf(currentDrawingPath());
   const auto keep = [&](const CHistoryCombo& list) {
     if (isSamePath(list.text(), drawingFolder)) return false;
     list.addString(list.text());

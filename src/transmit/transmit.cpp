@@ -21,7 +21,7 @@ static constexpr int fieldsWhenSent = 8;  // FIELDEVAL
 OdString currentDrawingPath() {
   OdString folder, name;
   lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
-  return joinPath(folder, name);
+  return absolutePath(joinPath(folder, name));
 }
 
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {

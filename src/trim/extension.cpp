@@ -2,6 +2,7 @@
 
 #include "annotation/angular_dimension.h"
 #include "annotation/leader.h"
+#include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
@@ -200,6 +201,8 @@ std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const Tr
   if (!isExtendable(picked.id)) return tell(cantExtend), std::nullopt;
   auto entity = open<OdDbEntity>(picked.id);
   if (!entity || pickPoints(picked).isEmpty()) return {};
+  // What leads from the measured point to its text is no line that could go on.
+  if (castTo<OdDbOrdinateDimension>(entity.get())) return tell(notCrossed), std::nullopt;
   if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
   if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, tell);
   if (!castTo<OdDbMline>(entity.get())) tell(cantExtend);

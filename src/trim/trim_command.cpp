@@ -96,7 +96,8 @@ int CKvTrimCmd::run(bool trims) {
   chosen.setRejectNonCurrentSpace(true), chosen.setRejectPaperSpaceViewport(true);
   chosen.setSubentity(true), chosen.SetViewportEntity(true);
   installSelectionFilter();
-  const SelectResult result = chosen.userSelect(askEdges);
+  SelectResult result = chosen.impliedSelect();  // what was selected before
+  if (result != kSelected) result = chosen.userSelect(askEdges);
   removeSelectionFilter();
   if (result == kSelectCancelled || result == kSelectFailed) return RTCAN;
   edges_ = result == kSelected ? TrimEdges(chosen.ids()) : TrimEdges();

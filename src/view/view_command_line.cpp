@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "view/named_view.h"
@@ -131,7 +132,7 @@ HostStatus CKvsubViewCmd::promptDeleteViews() {
   if (typed.trim().find_first_not_of(L',') == typed.npos) return RTNORM;
   const std::vector<OdString> names = matchingNames(typed);
   for (const OdString& name : names) openNamedView(name, OdDb::kForWrite)->erase();
-  if (names.empty()) kvutPrintf(L"%s", OdString(nothingDeleted));
+  if (names.empty()) kvedRefuse(nothingDeleted);
   return RTNORM;
 }
 

@@ -34,22 +34,28 @@ int CKvVSCurrentCmd::execute() {
     kvutPrintf(notOnPaper);
     return RTCAN;
   }
+  struct Choice {
+    const wchar_t *word, *shown;
+    int type;
+  };
+  constexpr Choice choices[] = {{L"2DWIREFRAME", L"2dwireframe", OdGiVisualStyle::k2DWireframe},
+                                {L"3DWIREFRAME", L"3dwireframe", OdGiVisualStyle::k3DWireframe},
+                                {L"3DHIDDEN", L"3dHidden", OdGiVisualStyle::kHidden},
+                                {L"REALISTIC", L"Realistic", OdGiVisualStyle::kRealistic},
+                                {L"CONCEPTUAL", L"Conceptual", OdGiVisualStyle::kConceptual}};
   OdString current, word;
   const OdDbObjectId now = styleOfCurrentViewport();
   for (const VisualStyleEntry& style : visualStyles())
     if (style.id == now) current = style.shownName;
+  for (const Choice& choice : choices)
+    if (now && now == findVisualStyleByType(choice.type)) current = choice.shown;
   kvedInitGet(0, current.empty() ? optionsWithCurrent : options);
   const HostStatus status =
       kvedGetKword(current.empty() ? OdString(askStyleOrCurrent) : formatText(askStyle, current), word);
   if (status != RTNORM) return status;
-  constexpr std::pair<const wchar_t*, int> types[] = {{L"2DWIREFRAME", OdGiVisualStyle::k2DWireframe},
-                                                      {L"3DWIREFRAME", OdGiVisualStyle::k3DWireframe},
-                                                      {L"3DHIDDEN", OdGiVisualStyle::kHidden},
-                                                      {L"REALISTIC", OdGiVisualStyle::kRealistic},
-                                                      {L"CONCEPTUAL", OdGiVisualStyle::kConceptual}};
   OdDbObjectId style;
-  for (const auto& [name, type] : types)
-    if (equalNoCase(word, name)) style = findVisualStyleByType(type);
+  for (const Choice& choice : choices)
+    if (equalNoCase(word, choice.word)) style = findVisualStyleByType(choice.type);
   if (equalNoCase(word, L"OTHER") && askOther(style) != RTNORM) return RTCAN;
   if (style && style != now) setViewportVisualStyleChecked(style);
   return RTNORM;

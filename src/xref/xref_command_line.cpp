@@ -3,7 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/command_file_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -13,6 +13,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "services/references.h"
@@ -137,7 +138,7 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
   const bool isList = act == &CKvSubXRefCmd::list;
   if (names.empty() && !isList) return RTNONE;
   selected_ = referencesNamed(names.empty() ? OdString(L"*") : names);
-  if (selected_.empty() && !isList) return kvutPrintf(noneFound), RTNORM;
+  if (selected_.empty() && !isList) return kvedRefuse(noneFound), RTNORM;
   (this->*act)();
   return RTNORM;
 }
@@ -148,7 +149,7 @@ void CKvSubXRefCmd::list() {
   for (const Reference& reference : selected_) {
     const OdString gap(size_t(std::max(0, 32 - int(reference.name.length()))), L' ');
     kvutPrintf(L"\n\"%s\"%s", reference.name, gap);
-    kvutPrintf(reference.isOverlay ? overlaidFrom : attachedFrom, reference.path);
+    kvutPrintf(reference.isOverlay ? overlaidFrom : attachedFrom, shownPath(reference.path));
   }
   kvutPrintf(listTotal, int(selected_.size()));
 }
@@ -205,7 +206,7 @@ void CKvSubXRefCmd::reload() {
 // False on Esc. Empty: it stays as it is.
 bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
   for (;;) {
-    kvutPrintf(nameAndPath, reference.name, reference.path);
+    kvutPrintf(nameAndPath, reference.name, shownPath(reference.path));
     if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
     path.trim();
     if (path.empty()) return kvutPrintf(pathUnchanged), true;

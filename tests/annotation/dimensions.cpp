@@ -98,7 +98,7 @@ TEST_F(Dimensions, TextsOfMeasurements) {
   settings.setDimadec(1);
   EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22.5\u00B0");
   settings.setDimaunit(1), settings.setDimadec(2);
-  EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22\u00B030'0\"");
+  EXPECT_EQ(measuredText(settings, Measured::kAngle, OdaPI / 8), L"22\u00B030'");
 }
 
 // Arrowheads are 2.5 long, letters 2.5 high; "mmm" keeps the text at one width whatever is measured.

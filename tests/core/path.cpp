@@ -92,4 +92,20 @@ TEST_F(Files, SettingsSurviveARestart) {
   EXPECT_EQ(shortVariable(L"OSDIVIDE"), 3);
 }
 
+TEST_F(Files, SettingsOfAnotherSessionStay) {
+  const OdString file = joinPath(folder, L"settings.txt");
+  ASSERT_TRUE(writeFile(file, "\n[Ours]\n\"Old\" = 1\n\"Gone\" = 1\n"));
+  ASSERT_TRUE(openProfile(folder));
+  const ProfileKey ours(L"Ours");
+  ours.setInteger(L"New", 3);
+  ours.removeValue(L"Gone");
+  ASSERT_TRUE(writeFile(file, "\n[Ours]\n\"Old\" = 2\n\"Gone\" = 1\n[Theirs]\n\"x\" = 4\n"));
+  ASSERT_TRUE(saveProfile());
+  ASSERT_TRUE(openProfile(folder));
+  EXPECT_EQ(ours.integer(L"Old"), 2);
+  EXPECT_EQ(ours.integer(L"New"), 3);
+  EXPECT_FALSE(ours.hasValue(L"Gone"));
+  EXPECT_EQ(ProfileKey(L"Theirs").integer(L"x"), 4);
+}
+
 }  // namespace

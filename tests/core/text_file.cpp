@@ -8,7 +8,9 @@
 namespace {
 
 TEST(TextFile, EncodingsComeBack) {
-  const OdString path = makeTemporaryFile(L"text"), text = L"墙体 Wall\nsecond\n";
+  const OdString usual = systemCodePage();
+  setSystemCodePage(L"GB18030");
+  const OdString path = makeTemporaryFile(L"text"), text = L"墙体㐀 Wall\nsecond\n";
   for (TextEncoding encoding : {TextEncoding::kUtf8, TextEncoding::kUtf8Marked, TextEncoding::kUtf16,
                                 TextEncoding::kUtf16BigEndian, TextEncoding::kSystemPage}) {
     ASSERT_TRUE(writeTextFile(path, text, encoding));
@@ -22,6 +24,13 @@ TEST(TextFile, EncodingsComeBack) {
   OdString read;
   readTextFile(path, read);
   EXPECT_EQ(linesOf(read), (std::vector<OdString>{L"a", L"b", L"", L"c"}));
+  setSystemCodePage(L"ANSI_1252");
+  ASSERT_TRUE(writeFile(path,
+                        "Gr\xF6\xDF"
+                        "e"));
+  readTextFile(path, read);
+  EXPECT_EQ(read, L"Größe");
+  setSystemCodePage(usual);
 }
 
 TEST(TextFile, SettingsKeepWhatIsNotTheirs) {

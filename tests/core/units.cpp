@@ -92,7 +92,7 @@ TEST(Angles, AreShownAndReadInEveryUnit) {
       {45.5, kDegMinSec, 1, false, "45d30'"},
       {45.4, kDegMinSec, 0, false, "45d"},
       {10.5084, kDegMinSec, 6, false, "10d30'30.24\""},
-      {29.99999999, kDegMinSec, 2, false, "30d0'0\""},
+      {29.99999999, kDegMinSec, 2, false, "30d0'"},
       {45, kGrads, 4, false, "50.0000g"},
       {45, kRadians, 4, false, "0.7854r"},
       {45, kSurveyor, 4, false, "N 45d0'0\" E"},

@@ -33,12 +33,12 @@ TEST_F(Prompts, RefuseWrongAnswersAndAskAgain) {
     const wchar_t *typed, *message;
     double value;
   } const cases[] = {
-      {0, L"abc 5\n", L"distance is needed", 5},
+      {0, L"abc 5\n", L"distance is required", 5},
       {kNoZero, L"0 5\n", L"cannot be zero", 5},
       {kNoNegative, L"-1 5\n", L"cannot be negative", 5},
       {kNoZero | kNoNegative, L"-1 0 5\n", L"must be positive", 5},
       {kNoEnter, L"\n\n5\n", L"", 5},
-      {0, L"5..2 1/2\n", L"distance is needed", 0.5},
+      {0, L"5..2 1/2\n", L"distance is required", 0.5},
   };
   for (const auto& c : cases) {
     shown.clear();

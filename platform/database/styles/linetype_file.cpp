@@ -21,7 +21,8 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       wantsPattern = false;
     } else if (line.starts_with(L'*')) {
       const size_t comma = std::min(line.find(L','), line.size());
-      const OdString name = OdString(line.substr(1, comma - 1)).trim();
+      OdString name = line.substr(1, comma - 1);
+      name = OdString(name.substr(0, name.find(L';'))).trim();
       wantsPattern = isValidSymbolName(name);
       if (wantsPattern) definitions.push_back({name, line.mid(int(comma) + 1).left(47), {}, number});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);

@@ -1,7 +1,7 @@
 0
 LAYERSTATE
 1
-´òÓ¡
+Drücken
 91
 2047
 301
@@ -9,7 +9,7 @@ LAYERSTATE
 302
 0
 8
-Ç½Ìå
+Wände
 90
 8
 62
