@@ -53,7 +53,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   if (!gradient_) return eOk;
   filer.wrInt32(450, 1);
   filer.wrInt32(451, 0);
-  filer.wrAngle(460, gradient_->angle);
+  filer.wrDouble(460, gradient_->angle);  // radians, unlike others
   filer.wrDouble(461, gradient_->shift);
   filer.wrInt32(452, gradient_->isOneColor);
   filer.wrDouble(462, gradient_->tint);
@@ -205,7 +205,7 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
         isGradient = filer.rdInt32() == 1;
         break;
       case 460:
-        gradient.angle = filer.rdAngle();
+        gradient.angle = filer.rdDouble();
         break;
       case 461:
         gradient.shift = filer.rdDouble();

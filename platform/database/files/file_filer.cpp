@@ -70,6 +70,7 @@ void FileWriter::beginClass(std::wstring_view name) {
   if (!form_.isOldest()) out_.word(100, asciiOf(name));
   if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
   if (!form_.isDxf || form_.version == OdDb::k2018) return;
+  if (form_.isBits && form_.version >= OdDb::k2004 && name == L"AcDbMText") return;  // these know backgrounds
   for (const NewerGroups& groups : newerGroups()) {
     if (groups.since <= form_.version || groups.subclass != name) continue;
     for (int group : groups.groups) newer_.push_back({std::abs(group), group < 0});

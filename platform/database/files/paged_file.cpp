@@ -1,0 +1,178 @@
+#include "database/files/paged_file.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "database/files/page_packing.h"
+
+namespace {
+
+constexpr size_t headSize = 0x100, alignment = 0x20, packedPage = 0x7400;
+constexpr size_t secretAt = 0x80, secretSize = 0x6C;  // a part of the head that is veiled
+enum PageKind : uint32_t { kData = 0x4163043B, kPartMap = 0x4163003B, kPageMap = 0x41630E3B };
+
+void int32(std::string& out, uint64_t value) {
+  for (int i = 0; i < 4; ++i) out += char(value >> 8 * i);
+}
+void int64(std::string& out, uint64_t value) { int32(out, value), int32(out, value >> 32); }
+
+uint32_t sumOf(std::string_view data, uint32_t seed) {
+  return uint32_t(adler32_z(seed, reinterpret_cast<const Bytef*>(data.data()), data.size()));
+}
+
+// Veils the head, and fills what lies between pages.
+const std::array<uint8_t, headSize>& veil() {
+  static const auto veil = [] {
+    std::array<uint8_t, headSize> bytes;
+    uint32_t seed = 1;
+    for (uint8_t& byte : bytes) seed = seed * 0x343FD + 0x269EC3, byte = uint8_t(seed >> 16);
+    return bytes;
+  }();
+  return veil;
+}
+
+class PagedFile {
+ public:
+  std::string write(const std::vector<FilePart>& parts, int codePage) {
+    file_.assign(headSize, '\0');
+    for (size_t i = 0; i < parts.size(); ++i) writePart(parts[i], parts.size() - i);
+    partMap(parts);
+    pageMap();
+    finish(parts, codePage);
+    return std::move(file_);
+  }
+
+ private:
+  struct Page {
+    size_t at = 0, size = 0, dataSize = 0, offset = 0;  // where it lies, and where its data belong in their part
+  };
+
+  void close(Page& page) {
+    for (size_t i = 0; file_.size() % alignment; ++i) file_ += char(veil()[i]);
+    page.size = file_.size() - page.at;
+    pages_.push_back(page);
+  }
+
+  void writePart(const FilePart& part, size_t number) {
+    const size_t pageSize = part.plainPage ? part.plainPage : packedPage;
+    first_.push_back(pages_.size());
+    for (size_t offset = 0; offset < part.data.size(); offset += pageSize) {
+      std::string data = part.data.substr(offset, pageSize);
+      data.resize(pageSize);
+      if (!part.plainPage) data = packPage(data);
+      Page page{file_.size(), 0, data.size(), offset};
+      const uint32_t dataSum = sumOf(data, 0);
+      const auto head = [&](uint32_t sum) {
+        std::string head;
+        for (uint64_t value : {uint64_t(kData), uint64_t(number), uint64_t(data.size()), uint64_t(pageSize),
+                               uint64_t(offset), uint64_t(0), uint64_t(sum), uint64_t(dataSum)}) {
+          int32(head, value);
+        }
+        return head;
+      };
+      std::string veiled = head(sumOf(head(0), dataSum));
+      const uint32_t mask = 0x4164536B ^ uint32_t(page.at);
+      for (size_t i = 0; i < veiled.size(); ++i) veiled[i] = char(veiled[i] ^ mask >> i % 4 * 8);
+      file_ += veiled + data;
+      close(page);
+    }
+  }
+
+  void mapPage(PageKind kind, const std::string& data, size_t wholeSize = 0) {
+    const std::string packed = packPage(data);
+    const auto head = [&](uint32_t sum) {
+      std::string head;
+      constexpr int isPacked = 2;
+      for (uint64_t value :
+           {uint64_t(kind), uint64_t(data.size()), uint64_t(packed.size()), uint64_t(isPacked), uint64_t(sum)}) {
+        int32(head, value);
+      }
+      return head;
+    };
+    Page page{file_.size()};
+    file_ += head(sumOf(packed, sumOf(head(0), 0))) + packed;
+    if (wholeSize) file_.resize(page.at + wholeSize);
+    close(page);
+  }
+
+  void partMap(const std::vector<FilePart>& parts) {
+    std::string map;
+    const size_t count = parts.size() + 1;  // the first one is empty
+    const auto part = [&](std::string_view name, size_t size, size_t pages, size_t pageSize, bool isPacked, size_t id) {
+      int64(map, size), int32(map, pages), int32(map, pageSize), int32(map, 1), int32(map, isPacked ? 2 : 1);
+      int32(map, id), int32(map, 0);
+      constexpr size_t longestName = 64;
+      std::string padded(name);
+      padded.resize(longestName);
+      map += padded;
+    };
+    for (size_t value : {count, size_t(2), packedPage, size_t(0), count}) int32(map, value);
+    part("", 0, 0, packedPage, true, 0);
+    first_.push_back(pages_.size());
+    for (size_t i = 0; i < parts.size(); ++i) {
+      const size_t pageSize = parts[i].plainPage ? parts[i].plainPage : packedPage;
+      part(parts[i].name, parts[i].data.size(), first_[i + 1] - first_[i], pageSize, !parts[i].plainPage,
+           parts.size() - i);
+      for (size_t page = first_[i]; page < first_[i + 1]; ++page) {
+        int32(map, page + 1), int32(map, pages_[page].dataSize), int64(map, pages_[page].offset);
+      }
+    }
+    mapPage(kPartMap, map);
+  }
+
+  // It tells its own size too.
+  void pageMap() {
+    constexpr size_t entry = 8, head = 20, packing = 64;
+    const size_t count = pages_.size() + 1, most = entry * count + count + head + packing;
+    const size_t size = (most + alignment - 1) / alignment * alignment;
+    std::string map;
+    for (size_t i = 0; i < count; ++i) int32(map, i + 1), int32(map, i < pages_.size() ? pages_[i].size : size);
+    mapPage(kPageMap, map, size);
+  }
+
+  void finish(const std::vector<FilePart>& parts, int codePage) {
+    const Page& pageMap = pages_.back();
+    const size_t count = pages_.size(), end = file_.size();
+    std::string secret("AcFssFcAJMB\0", 12);
+    for (uint32_t value : {0, 0x6C, 4, 0, 0, 0, 1}) int32(secret, value);
+    int32(secret, count), int64(secret, pageMap.at + pageMap.size - headSize), int64(secret, end);
+    int32(secret, 0), int32(secret, count);
+    for (uint32_t value : {0x20, 0x80, 0x40}) int32(secret, value);
+    int32(secret, count), int64(secret, pageMap.at - headSize), int32(secret, count - 1);
+    int32(secret, count + 1), int32(secret, 0);
+    std::string whole = secret;
+    int32(whole, 0);
+    int32(secret, uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(whole.data()), whole.size())));
+    for (size_t i = 0; i < secret.size(); ++i) secret[i] = char(secret[i] ^ veil()[i]);
+    secret.append(reinterpret_cast<const char*>(veil().data()) + secretAt + secretSize,
+                  headSize - secretAt - secretSize);
+
+    const auto placeOf = [&](std::string_view name) {
+      const auto part = std::ranges::find(parts, name, &FilePart::name);
+      constexpr size_t pageHead = 0x20;
+      return part == parts.end() ? 0 : pages_[first_[size_t(part - parts.begin())]].at + pageHead;
+    };
+    std::string head("AC1018\0\0\0\0\0", 11);
+    head += '\0', head += '\3';
+    int32(head, placeOf("AcDb:Preview"));
+    head += char(25), head += '\0', head += char(codePage), head += char(codePage >> 8);
+    head.append(3, '\0');
+    int32(head, 0), int32(head, 0), int32(head, placeOf("AcDb:SummaryInfo")), int32(head, 0), int32(head, 0x80);
+    int32(head, placeOf("AcDb:AppInfo"));
+    head.resize(secretAt);
+    head += secret;
+    file_.replace(0, headSize, head);
+    file_ += secret;  // once more, for files whose beginning was lost
+  }
+
+  std::string file_;
+  std::vector<Page> pages_;
+  std::vector<size_t> first_;  // of each part
+};
+
+}  // namespace
+
+std::string pagedFile(const std::vector<FilePart>& parts, int codePage) { return PagedFile().write(parts, codePage); }
