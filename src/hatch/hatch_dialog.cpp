@@ -11,16 +11,19 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "database/transactions.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input_queue.h"
+#include "editor/prompt_menu.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
 #include "hatch/fill_angle.h"
 #include "hatch/hatch_preview.h"
 #include "prompts/prompts.h"
+#include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/window.h"
 
@@ -54,7 +57,8 @@ constexpr Text askAccept{21572, L"\n拾取或按 Esc 键返回到对话框或 <�
 constexpr Text cannotHatch{20907, L"\n无法对边界进行图案填充。"};
 constexpr Text frozenTitle{57090, L"Hatch - Frozen layer"};
 constexpr Text layerIsFrozen{57091, L"The layer of hatch is frozen."};
-constexpr Text willBeThawed{57092, L"Cannot create objects on a frozen layer.The layer will be thawed to create hatch."};
+constexpr Text willBeThawed{57092,
+                            L"Cannot create objects on a frozen layer.The layer will be thawed to create hatch."};
 constexpr Text dontShowAgain{52081, L"不再显示此消息"}, ok{20002, L"OK"};
 constexpr wchar_t neverAsksToThaw[] = L"IsAlwaysIgnoreThawLayerMsg";
 constexpr Text fewerOptions{21607, L"更少选项 (Alt + <)\n展开对话框以显示其他选项。"};
@@ -384,6 +388,17 @@ void CKvHatchDlg::changeBoundaries(Way way) {
   item<CComboBox>(kSet).SetCurSel(0);  // a set serves once
   enableControls();
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
+  doWhatIsWanted();
+}
+
+void CKvHatchDlg::doWhatIsWanted() {
+  const auto wanted = std::exchange(wanted_, kNothing);
+  if (wanted == kPreviewWanted) preview();
+  if (wanted != kOriginWanted) return;
+  patternPage_.isOriginSpecified = true;
+  patternPage_.reload();
+  patternPage_.pickOrigin();
+  changeBoundaries(picksObjects_ ? Way::kObjects : Way::kPoints);
 }
 
 void CKvHatchDlg::prepareSearch() {
@@ -394,11 +409,148 @@ void CKvHatchDlg::prepareSearch() {
 
 HostStatus CKvHatchDlg::askBoundaries(Way way) {
   for (;;) {
+    const Way now = way;
+    const PromptMenu menu([&](CPoint at) { openMenu(at, now); });
     const HostStatus status = way == Way::kPoints    ? pickPoint(way)
                               : way == Way::kObjects ? selectObjects(way)
                                                      : removeBoundaries(way);
-    if (status != RTNORM && status != RTKWORD) return status;
+    if (const auto chosen = std::exchange(chosen_, nullptr); chosen && status != RTCAN) {
+      way = now, chosen(way);
+      if (wanted_) return RTNONE;
+    } else if (status != RTNORM && status != RTKWORD) {
+      return status;
+    }
   }
+}
+
+namespace {
+
+enum MenuItem {
+  kUndoAdd = 4024,
+  kClear,
+  kByPoints,
+  kByObjects,
+  kRemoveSome,
+  kNormalStyle,
+  kOuterStyle,
+  kIgnoreStyle,
+  kShowPreview,
+  kCurrentOrigin,
+  kNewOrigin,
+  kStoreOrigin,
+  kBottomLeft,
+  kTopLeft,
+  kBottomRight,
+  kTopRight,
+  kMiddle,
+  kUndoRemoval,
+  kAddSome
+};
+constexpr Text undoLastAdd{43127, L"Undo Last Select/Pick/Draw"}, undoLastRemoval{43146, L"Undo Last Selection"};
+constexpr Text clearAll{43128, L"Clear All"}, byPoints{43129, L"Pick Internal Point"};
+constexpr Text byObjects{43130, L"Select Objects"}, removeSome{43131, L"Remove Boundaries"};
+constexpr Text addSome{43147, L"Add Boundaries"}, hatchOrigin{43132, L"Hatch Origin"};
+constexpr Text currentOrigin{43133, L"Use Current Origin"}, fromExtents{43134, L"Default to Boundary Extents"};
+constexpr Text newOrigin{43140, L"Set New Origin"}, storeOrigin{43141, L"Store as Default Origin"};
+constexpr struct {
+  MenuItem item;
+  int corner;  // as the page counts them
+  Text text;
+} corners[] = {{kBottomLeft, 0, {43135, L"Bottom Left"}},
+               {kBottomRight, 1, {43136, L"Bottom Right"}},
+               {kTopLeft, 3, {43137, L"Top Left"}},
+               {kTopRight, 2, {43138, L"Top Right"}},
+               {kMiddle, 4, {43139, L"Center"}}};
+constexpr Text islandStyles[] = {
+    {43142, L"Normal Island Detection"}, {43143, L"Outer Island Detection"}, {43144, L"Ignore Island Detection"}};
+constexpr Text showPreview{43145, L"Preview"};
+
+}  // namespace
+
+void CKvHatchDlg::openMenu(CPoint onScreen, Way way) {
+  const bool removes = way == Way::kRemoval, hasBoundary = builder_.activeBoundaryCount() > 0;
+  CMenu menu;
+  menu.AppendMenu(removes ? kUndoRemoval : kUndoAdd, removes ? undoLastRemoval : undoLastAdd);
+  menu.AppendMenu(kClear, clearAll);
+  for (int item : {kUndoAdd, kClear}) menu.EnableMenuItem(item, builder_.undoableAddCount() > 0);
+  menu.AppendSeparator();
+  if (removes) {
+    menu.AppendMenu(kAddSome, addSome);
+  } else {
+    menu.AppendMenu(kByPoints, byPoints), menu.CheckMenuItem(kByPoints, way == Way::kPoints);
+    menu.AppendMenu(kByObjects, byObjects), menu.CheckMenuItem(kByObjects, way == Way::kObjects);
+    menu.AppendMenu(kRemoveSome, removeSome), menu.EnableMenuItem(kRemoveSome, hasBoundary);
+    menu.AppendSeparator();
+  }
+  const bool isFromExtents = patternPage_.isOriginSpecified && patternPage_.isOriginFromExtents;
+  if (!removes && !hasGradient()) {
+    CMenu& origin = menu.AppendSubMenu(hatchOrigin);
+    origin.AppendMenu(kCurrentOrigin, currentOrigin);
+    origin.CheckMenuItem(kCurrentOrigin, !patternPage_.isOriginSpecified);
+    CMenu& extents = origin.AppendSubMenu(fromExtents);
+    for (const auto& one : corners) {
+      extents.AppendMenu(one.item, one.text);
+      extents.CheckMenuItem(one.item, isFromExtents && patternPage_.corner == one.corner);
+    }
+    origin.AppendMenu(kNewOrigin, newOrigin);
+    origin.AppendMenu(kStoreOrigin, storeOrigin);
+    origin.EnableMenuItem(kStoreOrigin, patternPage_.isOriginSpecified);
+    origin.CheckMenuItem(kStoreOrigin, patternPage_.storesOrigin);
+  }
+  menu.AppendSeparator();
+  for (int i = 0; i < 3; ++i) {
+    menu.AppendMenu(kNormalStyle + i, islandStyles[i]);
+    menu.CheckMenuItem(kNormalStyle + i, style_ == i);
+  }
+  menu.AppendSeparator();
+  menu.AppendMenu(kShowPreview, showPreview);
+  menu.EnableMenuItem(kShowPreview, hasBoundary || !isNew());
+  if (const int item = menu.TrackPopupMenu(onScreen, nullptr)) chooseFromMenu(item);
+}
+
+void CKvHatchDlg::chooseFromMenu(int item) {
+  const auto thenAsk = [this](std::function<void(Way&)> chosen) {
+    chosen_ = std::move(chosen);
+    kvedMenuMacro(L";");
+  };
+  const auto goOnWith = [&](Way next) { thenAsk([next](Way& way) { way = next; }); };
+  const auto takeOrigin = [this](bool isSpecified, int corner) {
+    patternPage_.isOriginSpecified = patternPage_.isOriginFromExtents = isSpecified;
+    patternPage_.corner = corner;
+    patternPage_.reload();
+  };
+  switch (item) {
+    case kUndoRemoval:
+      return void(builder_.undoLastRemove());
+    case kUndoAdd:
+      return thenAsk([this](Way&) { builder_.undoLastAdd(); });
+    case kClear:
+      return thenAsk([this](Way&) { builder_.undoAddsToMark(); });
+    case kByPoints:
+      return goOnWith(Way::kPoints);
+    case kByObjects:
+      return goOnWith(Way::kObjects);
+    case kRemoveSome:
+      return goOnWith(Way::kRemoval);
+    case kAddSome:
+      return goOnWith(picksObjects_ ? Way::kObjects : Way::kPoints);
+    case kNormalStyle:
+    case kOuterStyle:
+    case kIgnoreStyle:
+      style_ = item - kNormalStyle;
+      return CheckRadioButton(kNormal, kIgnore, kNormal + style_);
+    case kShowPreview:
+      return thenAsk([this](Way&) { wanted_ = kPreviewWanted; });
+    case kNewOrigin:
+      return thenAsk([this](Way&) { wanted_ = kOriginWanted; });
+    case kCurrentOrigin:
+      return takeOrigin(false, patternPage_.corner);
+    case kStoreOrigin:
+      patternPage_.storesOrigin = !patternPage_.storesOrigin;
+      return patternPage_.reload();
+  }
+  for (const auto& one : corners)
+    if (one.item == item) takeOrigin(true, one.corner);
 }
 
 HostStatus CKvHatchDlg::pickPoint(Way& way) {
@@ -508,6 +660,7 @@ void CKvHatchDlg::inheritProperties() {
   if (status == RTCAN) return;
   enableControls();
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
+  doWhatIsWanted();
 }
 
 HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {

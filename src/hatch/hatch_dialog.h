@@ -36,6 +36,9 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   HostStatus pickPoint(Way& way);
   HostStatus selectObjects(Way& way);
   HostStatus removeBoundaries(Way& way);
+  void openMenu(CPoint onScreen, Way way);
+  void chooseFromMenu(int item);
+  void doWhatIsWanted();
   void recreateBoundary();
   void viewSelections();
   void selectBoundarySet();
@@ -68,6 +71,9 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   HatchTransparency transparency_;
   int percent_ = 0;  // of it, as it shows
   bool picksObjects_ = false, showsOptions_ = true;
+  // Chosen in the menu under the right button. It ends the question that waits, and comes first then.
+  std::function<void(Way& way)> chosen_;
+  enum { kNothing, kOriginWanted, kPreviewWanted } wanted_ = kNothing;  // once the dialog is back
   enum { kKeep, kPolylines, kRegion } newBoundary_ = kKeep;
   bool followsNewBoundary_ = false;
 };

@@ -21,6 +21,7 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   bool take();               // all of it; false after a message
   void reload();             // after the members changed
   void showLayer(OdDbObjectId layer) { colors_.layer = backgrounds_.layer = layer; }
+  void pickOrigin();
   void keepPattern() const;  // at the top of its list from now on
 
  private:
@@ -33,7 +34,6 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void showOrigin(int place);
   void choosePenWidth();
   void openPalette();
-  void pickOrigin();
   bool OnTabChanging() override { return take(); }
 
   CKvPatternEnum patterns_;

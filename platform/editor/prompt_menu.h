@@ -1,0 +1,20 @@
+// A menu under the right button, while a command asks for something in the drawing. Without one that button is Enter.
+//
+//   const PromptMenu menu([&](CPoint onScreen) { … menu.TrackPopupMenu(onScreen, nullptr) … });  // for this scope
+#pragma once
+#include <functional>
+
+#include "core/wintypes.h"
+
+class PromptMenu {
+ public:
+  using Open = std::function<void(CPoint onScreen)>;
+  explicit PromptMenu(Open open);
+  ~PromptMenu();
+  PromptMenu(const PromptMenu&) = delete;
+  static bool open(CPoint onScreen);  // false: there is none
+
+ private:
+  const Open open_;
+  PromptMenu* const outer_;
+};
