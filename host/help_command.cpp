@@ -32,6 +32,7 @@ static constexpr const wchar_t* windowHelp =
 static void listCommands() {
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
+  for (const wchar_t* refused : {L"RIBBON", L"RIBBONCLOSE", L"SECURITYOPTIONS"}) names.erase(refused);
   size_t longest = 0;
   for (const OdString& name : names) longest = std::max(longest, name.size());
   const size_t columns = std::max<size_t>(100 / (longest + 1), 1);

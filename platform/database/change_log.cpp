@@ -207,11 +207,14 @@ void ChangeLog::beginStep(const wchar_t* name) {
   firstHandles_.push_back(database_->state().slots.nextHandle());
   if (depth_++) {
     outerMarks_.push_back(marks_.size());
+    // Where the outer step goes on with the one before it, a named part of it is a step of its own.
+    if (name && std::exchange(joins_, false)) steps_.push_back({name, entries_.size()});
     return;
   }
   freeRetired();
   stepBegin_ = entries_.size();
   marks_.clear();
+  joins_ = !name;
   if (name || steps_.empty()) steps_.push_back({name ? name : L"", entries_.size()});
 }
 

@@ -97,6 +97,7 @@ class ChangeLog {
   bool enabled_;
   int keptSteps_ = INT_MAX;
   int disabled_ = 0, transactions_ = 0, depth_ = 0;
+  bool joins_ = false;  // the outermost step goes on with the one before it
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;

@@ -20,6 +20,7 @@ HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLOR
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
 // What the file keeps to show itself, without opening it.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
+HBITMAP previewOfFile(const OdString& file, int width, int height);  // of a picture, else as above
 void setThumbnailFromView(OdDbDatabase& drawing);  // for its next saving, in the proportions of the screen
 HBITMAP fittedPicture(const HBITMAP& picture, int width, int height);  // made smaller where it has to be
 

@@ -88,7 +88,7 @@ OdCmColor CKvUiTrueColorComboBox::GetItemColor(int index) const {
 }
 
 bool CKvUiTrueColorComboBox::OnSelectOther(int, int, int& newIndex) {
-  OdCmColor color = GetCurrentItemColor();
+  OdCmColor color = GetItemColor(GetLastSelection());
   if (!chooseColor(color, byLayer_ || byBlock_, GetCurrentLayerColor())) return false;
   kvuiAddColor(color);
   newIndex = AddColorToMRU(color);
@@ -122,7 +122,8 @@ int CKvUiColorComboBox::AddColorToMRU(int index) {
 }
 
 bool CKvUiColorComboBox::OnSelectOther(int, int, int& newIndex) {
-  OdCmColor color = OdCmEntityColor::fromIndex(7);
+  const LPARAM index = GetLastSelection() < 0 ? 7 : GetItemCargo(GetLastSelection());
+  OdCmColor color = OdCmEntityColor::fromIndex(index < 0 ? 7 : int(index));
   if (!chooseColor(color, byLayer_ || byBlock_, OdCmColor())) return false;
   newIndex = AddColorToMRU(color.colorIndex());
   return true;

@@ -69,6 +69,7 @@ class ComboWindow final : public Window {
     const int width = std::max(droppedWidth, frame.Width());
     list->move({at.x, at.y + frame.Height(), at.x + width, at.y + frame.Height() + rows * list->heightOf(-1) + 4});
     list->show(true);
+    list->top = 0;  // of the time when it was low
     if (list->has(before_)) list->reveal(before_);
     invalidate();
   }
@@ -176,6 +177,10 @@ class ComboWindow final : public Window {
   OdString itemText(int item, int = 0) const override { return list ? list->itemText(item) : OdString(); }
   CRect revealItem(int, int) override { return client(); }
   OdString state() const override { return formatText(L"%d entries", itemCount()); }
+  OdString tipAt(CPoint) const override {
+    const bool isCutOff = textExtent(font, text()).cx > frame.Width() - arrowWidth - 4;
+    return !isCutOff ? tip : tip.empty() ? text() : OdString(text() + L"\n" + tip);
+  }
 
   void paint(CDC& dc) override {
     const bool focused = focusWindow() && focusWindow()->isInside(this);

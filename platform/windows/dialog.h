@@ -61,6 +61,7 @@ class CDialog : public CWnd {
  protected:
   virtual void DoDataExchange(CDataExchange&) {}
   virtual bool exchangeFields(bool /*saving*/) { return true; }  // before it
+  virtual void showMore(bool /*on*/) {}  // Alt+> and Alt+<, for dialogs that fold their options
   virtual void beforeFirstShow() {}                              // the place and size of last time
   // The controls stand where the layout wants them; from here on the program and the user change that.
   virtual void laidOut(bool /*isNewWindow*/) {}

@@ -184,7 +184,7 @@ TemplateItem readControl(Words& words) {
       item.style = (item.style & ~style->remove) | style->add;
     }
   }
-  if (multiline) item.style = (item.style & ~DWORD(ES_AUTOHSCROLL)) | ES_MULTILINE | WS_VSCROLL;
+  if (multiline) item.style = (item.style & ~DWORD(ES_AUTOHSCROLL)) | ES_MULTILINE | ES_WANTRETURN | WS_VSCROLL;
   return item;
 }
 

@@ -12,7 +12,7 @@
 //       radio 1011 "&Retain"
 //       radio 1012 "&Convert to block"
 //   buttons
-//     button 1 "OK" default | button 2 "Cancel" | button 9 "Help"
+//     button 1 "OK" default | button 2 "Cancel"
 //
 // One line is one row; "|" separates its cells. What is indented stands inside the line above it.
 //   Controls    text edit combo list table tree tabs button check radio spin slider progress scroll picture rich line

@@ -17,7 +17,7 @@ LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case EM_SETMODIFY:
       return modified_ = w, 0;
     case WM_GETDLGCODE:
-      return isMultiline() && style & ES_WANTRETURN;
+      return w == VK_RETURN && isMultiline() && style & ES_WANTRETURN && !(style & ES_READONLY);
     case WM_SETFOCUS:
       return invalidate(), command(EN_SETFOCUS);
     case WM_KILLFOCUS:
@@ -61,6 +61,11 @@ LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
 }
 
 OdString EditWindow::state() const { return style & ES_READONLY ? L"read only" : L""; }
+
+OdString EditWindow::tipAt(CPoint) const {
+  const bool isCutOff = !isMultiline() && textWidth(0, text_.getLength()) > frame.Width() - 2 * padding;
+  return !isCutOff ? tip : tip.empty() ? OdString(shown()) : OdString(shown() + L"\n" + tip);
+}
 
 void EditWindow::setTextSilently(std::wstring_view text) {
   text_ = text;

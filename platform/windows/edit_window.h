@@ -13,6 +13,7 @@ class EditWindow : public Window {
   void setText(std::wstring_view text) override;  // tells the parent like typing does
   void setTextSilently(std::wstring_view text);
   OdString state() const override;
+  OdString tipAt(CPoint point) const override;
 
   bool isMultiline() const { return style & ES_MULTILINE; }
   void select(int from, int to);

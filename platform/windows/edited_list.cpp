@@ -24,11 +24,7 @@ int EditedList::AddColumn(std::wstring_view heading, int width, Editor editor, i
 
 EditedList::Editor EditedList::typed(Put put) {
   const auto begin = [](EditedList& list, int row, int column) {
-    const OdString before = list.GetItemText(row, column);
-    list.edit_->begin(list.window(), list.GetSubItemRect(row, column), before,
-                      [&list, row, column, before](const wchar_t* text) {
-                        if (text && before != text) list.give(row, column, text);
-                      });
+    list.type(row, column, list.GetItemText(row, column));
   };
   return {begin, std::move(put), true};
 }
@@ -64,7 +60,7 @@ EditedList::Editor EditedList::switched(std::wstring_view on, std::wstring_view 
   const auto begin = [on = OdString(on), off = OdString(off)](EditedList& list, int row, int column) {
     list.give(row, column, list.GetItemText(row, column) == on ? off : on);
   };
-  return {begin, std::move(put)};
+  return {begin, std::move(put), false, false, true};
 }
 
 // Changing cells ----------------------------------------------------------------------------------------------------
@@ -75,6 +71,17 @@ bool EditedList::hasEditor(int column) const {
 
 void EditedList::EditCell(int row, int column) {
   if (hasEditor(column) && row >= 0 && row < GetItemCount()) editors_[size_t(column)].begin(*this, row, column);
+}
+
+void EditedList::type(int row, int column, const OdString& shown) {
+  const OdString before = GetItemText(row, column);
+  edit_->begin(window(), window()->revealItem(row, column), shown, [=, this](const wchar_t* text) {
+    // A refused text that is left as it is has been spoken of.
+    if (!text || before == text || (shown == text && !edit_->endedByEnter())) return;
+    give(row, column, text);
+    const bool isRefused = GetItemText(row, column) == before && before != OdString(text).trim();
+    if (isRefused && edit_->endedByEnter()) type(row, column, text);
+  });
 }
 
 void EditedList::give(int row, int column, const OdString& text) {
@@ -91,6 +98,7 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
   const int row = HitTest(at, &column);
   const bool plain = GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0;
   const bool wasSelected = row >= 0 && GetItemState(row, LVIS_SELECTED);
+  clicked_ = column;
   if (row < 0 || !plain || !hasEditor(column)) return CListCtrl::OnLButtonDown(flags, at);
   if (wasSelected)
     SetFocus();  // several rows stay selected
@@ -109,8 +117,11 @@ void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
 
 void EditedList::OnKeyDown(int key) {
   if (key != VK_F2) return CListCtrl::OnKeyDown(key);
-  for (size_t column = 0; column < editors_.size(); ++column)
-    if (editors_[column].waits) return EditCell(GetNextItem(-1, LVIS_FOCUSED), int(column));
+  const auto opens = [](const Editor& editor) { return editor.begin && !editor.isSwitch; };
+  auto at = std::ranges::find_if(editors_, &Editor::waits);
+  if (at == editors_.end()) at = std::ranges::find_if(editors_, opens);
+  if (hasEditor(clicked_)) at = editors_.begin() + clicked_;
+  if (at != editors_.end()) EditCell(GetNextItem(-1, LVIS_FOCUSED), int(at - editors_.begin()));
 }
 
 // Order and widths --------------------------------------------------------------------------------------------------

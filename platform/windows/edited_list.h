@@ -8,7 +8,8 @@
 //   list_.AddColumn(L"Uses", 50);                                   // can only be read
 //   list_.KeepWidths();                                             // where the dialog keeps its place
 //
-// put(row, text) gets the data of each row that takes the value; false leaves its cell as it was.
+// put(row, text) gets the data of each row that takes the value; false leaves its cell as it was. A text that changes
+// nothing can be corrected then.
 #pragma once
 #include "windows/list_view.h"
 
@@ -22,6 +23,7 @@ class EditedList : public CListCtrl {
     Put put{};
     bool waits = false;  // a first click only selects the row
     bool onlyThisRow = false;
+    bool isSwitch = false;
   };
 
   EditedList();
@@ -47,11 +49,13 @@ class EditedList : public CListCtrl {
   void OnDestroy() override;
 
  private:
+  void type(int row, int column, const OdString& text);
   void give(int row, int column, const OdString& text);
   bool hasEditor(int column) const;
 
   std::vector<Editor> editors_;
   std::unique_ptr<LabelEdit> edit_;
+  int clicked_ = -1;  // the column
   int sorted_ = -1;
   bool ascending_ = true, keepsWidths_ = false;
 };

@@ -4,10 +4,11 @@
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/pictures.h"
+#include "windows/screen.h"
 
 namespace {
 
-enum Control { kUp = 10, kFiles = 11, kName = 12, kType = 13, kOpen = 14, kLookIn = 15 };
+enum Control { kUp = 10, kFiles = 11, kName = 12, kType = 13, kOpen = 14, kLookIn = 15, kPreview = 16 };
 
 std::vector<OdString> split(const OdString& list) {
   std::vector<OdString> out;
@@ -25,13 +26,11 @@ CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
     : CKvUiDialog(70001, parent), filters(std::move(filters)) {
   on(BN_CLICKED, kOpen, [this] { OnOK(); });
   on(BN_CLICKED, kUp, [this] { showFolder(folderOf(folder_)); });
-  on(CBN_SELCHANGE, kType, [this] {
-    filter_ = item<CComboBox>(kType).GetCurSel();
-    showFolder(folder_);
-  });
+  on(CBN_SELCHANGE, kType, &CKvUiNavDialog::typeChanged);
   on(LBN_SELCHANGE, kFiles, [this] {
     const CListBox& list = item<CListBox>(kFiles);
     if (folderOnly_ || !list.GetItemData(list.GetCurSel())) SetDlgItemText(kName, list.GetText(list.GetCurSel()));
+    showPreview();
   });
   on(LBN_DBLCLK, kFiles, [this] { OnOK(); });
 }
@@ -53,15 +52,39 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
   types.SetCurSel(filter_);
   types.EnableWindow(filters.size() > 1);
+  if (!preview_) FoldItems(std::array{int(kPreview)}, true);
 
   OdString folder = folder_;
   if (folder.empty()) folder = folderOf(name_);
-  if (folder.empty()) GetDialogData(L"Folder", folder);
+  if (folder.empty() && screen()) GetDialogData(L"Folder", folder);  // a script finds its files each time
   if (folder.empty()) folder = defaultFolder_;
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));
   GotoDlgCtrl(GetDlgItem(kName));
   return FALSE;
+}
+
+static bool takes(const OdString& patterns, const OdString& extension) {
+  const std::vector<OdString> all = split(patterns);
+  return std::ranges::any_of(all, [&](const OdString& one) { return equalNoCase(fileExtension(one), extension); });
+}
+
+// The extension of a new file follows, when it is that of another type.
+void CKvUiNavDialog::typeChanged() {
+  filter_ = item<CComboBox>(kType).GetCurSel();
+  const OdString name = GetDlgItemText(kName), old = fileExtension(name), patterns = filters[size_t(filter_)].patterns;
+  const bool isOfType = std::ranges::any_of(filters, [&](const CNavFilter& f) { return takes(f.patterns, old); });
+  if (creating_ && isOfType && !takes(patterns, old) && !takes(patterns, L".*"))
+    SetDlgItemText(kName, withExtension(name, fileExtension(split(patterns)[0])));
+  showFolder(folder_);
+}
+
+void CKvUiNavDialog::showPreview() {
+  if (!preview_) return;
+  const CListBox& list = item<CListBox>(kFiles);
+  const CRect room = GetDlgItem(kPreview)->GetClientRect();
+  const OdString path = joinPath(folder_, list.GetText(list.GetCurSel()));
+  item<CStatic>(kPreview).SetBitmap(fileExists(path) ? preview_(path, room.Width(), room.Height()) : HBITMAP());
 }
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
@@ -74,6 +97,7 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   for (const OdString& path : findFiles(joinPath(folder_, L"*")))
     if (folderExists(path) && fileName(path)[0] != L'.')
       list.SetPicture(list.AddString(fileName(path) + L"/", 1), folderPicture);
+  showPreview();
   if (folderOnly_) return;
   const OdString patterns = filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns;
   for (const OdString& pattern : split(patterns))

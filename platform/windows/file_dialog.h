@@ -31,6 +31,8 @@ class CKvUiNavDialog : public CKvUiDialog {
   void SetAcceptAnyFileExtension(bool on) { anyExtension_ = on; }
   void SetForceFilterIndex(int index) { filter_ = index; }
   void SetSeveralFiles(bool on) { several_ = on; }  // separated by ";"
+  // Shows what the selected file looks like, in this size.
+  void SetPreview(std::function<HBITMAP(const OdString& path, int width, int height)> preview) { preview_ = preview; }
   void SetFolder(bool on) { folderOnly_ = on; }     // asks for a folder
 
   int DoModal() override;
@@ -49,7 +51,8 @@ class CKvUiNavDialog : public CKvUiDialog {
 
  private:
   void showFolder(const OdString& folder);
-  void showFilter();
+  void typeChanged();
+  void showPreview();
   OdString completed(const OdString& typed) const;
   bool accepts(const OdString& path);
 
@@ -57,6 +60,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   bool creating_ = false, confirms_ = false, anyExtension_ = false, several_ = false, folderOnly_ = false;
   int filter_ = 0;
   std::vector<OdString> chosen_;
+  std::function<HBITMAP(const OdString& path, int width, int height)> preview_;
 };
 
 enum FileDialogFlags : int { kNewFile = 1, kFolderOnly = 0x800, kSeveralFiles = 0x1000 };  // other bits mean nothing

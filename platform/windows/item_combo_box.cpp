@@ -9,6 +9,10 @@ CPwUiComboBox::CPwUiComboBox() {
 }
 
 CKvUiMRUComboBox::CKvUiMRUComboBox() {
+  reflect(CBN_SETFOCUS, [this] {  // the keys may change it without the list
+    if (GetCurrentItemCargo() != kOther) last_ = GetCurSel();
+    return false;
+  });
   reflect(CBN_DROPDOWN, [this] {
     last_ = GetCurSel();
     return OnDropDown();

@@ -39,6 +39,7 @@ class CKvUiMRUComboBox : public CKvUiComboBox {
   void SetUseDefault(bool on) { use(default_, on); }
   void SetUseOther(bool on) { use(other_, on); }
   void SetLastSelection(int index) { last_ = index; }
+  int GetLastSelection() const { return last_; }  // before "Other…" was chosen
   virtual OdString GetOtherName() const { return L"Other..."; }
 
   // Lets the user look; false: the previous entry is selected again. The list itself asks with 0.

@@ -10,8 +10,10 @@ class LabelWindow final : public EditWindow {
   LabelEdit* owner = nullptr;
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_GETDLGCODE) return w == VK_RETURN || w == VK_ESCAPE;
-    if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) return owner->finish(w == VK_RETURN), 0;
-    return EditWindow::respond(message, w, l);
+    if (message == WM_KEYDOWN && (w == VK_RETURN || w == VK_ESCAPE)) return owner->endByKey(w == VK_RETURN), 0;
+    const LRESULT answer = EditWindow::respond(message, w, l);
+    if (message == WM_KILLFOCUS && !isDestroyed()) owner->finish(true);
+    return answer;
   }
 };
 const WindowKind<LabelWindow> labelKind(L"LabelEdit");
@@ -21,6 +23,7 @@ const WindowKind<LabelWindow> labelKind(L"LabelEdit");
 void LabelEdit::begin(Window* list, const CRect& place, std::wstring_view text,
                       std::function<void(const wchar_t*)> done) {
   finish(true);
+  endedByEnter_ = false;
   Window::Plan plan{L"LabelEdit", list->handle, 1,         WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, 0,
                     text,         place,        list->font};
   auto* edit = static_cast<LabelWindow*>(Window::make(plan));
@@ -29,6 +32,11 @@ void LabelEdit::begin(Window* list, const CRect& place, std::wstring_view text,
   done_ = std::move(done);
   setFocus(edit);
   edit->select(0, -1);
+}
+
+void LabelEdit::endByKey(bool isEnter) {
+  endedByEnter_ = isEnter;
+  finish(isEnter);
 }
 
 void LabelEdit::finish(bool accept) {

@@ -6,13 +6,16 @@
 
 class LabelEdit {
  public:
-  // done(text) runs once at the end, with null when the user gave up.
+  // done(text) runs once at the end, with null when the user gave up. It also ends when the focus goes elsewhere.
   void begin(Window* list, const CRect& place, std::wstring_view text, std::function<void(const wchar_t*)> done);
   void finish(bool accept);
+  void endByKey(bool isEnter);
+  bool endedByEnter() const { return endedByEnter_; }  // asked in done: the user is still there
   bool isEditing() const { return IsWindow(edit_); }
   HWND window() const { return edit_; }
 
  private:
   HWND edit_ = nullptr;
+  bool endedByEnter_ = false;
   std::function<void(const wchar_t*)> done_;
 };

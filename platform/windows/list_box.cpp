@@ -91,11 +91,15 @@ int ListBoxWindow::entryAt(CPoint p) const {
 void ListBoxWindow::reveal(int index) {
   if (!has(index)) return;
   if (index < top) top = index;
-  // As many as fit above it stay in sight.
-  int first = index;
-  for (int room = frame.Height() - 2 * edge - heightOf(index); first > top && room >= heightOf(first - 1);)
+  top = std::max(top, firstAbove(index));
+}
+
+// Where the list begins when this entry is the lowest that fits.
+int ListBoxWindow::firstAbove(int index) const {
+  int first = std::max(index, 0);
+  for (int room = frame.Height() - 2 * edge - heightOf(index); first > 0 && room >= heightOf(first - 1);)
     room -= heightOf(--first);
-  top = std::max(top, first);
+  return first;
 }
 
 CRect ListBoxWindow::revealItem(int item, int) {
@@ -236,7 +240,7 @@ LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
       if (has(entryAt(point))) chosen(LBN_DBLCLK);
       return 0;
     case WM_MOUSEWHEEL:
-      top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, int(entries.size()) - 1));
+      top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, firstAbove(itemCount() - 1));
       return invalidate(), 0;
     case WM_KEYDOWN:
       return press(int(w)), 0;

@@ -60,7 +60,14 @@ class ListViewWindow final : public Window {
                   : std::max(fontMetrics(font).height + 3, images.GetImageCount() ? images.GetSize().cy + 1 : 0);
   }
   int rowsTop() const { return style & LVS_NOCOLUMNHEADER ? 1 : headerHeight + 1; }
-  int perPage() const { return std::max(1, (frame.Height() - rowsTop() - 1) / rowHeight()); }
+  int width() const {
+    int sum = 2;
+    for (const Column& column : columns) sum += column.width;
+    return sum;
+  }
+  bool isTooWide() const { return width() > frame.Width() + 2; }
+  int rowsBottom() const { return frame.Height() - (isTooWide() ? ScrollMark::width : 1); }
+  int perPage() const { return std::max(1, (rowsBottom() - rowsTop()) / rowHeight()); }
 
   int tell(int code, int row, int column = 0, CPoint at = {}) {
     Notification n;
@@ -109,10 +116,21 @@ class ListViewWindow final : public Window {
     invalidate();
   }
 
+  void selectFromMark(int to) {
+    for (int i = 0; i < int(rows.size()); ++i)
+      setState(i, i >= std::min(mark, to) && i <= std::max(mark, to) ? LVIS_SELECTED : 0, LVIS_SELECTED);
+  }
+
   void reveal(int row) {
     if (row < top) top = std::max(row, 0);
     if (row >= top + perPage()) top = row - perPage() + 1;
     invalidate();
+  }
+
+  void scrollSideways(int to) {
+    scrolled = std::clamp(to, 0, std::max(0, width() - frame.Width()));
+    invalidate();
+    header->invalidate();
   }
 
   void scroll(int code, int position) {
@@ -146,7 +164,7 @@ class ListViewWindow final : public Window {
   }
 
   int hit(CPoint p, int* column = nullptr) const {
-    if (p.y < rowsTop() || p.y >= frame.Height()) return -1;
+    if (p.y < rowsTop() || p.y >= rowsBottom()) return -1;
     const int row = top + (p.y - rowsTop()) / rowHeight();
     if (!has(row)) return -1;
     for (int i = 0; i < int(columns.size()); ++i) {
@@ -171,8 +189,11 @@ class ListViewWindow final : public Window {
     reveal(row);
     if (columns.empty()) return rowRect(row);
     CRect r = cell(row, column);
-    if (r.right > frame.Width() || r.left < 0)
-      scrolled = std::max(0, scrolled + r.right - frame.Width()), r = cell(row, column);
+    if (r.right > frame.Width() || r.left < 0) {
+      const int left = r.left - 1, right = r.right + 1 - frame.Width();
+      scrollSideways(scrolled + (left < 0 ? left : std::min(left, right)));
+      r = cell(row, column);
+    }
     if (hasChecks() && column == 0) r.left += checkWidth;
     return r;
   }
@@ -180,7 +201,7 @@ class ListViewWindow final : public Window {
     if (!hasChecks() || !has(row) || columns.empty()) return {};
     on = rows[size_t(row)].check;
     reveal(row);
-    scrolled = 0;
+    scrollSideways(0);
     const CRect r = cell(row, 0);
     return {r.left, r.top, r.left + checkWidth, r.bottom};
   }
@@ -205,6 +226,7 @@ class ListViewWindow final : public Window {
  private:
   void click(CPoint at);
   void press(int key);
+  void tickLike(int row, bool on);
   void editLabelNow(int row);
   void drawRow(CDC& dc, int row, bool itemDraw);
   void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
@@ -213,6 +235,6 @@ class ListViewWindow final : public Window {
   int edited_ = -1;  // the row whose label is being edited
   int down_ = -1;    // the row on which the button went down
   CPoint downAt_;
-  ScrollMark mark_;
+  ScrollMark mark_, sideMark_{true};
   friend class CListCtrl;
 };

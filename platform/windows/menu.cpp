@@ -24,6 +24,7 @@ class MenuWindow final : public Window {
     const CMenu::Entry& entry = *rows[size_t(row)].entry;
     return entry.enabled && entry.command;
   }
+  bool canChooseItem(int row) const override { return rows[size_t(row)].entry->enabled; }  // a heading does no harm
   void choose(int row) {
     if (row >= 0 && row < itemCount() && canChoose(row)) chosen = rows[size_t(row)].entry->command;
   }

@@ -70,7 +70,7 @@ OdDbObjectId CKvUiLineTypeComboBox::GetItemOID(int index) const {
 }
 
 bool CKvUiLineTypeComboBox::OnSelectOther(int, int, int& newIndex) {
-  OdDbObjectId id = getOIDCurSel();
+  OdDbObjectId id = GetItemOID(GetLastSelection());
   if (!chooseLinetype || !chooseLinetype(id)) return false;
   AddItems();  // others may have been loaded
   newIndex = FindItemByOID(id);

@@ -5,6 +5,7 @@
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
+#include "windows/text_tip.h"
 #include "windows/window.h"
 
 static constexpr int rowHeight = 24, buttonWidth = 24, labelLeft = 22;
@@ -101,7 +102,9 @@ void CPropTree::take(int id) {
   if (isTaking_ || !row || !row->record || !row->record->put || row->record->readOnly) return;
   const OdString text = row->control->GetWindowText(), before = row->record->value;
   const bool varied = row->record->varies;
-  if (text == (varied ? OdString(variesText) : before)) return;
+  // A typed text counts also where it is what a rounded value looks like.
+  const bool isTyped = row->control->SendMessage(EM_GETMODIFY) != 0;
+  if (text == (varied ? OdString(variesText) : before) && (varied || !isTyped)) return;
   const auto put = row->record->put;  // it may fill the list anew
   isTaking_ = true;
   const bool taken = put(text);
@@ -128,25 +131,54 @@ void CPropTree::pickValue(int id, bool isMore) {
     if (box.FindStringExact(-1, value) < 0) box.AddString(value);
   }
   row->control->SetWindowText(value);
+  row->control->SendMessage(EM_SETMODIFY, TRUE);
   take(id);
 }
 
+CPropTree::Row* CPropTree::focused() {
+  for (const CWnd* w = GetFocus(); w; w = w->GetParent())
+    if (w->GetParent() == this) return find(w->GetDlgCtrlID());
+  return nullptr;
+}
+
+// The first click into a value and each key that ends typing mark all of it: the next key replaces it.
 BOOL CPropTree::PreTranslateMessage(MSG* message) {
-  const CWnd* focus = message->message == WM_KEYDOWN ? GetFocus() : nullptr;
-  const Row* row = focus ? find(focus->GetDlgCtrlID()) : nullptr;
-  if (row && row->record && row->control->window()->kind == L"Edit") {
-    const int id = focus->GetDlgCtrlID();
-    if (message->wParam == VK_RETURN) return take(id), goOn(id), TRUE;
-    if (message->wParam == VK_ESCAPE) return SetValue(id, OdString(row->record->value), row->record->varies), TRUE;
+  if (message->message == WM_LBUTTONDOWN) {
+    const CWnd* clicked = FromHandle(message->hwnd);
+    Row* row = clicked && clicked->GetParent() == this ? find(clicked->GetDlgCtrlID()) : nullptr;
+    if (row && row->control->window()->kind == L"Edit" && !clicked->HasFocus()) return enter(*row), TRUE;
+  }
+  const Row* row = message->message == WM_KEYDOWN ? focused() : nullptr;
+  if (!row) return CWnd::PreTranslateMessage(message);
+  const int id = row->control->GetDlgCtrlID(), key = int(message->wParam);
+  if (key == VK_TAB)
+    return (take(id), goOn(id, GetKeyState(VK_SHIFT) < 0 ? -1 : 1)) || CWnd::PreTranslateMessage(message);
+  if (row->record && row->control->window()->kind == L"Edit") {
+    if (key == VK_RETURN) {
+      take(id);
+      if (!goOn(id, 1) && find(id)) enter(*find(id));
+      return TRUE;
+    }
+    if (key == VK_ESCAPE && row->control->SendMessage(EM_GETMODIFY)) {
+      SetValue(id, OdString(row->record->value), row->record->varies);
+      return enter(*row), TRUE;
+    }
   }
   return CWnd::PreTranslateMessage(message);
 }
 
-void CPropTree::goOn(int id) {
+void CPropTree::enter(const Row& row) {
+  row.control->SetFocus();
+  if (row.control->window()->kind == L"Edit") static_cast<const CEdit&>(*row.control).SetSel(0, -1);
+}
+
+bool CPropTree::goOn(int id, int step) {
   const Row* row = find(id);
-  while (row && ++row < rows_.data() + rows_.size()) {
-    if (row->control && row->y >= 0) return void(row->control->SetFocus());
+  for (auto at = row ? row - rows_.data() + step : -1; at >= 0 && at < long(rows_.size()); at += step) {
+    const Row& next = rows_[size_t(at)];
+    if (next.control && next.y >= 0 && next.control->IsWindowEnabled()) return enter(next), true;
   }
+  return false;
 }
 
 LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -321,7 +353,8 @@ BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
 OdString CPropTree::GetToolTip(CPoint point) const {
   for (const Row& row : rows_) {
     if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
-    return row.record ? row.record->tip : OdString();
+    if (row.record && !row.record->tip.empty()) return row.record->tip;
+    return cutOffText(*this, row.label, labelWidth() - 4 - (row.partOf ? labelLeft + 12 : labelLeft));
   }
   return {};
 }

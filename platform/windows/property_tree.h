@@ -100,7 +100,9 @@ class CPropTree : public CWnd {
   void take(int id);
   void pickValue(int id, bool isMore);
   void place();
-  void goOn(int id);  // to the row below
+  Row* focused();
+  static void enter(const Row& row);
+  bool goOn(int id, int step);  // to the next row that can be reached; false: there is none
   int labelWidth() const;
 
   std::vector<Row> rows_;

@@ -20,7 +20,7 @@ class TabWindow final : public Window {
     return page >= 0 && page < itemCount() ? pages[size_t(page)].caption : OdString();
   }
   CRect revealItem(int page, int = 0) override { return tabRect(page); }
-  OdString state() const override { return itemText(current); }
+  OdString state() const override { return withoutMnemonic(itemText(current)); }
 
   int barHeight() const { return fontMetrics(font).height + 9; }
   // Tabs that don't fit beside each other become narrower.

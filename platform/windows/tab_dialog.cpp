@@ -102,6 +102,3 @@ void CPwUiTabMainDialog::OnCancel() {
 void CPwUiTabMainDialog::OnApply() {
   forEachPage([](CPwUiTabChildDialog& page) { page.OnMainDialogApply(); });
 }
-void CPwUiTabMainDialog::OnHelp() {
-  forEachPage([](CPwUiTabChildDialog& page) { page.OnMainDialogHelp(); });
-}

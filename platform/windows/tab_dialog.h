@@ -46,7 +46,6 @@ class CPwUiTabChildDialog : public CPwUiDialog {
   virtual void OnMainDialogOK() {}
   virtual void OnMainDialogCancel() {}
   virtual void OnMainDialogApply() {}
-  virtual void OnMainDialogHelp() {}
 
   // A page never closes by itself.
   void OnOK() override {}
@@ -75,7 +74,6 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
   void OnOK() override;      // tells every page and takes over its data; one that refuses keeps the dialog open
   void OnCancel() override;  // tells every page
   void OnApply();
-  void OnHelp();
 
  private:
   template <class F>

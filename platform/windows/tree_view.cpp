@@ -183,8 +183,7 @@ class TreeViewWindow final : public Window {
     switch (message) {
       case WM_DESTROY:
         return remove(&root), 0;
-      case WM_COMMAND:
-        if (label.isEditing() && HIWORD(w) == EN_KILLFOCUS) label.finish(true);
+      case WM_COMMAND:  // of a label that is being edited
         return 0;
       case WM_LBUTTONDOWN:
         setFocus(this);

@@ -67,6 +67,7 @@ class Window {
   virtual int itemCount() const { return 0; }
   virtual OdString itemText(int /*item*/, int /*column*/ = 0) const { return {}; }
   virtual CRect revealItem(int /*item*/, int /*column*/ = 0) { return {}; }
+  virtual bool canChooseItem(int /*item*/) const { return true; }
   // The check box of an entry and whether it is ticked; empty when it has none.
   virtual CRect checkBox(int /*item*/, bool& /*on*/) { return {}; }
   virtual OdString tipAt(CPoint) const { return tip; }  // also the whole of a text that is cut off there

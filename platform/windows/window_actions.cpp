@@ -34,8 +34,10 @@ class Line {
     return out;
   }
   OdString all() { return isQuoted() && rest_.find(L'"', 1) == rest_.size() - 1 ? word() : std::exchange(rest_, {}); }
-  bool isNumber() const {
-    return !rest_.empty() && (std::iswdigit(wint_t(rest_[0])) || (rest_.size() > 1 && rest_[0] == L'-'));
+  bool isNumber() const {  // the whole word: "1:4" is a text
+    const size_t from = rest_.starts_with(L'-'), end = std::min(rest_.find_first_of(L" \t"), rest_.size());
+    return end > from && std::all_of(rest_.begin() + long(from), rest_.begin() + long(end),
+                                     [](wchar_t c) { return c >= L'0' && c <= L'9'; });
   }
   int number(int fallback) { return isNumber() ? std::wcstol(word().c_str(), nullptr, 10) : fallback; }
 
@@ -47,13 +49,16 @@ Window& findControl(Window* top, Line& line) {
   if (line.atEnd()) throw Obstacle{L"Which control? Its number or its caption is missing."};
   const bool byNumber = line.isNumber() && !line.isQuoted();
   const OdString name = line.word();
-  const OdString wanted = withoutMnemonic(name).trimRight(L" :：.…");
+  const auto plain = [](const OdString& caption) {
+    const OdString words = OdString(caption).trimRight(L" :：.…");
+    return words.empty() ? caption : words;
+  };
+  const OdString wanted = plain(withoutMnemonic(name));
   const int number = int(std::wcstol(name.c_str(), nullptr, 10));
   Window* found = nullptr;
   for (Window* w : controlsOf(top)) {
-    const bool matches =
-        byNumber ? w->id == number && w->kind != L"Dialog"  // a page has the number of its template
-                 : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(nameOf(*w).trimRight(L" :：.…"), wanted);
+    const bool matches = byNumber ? w->id == number && w->kind != L"Dialog"  // a page has the number of its template
+                                  : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(plain(nameOf(*w)), wanted);
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
@@ -113,19 +118,42 @@ void slide(Window* top, Window& w, const OdString& text) {
   });
 }
 
-int findItem(const Window& w, Line& line) {
-  if (line.isNumber() && !line.isQuoted()) {
-    const int item = line.number(-1);
-    if (item < 0 || item >= w.itemCount())
-      throw Obstacle{formatText(L"Control %d has %d entries.", w.id, w.itemCount())};
-    return item;
+OdString called(const Window& control) {
+  const OdString name = nameOf(control);
+  return formatText(L"Control %d", control.id) + (name.empty() ? L"" : L" \"" + name + L"\"");
+}
+
+OdString entriesOf(const Window& w) {
+  constexpr int most = 20;
+  OdString out;
+  for (int i = 0; i < std::min(w.itemCount(), most); ++i)
+    out += (i ? L", \"" : L"\"") + withoutMnemonic(w.itemText(i)) + L"\"";
+  return w.itemCount() > most ? OdString(out + L", …") : out;
+}
+
+// box: the combo box whose list it is.
+int findItem(const Window& w, Line& line, const Window* box = nullptr) {
+  const auto entryCalled = [&w](const OdString& text) {
+    for (int column = 0; column < 2; ++column)
+      for (int i = 0; i < w.itemCount(); ++i)
+        if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
+          return i;
+    return -1;
+  };
+  if (line.isNumber()) {
+    const OdString whole = Line(line).all();
+    if (const int item = whole.find(L' ') == whole.npos ? -1 : entryCalled(whole); item >= 0) return line.all(), item;
+    const int item = line.number(-1), last = w.itemCount() - 1;
+    if (item >= 0 && item <= last) return item;
+    throw Obstacle{last < 0 ? called(box ? *box : w) + L" has no entries."
+                            : formatText(L"%s has the entries 0 to %d.", called(box ? *box : w), last)};
   }
   const OdString text = line.isQuoted() ? line.word() : line.all();
-  for (int column = 0; column < 2; ++column)
-    for (int i = 0; i < w.itemCount(); ++i)
-      if (equalNoCase(withoutMnemonic(w.itemText(i, column)), text) || equalNoCase(w.itemText(i, column), text))
-        return i;
-  throw Obstacle{formatText(L"Control %d has no entry \"%s\".", w.id, text)};
+  const int item = entryCalled(text);
+  if (item >= 0) return item;
+  throw Obstacle{w.itemCount() == 0
+                     ? called(box ? *box : w) + L" has no entries."
+                     : formatText(L"%s has no entry \"%s\", but %s.", called(box ? *box : w), text, entriesOf(w))};
 }
 
 // "enter 375 2 1 Walls": into a cell that can be edited. The first click may only select the row.
@@ -178,8 +206,12 @@ void enter(Window* top, Line& line) {
 }
 
 void choose(Window* top, Line& line) {
-  if (top->children.empty() && top->itemCount())  // a menu is its own control
-    return click(*top, top->revealItem(findItem(*top, line)));
+  if (top->children.empty() && top->itemCount()) {  // a menu is its own control
+    const int item = findItem(*top, line);
+    if (top->canChooseItem(item)) return click(*top, top->revealItem(item));
+    PostMessage(top->handle, WM_CLOSE);
+    throw Obstacle{formatText(L"\"%s\" is disabled.", withoutMnemonic(top->itemText(item)))};
+  }
   Window& w = findUsable(top, line);
   if (w.kind != L"ComboBox") {
     if (w.itemCount() == 0) throw Obstacle{formatText(L"Control %d has no entries.", w.id)};
@@ -196,7 +228,7 @@ void choose(Window* top, Line& line) {
     if (!box.GetDroppedState()) return;
     Window* list = box.list().window();
     try {
-      click(*list, list->revealItem(findItem(*list, line)));
+      click(*list, list->revealItem(findItem(*list, line, box.window())));
     } catch (const Obstacle&) {
       box.ShowDropDown(false);
       throw;
@@ -247,7 +279,7 @@ Spot findSpot(Window* top, Line& line) {
   // The entries of a combo box are in its open list.
   const CComboBox& box = CWnd::of<CComboBox>(control.handle);
   Window& w = box.GetDroppedState() ? *box.list().window() : control;
-  const int item = findItem(w, line);
+  const int item = findItem(w, line, &control);
   const CRect place = w.revealItem(item, line.number(0));
   if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
   return {&w, place};
@@ -269,14 +301,20 @@ void pointAt(Window* top, Line& line, const OdString& word) {
   }
 }
 
+void postMouse(const Window& w, UINT message, CPoint p) {
+  PostMessage(w.handle, message, message == WM_LBUTTONUP ? 0 : MK_LBUTTON, MAKELPARAM(p.x, p.y));
+}
+void beginDrag(const Window& from, CPoint start) {
+  postMouse(from, WM_LBUTTONDOWN, start);
+  postMouse(from, WM_MOUSEMOVE, {start.x + 5, start.y + 5});
+}
+void endDrag(const Window& to, CPoint end) {
+  postMouse(to, WM_MOUSEMOVE, end);
+  postMouse(to, WM_LBUTTONUP, end);
+}
 void dragMouse(const Window& from, CPoint start, const Window& to, CPoint end) {
-  const auto post = [](const Window& w, UINT message, CPoint p) {
-    PostMessage(w.handle, message, message == WM_LBUTTONUP ? 0 : MK_LBUTTON, MAKELPARAM(p.x, p.y));
-  };
-  post(from, WM_LBUTTONDOWN, start);
-  post(from, WM_MOUSEMOVE, {start.x + 5, start.y + 5});
-  post(to, WM_MOUSEMOVE, end);
-  post(to, WM_LBUTTONUP, end);
+  beginDrag(from, start);
+  endDrag(to, end);
 }
 
 // What stands before and behind the last "to".
@@ -290,11 +328,18 @@ std::pair<Line, Line> splitAtTo(Line& line, const wchar_t* form) {
 // "drag 300 2 to 301 0", or off the window: "drag 300 2 to drawing"
 void drag(Window* top, Line& line) {
   auto [first, second] = splitAtTo(line, L"drag NUMBER ENTRY to NUMBER ENTRY");
-  const Spot from = findSpot(top, first);
-  if (Line target = second; target.word() == L"drawing" && target.atEnd())
+  if (Line target = second; target.word() == L"drawing" && target.atEnd()) {
+    const Spot from = findSpot(top, first);
     return dragMouse(*from.window, from.place.CenterPoint(), *top, {-20, -20});
-  const Spot to = findSpot(top, second);
-  dragMouse(*from.window, from.place.CenterPoint(), *to.window, to.place.CenterPoint());
+  }
+  Line target = second;
+  findSpot(top, target);  // what isn't there is refused before anything moves
+  const Spot from = findSpot(top, first);
+  beginDrag(*from.window, from.place.CenterPoint());
+  later(top, [top = top->handle, second]() mutable {  // the list may have to scroll for it
+    const Spot to = findSpot(Window::of(top), second);
+    endDrag(*to.window, to.place.CenterPoint());
+  });
 }
 
 // "widen 300 Name 150": the edge of the heading is moved.
@@ -368,7 +413,8 @@ void pressKeys(Window* top, Line& line) {
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
   if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
   if (pressHotKey(flags, key)) return;
-  typeKey(keyTarget(top), key, 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
+  const bool isSign = known == names.end() && name.size() == 1 && !std::iswalnum(wint_t(name[0]));
+  typeKey(keyTarget(top), key, isSign ? name[0] : 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
   hold(top, held);
 }
 
@@ -376,11 +422,11 @@ void show(Window* top, Line& line) {
   if (line.atEnd()) return printText((L"\n" + describeWindow(top->handle)).c_str());
   Window& w = findControl(top, line);
   OdString out = L"\n" + describe(w) + L"\n";
+  const int columns = w.kind == L"ListView" ? w.children[0]->itemCount() : 1;
   for (int i = 0; i < w.itemCount() && w.kind != L"Spin"; ++i) {
-    out += formatText(L"%7d  %s", i, w.itemText(i));
-    for (int column = 1; !w.itemText(i, column).empty() && w.itemText(i, column) != w.itemText(i); ++column)
-      out += L" | " + w.itemText(i, column);
-    out += L"\n";
+    OdString row = w.itemText(i);
+    for (int column = 1; column < columns; ++column) row += L" | " + w.itemText(i, column);
+    out += formatText(L"%7d  %s\n", i, row.trimRight(L" |"));
   }
   if (!w.tip.empty()) out += L"        " + w.tip + L"\n";
   printText(out.c_str());

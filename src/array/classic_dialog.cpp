@@ -27,7 +27,6 @@ constexpr Text tooMany{21969, L"要创建的对象过多。\n\n当前阵列对�
 
 enum Control {
   kOk = 311,
-  kHelp = 9,
   kRectangular = 1044,
   kPolar = 1045,
   kSelectObjects = 1065,
@@ -98,7 +97,7 @@ void CArray_Dlg::createPages() {
   for (ArrayPage* page : {static_cast<ArrayPage*>(&rectPage_), static_cast<ArrayPage*>(&polarPage_)})
     page->fillPlace({at.x, at.y, frame.right - pageInFrame.x, at.y + page->GetClientRect().Height()});
   full_ = GetClientRect().Size();
-  foldedHeight_ = std::max(GetDlgItem(kHelp)->window()->frame.bottom, polarPage_.window()->frame.bottom) + margin;
+  foldedHeight_ = std::max(GetDlgItem(kPreview)->window()->frame.bottom, polarPage_.window()->frame.bottom) + margin;
 }
 
 void CArray_Dlg::showPage(bool rectangular) {

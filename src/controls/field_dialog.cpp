@@ -1,5 +1,6 @@
 #include "controls/field_dialog.h"
 
+#include "blocks/attribute.h"
 #include "database/object.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -117,17 +118,21 @@ void FieldDialog::showProperties(const OdString& chosen) {
 
 void FieldDialog::selectObject() {
   OdDbObjectId picked;
+  OdDbObjectIdArray containers;
   const HostStatus status = pick([&] {
     OdGePoint3d point;
+    OdGeMatrix3d toWorld;
     HostStatus answer;
     do {
       kvedInitGet(0);
-      answer = kvedEntSel(L"\nSelect object: ", picked, point);
+      answer = kvedNEntSelP(L"\nSelect object: ", picked, point, toWorld, containers);
     } while (answer == RTERROR && isErrnoPickFailed());
     return answer;
   });
   if (status != RTNORM) return;
-  object_ = picked;
+  // Of a block reference its attributes have values of their own, its other parts don't.
+  const bool isWhole = containers.isEmpty() || open<OdDbAttribute>(picked);
+  object_ = isWhole ? picked : containers.last();
   showProperties({});
 }
 

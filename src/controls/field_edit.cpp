@@ -12,7 +12,7 @@
 static constexpr Text undoText{242760, L"Undo"}, cutText{242761, L"Cut"}, copyText{242762, L"Copy"};
 static constexpr Text pasteText{242763, L"Paste"}, deleteText{242764, L"Delete"}, editText{242765, L"Edit Field"};
 static constexpr Text updateText{242766, L"Update Field"}, convertText{242767, L"Convert Field To Text"};
-static constexpr Text insertText{242768, L"Insert"}, selectAllText{242769, L"SelectAll"};
+static constexpr Text insertText{242768, L"Insert Field..."}, selectAllText{242769, L"Select All"};
 
 void CKvAttributeEdit::PreSubclassWindow() {
   shown_ = GetWindowText();
@@ -150,9 +150,10 @@ void CKvAttributeEdit::OnKeyDown(int key) {
 }
 
 BOOL CKvAttributeEdit::PreTranslateMessage(MSG* message) {
-  const bool isUndo = message->message == WM_KEYDOWN && message->wParam == 'Z' && GetKeyState(VK_CONTROL) < 0;
-  if (!isUndo || message->hwnd != m_hWnd || GetStyle() & ES_READONLY) return CEdit::PreTranslateMessage(message);
-  undo();
+  const int key = message->message == WM_KEYDOWN && GetKeyState(VK_CONTROL) < 0 ? int(message->wParam) : 0;
+  if ((key != 'Z' && key != 'D') || message->hwnd != m_hWnd || GetStyle() & ES_READONLY)
+    return CEdit::PreTranslateMessage(message);
+  key == 'Z' ? undo() : Clear();
   return TRUE;
 }
 

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "windows/color_combo_box.h"
 #include "windows/controls.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
 
@@ -30,7 +31,10 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
   const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
                             : kind == kDirection ? kvdbAngToF(text, kCurrentUnit, value)
                                                  : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
-  if (kind == kAngle && !contains(value)) value -= Oda2PI * std::round(value / Oda2PI);  // 300° slant like -60°
+  if (kind == kAngle) {  // 300° slant like -60°
+    if (value < least) value += Oda2PI * std::ceil((least - value) / Oda2PI);
+    if (value > most) value -= Oda2PI * std::ceil((value - most) / Oda2PI);
+  }
   return status == RTNORM && contains(value);
 }
 
@@ -130,8 +134,8 @@ void LivePage::linetype(int box, const Access<OdDbObjectId>& value) {
   listOf<CKvUiLineTypeComboBox, OdDbObjectId>(
       box, value,
       [](CKvUiLineTypeComboBox& list, const OdDbObjectId& id) {
+        list.AddItems();  // another list may have loaded some
         const int byBlock = list.FindString(-1, L"ByBlock");
-        if (id && list.FindItemByOID(id) < 0) list.AddItems();  // it was loaded after the list was filled
         list.SetCurSel(id ? list.FindItemByOID(id) : byBlock);
       },
       [](const CKvUiLineTypeComboBox& list) {
@@ -171,6 +175,20 @@ bool LivePage::goToWrongEdit() {
     return true;
   }
   return false;
+}
+
+// In a field Enter takes the value and Esc gives up a wrong one; only then they are for the whole dialog.
+BOOL LivePage::PreTranslateMessage(MSG* message) {
+  const int key = message->message == WM_KEYDOWN ? int(message->wParam) : 0;
+  const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE ? GetFocus() : nullptr;
+  const auto row = std::ranges::find_if(
+      rows_, [focus](const Row& row) { return row.isWrong && focus && focus->GetDlgCtrlID() == row.id; });
+  if (row == rows_.end() || focus->GetParent() != this || (key == VK_ESCAPE && !row->isWrong()))
+    return CKvUiTabChildDialog::PreTranslateMessage(message);
+  if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
+  std::exchange(isShowing_, true), row->show(), isShowing_ = false;
+  GotoDlgCtrl(GetDlgItem(row->id));
+  return TRUE;
 }
 
 BOOL LivePage::OnInitDialog() {

@@ -72,6 +72,7 @@ class LivePage : public CKvUiTabChildDialog {
   virtual void tellWrong(int /*edit*/) {}  // why the user can't leave it so
 
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void DoDataExchange(CDataExchange& dx) override;
 
  private:

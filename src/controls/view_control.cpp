@@ -20,6 +20,12 @@ void ViewControl::show(std::vector<std::unique_ptr<OdDbEntity>> entities) {
   fit();
 }
 
+void ViewControl::replace(std::unique_ptr<OdDbEntity> entity) {
+  if (!moved_ || !entity) return show(std::move(entity));
+  clear();
+  entities_.push_back(std::move(entity));
+}
+
 void ViewControl::add(std::unique_ptr<OdDbEntity> entity) {
   if (entity) entities_.push_back(std::move(entity));
   fit();

@@ -495,7 +495,7 @@ void CDGNMapSettingDlg::typeNewColor(const OdString& shown) {
   newColor_.begin(list.window(), list.GetSubItemRect(row, setup.isImport ? 0 : 1), shown, [this](const wchar_t* text) {
     const OdString typed = OdString(text ? text : L"").trim();
     fill(kColorPage);
-    if (!typed.empty() && !addDgnColor(typed)) typeNewColor(typed);
+    if (!typed.empty() && !addDgnColor(typed) && newColor_.endedByEnter()) typeNewColor(typed);
   });
 }
 

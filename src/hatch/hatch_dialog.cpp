@@ -100,7 +100,6 @@ enum Control {
   kSelect = 12191,
   kLayer = 52901,
   kIslandFrame = 12201,
-  kHelp = 9,
 };
 // What the additional options are, with their frames and captions.
 constexpr std::initializer_list<int> additional{12201,

@@ -22,6 +22,9 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void showLists();
   void enableControls();
   void toggleOptions();
+  void showMore(bool on) override {
+    if (on != showsOptions_) toggleOptions();
+  }
   void OnHScroll(int code, int position, CWnd* bar) override;
   void transparencyChosen();
   void transparencyTyped();

@@ -6,6 +6,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "entities/previews.h"
 #include "graphics/image_file.h"
 #include "image/attach_image.h"
 #include "prompts/prompts.h"
@@ -126,6 +127,7 @@ bool chooseFileToAttach(AttachKind kind, OdString& path) {
   dialog.SetDialogCaption(chooseFile);
   if (kind == AttachKind::kImage) dialog.SetDialogName(L"IMAGECMDDialog");
   if (kind == AttachKind::kAny) dialog.SetForceFilterIndex(std::max(0, int(filterKey().integer(lastFilter))));
+  dialog.SetPreview(previewOfFile);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
   if (kind == AttachKind::kAny) filterKey().setInteger(lastFilter, dialog.GetFilterIndex());
   path = dialog.GetData(0);

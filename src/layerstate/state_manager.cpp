@@ -98,6 +98,9 @@ class LayerStatesManager final : public CKvUiDialog {
   void checkAll(bool on);
 
   void newState(), save(), edit(), rename(), deleteStates(), importStates(), exportState(), restore(), showOptions();
+  void showMore(bool on) override {
+    if (on != showsOptions_) showOptions();
+  }
   void selectAll() { checkAll(true); }
   void clearAll() { checkAll(false); }
   void renamed(Notification& notification);

@@ -75,6 +75,7 @@ class CKvMeshSetDilog final : public CKvUiDialog {
   MeshPreview preview_;
   DivisionRows rows_{list_};
   int selected_ = -1;  // a primitive; -1: all of them
+  int previewed_ = -1;
 };
 
 CKvMeshSetDilog::CKvMeshSetDilog() : CKvUiDialog(51173) {
@@ -159,7 +160,8 @@ void CKvMeshSetDilog::updatePreview() {
   if (selected_ == 4) mesh = meshes.sphere(100);
   if (selected_ == 5) mesh = meshes.wedge(100, 100, 200);
   if (selected_ == 6) mesh = meshes.torus(100, 50);
-  preview_.show(std::move(mesh));
+  const bool isSame = std::exchange(previewed_, selected_) == selected_;
+  isSame ? preview_.replace(std::move(mesh)) : preview_.show(std::move(mesh));
 }
 
 // One of the buttons is down at most.

@@ -494,6 +494,17 @@ static bool findContentBlock(PropertyValue& value) {
   return true;
 }
 
+// A number that is typed as it is changes nothing; what only looks like it, since it is rounded, does.
+static bool isNumberOfAll(const OdDbObjectIdArray& ids, const CommonProperty& property, const PropertyValue& value) {
+  return std::holds_alternative<double>(value) && std::ranges::all_of(ids, [&](OdDbObjectId id) {
+           const auto object = open<OdDbObject>(id);
+           PropertyValue now;
+           const PropertyLine* line = object ? property.lineOf(kindOf(*object)) : nullptr;
+           return line && property.read(*object, line, now) && std::holds_alternative<double>(now) &&
+                  std::abs(std::get<double>(now) - std::get<double>(value)) < 1e-12;
+         });
+}
+
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
   if (busy_ || ids_.isEmpty()) return false;  // a message about this very change takes the focus from its field
   const ObjectProperty* own = property.line().own;
@@ -510,6 +521,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     return true;
   }
   if (isLayerOnShow(property.line(), typed) || !valueFromLabel(property, typed, value)) return false;
+  if (isNumberOfAll(ids_, property, value)) return true;
   busy_ = true;
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return busy_ = false;
   const bool changed = changeObjects(ids_, {{property, value}});

@@ -167,6 +167,12 @@ int refusal(const OdString& name, double x) {
 
 }  // namespace
 
+OdString QuickValue::text() const {
+  const auto shown = [](double x) { return formatText(L"%f", std::abs(x) < 5e-7 ? 0 : x); };
+  if (!isVector()) return shown(number);
+  return L"[" + shown(vector.x) + L"," + shown(vector.y) + L"," + shown(vector.z) + L"]";
+}
+
 OdString QuickExpression::errorText() const { return error_ == kCancelled ? OdString() : OdString(messages[error_]); }
 
 // Blanks mean nothing, not even inside names and numbers.

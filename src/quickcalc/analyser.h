@@ -17,6 +17,7 @@ struct QuickValue {
 
   explicit operator bool() const { return kind != kNothing; }
   bool isVector() const { return kind == kVector; }
+  OdString text() const;  // as it can be typed again: 2.500000 or [1.000000,2.000000,0.000000]
 };
 
 class QuickExpression {

@@ -111,7 +111,11 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   });
   on(BN_CLICKED, kCopy, [this] { setClipboardText(selected(0) + L" = " + selected(1)); });
   on(BN_CLICKED, kPasteExpression, [this] { owner_.input.replaceAll(selected(0)); });
-  on(BN_CLICKED, kPasteResult, [this] { owner_.input.replaceAll(selected(1)); });
+  on(BN_CLICKED, kPasteResult, [this] {
+    const OdString value = selected(1);
+    const bool isBarePoint = value.find(L',') != value.npos && value[0] != L'[';
+    owner_.input.replaceAll(isBarePoint ? OdString(L"[" + value + L"]") : value);
+  });
   on(BN_CLICKED, kClearAll, [this] { DeleteAllItems(); });
   on(BN_CLICKED, kSend, [this] {
     if (GetNextItem(-1, LVIS_SELECTED) >= 0) owner_.pasteToCommandLine(selected(1));
@@ -226,7 +230,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
   if (!result) return tell(expression.errorText()), false;
   OdString shown;
   if (result.isVector()) {
-    shown = formatText(L"[%f,%f,%f]", result.vector.x, result.vector.y, result.vector.z);
+    shown = result.text();
   } else if (result.kind == QuickValue::kFeetInches) {
     const int inches = int(result.number);
     shown = formatText(L"%d' %d\"", inches / 12, inches % 12);

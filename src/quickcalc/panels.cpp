@@ -105,10 +105,7 @@ int CQcNumPanelWnd::OnCreate() {
   return 0;
 }
 
-OdString CQcNumPanelWnd::memoryText() const {
-  if (!memory_.isVector()) return formatText(L"%f", memory_.number);
-  return formatText(L"[%f,%f,%f]", memory_.vector.x, memory_.vector.y, memory_.vector.z);
-}
+OdString CQcNumPanelWnd::memoryText() const { return memory_.text(); }
 
 void CQcNumPanelWnd::pressed(int control) {
   CQcExpEdit& input = calculator_.input;

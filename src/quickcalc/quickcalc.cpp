@@ -32,7 +32,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
 
 ANNOUNCE_CLASS(CKvQuickCalcPaletteSet, CKvRxPaletteSet);
 
-enum { kPlace = 547, kClose = 549, kApply, kHelp = 9 };
+enum { kPlace = 547, kClose = 549, kApply };
 
 }  // namespace
 

@@ -92,8 +92,7 @@ bool CQcVarDialog::workOutConstant() {
     return false;
   }
   variable.type = value.isVector() ? QuickVariable::kVector : QuickVariable::kReal;
-  variable.value = value.isVector() ? formatText(L"[%f,%f,%f]", value.vector.x, value.vector.y, value.vector.z)
-                                    : formatText(L"%f", value.number);
+  variable.value = value.text();
   return true;
 }
 

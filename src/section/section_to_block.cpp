@@ -88,7 +88,7 @@ class CKvSectionPlaneToBlockDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
-  BOOL PreTranslateMessage(MSG* message) override;
+  void showMore(bool on) override { fold(on); }
   void OnOK() override;
   void loadFromSection();
   void updateSourceControls();
@@ -280,13 +280,6 @@ void CKvSectionPlaneToBlockDlg::fold(bool open) {
 }
 
 void CKvSectionPlaneToBlockDlg::toggleDetails() { fold(!isOpen_); }
-
-BOOL CKvSectionPlaneToBlockDlg::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_SYSCHAR && (message->wParam == L'>' || message->wParam == L'<')) {
-    if (isOpen_ == (message->wParam == L'<')) return toggleDetails(), TRUE;
-  }
-  return CKvUiDialog::PreTranslateMessage(message);
-}
 
 // ---- Create ----
 

@@ -38,6 +38,8 @@ ANNOUNCE_COMMAND(CKvOsnapdlg);
 
 }  // namespace
 
+static CLmOptions* optionsDialog() { return CLmSystem::instance().find<CLmOptions>(L"CLmOptions"); }
+
 CKvdlgDSetting::CKvdlgDSetting(int tab) : CKvUiTabMainDialog(201), tab_(tab < 0 ? int(kSnapAndGrid) : tab) {
   SetDialogName(L"DrawingSettingsDialog");
   on(BN_CLICKED, kOptions, &CKvdlgDSetting::showOptions);
@@ -59,6 +61,7 @@ BOOL CKvdlgDSetting::OnInitDialog() {
   if (!CLmSystem::instance().contains(L"Magnifier")) add(magnifier, 961, magnifierPage());
   add(mirrorDrawing, 15842, mirrorDrawingPage());
   add(selectionCycling, 15870, selectionCyclingPage());
+  ShowItems({kOptions}, optionsDialog() != nullptr);
   SetActiveTab(tab_ < tabs_.GetItemCount() ? tab_ : int(kSnapAndGrid));
   return TRUE;
 }
@@ -85,11 +88,9 @@ void CKvdlgDSetting::showOptions() {
   constexpr int transparent = 2;
   if (lmutads::isCalledLispOrArx() || shortVariable(L"CMDACTIVE") & transparent) {
     KvUiMessageBox(nullptr, notWhileBusy, MB_ICONSTOP);
-  } else if (auto* options = CLmSystem::instance().find<CLmOptions>(L"CLmOptions")) {
+  } else if (auto* options = optionsDialog()) {
     constexpr int draftingPage = 5;
     options->showOptions(draftingPage);
-  } else {
-    KvUiMessageBox(nullptr, formatText(notAvailable, L"OPTIONS").trim().c_str(), MB_ICONSTOP);
   }
 }
 

@@ -167,15 +167,6 @@ BOOL CKvTextFindDlg::OnInitDialog() {
   return TRUE;
 }
 
-// Alt+Shift+> shows the options, Alt+Shift+< hides them.
-BOOL CKvTextFindDlg::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_SYSCHAR && (message->wParam == '>' || message->wParam == '<')) {
-    showOptions(message->wParam == '>');
-    return TRUE;
-  }
-  return CKvUiCmdDialog::PreTranslateMessage(message);
-}
-
 // ---- What to search ----
 
 void CKvTextFindDlg::updateFindButtons() {

@@ -13,7 +13,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
  private:
   BOOL OnInitDialog() override;
   void OnCancel() override;
-  BOOL PreTranslateMessage(MSG* message) override;
+  void showMore(bool on) override { showOptions(on); }
 
   void wantedTyped();
   void wantedChosen();

@@ -208,7 +208,6 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       layOut();
       break;
     case WM_COMMAND:
-      if (label_.isEditing() && HIWORD(w) == EN_KILLFOCUS) label_.finish(true);
       return 0;
     case kTake:
       return label_.finish(true), 0;

@@ -141,7 +141,7 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
   AddTab(1, listTab, 540, tablePage_);
   SetActiveTab(0);
   tablePage_.item<CListCtrl>(kTable).SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
-  constexpr int widths[] = {110, 180, 100, 90, 70, 130};
+  constexpr int widths[] = {110, 150, 90, 80, 60, 110};
   for (int i = 0; i < 6; ++i) tablePage_.item<CListCtrl>(kTable).InsertColumn(i, columns[i], widths[i]);
   OdString drawing;
   lmutads::getVar(L"DWGNAME", drawing);

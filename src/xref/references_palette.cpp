@@ -28,7 +28,7 @@ namespace {
 constexpr Text attachTips[] = {
     {22950, L"附着 DWG"}, {22954, L"附着 DGN"}, {22953, L"附着 DWF"}, {22952, L"附着 PDF"}, {22951, L"附着图像"}};
 constexpr int attachPictures[] = {359, 413, 414, 412, 415};
-constexpr Text refreshTip{22955, L"刷新"}, reloadTip{22956, L"重载所有参照"}, helpTip{22957, L"帮助"};
+constexpr Text refreshTip{22955, L"刷新"}, reloadTip{22956, L"重载所有参照"};
 constexpr Text nestedNote{22976, L"已选择嵌套参照: 无法更改路径、名称或类型"},
     renameNote{22977, L"注意: 依赖符号也将被重命名。"};
 constexpr Text renamedBlock{22970, L"注意！“%s”是外部参照块。"},
@@ -40,7 +40,6 @@ enum Command {
   kAttachMenu,
   kRefresh,
   kRefreshMenu,
-  kHelp = 9,
   kPlainRefresh = 32809,
   kReloadAll,
   kShowDetails = 32860,
@@ -101,7 +100,6 @@ CKvXRefControlPanel::CKvXRefControlPanel() : saveReactor_(std::make_unique<SaveR
   on(BN_CLICKED, kAttachMenu, &CKvXRefControlPanel::openAttachMenu);
   on(BN_CLICKED, kRefresh, &CKvXRefControlPanel::refreshOrReload);
   on(BN_CLICKED, kRefreshMenu, &CKvXRefControlPanel::openRefreshMenu);
-  on(BN_CLICKED, kHelp, [] { kvedMenuMacro(L"'_.HELP;"); });
   for (const auto& [command, kind, caption] : attachCommands) {
     on(BN_CLICKED, command, [this, kind = kind] {
       attachMode_ = kind;
@@ -132,8 +130,6 @@ int CKvXRefControlPanel::OnCreate() {
   button(attachMenu_, L"Attach menu", kAttachMenu, 360);
   button(refresh_, L"Refresh", kRefresh, 365);
   button(refreshMenu_, L"Refresh menu", kRefreshMenu, 360);
-  button(help_, L"Help", kHelp, 362);
-  help_.SetTip(helpTip);
   note_.Create(L"Static", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 30}, this, 582);
   splitter_.Create(L"Splitter", L"", WS_CHILD | WS_VISIBLE, {10, 37, 290, 465}, this, 59648);
   splitter_.AddPane(list_, 801);
@@ -157,9 +153,9 @@ void CKvXRefControlPanel::OnSize(UINT type, int width, int height) {
 
 void CKvXRefControlPanel::layOut() {
   const int width = GetClientRect().Width(), height = GetClientRect().Height();
-  CButton* const buttons[] = {&attach_, &attachMenu_, &refresh_, &refreshMenu_, &help_};
-  constexpr int edges[] = {10, 35, 49, 74, 88, 113};
-  for (int i = 0; i < 5; ++i) buttons[i]->MoveWindow({edges[i], 4, edges[i + 1], 29});
+  CButton* const buttons[] = {&attach_, &attachMenu_, &refresh_, &refreshMenu_};
+  constexpr int edges[] = {10, 35, 49, 74, 88};
+  for (int i = 0; i < 4; ++i) buttons[i]->MoveWindow({edges[i], 4, edges[i + 1], 29});
   splitter_.MoveWindow({10, 37, width - 10, height - 35});
   note_.MoveWindow({10, height - 32, width - 10, height - 2});
 }

@@ -83,7 +83,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void refreshOrReload();
   void checkFiles();
 
-  CButton attach_, attachMenu_, refresh_, refreshMenu_, help_;
+  CButton attach_, attachMenu_, refresh_, refreshMenu_;
   CStatic note_;
   CSplitterWnd splitter_;
   std::pair<int, int> heights_[2];  // of both panes, before one was folded

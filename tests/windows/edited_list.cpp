@@ -53,6 +53,15 @@ TEST_F(EditedLists, ChangeAllSelectedRows) {
     EXPECT_TRUE(wasShown(row)) << utf8(shown);
 }
 
+TEST_F(EditedLists, TakeWhatWasTypedWhenTheCellIsLeft) {
+  LayerDialog d;
+  answerWindows(
+      {L"click 5 2 0", L"click 5 2 0", L"enter 5 Grid", L"click 5 0 0", L"enter 5 0 0 bad", L"key Esc", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  const std::vector<OdString> expected{L"2 Grid", L"0 bad"};
+  EXPECT_EQ(d.log, expected);
+}
+
 TEST_F(EditedLists, SortAndKeepTheirWidths) {
   for (int run = 0; run < 2; ++run) {
     LayerDialog d;
