@@ -166,10 +166,10 @@ TEST(Menu, TheOwnerHearsAfterwards) {
       on(BN_CLICKED, {100, 101}, [this](int id) { log.push_back(id); });
     }
   } d;
-  answerWindows({L"press 5", L"choose Delete", L"choose Large", L"press 5", L"cancel", L"press 5", L"key Down",
-                 L"key Enter", L"press 5", L"key D", L"key Esc", L"close"});
+  answerWindows({L"press 5", L"choose Delete", L"press 5", L"choose Large", L"press 5", L"cancel", L"press 5",
+                 L"key Down", L"key Enter", L"press 5", L"key D", L"key Esc", L"close"});
   EXPECT_EQ(d.DoModal(), IDCANCEL);
-  EXPECT_EQ(d.log, (std::vector<int>{101, 0, 101, 0, 0, 101, 0, 101, 0, 0}));
+  EXPECT_EQ(d.log, (std::vector<int>{0, 0, 101, 0, 101, 0, 0, 101, 0, 101, 0, 0}));
 }
 
 TEST(ChoiceBox, AnswersAreCounted) {
