@@ -246,6 +246,7 @@ void KvUiBlockCmdDialog::selectObjects() {
   objectIds = selection.asIdArray();
   keepsContents = false, changed_ = true;
   showObjects();
+  if (!objectIds.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on
 }
 
 void KvUiBlockCmdDialog::quickSelect() {

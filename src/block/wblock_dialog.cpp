@@ -167,6 +167,7 @@ void CKvWblockDialog::selectObjects() {
   pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   objects = selection.asIdArray();
   showCount();
+  if (!objects.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on
 }
 
 void CKvWblockDialog::quickSelect() {
