@@ -2,6 +2,7 @@
 
 #include "windows/host_dialog.h"
 #include "windows/label_edit.h"
+#include "windows/list_view_window.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -18,6 +19,11 @@ int EditedList::AddColumn(std::wstring_view heading, int width, Editor editor, i
   if (editors_.empty()) SetExtendedStyle(GetExtendedStyle() | LVS_EX_FULLROWSELECT);
   editors_.push_back(std::move(editor));
   return InsertColumn(int(editors_.size()) - 1, heading, width, format);
+}
+
+void EditedList::SetSample(int column, std::function<void(CDC&, const CRect&, const OdString&)> sample) const {
+  auto* list = Window::of<ListViewWindow>(m_hWnd);
+  if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].sample = std::move(sample);
 }
 
 // The kinds of editors ----------------------------------------------------------------------------------------------

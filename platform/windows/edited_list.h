@@ -37,6 +37,8 @@ class EditedList : public CListCtrl {
   static Editor asked(std::function<bool(OdString& text)> ask, Put put);  // false: the user gave up
   static Editor switched(std::wstring_view on, std::wstring_view off, Put put);
 
+  // What the text of a cell means is drawn before it: windows/cell_samples.h.
+  void SetSample(int column, std::function<void(CDC& dc, const CRect& place, const OdString& text)> sample) const;
   void EditCell(int row, int column);  // as a click does
   void SortByColumn(int column, bool ascending = true);
   int GetSortColumn() const { return sorted_; }  // -1: as the rows were added

@@ -33,6 +33,7 @@ int CListCtrl::InsertColumn(int column, std::wstring_view heading, int width, in
   if (!v) return -1;
   const int at = std::clamp(column, 0, int(v->columns.size()));
   v->columns.insert(v->columns.begin() + at, {OdString(heading), width, format});
+  v->isFitted_ = false;
   for (ListViewWindow::Row& row : v->rows)
     if (at < int(row.texts.size())) row.texts.insert(row.texts.begin() + at, OdString());
   v->invalidate();

@@ -6,6 +6,7 @@
 #include "windows/scroll_mark.h"
 
 class ListViewWindow;
+using CellSample = std::function<void(CDC& dc, const CRect& place, const OdString& text)>;
 
 // The headings; dragging an edge changes the width of a column.
 class HeaderWindow final : public Window {
@@ -30,12 +31,14 @@ class HeaderWindow final : public Window {
 
 class ListViewWindow final : public Window {
  public:
-  static constexpr int headerHeight = 24, cellPadding = 6, checkWidth = 20, headerId = 0;
+  static constexpr int headerHeight = 24, cellPadding = 6, checkWidth = 20, sampleWidth = 24, headerId = 0;
   static constexpr UINT unchecked = 0x1000, checked = 0x2000;  // in the state of a row with a check box
 
   struct Column {
     OdString heading;
     int width = 100, format = LVCFMT_LEFT, arrow = 0;
+    bool isGiven = false;  // its width, by the user
+    CellSample sample{};
   };
 
   struct Row {
@@ -228,9 +231,11 @@ class ListViewWindow final : public Window {
   void press(int key);
   void tickLike(int row, bool on);
   void editLabelNow(int row);
+  void fitHeadings();
   void drawRow(CDC& dc, int row, bool itemDraw);
   void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
   CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
+  bool isFitted_ = false;
   int pressed_ = -1;
   int edited_ = -1;  // the row whose label is being edited
   int down_ = -1;    // the row on which the button went down

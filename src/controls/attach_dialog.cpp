@@ -44,7 +44,6 @@ BOOL AttachDialog::OnInitDialog() {
   if (form_ < kWholePath || form_ > kNameAlone || (form_ == kFromDrawing && !isDrawingNamed())) form_ = kWholePath;
   forms.SetCurSel(form_);
   enablePlacement();
-  fullHeight_ = window()->frame.Height();
   showDetails(false);
   return TRUE;
 }
@@ -87,9 +86,6 @@ void AttachDialog::showPath() {
 }
 
 void AttachDialog::showDetails(bool on) {
-  for (int id : controls_.detailItems) ShowItems({id}, on);
+  FoldItems(controls_.detailItems, !on);
   SetDlgItemText(controls_.details, on ? texts_.hideDetails : texts_.showDetails);
-  const CRect frame = window()->frame;
-  const int folded = GetDlgItem(controls_.detailItems.front())->window()->frame.top;
-  SetWindowPos(frame.left, frame.top, frame.Width(), on ? fullHeight_ : folded);
 }

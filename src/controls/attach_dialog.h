@@ -46,8 +46,8 @@ class AttachDialog : public CKvUiCmdDialog {
  private:
   void formChosen();
   void showDetails(bool on);
+  void showMore(bool on) override { showDetails(on); }
 
   const Controls controls_;
   const Texts texts_;
-  int fullHeight_ = 0;
 };

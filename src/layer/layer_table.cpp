@@ -5,9 +5,12 @@
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
+#include "windows/cell_samples.h"
 #include "windows/color_combo_box.h"
 #include "windows/color_dialog.h"
+#include "windows/device_context.h"
 #include "windows/message_box.h"
+#include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/property_dialogs.h"
 #include "windows/resources.h"
@@ -22,13 +25,13 @@ constexpr struct {
   int width;
   int flag;  // that the column switches; 0: it holds a value
   bool isYesWhenSet;
-} columns[] = {{{25331, L"名称"}, 130, 0, false},
+} columns[] = {{{25331, L"名称"}, 115, 0, false},
                {{28000, L"开"}, 45, LayerInState::kOff, false},
                {{25334, L"在所有视口中冻结"}, 60, LayerInState::kFrozen, true},
                {{25335, L"锁定"}, 50, LayerInState::kLocked, true},
-               {{25336, L"颜色"}, 70, 0, false},
+               {{25336, L"颜色"}, 90, 0, false},
                {{25337, L"线型"}, 90, 0, false},
-               {{25338, L"线宽"}, 70, 0, false},
+               {{25338, L"线宽"}, 95, 0, false},
                {{40127, L"透明度"}, 60, 0, false},
                {{25339, L"打印样式"}, 70, 0, false},
                {{25340, L"打印"}, 45, LayerInState::kPlottable, true},
@@ -39,6 +42,13 @@ constexpr struct {
 void LayerTable::AddColumns(Editor name) {
   for (int i = 0; i < int(std::size(columns)); ++i)
     AddColumn(columns[i].heading, columns[i].width, i == kName ? name : editorOf(i));
+  SetSample(kColor, colorSample), SetSample(kWeight, lineWeightSample);
+  if (!curDatabase()->plotStyleMode()) return;
+  reflect(NM_CUSTOMDRAW, [](Notification& cell) {  // the color decides on the plot style
+    const bool isGrey = cell.stage == CDDS_SUBITEMPREPAINT && cell.subItem == kPlotStyle;
+    cell.textColor = GetSysColor(isGrey ? COLOR_GRAYTEXT : COLOR_WINDOWTEXT), cell.result = CDRF_NOTIFYSUBITEMDRAW;
+    return true;
+  });
 }
 
 void LayerTable::Fill() {

@@ -8,6 +8,7 @@
 #include "layerstate/autolayer_rules.h"
 #include "prompts/name_lists.h"
 #include "prompts/refusals.h"
+#include "windows/cell_samples.h"
 #include "windows/color_combo_box.h"
 #include "windows/color_dialog.h"
 #include "windows/edited_list.h"
@@ -99,18 +100,19 @@ BOOL AutoLayerDialog::PreTranslateMessage(MSG* message) {
 }
 
 void AutoLayerDialog::addColumns() {
-  list_.AddColumn(columns[kCommands], 110, typed(&AutoLayerDialog::takeCommands));
-  list_.AddColumn(columns[kLayer], 110, typed(&AutoLayerDialog::takeLayer));
-  list_.AddColumn(columns[kColor], 80, asked(kColor, &AutoLayer::color, [](AutoLayer& layer) {
+  list_.AddColumn(columns[kCommands], 100, typed(&AutoLayerDialog::takeCommands));
+  list_.AddColumn(columns[kLayer], 100, typed(&AutoLayerDialog::takeLayer));
+  list_.AddColumn(columns[kColor], 90, asked(kColor, &AutoLayer::color, [](AutoLayer& layer) {
                     return chooseColor(layer.color, false, layer.color);
                   }));
   list_.AddColumn(columns[kLinetype], 100, asked(kLinetype, &AutoLayer::linetype, [](AutoLayer& layer) {
                     OdString name;
                     return kvedLinetypeDialog(layer.linetype, false, name, layer.linetype);
                   }));
-  list_.AddColumn(columns[kLineweight], 80, asked(kLineweight, &AutoLayer::lineWeight, [](AutoLayer& layer) {
+  list_.AddColumn(columns[kLineweight], 100, asked(kLineweight, &AutoLayer::lineWeight, [](AutoLayer& layer) {
                     return kvedLineWeightDialog(layer.lineWeight, false, layer.lineWeight);
                   }));
+  list_.SetSample(kColor, colorSample), list_.SetSample(kLineweight, lineWeightSample);
 }
 
 // ---- Cells. Rules share layers, so that all of them are written anew after each change.

@@ -33,8 +33,7 @@ constexpr Text selected{56561, L"(Section plane selected)"}, objectsSelected{565
     wrongSection{56567, L"\nInvalid object, select a section plane"}, askBlock{56568, L"\nSelect block to replace:"},
     wrongBlock{56569, L"\nInvalid selection"}, browseTitle{56570, L"Browse for Drawing File"},
     newDrawing{56571, L"new block.dwg"};
-constexpr Text hideDetails{56564, L"Hide details (Shift + Alt + <) "},
-    showDetails{56565, L"Show details (Shift + Alt + >) "};
+constexpr Text hideDetails{56564, L"Fewer options (Alt + <)"}, showDetails{56565, L"More options (Alt + >)"};
 constexpr Text noObjects{56572,
                          L"There are no objects selected for the section. Please press the Select Objects button."},
     noBlock{56573, L"You must select a block to be replaced"},
@@ -250,29 +249,13 @@ void CKvSectionPlaneToBlockDlg::onBrowse() {
 
 // ---- Details ----
 
-// What stands between the choice of the type and the last button is shown or not.
 void CKvSectionPlaneToBlockDlg::fold(bool open) {
   if (std::exchange(isOpen_, open) != open) {
-    const auto bottomOf = [this](int id) {
-      CRect place = GetDlgItem(id)->GetWindowRect();
-      ScreenToClient(place);
-      return place.bottom;
-    };
     static constexpr int details[] = {kSource,      kAll,      kSelected, kSelect,    kSelectText,    kNoObjects,
                                       kObjectsText, kNewBlock, kReplace,  kPickBlock, kPickBlockText, kNoBlock,
                                       kBlockText,   kPathText, kPath,     kFile,      kBrowse,        kSettings};
-    static int height = 0;
-    if (!open) height = bottomOf(kSettings) - bottomOf(kTypes);
-    for (int id : details) GetDlgItem(id)->ShowWindow(open ? SW_SHOW : SW_HIDE);
-    for (int id : {int(kDetails), int(IDOK), int(IDCANCEL)}) {
-      CRect place = GetDlgItem(id)->GetWindowRect();
-      ScreenToClient(place);
-      place.OffsetRect(0, open ? height : -height);
-      GetDlgItem(id)->MoveWindow(place);
-    }
-    CRect whole = GetWindowRect();
-    whole.bottom += open ? height : -height;
-    MoveWindow(whole);
+    FoldItems(details, !open);
+    SetDlgItemText(kDetails, open ? L"Less" : L"More");
   }
   GetDlgItem(kDetails)->SetTip(open ? hideDetails : showDetails);
   updateSourceControls();
@@ -294,8 +277,8 @@ void CKvSectionPlaneToBlockDlg::OnOK() {
     if (fileExtension(path).empty()) path += L".dwg";
     path = absolutePath(path);
     if (lmutads::findDwgDoc(path)) return refuse(formatText(isInUse, shownPath(path)));
-    if (fileExists(path) &&
-        KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(), MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
+    if (fileExists(path) && KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
+                                           MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
       return;
     putPathFirst(shownPath(path));
     destination_.file = path;

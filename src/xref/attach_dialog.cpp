@@ -177,7 +177,6 @@ BOOL CKvXAttachDlg::OnInitDialog() {
   for (int id : {kX, kY, kZ}) SetDlgItemText(id, L"0.00");
   for (int id : {kScaleX, kScaleY, kScaleZ}) SetDlgItemText(id, L"1.00");
   yScale_ = zScale_ = L"1.00";
-  fullHeight_ = window()->frame.Height();
   showDetails(false);
 
   references_ = listExternalReferenceBlocks();
@@ -239,11 +238,8 @@ void CKvXAttachDlg::showSavedPath() {
 }
 
 void CKvXAttachDlg::showDetails(bool on) {
-  ShowItems({kFoundIn, kSavedPath, kFoundLabel, kSavedLabel}, on);
+  FoldItems(std::array<int, 4>{kFoundIn, kSavedPath, kFoundLabel, kSavedLabel}, !on);
   SetDlgItemText(kDetails, on ? hideDetails : showDetailsAgain);
-  const CRect frame = window()->frame;
-  const int folded = GetDlgItem(kFoundLabel)->window()->frame.top;
-  SetWindowPos(frame.left, frame.top, frame.Width(), on ? fullHeight_ : folded);
 }
 
 void CKvXAttachDlg::enableControls() {

@@ -30,6 +30,7 @@ class CKvXAttachDlg final : public CKvUiDialog {
   void showSource();
   void showSavedPath();
   void showDetails(bool on);
+  void showMore(bool on) override { showDetails(on); }
   void enableControls();
   void focusOn(int edit);
   void uniformClicked();
@@ -43,7 +44,6 @@ class CKvXAttachDlg final : public CKvUiDialog {
   OdGeScale3d scale_;
   double rotation_ = 0;
   OdString yScale_, zScale_;  // while one scale counts for all
-  int fullHeight_ = 0;
 };
 
 CNavFilterArray drawingFilter();
