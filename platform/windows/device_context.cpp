@@ -1,6 +1,8 @@
 #include "windows/device_context.h"
 
 #include "windows/glyphs.h"
+#include "windows/message_loop.h"
+#include "windows/screen.h"
 
 static bool dark;
 
@@ -366,7 +368,8 @@ int CDC::DrawText(std::wstring_view text, CRect& rect, UINT format) {
                                       : rect.left;
     TextOut(x, y, line);
     const int at = underlined - start;
-    if (at >= 0 && at < line.getLength()) {
+    const bool isShown = !screen() || GetKeyState(VK_MENU) < 0;  // on a desktop they show while Alt is held
+    if (isShown && at >= 0 && at < line.getLength()) {
       const int from = x + GetTextExtent(line.left(at)).cx, to = x + GetTextExtent(line.left(at + 1)).cx;
       const int below = y + fontMetrics(state_.font).ascent + 1;
       FillSolidRect({from, below, to, below + 1}, state_.text);

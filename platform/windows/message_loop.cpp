@@ -122,7 +122,23 @@ void toCaptor(MSG& m) {
   m.hwnd = captor->handle, m.lParam = MAKELPARAM(at.x, at.y);
 }
 
+void repaint(Window* window) {
+  if (!window) return;
+  window->invalidate();
+  for (Window* child : window->children) repaint(child);
+}
+
+// Underlined letters come and go with Alt.
+void followAlt() {
+  static bool wasHeld = false;
+  const bool isHeld = GetKeyState(VK_MENU) < 0;
+  if (isHeld == wasHeld) return;
+  wasHeld = isHeld;
+  repaint(activeWindow());
+}
+
 void route(MSG m) {
+  if (screen()) followAlt();
   if (isMouse(m)) {
     toCaptor(m);
     if (m.message == WM_LBUTTONDOWN || m.message == WM_LBUTTONUP) setKeyState(VK_LBUTTON, m.message == WM_LBUTTONDOWN);

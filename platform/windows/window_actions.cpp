@@ -120,6 +120,7 @@ void slide(Window* top, Window& w, const OdString& text) {
 
 OdString called(const Window& control) {
   const OdString name = nameOf(control);
+  if (control.id <= 0) return L"[" + name + L"]";
   return formatText(L"Control %d", control.id) + (name.empty() ? L"" : L" \"" + name + L"\"");
 }
 
@@ -127,7 +128,8 @@ OdString entriesOf(const Window& w) {
   constexpr int most = 20;
   OdString out;
   for (int i = 0; i < std::min(w.itemCount(), most); ++i)
-    out += (i ? L", \"" : L"\"") + withoutMnemonic(w.itemText(i)) + L"\"";
+    if (const OdString text = withoutMnemonic(w.itemText(i)); !text.empty())
+      out += (out.empty() ? L"\"" : L", \"") + text + L"\"";
   return w.itemCount() > most ? OdString(out + L", …") : out;
 }
 
