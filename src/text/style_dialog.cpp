@@ -228,6 +228,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   list_.Attach(GetDlgItem(kStyles)->m_hWnd);
   preview_.SubclassDlgItem(kPreview, this);
+  preview_.margin = 1.2;
   list_.InsertColumn(0, styleColumn, 160);
   CImageList icons(16, 16);  // plain, annotative
   icons.Add(LoadPicture(129));
