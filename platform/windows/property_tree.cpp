@@ -64,7 +64,7 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
     row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
     row.button->window()->name = L"Pick " + record.name;
   }
-  if (record.more.press && !record.readOnly) {
+  if (record.more.press) {
     auto more = std::make_unique<CButton>();
     more->Create(L"Button", L"", WS_CHILD, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
     more->SetBitmap(LoadPicture(record.more.picture));

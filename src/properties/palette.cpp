@@ -412,7 +412,17 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   const TextRow textRow = textRowOf(line, ids_);
   const bool hasDialog = hasValueDialog(line, ids_);
   record.readOnly |= textRow == TextRow::kShown;
-  if (record.readOnly && !hasDialog) return record;
+  if (record.readOnly && !hasDialog) {
+    if (!isNumber(line.kind) || record.varies) return record;
+    record.more = {L"Calculate", kCalculatorPicture, [this](OdString& value) {  // with what can only be read
+                     CKvQuickcalcModalDlg calculator(this);
+                     calculator.value = value, calculator.canApply = false;
+                     busy_ = true;
+                     calculator.DoModal();
+                     return busy_ = false;
+                   }};
+    return record;
+  }
   if (const auto pick = pickerOf(shown, textRow == TextRow::kInDrawing)) {
     record.pick = [this, pick](OdString& value) { return !ids_.isEmpty() && pick(value); };
   }
@@ -424,11 +434,12 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   const bool isNamedLamp =
       line.kind == PropertyKind::kLampColor && !shown.varies && std::iswdigit(wint_t(record.value[0])) == 0;
   if (isNamedLamp) record.choices.assign(std::begin(lampNames), std::end(lampNames));
-  record.list = pictureListFor(line, [id = ids_[0]] { return colorOfLayer(id); },
-                               [this, property](const OdString& block) {
-                                 changeObjects(ids_, {{property, block}});
-                                 refreshNeeded_ = true;
-                               });
+  record.list = pictureListFor(
+      line, [id = ids_[0]] { return colorOfLayer(id); },
+      [this, property](const OdString& block) {
+        changeObjects(ids_, {{property, block}});
+        refreshNeeded_ = true;
+      });
   if (!record.list && !record.choices.empty() && !record.varies &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
