@@ -40,7 +40,8 @@ const char* const typingHelp = R"(What is typed:
   (name 1 "text" '(0 0))   a LISP call. There are + - * / car cadr caddr list quote setq strcat princ progn getvar setvar
                      entlast command initdia, and functions of single commands like c:cal; no defun, if or loops
 
-While a dialog is open each line is an action on it, with the numbers that "show" lists:
+While a dialog is open each line is an action on it, with the numbers that "show" lists; entries, rows and columns
+count from 0:
   press 12155   enter 12149 0.5   choose 1854 2   choose 1854 "Send to back"   tick 1018 on
   enter 375 2 1 Walls                into a cell of a table: row, column, text
   click 375 2   double 375 2   right 375 2   drag 375 2 to 376 0   hover 1009   key Alt+F
