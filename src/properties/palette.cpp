@@ -129,6 +129,11 @@ void CKvPropertiesPaletteSet::layOut() {
   tree_.MoveWindow({10, 33, width - 10, height - 10});
 }
 
+void CKvPropertiesPaletteSet::Rows::OnRButtonDown(UINT, CPoint point) {
+  const CPoint at = point + window()->frame.TopLeft();
+  GetParent()->SendMessage(WM_RBUTTONDOWN, 0, MAKELPARAM(at.x, at.y));
+}
+
 void CKvPropertiesPaletteSet::OnRButtonDown(UINT, CPoint point) {
   CMenu menu;
   menu.AppendMenu(kUndo, L"&Undo");

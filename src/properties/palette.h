@@ -69,7 +69,9 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
 
   CComboBox kinds_;
   CButton pickAdd_, selectObjects_, quickSelect_;
-  CPropTree tree_;
+  struct Rows final : CPropTree {
+    void OnRButtonDown(UINT flags, CPoint point) override;  // the menu is that of the palette
+  } tree_;
   OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
   std::unordered_set<OdDbObjectId> shown_;
   struct Group {
