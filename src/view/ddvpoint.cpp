@@ -172,13 +172,19 @@ void CDdvPointDlg::OnOK() {
   lookFrom(z, right.angleTo(z.perpVector(), z));
 }
 
+}  // namespace
+
+void chooseViewpoint() { CDdvPointDlg().DoModal(); }
+
+namespace {
+
 class CDdvPointCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DdvPointCmd"; }
   int execute() override {
     if (!lmutads::isModelSpace()) {
       kvutPrintf(L"%s", OdString(notOnPaper));
     } else if (!refusesLockedView()) {
-      CDdvPointDlg().DoModal();
+      chooseViewpoint();
     }
     return RTNORM;
   }

@@ -11,3 +11,6 @@ OdGeVector3d directionOf(const ViewpointAngles& angles);
 
 // WCS, from the target to the viewer; all of the drawing is shown then.
 HostStatus lookFrom(const OdGeVector3d& direction, double twist = 0);
+
+// The dialog with a dial for each of the two angles.
+void chooseViewpoint();
