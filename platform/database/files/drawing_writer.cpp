@@ -98,7 +98,7 @@ class DrawingWriter {
     if (withThumbnail && form_.version >= OdDb::k2000) thumbnail();
     if (!filer_.bodies().empty()) bodies();
     out_.word(0, "EOF");
-    return {filer_.handleSeed(), leftOut_};
+    return {filer_.handleSeed(), leftOut_, filer_.lacksLooks()};
   }
 
  private:

@@ -7,7 +7,8 @@ constexpr std::string_view handleSeedMark = "0000000000000000";
 
 struct WrittenDrawing {
   uint64_t handleSeed = 0;
-  int leftOut = 0;  // entities that the version can't hold in any form
+  int leftOut = 0;          // entities that the version can't hold in any form
+  bool lacksLooks = false;  // colors, transparency or backgrounds
 };
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 

@@ -100,7 +100,8 @@ void FileWriter::writeString(int group, std::wstring_view value) {
 }
 
 void FileWriter::writeInteger(int group, int64_t value) {
-  if (isHeld(group)) out_.integer(group, value);
+  if (isHeld(group)) return out_.integer(group, value);
+  lacksLooks_ |= value != 0 && (group == 420 || group == 440 || (group == 90 && class_ == L"AcDbMText"));
 }
 
 void FileWriter::writeDouble(int group, double value) {

@@ -29,6 +29,7 @@ class FileWriter final : public OdDbDxfFiler {
   // For the groups that files have between objects: they get handles that no object has.
   uint64_t spareHandle() { return nextSpareHandle_++; }
   uint64_t handleSeed() const { return nextSpareHandle_; }
+  bool lacksLooks() const { return lacksLooks_; }  // colors, transparency or backgrounds that the version can't hold
   // What DXF files have behind all objects since 2013: the bodies of solids, with the handles of their owners.
   const std::vector<std::pair<uint64_t, std::vector<uint8_t>>>& bodies() const { return bodies_; }
 
@@ -61,7 +62,7 @@ class FileWriter final : public OdDbDxfFiler {
   GroupOutput& out_;
   FileForm form_;
   uint64_t nextSpareHandle_;
-  bool inPaperSpace_ = false;
+  bool inPaperSpace_ = false, lacksLooks_ = false;
   bool inBraces_ = false;  // between 102 {… and 102 }
   const ForeignGroups* foreign_ = nullptr;
   size_t nextForeign_ = 0;
