@@ -163,6 +163,12 @@ class OdDbHatch : public OdDbEntity {
   void erased(const OdDbObject* boundary, bool erasing) override;
   void describe(Facts& facts) const override;
 
+  // Filled polygons of maps are stored a little differently.
+  virtual const wchar_t* storedClass() const { return L"AcDbHatch"; }
+  virtual bool readOwn(OdDbDxfFiler&, int /*group*/) { return false; }  // true: the group was theirs
+  void setSolid(bool on) { solid_ = on; }
+  void writePattern(OdDbDxfFiler& filer) const;
+
  private:
   struct Loop {
     int type = 0;

@@ -4,6 +4,23 @@
 #include "database/filer.h"
 #include "entities/plane_image.h"
 
+void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
+  filer.wrAngle(52, patternAngle_);
+  filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
+  filer.wrInt16(77, patternDouble_);
+  filer.wrInt16(78, int16_t(numPatternDefinitions()));
+  for (int i = 0; i < numPatternDefinitions(); ++i) {
+    const HatchFamily& family = (*families_)[i];
+    filer.wrAngle(53, family.angle);
+    filer.wrDouble(43, family.base.x);
+    filer.wrDouble(44, family.base.y);
+    filer.wrDouble(45, family.offset.x);
+    filer.wrDouble(46, family.offset.y);
+    filer.wrInt16(79, int16_t(family.dashes.size()));
+    for (double dash : family.dashes) filer.wrDouble(49, dash);
+  }
+}
+
 OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbHatch");
@@ -32,22 +49,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   }
   filer.wrInt16(75, style_);
   filer.wrInt16(76, patternType_);
-  if (!solid_) {
-    filer.wrAngle(52, patternAngle_);
-    filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
-    filer.wrInt16(77, patternDouble_);
-    filer.wrInt16(78, int16_t(numPatternDefinitions()));
-    for (int i = 0; i < numPatternDefinitions(); ++i) {
-      const HatchFamily& family = (*families_)[i];
-      filer.wrAngle(53, family.angle);
-      filer.wrDouble(43, family.base.x);
-      filer.wrDouble(44, family.base.y);
-      filer.wrDouble(45, family.offset.x);
-      filer.wrDouble(46, family.offset.y);
-      filer.wrInt16(79, int16_t(family.dashes.size()));
-      for (double dash : family.dashes) filer.wrDouble(49, dash);
-    }
-  }
+  if (!solid_) writePattern(filer);
   filer.wrInt32(98, numSeedPoints());
   for (OdGePoint2d seed : seeds_) filer.wrPoint2d(10, seed);
   if (!gradient_) return eOk;
@@ -154,12 +156,13 @@ void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
 
 OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbHatch")) return eBadDxfSequence;
+  if (!filer.atSubclassData(storedClass())) return eBadDxfSequence;
   loops_.clear(), seeds_.clear(), families_.reset(), gradient_.reset(), lines_.reset();
   bool hasElevation = false, isGradient = false;
   double size = 1;
   Gradient gradient;
   while (int group = filer.nextItem()) {
+    if (readOwn(filer, group)) continue;
     switch (group) {
       case 10:
         if (hasElevation) {

@@ -10,19 +10,20 @@ namespace {
 
 struct Kind {
   std::string_view type;  // or a part of it
-  const wchar_t *one, *many, *becomes;
+  const wchar_t *one, *many, *becomesOne, *becomesMany;
 };
-constexpr Kind entityKinds[] = {{"MULTILEADER", L"multileader", L"multileaders", L"texts and lines"},
-                                {"ACAD_TABLE", L"table", L"tables", L"texts and lines"},
-                                {"_DIMENSION", L"dimension", L"dimensions", L"texts and lines"},
-                                {"HELIX", L"helix", L"helices", L"splines"},
-                                {"MPOLYGON", L"filled polygon", L"filled polygons", L"hatches"},
-                                {"MESH", L"mesh", L"meshes", L"faces"},
-                                {"SURFACE", L"surface", L"surfaces", L"simpler shapes"},
-                                {"LIGHT", L"light", L"lights", L"simpler shapes"},
-                                {"3DSOLID", L"solid", L"solids", L"simpler shapes"},
-                                {"REGION", L"region", L"regions", L"simpler shapes"},
-                                {"", L"object of a newer kind", L"objects of newer kinds", L"simpler shapes"}};
+constexpr Kind entityKinds[] = {
+    {"MULTILEADER", L"multileader", L"multileaders", L"texts and lines", L"texts and lines"},
+    {"ACAD_TABLE", L"table", L"tables", L"texts and lines", L"texts and lines"},
+    {"_DIMENSION", L"dimension", L"dimensions", L"texts and lines", L"texts and lines"},
+    {"HELIX", L"helix", L"helices", L"a spline", L"splines"},
+    {"MPOLYGON", L"filled polygon", L"filled polygons", L"a hatch", L"hatches"},
+    {"MESH", L"mesh", L"meshes", L"faces", L"faces"},
+    {"SURFACE", L"surface", L"surfaces", L"simpler shapes", L"simpler shapes"},
+    {"LIGHT", L"light", L"lights", L"simpler shapes", L"simpler shapes"},
+    {"3DSOLID", L"solid", L"solids", L"simpler shapes", L"simpler shapes"},
+    {"REGION", L"region", L"regions", L"simpler shapes", L"simpler shapes"},
+    {"", L"object of a newer kind", L"objects of newer kinds", L"simpler shapes", L"simpler shapes"}};
 
 struct Part {
   std::string_view type;
@@ -95,7 +96,8 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
   for (const auto& [key, count] : counts) {
     const auto& [kind, hasForm] = key;
     OdString text = formatText(L"%d %s ", count, count == 1 ? kind->one : kind->many);
-    if (hasForm) text += (count == 1 ? L"becomes " : L"become ") + OdString(kind->becomes);
+    if (hasForm)
+      text += count == 1 ? L"becomes " + OdString(kind->becomesOne) : L"become " + OdString(kind->becomesMany);
     if (!hasForm) text += count == 1 ? L"is left out" : L"are left out";
     all[OdString(kind->many) + (hasForm ? L"" : L" lost")] = text;
   }

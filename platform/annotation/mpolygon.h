@@ -1,0 +1,23 @@
+// The filled polygons of maps: a hatch with its outline, which has the color of the entity.
+#pragma once
+#include "annotation/hatch.h"
+
+class OdDbPolyline;
+
+class OdDbMPolygon final : public OdDbHatch {
+  ODRX_CLASS(OdDbMPolygon, OdDbHatch)
+ public:
+  OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
+
+ protected:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override;
+  const wchar_t* storedClass() const override { return L"AcDbMPolygon"; }
+  bool readOwn(OdDbDxfFiler& filer, int group) override;
+
+ private:
+  std::vector<std::unique_ptr<OdDbPolyline>> outline() const;
+
+  OdCmColor fill_;
+  OdGePoint2d offset_;  // of the boundary
+};
