@@ -28,6 +28,7 @@ OdString writingFailed(const OdString& path) {
   const int reason = errno;
   const wchar_t* text = L"perhaps the disk is full";
   if (reason == EACCES || reason == EPERM || reason == EROFS) text = L"no permission";
+  if (reason == ENOMEM) text = L"memory has run out";
   if (reason == ENAMETOOLONG) text = L"its name is too long";
   if (reason == ENOENT || reason == EINVAL) text = L"its folder takes no files";
   return formatText(L"%s cannot be written: %s", path, text);

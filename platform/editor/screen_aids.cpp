@@ -202,7 +202,7 @@ bool UcsIcon::subWorldDraw(OdGiWorldDraw* draw) const {
   at.z = 0;
   const double sides[] = {at.x + axesSeen.maxPoint.x - right, -(at.x + axesSeen.minPoint.x) - right,
                           at.y + axesSeen.maxPoint.y - up, -(at.y + axesSeen.minPoint.y) - up};
-  const bool fits = std::ranges::all_of(sides, [&](double beyond) { return beyond <= margin * pixel; });
+  const bool fits = std::ranges::all_of(sides, [&](double beyond) { return beyond <= margin / 2 * pixel; });
   if (!settings_.iconAtOrigin || isBehind || !fits) at = corner;
 
   const double depth = (sight.perspective * OdGePoint3d(0, 0, visibleDepth(sight, pixel))).z;

@@ -18,6 +18,7 @@
 #include "editor/typed_point.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
+#include "solids/solid3d.h"
 
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter) {
   return SelectionRun(mode, {}, filter).run({}, set);
@@ -390,11 +391,22 @@ UnchangedObjects::~UnchangedObjects() {
 
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }
 
+// Faces that were picked with Ctrl go without the rest of their solid.
+static bool moveFaces(OdDb3dSolid& solid, const SelectedObject& object, const OdGeMatrix3d& matrix) {
+  std::vector<int> faces;
+  for (const OdDbFullSubentPath& face : subentitiesOf(object, OdDb::kFaceSubentType)) {
+    faces.push_back(face.subentId.index - 1);  // the modeller counts from 0
+  }
+  const BodyShape moved = faces.empty() ? BodyShape() : modeller().moveFaces(solid.shape(), faces, matrix);
+  return moved && modeller().parts(moved).solids && solid.setShape(moved) == eOk;
+}
+
 void RxSelectSet::transformBy(const OdGeMatrix3d& matrix) const {
   UnchangedObjects unchanged;
   for (const SelectedObject& object : *this) {
     auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
-    unchanged.note(entity && entity->transformBy(matrix) == eOk);
+    auto* solid = object.parts.isEmpty() ? nullptr : castTo<OdDb3dSolid>(entity.get());
+    unchanged.note(solid ? moveFaces(*solid, object, matrix) : entity && entity->transformBy(matrix) == eOk);
   }
 }
 

@@ -16,6 +16,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/plane_image.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
@@ -139,7 +140,7 @@ HostStatus askDgnFile(bool mayBrowse, OdString& path) {
     if (status != RTNORM) return status;
     if (typed.trim() == L"~") return browseDgnFile(path);
     if (!typed.empty() && kvedFindFile(typed, path) == RTNORM) return RTNORM;
-    kvutPrintf(badFile);
+    kvedRefuse(badFile);
   }
 }
 
@@ -151,7 +152,7 @@ bool importDgnAndPlace(const DgnImportRequest& request) {
   DgnLeftOut leftOut;
   auto drawing =
       drawingFromDgn(request.fileInfo.path, request.options, setups.find(request.options.mappingSetupName), leftOut);
-  if (!drawing) return kvutPrintf(nothingRead, request.fileInfo.path), false;
+  if (!drawing) return kvedRefuse(nothingRead, request.fileInfo.path), false;
   if (leftOut.elements) kvutPrintf(elementsSkipped, leftOut.elements);
   if (leftOut.references && request.options.referenceMode != DgnImportOptions::kIgnore)
     kvutPrintf(referencesSkipped, leftOut.references);

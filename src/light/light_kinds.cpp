@@ -98,19 +98,24 @@ class CKvSpotLightCmd final : public CKvMultiLight {
 constexpr Text askHotspot{21286, L"\n输入聚光角 (0.00-160.00) <%s>: "},
     askFalloff{21287, L"\n输入照射角 (0.00-160.00) <%s>: "};
 
+// False: nothing was given.
+bool askConeAngle(const Text& question, const OdString& present, double& angle) {
+  for (;;) {
+    if (kvedGetReal(formatText(question, present), angle) != RTNORM) return false;
+    if (angle >= 0 && angle <= 160) return true;
+    kvutPrintf(angle < 0 ? notPositive : outOfRange);
+  }
+}
+
 void CKvSpotLightCmd::promptHotspot() {
   double angle = light().hotspotAngle() / degree;
-  kvedInitGet(kNoNegative);
-  if (kvedGetReal(formatText(askHotspot, kvdbRToS(angle, 2)), angle) != RTNORM) return;
-  if (angle > 160) return void(kvutPrintf(outOfRange));
+  if (!askConeAngle(askHotspot, kvdbRToS(angle, 2), angle)) return;
   light().setHotspotAndFalloff(angle * degree, light().falloffAngle());
 }
 
 void CKvSpotLightCmd::promptFalloff() {
   double angle = light().falloffAngle() / degree;
-  kvedInitGet(kNoNegative);
-  if (kvedGetReal(formatText(askFalloff, kvdbRToS(angle, 2)), angle) != RTNORM) return;
-  if (angle > 160) return void(kvutPrintf(outOfRange));
+  if (!askConeAngle(askFalloff, kvdbRToS(angle, 2), angle)) return;
   setFalloff(light(), angle);
 }
 
@@ -123,15 +128,6 @@ class CKvFreeSpotCmd final : public CKvMultiLight {
 
 constexpr Text askFreeHotspot{0, L"\nEnter hotspot angle (0.00-160.00) <%s>: "},
     askFreeFalloff{20152, L"\n输入照射角 (0.00-160.00) <%s>: "};
-
-// False: nothing was given.
-bool askConeAngle(const Text& question, const OdString& present, double& angle) {
-  for (;;) {
-    if (kvedGetReal(formatText(question, present), angle) != RTNORM) return false;
-    if (angle >= 0 && angle <= 160) return true;
-    kvutPrintf(angle < 0 ? notPositive : outOfRange);
-  }
-}
 
 void CKvFreeSpotCmd::promptHotspot() {
   double angle = light().hotspotAngle() / degree;

@@ -69,8 +69,10 @@ class NewStyleDialog final : public CKvUiDialog {
     auto& sources = item<CComboBox>(kSource);
     for (const OdString& style : styleNames()) sources.AddString(style);
     sources.SetCurSel(sources.FindStringExact(-1, source));
-    EnableItems({IDOK}, false);
-    item<CEdit>(kName).SetFocus();
+    OdString proposal;
+    for (int i = 2; !isNewName(proposal); ++i) proposal = formatText(L"%s-%d", source.left(27), i);
+    SetDlgItemText(kName, proposal);
+    item<CEdit>(kName).SetFocus(), item<CEdit>(kName).SetSel(0, -1);
     return FALSE;
   }
   void OnOK() override {

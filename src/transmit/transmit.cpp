@@ -196,6 +196,7 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   setup.drawingFormat = format == 1 ? 0 : 8 - format;  // 2000 is the last of the versions
   setup.layout = structure == 1 ? TransmittalSetup::kSourceFolders : TransmittalSetup::kOrganized;
   removesPaths_ = paths == 1;
+  if (page == 1) kvutPrintf(L"\nWeb pages cannot be written: the package comes without one.");
   return RTNORM;
 }
 

@@ -171,7 +171,7 @@ void CKvVisualStylePanel::noteChange(const OdDbObject* object) {
 }
 
 void CKvVisualStylePanel::processPendingUpdates() {
-  if (IsWindowVisible() && std::exchange(isStale_, false)) fill(shown_);
+  if (IsWindowVisible() && std::exchange(isStale_, false)) fill(shown_ ? shown_ : styleOfCurrentViewport());
 }
 
 void CKvVisualStylePanel::fill(OdDbObjectId chosen) {

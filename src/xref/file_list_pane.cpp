@@ -392,7 +392,7 @@ void CXrefPanelDlg::open() {
     if (KvApDocument* known = lmutads::findDwgDoc(path)) {
       kvDocManagerPtr()->activate(known);
     } else if (kind == kDrawing) {
-      kvedMenuMacro(formatText(L"_.OPEN;%s;", path));
+      kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(), L"_.OPEN\n" + path + L"\n");
     } else {
       openAddress(path);
     }
