@@ -1,6 +1,7 @@
 #include "lines.h"
 
 #include "editor/document.h"
+#include "editor/session.h"
 #include "services/palette_set.h"
 #include "windows/driver.h"
 
@@ -58,7 +59,9 @@ size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
 
 }  // namespace
 
-static bool asksForText(const InputQueue& queue) { return queue.wanted() == AnswerEnd::kLine; }
+static bool asksForText(const InputQueue& queue) {
+  return queue.wanted() == AnswerEnd::kLine && session().asksForDrawing;
+}
 
 void typeLine(InputQueue& queue, std::wstring_view line) {
   const bool isText = asksForText(queue);

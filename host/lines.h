@@ -6,7 +6,7 @@
 #include "editor/input_queue.h"
 
 // Asked whenever something waits for input; false at the end of it. Lines that begin with ; are remarks, except where a
-// text is asked for.
+// text for the drawing is asked for.
 void takeLinesFrom(std::function<bool(std::string& line)> next);
 
 bool answersRanOut();  // a window waited for one that didn't come

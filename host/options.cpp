@@ -27,7 +27,7 @@ The exit status is 0 when every answer was taken and everything was read and wri
 const char* const typingHelp = R"(What is typed:
   LINE 0,0 10,0      a blank ends an answer like Enter, except where the prompt takes text with blanks
   (empty line)       Enter; at the command prompt it repeats the last command
-  ^C                 Esc; more may follow on the line. In a text only at its beginning
+  ^C                 Esc; more may follow on the line. In a text for the drawing only at its beginning
   @5<30  10'6"  end 10,0   relative points, units and object snaps, as at any prompt
   from end 0,0 @5,2  a point through others; also m2p (halfway between two) and .x .yz (coordinates of one)
   {shift} 30,0       the answer is given with that key held; also {ctrl}, {alt}, {ctrl+shift}
@@ -35,7 +35,7 @@ const char* const typingHelp = R"(What is typed:
                      command runs it selects; also {shift+click}
   {move} 30,0 5      the cursor goes there, and a distance typed next goes that way
   'PICTURE view.png  shows the view as it is, also in the middle of a command
-  ; text             a remark, except where the prompt takes text with blanks
+  ; text             a remark, except where a text for the drawing is asked for
   !name              the value of a variable that (setq name …) has set
   (name 1 "text" '(0 0))   a LISP call. There are + - * / car cadr caddr list quote setq strcat princ progn getvar setvar
                      entlast command initdia, and functions of single commands like c:cal; no defun, if or loops

@@ -92,7 +92,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       text_(text),
       end_(end),
       plainText_(plainText),
-      isForDrawing_(std::exchange(session_.asksForDrawing, false)),
+      isForDrawing_(session_.asksForDrawing),
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})) {
   userBreak = 0;
@@ -103,6 +103,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
 }
 
 bool Prompt::end(HostStatus status, std::optional<OdString> word) {
+  session_.asksForDrawing = false;
   status_ = session_.status = status;
   session_.word = std::move(word);
   session_.typed = answer_.text;
