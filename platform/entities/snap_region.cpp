@@ -27,8 +27,7 @@ static std::optional<double> within(const OdGeExtents2d& box, const OdGePoint2d&
     from = std::max(from, std::min(first, second)), to = std::min(to, std::max(first, second));
     return from <= to;
   };
-  const bool isIn =
-      cut(a.x, b.x, box.minPoint.x, box.maxPoint.x) && cut(a.y, b.y, box.minPoint.y, box.maxPoint.y);
+  const bool isIn = cut(a.x, b.x, box.minPoint.x, box.maxPoint.x) && cut(a.y, b.y, box.minPoint.y, box.maxPoint.y);
   return isIn ? std::optional((from + to) / 2) : std::nullopt;
 }
 

@@ -22,7 +22,7 @@
 //   Every one   hidden disabled start (of a new group of radio buttons) width N height N fill
 //               at X Y W H (a fixed place in its container) tip "text", tip NUMBER "built-in text" or tip NUMBER
 //               style N (any further style bits)
-//   text        center right clicks frame heading                                 picture     clicks keys (Tab, blank) frame icon
+//   text        center right clicks frame heading                                 picture  clicks keys frame icon
 //   button      default drawn picture link (an answer, with a remark in its second line)
 //   edit        lines N readonly number password center right
 //   combo       editable sorted drawn          list        lines N sorted multiple extended drawn checks keys

@@ -47,7 +47,8 @@ bool askTemplateFile(OdString& path) {
       return LastExtractTemplate::set(path), true;
     }
     OdString typed;
-    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, shownPath(last)), typed) == RTCAN) {
+    if (kvedGetString(true, last.empty() ? OdString(askTemplate) : formatText(askTemplateOr, shownPath(last)), typed) ==
+        RTCAN) {
       return false;
     }
     typed.trim().trim(L"\"");
@@ -90,7 +91,8 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
       continue;
     }
     bool replace = true;
-    if (fileExists(path) && getYesNoByString(formatText(askReplace, shownPath(path)), false, replace) == RTCAN) return false;
+    if (fileExists(path) && getYesNoByString(formatText(askReplace, shownPath(path)), false, replace) == RTCAN)
+      return false;
     return replace;
   }
 }

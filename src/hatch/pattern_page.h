@@ -18,8 +18,8 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   OdGePoint2d originPoint;
 
   HatchOrigin origin() const;
-  bool take();               // all of it; false after a message
-  void reload();             // after the members changed
+  bool take();    // all of it; false after a message
+  void reload();  // after the members changed
   void showLayer(OdDbObjectId layer) { colors_.layer = backgrounds_.layer = layer; }
   void pickOrigin();
   void keepPattern() const;  // at the top of its list from now on

@@ -56,7 +56,8 @@ class SignPicker final : public CKvUiCmdDialog {
     if (message->message != WM_KEYDOWN || at < kFirstCell) return CKvUiCmdDialog::PreTranslateMessage(message);
     constexpr int inRow = 5;
     const int step = key == VK_LEFT ? -1 : key == VK_RIGHT ? 1 : key == VK_UP ? -inRow : key == VK_DOWN ? inRow : 0;
-    if (step) return GotoDlgCtrl(GetDlgItem(std::clamp(at + step, kFirstCell, kFirstCell + int(pictures_.size())))), TRUE;
+    if (step)
+      return GotoDlgCtrl(GetDlgItem(std::clamp(at + step, kFirstCell, kFirstCell + int(pictures_.size())))), TRUE;
     if (key == VK_RETURN) return GetFocus()->SendMessage(WM_KEYDOWN, ' '), TRUE;
     return CKvUiCmdDialog::PreTranslateMessage(message);
   }
