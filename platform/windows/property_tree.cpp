@@ -3,12 +3,13 @@
 #include "windows/device_context.h"
 #include "windows/item_combo_box.h"
 #include "windows/message_loop.h"
+#include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/text_tip.h"
 #include "windows/window.h"
 
-static constexpr int rowHeight = 24, buttonWidth = 24, labelLeft = 22;
+static constexpr int rowHeight = 24, buttonWidth = 24, arrowsWidth = 16, labelLeft = 22;
 static constexpr Text variesText{23575, L"*多种*"};
 
 int CPropTree::AddCategory(std::wstring_view label) {
@@ -63,6 +64,11 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
     row.button = std::make_unique<CButton>();
     row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
     row.button->window()->name = L"Pick " + record.name;
+  }
+  if (record.step && record.put && !record.readOnly) {
+    row.arrows = std::make_unique<CSpinButtonCtrl>();
+    row.arrows->Create(L"Spin", L"", WS_CHILD | WS_VISIBLE, {0, 0, arrowsWidth, rowHeight - 1}, this, ++lastId_);
+    row.arrows->window()->name = L"Step " + record.name;
   }
   if (record.more.press) {
     auto more = std::make_unique<CButton>();
@@ -197,8 +203,8 @@ LRESULT CPropTree::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 
 void CPropTree::RemoveAll() {
   for (Row& row : std::exchange(rows_, {})) {
-    if (row.button) row.button->DestroyWindow();
-    if (row.more) row.more->DestroyWindow();
+    for (const auto& beside : {&row.button, &row.more, &row.arrows})
+      if (*beside) (*beside)->DestroyWindow();
     if (row.control) row.control->DestroyWindow();
   }
   scrolled_ = longestLabel_ = 0;
@@ -222,8 +228,8 @@ void CPropTree::RemoveRow(int id) {
     if (rows_[i].control && rows_[i].partOf == id) RemoveRow(rows_[i].control->GetDlgCtrlID());
   Row* row = find(id);
   if (!row) return;
-  if (row->button) row->button->DestroyWindow();
-  if (row->more) row->more->DestroyWindow();
+  for (const auto& beside : {&row->button, &row->more, &row->arrows})
+    if (*beside) (*beside)->DestroyWindow();
   const auto control = std::move(row->control);
   rows_.erase(rows_.begin() + (row - rows_.data()));
   control->DestroyWindow();
@@ -284,11 +290,14 @@ void CPropTree::place() {
     if (!row.control) continue;
     row.control->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
     const bool hasMore = row.more && row.y >= 0 && row.control->GetDlgCtrlID() == active_;
-    const int y = row.y - scrolled_, right = all.right - 9 - (row.button ? buttonWidth : 0),
+    const int y = row.y - scrolled_,
+              right = all.right - 9 - (row.button ? buttonWidth : 0) - (row.arrows ? arrowsWidth : 0),
               end = right - (hasMore ? buttonWidth : 0);
     if (row.y >= 0) row.control->MoveWindow({labelWidth(), y, end, y + rowHeight - 1});
     if (row.more) row.more->ShowWindow(hasMore ? SW_SHOW : SW_HIDE);
     if (hasMore) row.more->MoveWindow({end, y, right, y + rowHeight - 1});
+    if (row.arrows) row.arrows->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
+    if (row.arrows) row.arrows->MoveWindow({right, y, right + arrowsWidth, y + rowHeight - 1});
     if (!row.button) continue;
     row.button->ShowWindow(row.y >= 0 ? SW_SHOW : SW_HIDE);
     row.button->MoveWindow({right, y, right + buttonWidth, y + rowHeight - 1});
@@ -308,6 +317,17 @@ BOOL CPropTree::OnCommand(WPARAM wParam, LPARAM lParam) {
   if (code == EN_KILLFOCUS || code == CBN_SELCHANGE) take(id);
   if (GetParent()) GetParent()->SendMessage(WM_COMMAND, wParam, lParam);
   return TRUE;
+}
+
+BOOL CPropTree::OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result) {
+  const auto& told = *reinterpret_cast<const Notification*>(lParam);
+  if (told.code != UDN_DELTAPOS) return CWnd::OnNotify(wParam, lParam, result);
+  const auto stepped = std::ranges::find_if(
+      rows_, [&](const Row& row) { return row.arrows && row.arrows->GetDlgCtrlID() == told.idFrom; });
+  if (stepped == rows_.end()) return FALSE;
+  stepped->control->SetWindowText(stepped->record->step(stepped->control->GetWindowText(), told.delta < 0 ? 1 : -1));
+  take(stepped->control->GetDlgCtrlID());
+  return *result = TRUE;
 }
 
 void CPropTree::OnSize(UINT type, int width, int height) {

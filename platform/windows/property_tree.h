@@ -26,12 +26,13 @@ struct PropertyRecord {
   OdString name, value{};
   bool varies = false;  // the selected objects differ
   bool readOnly = false;
-  std::vector<OdString> choices{};                            // a list instead of a text
-  std::vector<PropertyRecord> parts{};                        // below it, while the user has it open
-  std::function<bool(const OdString& typed)> put{};           // false: refused, the old value comes back
-  std::function<bool(OdString& value)> pick{};                // in the drawing or a dialog; what it gives goes to put
-  bool onlyPicked = false;                                    // nothing can be typed
-  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};  // fills itself, instead of the choices
+  std::vector<OdString> choices{};                   // a list instead of a text
+  std::vector<PropertyRecord> parts{};               // below it, while the user has it open
+  std::function<bool(const OdString& typed)> put{};  // false: refused, the old value comes back
+  std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
+  bool onlyPicked = false;                           // nothing can be typed
+  std::function<OdString(const OdString& value, int by)> step{};  // by arrows: 1 up, -1 down
+  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};      // fills itself, instead of the choices
   struct {
     OdString name{};                               // "Calculate": the button is called "Calculate Radius"
     int picture = 0;                               // its number
@@ -68,6 +69,7 @@ class CPropTree : public CWnd {
 
  protected:
   BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;
+  BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result) override;
   BOOL PreTranslateMessage(MSG* message) override;
   LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
   void OnPaint() override;
@@ -87,7 +89,8 @@ class CPropTree : public CWnd {
     int y = -1;                                // where it stands; -1 = out of sight
     std::unique_ptr<PropertyRecord> record{};  // what it does by itself
     std::unique_ptr<CWnd> button{}, more{};    // to pick the value
-    int parts = 0, partOf = 0;                 // how many rows fold into it; the number of the row it folds into
+    std::unique_ptr<CWnd> arrows{};
+    int parts = 0, partOf = 0;  // how many rows fold into it; the number of the row it folds into
   };
   static const wchar_t* kindOf(const CEdit*) { return L"Edit"; }
   static const wchar_t* kindOf(const CComboBox*) { return L"ComboBox"; }

@@ -17,6 +17,7 @@ void LiveRows::add(const OdString& name, const Value& value, const Put& put, con
                         .choices = way.choices,
                         .put = {},
                         .pick = way.pick,
+                        .step = way.step,
                         .tip = tip};
   if (put) {
     record.put = [this, value, put](const OdString& typed) {

@@ -5,6 +5,7 @@
 struct WayToChoose {
   std::vector<OdString> choices{};
   std::function<bool(OdString& value)> pick{};
+  std::function<OdString(const OdString& value, int by)> step{};
 };
 
 class LiveRows {

@@ -57,12 +57,17 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
   void OnSize(UINT type, int width, int height) override;
   void layOut();
   BOOL OnEraseBkgnd(CDC& dc) override;
+  void OnLButtonDown(UINT flags, CPoint point) override;
+  void OnMouseMove(UINT flags, CPoint point) override;
+  void OnLButtonUp(UINT flags, CPoint point) override;
 
   void SetSysState(bool) override { isStale_ = true; }
   void sysVarChanged(const OdString&, bool) override { isStale_ = true; }
   void objectModified(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
   void objectErased(const OdDbDatabase*, const OdDbObject* object, bool) override { noteChange(object); }
   void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
+  void objectReAppended(const OdDbDatabase*, const OdDbObject* object) override { noteChange(object); }
   void documentActivated(KvApDocument*) override { isStale_ = true; }
   void documentDestroyed(const OdString&) override { isStale_ = true; }
   void processPendingUpdates() override;
@@ -86,7 +91,9 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
   StyleRows rows_{tree_};
   std::vector<VisualStyleEntry> styles_;
   OdDbObjectId shown_;
-  bool isStale_ = true, isFilling_ = false;
+  bool isStale_ = true, isFilling_ = false, isDragging_ = false;
+  double listShare_ = 0.4;  // of the height; the user drags the edge below the buttons
+  int edge_ = 0;
 };
 
 CKvVisualStylePanel::CKvVisualStylePanel() {
@@ -117,7 +124,9 @@ int CKvVisualStylePanel::OnCreate() {
   list_.Create(L"ListView", L"", shown | LVS_REPORT | LVS_SINGLESEL | LVS_SHOWSELALWAYS, {0, 0, 100, 100}, this,
                kStyles);
   const Text* titles[] = {&nameTitle, &currentTitle, &builtInTitle};
-  for (int i = 0; i < 3; ++i) list_.InsertColumn(i, *titles[i], i ? 80 : 130);
+  list_.SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  for (int i = 0; i < 3; ++i) list_.InsertColumn(i, *titles[i], 130);
+  for (int i = 1; i < 3; ++i) list_.SetColumnWidth(i, LVSCW_AUTOSIZE_USEHEADER);
   const auto button = [&](CButton& made, const wchar_t* caption, const Text& tip, int id) {
     made.Create(L"Button", caption, shown, {0, 0, 60, 23}, this, id);
     made.SetTip(tip);
@@ -150,14 +159,33 @@ void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
   if (tree_.m_hWnd) layOut();
 }
 
+void CKvVisualStylePanel::OnLButtonDown(UINT flags, CPoint point) {
+  isDragging_ = std::abs(point.y - edge_) <= 4;
+  isDragging_ ? void(SetCapture()) : CKvRxPaletteSet::OnLButtonDown(flags, point);
+}
+
+void CKvVisualStylePanel::OnMouseMove(UINT flags, CPoint point) {
+  CKvRxPaletteSet::OnMouseMove(flags, point);
+  if (!isDragging_) return;
+  listShare_ = double(point.y) / std::max(GetClientRect().Height(), 1);
+  layOut();
+}
+
+void CKvVisualStylePanel::OnLButtonUp(UINT flags, CPoint point) {
+  if (std::exchange(isDragging_, false)) ReleaseCapture();
+  CKvRxPaletteSet::OnLButtonUp(flags, point);
+}
+
 void CKvVisualStylePanel::layOut() {
   const int width = GetClientRect().Width(), height = GetClientRect().Height();
-  const int middle = height * 2 / 5, third = (width - 20) / 3, half = (width - 20) / 2;
+  const int middle = std::clamp(int(height * listShare_), 100, std::max(height - 120, 100)), third = (width - 20) / 3,
+            half = (width - 20) / 2;
   constexpr int line = 18;
+  edge_ = middle - 3;
   title_.MoveWindow({10, 5, width - 10, 5 + line});
-  list_.MoveWindow({10, 5 + line, width - 10, middle - 30});
+  list_.MoveWindow({10, 5 + line, width - 10, middle - 34});
   const CWnd* buttons[] = {&new_, &apply_, &delete_};
-  for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({10 + third * i, middle - 26, 7 + third * (i + 1), middle - 3});
+  for (int i = 0; i < 3; ++i) buttons[i]->MoveWindow({10 + third * i, middle - 30, 7 + third * (i + 1), middle - 7});
   for (int i = 0; i < 4; ++i) {
     const int left = 10 + half * (i % 2), top = middle + line * (i / 2);
     switches_[i].MoveWindow({left, top, left + half - 3, top + line});
@@ -194,7 +222,7 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
 
 const VisualStyleEntry* CKvVisualStylePanel::selected() const {
   const int at = list_.GetNextItem(-1, LVIS_SELECTED);
-  return at < 0 || at >= int(styles_.size()) ? nullptr : &styles_[size_t(at)];
+  return at < 0 || at >= int(styles_.size()) || !styles_[size_t(at)].id.isResident() ? nullptr : &styles_[size_t(at)];
 }
 
 void CKvVisualStylePanel::showSelected() {

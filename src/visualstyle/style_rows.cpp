@@ -107,6 +107,11 @@ bool readColor(const OdString& typed, OdCmColor& color) {
   if (equalNoCase(typed, byObject)) return color = indexColor(byObjectColor), true;
   return colorFromText(typed, false, color);
 }
+std::vector<OdString> edgeColors() {
+  std::vector<OdString> names{byObject};
+  for (int index = 1; index <= 7; ++index) names.push_back(textOf(indexColor(index)));
+  return names;
+}
 bool pickColor(OdString& text) {
   OdCmColor color;
   readColor(text, color);
@@ -131,11 +136,19 @@ void StyleRows::change(const std::function<void(OdDbVisualStyle&)>& edit) const 
 void StyleRows::number(const Title& title, const Number& value, const PutNumber& put, Range range) {
   const auto take = [put, range](const OdString& typed) {
     double number = 0;
-    if (kvdbDisToF(typed, kDecimal, number) != RTNORM || number < range.least || number > range.most) return;
+    const bool isPlain = !typed.starts_with(L'+') && !(typed.length() > 1 && typed[0] == L'0' && typed[1] != L'.');
+    if (!isPlain || kvdbDisToF(typed, kDecimal, number) != RTNORM) return;
+    if (number < range.least || number > range.most) return;
     if (!range.whole || number == std::floor(number)) put(number);
   };
-  const auto shown = [value, range] { return kvdbRToS(value(), kDecimal, range.whole ? 0 : 2); };
-  add(title.name, shown, put ? Put(take) : Put(), {}, title.tip);
+  const auto text = [range](double number) { return kvdbRToS(number, kDecimal, range.whole ? 0 : 2); };
+  const auto shown = [value, text] { return text(value()); };
+  const auto step = [value, text, range](const OdString& typed, int by) {
+    double number = 0;
+    if (kvdbDisToF(typed, kDecimal, number) != RTNORM) number = value();
+    return text(std::clamp(number + (range.whole ? by : by * 0.1), range.least, range.most));
+  };
+  add(title.name, shown, put ? Put(take) : Put(), {.step = step}, title.tip);
 }
 
 void StyleRows::choice(const Title& title, const Number& value, const PutNumber& put,
@@ -179,7 +192,7 @@ void StyleRows::flag(const Title& title, int property, int bit, const std::vecto
 }
 
 void StyleRows::color(const Title& title, int property, bool canChange) {
-  const bool canFollow = property == kEdgeColor;
+  const bool canFollow = property == kEdgeColor, isOfEdges = property != kFaceMonoColor;
   const auto shown = [this, property, canFollow] {
     if (canFollow && !(valueOf(kEdgeModifiers) & kOwnColor)) return OdString(byObject);
     const auto style = open<OdDbVisualStyle>(style_);
@@ -194,7 +207,8 @@ void StyleRows::color(const Title& title, int property, bool canChange) {
       style.setTrait(property, color.entityColor());
     });
   };
-  canChange ? add(title.name, shown, put, {{}, pickColor}, title.tip) : add(title.name, shown, {}, {}, title.tip);
+  canChange ? add(title.name, shown, put, {isOfEdges ? edgeColors() : std::vector<OdString>(), pickColor}, title.tip)
+            : add(title.name, shown, {}, {}, title.tip);
 }
 
 void StyleRows::variable(const Title& title, const wchar_t* variable, Range range) {
@@ -216,7 +230,7 @@ void StyleRows::variableColor(const Title& title, const wchar_t* variable) {
         OdCmColor color;
         if (readColor(typed, color) && !color.isByColor()) setVariable(variable, color.colorIndex());
       },
-      {{}, pickColor}, title.tip);
+      {edgeColors(), pickColor}, title.tip);
 }
 
 // Strengths that can be off -------------------------------------------------------------------------------------------

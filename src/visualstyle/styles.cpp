@@ -11,10 +11,6 @@
 
 namespace {
 
-constexpr Text wireframe2d{28125, L"二维线框"}, hidden3d{28126, L"三维隐藏"}, wireframe3d{28127, L"三维线框"};
-constexpr Text realistic{28128, L"真实"}, conceptual{28129, L"概念"};
-constexpr Text xRay{51160, L"X 射线"}, wireframe{51161, L"线框"}, sketchy{51162, L"勾画"}, grays{51163, L"灰度"};
-constexpr Text withEdges{51164, L"带边缘着色"}, shaded{51165, L"着色"}, hidden{51182, L"隐藏"};
 constexpr Text onLockedLayer{28171, L"不能更新视觉样式，因为对象处于锁定图层上。"};
 
 template <class Use>
@@ -32,44 +28,8 @@ void forEachViewport(OdDb::OpenMode mode, OdDbObjectId space, Use use) {
 
 }  // namespace
 
-OdString getVisualStyleDisplayName(int type, const OdString& name) {
-  switch (type) {
-    case OdGiVisualStyle::k2DWireframe:
-      return wireframe2d;
-    case OdGiVisualStyle::k3DWireframe:
-      return equalNoCase(name, L"Wireframe") ? wireframe : wireframe3d;
-    case OdGiVisualStyle::kHidden:
-      return equalNoCase(name, L"3D Hidden") ? hidden3d : hidden;
-    case OdGiVisualStyle::kRealistic:
-      return realistic;
-    case OdGiVisualStyle::kConceptual:
-      return conceptual;
-    case OdGiVisualStyle::kShadesOfGray:
-      return grays;
-    case OdGiVisualStyle::kSketchy:
-      return sketchy;
-    case OdGiVisualStyle::kXRay:
-      return xRay;
-    case OdGiVisualStyle::kShadedWithEdges:
-      return withEdges;
-    case OdGiVisualStyle::kShaded:
-      return shaded;
-    default:
-      return {};
-  }
-}
-
 std::vector<VisualStyleEntry> visualStyles() {
-  std::vector<VisualStyleEntry> all;
-  const auto styles = curDatabase() ? curDatabase()->getVisualStyleDictionary() : Opened<OdDbDictionary>();
-  if (!styles) return all;
-  for (const auto& [name, id] : styles->entries()) {
-    const auto style = open<OdDbVisualStyle>(id);
-    if (!style || style->isInternalUseOnly()) continue;
-    const OdString shown = getVisualStyleDisplayName(style->type(), name);
-    all.push_back({shown.empty() ? name : shown, name, style->type(), id, !shown.empty()});
-  }
-  return all;
+  return curDatabase() ? shownVisualStyles(*curDatabase()) : std::vector<VisualStyleEntry>();
 }
 
 OdDbObjectId findVisualStyleByType(int type) {
@@ -109,7 +69,8 @@ void setViewportVisualStyleChecked(OdDbObjectId id) {
 }
 
 void showStyleInAllViewports(OdDbObjectId id) {
-  forEachViewport(OdDb::kForWrite, curDatabase()->currentSpaceId(),
+  const OdDbDatabase& drawing = *curDatabase();
+  forEachViewport(OdDb::kForWrite, drawing.tilemode() ? drawing.getModelSpaceId() : drawing.getPaperSpaceId(),
                   [id](auto& viewport) { viewport.setVisualStyle(id); });
 }
 

@@ -1,23 +1,14 @@
 // The visual styles of the drawing as users know them.
 #pragma once
-#include <vector>
-
-#include "core/text.h"
-#include "database/id.h"
+#include "objects/visual_style_names.h"
 
 class OdDbVisualStyle;
 
-struct VisualStyleEntry {
-  OdString shownName, name;  // in the user's language, and the key in the drawing
-  int type = 4;              // an OdGiVisualStyle::Type
-  OdDbObjectId id;
-  bool isBuiltIn = false;  // it has a name of the system
-};
-std::vector<VisualStyleEntry> visualStyles();  // without those for internal use
+using VisualStyleEntry = ShownVisualStyle;
+std::vector<VisualStyleEntry> visualStyles();
 
-OdString getVisualStyleDisplayName(int type, const OdString& name);  // empty where the key is shown
-OdDbObjectId findVisualStyleByType(int type);                        // the first one
-OdDbObjectId findVisualStyleByName(const OdString& name);            // as shown, or the key
+OdDbObjectId findVisualStyleByType(int type);              // the first one
+OdDbObjectId findVisualStyleByName(const OdString& name);  // as shown, or the key
 OdDbObjectId styleOfCurrentViewport();
 // With the way it is drawn. On a locked layer it says so and leaves it.
 void setViewportVisualStyleChecked(OdDbObjectId style);

@@ -1,0 +1,50 @@
+#include "objects/visual_style_names.h"
+
+#include "database/dictionary.h"
+#include "database/styles/visual_style.h"
+#include "windows/resources.h"
+
+static constexpr Text wireframe2d{28125, L"二维线框"}, hidden3d{28126, L"三维隐藏"}, wireframe3d{28127, L"三维线框"};
+static constexpr Text realistic{28128, L"真实"}, conceptual{28129, L"概念"};
+static constexpr Text xRay{51160, L"X 射线"}, wireframe{51161, L"线框"}, sketchy{51162, L"勾画"}, grays{51163, L"灰度"};
+static constexpr Text withEdges{51164, L"带边缘着色"}, shaded{51165, L"着色"}, hidden{51182, L"隐藏"};
+
+OdString getVisualStyleDisplayName(int type, const OdString& name) {
+  switch (type) {
+    case OdGiVisualStyle::k2DWireframe:
+      return wireframe2d;
+    case OdGiVisualStyle::k3DWireframe:
+      return equalNoCase(name, L"Wireframe") ? wireframe : wireframe3d;
+    case OdGiVisualStyle::kHidden:
+      return equalNoCase(name, L"3D Hidden") ? hidden3d : hidden;
+    case OdGiVisualStyle::kRealistic:
+      return realistic;
+    case OdGiVisualStyle::kConceptual:
+      return conceptual;
+    case OdGiVisualStyle::kShadesOfGray:
+      return grays;
+    case OdGiVisualStyle::kSketchy:
+      return sketchy;
+    case OdGiVisualStyle::kXRay:
+      return xRay;
+    case OdGiVisualStyle::kShadedWithEdges:
+      return withEdges;
+    case OdGiVisualStyle::kShaded:
+      return shaded;
+    default:
+      return {};
+  }
+}
+
+std::vector<ShownVisualStyle> shownVisualStyles(const OdDbDatabase& drawing) {
+  std::vector<ShownVisualStyle> all;
+  const auto styles = drawing.getVisualStyleDictionary();
+  if (!styles) return all;
+  for (const auto& [name, id] : styles->entries()) {
+    const auto style = open<OdDbVisualStyle>(id);
+    if (!style || style->isInternalUseOnly() || name.starts_with(L'*')) continue;  // "*RENDER"
+    const OdString shown = getVisualStyleDisplayName(style->type(), name);
+    all.push_back({shown.empty() ? name : shown, name, style->type(), id, !shown.empty()});
+  }
+  return all;
+}
