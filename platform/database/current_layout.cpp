@@ -2,6 +2,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/follow_up.h"
 #include "database/header_variables.h"
 #include "database/last_sheet.h"
 #include "database/layout.h"
@@ -43,7 +44,13 @@ static OdDbObjectId innerViewport(OdDbObjectId layout, OdDbObjectId id) {
   return viewportsOf(layout).find(id) > 0 ? id : OdDbObjectId();
 }
 
+// What the viewport that is left showed while it was at work may not be what the sheet is to show.
+static void leave(OdDbObjectId viewport) {
+  if (viewport.isResident()) followUpLater(viewport);
+}
+
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
+  leave(state_->activeViewport);
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
   if (auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite)) layout->setActiveViewportId(id);
@@ -107,6 +114,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   if (!isModel) {
     if (OdResult result = setLastSheet(*this, id)) return result;
   }
+  leave(state_->activeViewport);
   state_->setPlace(state_->currentLayout, id, L"CTAB");
   OdDbObjectId viewport = layout->activeViewportId();
   if (!isModel) viewport = innerViewport(id, viewport);

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <span>
 
 #include "database/follow_up.h"
@@ -59,6 +60,12 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdResult setLensLength(double length) { return change(view_.lensLength, length); }
   OdGeMatrix3d modelToPaper() const;  // where the model appears on the sheet, for a parallel view
 
+  // While one works in it as large as the screen, the sheet keeps the view that it had: pages and files have that one,
+  // and it comes back when the command ends that leads elsewhere.
+  bool isMaximized() const { return kept_.has_value(); }
+  OdResult maximize();
+  OdResult minimize();
+
   double customScale() const { return height_ / view_.height; }  // paper units per drawing unit
   OdResult setCustomScale(double scale);                         // changes the view height
   OdDb::StandardScale standardScale() const { return standardScale_; }
@@ -114,6 +121,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   void updateDisplay() const { draw(); }
 
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
+  void setDatabaseDefaults(OdDbDatabase* database = nullptr, bool doSubents = false) override;
   bool cloneMeForDragging() const override { return false; }
   double elevation() const override { return center_.z; }
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
@@ -148,6 +156,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
     return eOk;
   }
   OdGePoint3dArray outline() const;
+  View viewOnSheet() const;
   OdResBufList oldestForm() const;
   void readOldestForm(std::span<const OdResBuf> data);
   void findFrozenLayers();
@@ -157,6 +166,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   OdGePoint3d center_;
   double width_ = 1, height_ = 1;
   View view_;
+  std::optional<View> kept_;  // by the sheet
   Settings settings_;
   OdDbObjectId clipEntity_, shadePlotId_;
   OdDbObjectId annotationScale_;  // until it is in a drawing

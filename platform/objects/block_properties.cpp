@@ -8,13 +8,14 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
-#include "database/dictionary.h"
+#include "database/styles/visual_style.h"
 #include "editor/coordinates.h"
 #include "entities/proxy_entity.h"
 #include "entities/viewport.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "objects/object_access.h"
+#include "objects/visual_style_names.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
@@ -269,13 +270,12 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
 using View = OdDbViewport;
 bool isFree(const View& viewport) { return !viewport.isLocked(); }
 OdString scaleNameOf(const View& viewport) {
-  if (viewport.standardScale() == OdDb::kScaleToFit) return scaledToFit;
   for (const OdDbAnnotationScale& scale : getDatabaseScaleList(viewport.database())) {
     double factor = 0;
     constexpr double same = 1e-6;
     if (scale.getScale(factor) == eOk && std::abs(factor / viewport.customScale() - 1) < same) return scale.getName();
   }
-  return scaledFreely;
+  return viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely;
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == scaledToFit) return viewport.setStandardScale(OdDb::kScaleToFit);
@@ -300,11 +300,15 @@ const Rows<View> viewport{
     {L"UcsIconAtOrigin", &View::isUcsIconAtOrigin,
      [](View& v, bool on) { return on ? v.setUcsIconAtOrigin() : v.setUcsIconAtCorner(); }},
     {L"VisualStyle",
-     [](const View& v) { return v.visualStyle() ? nameOfObject(v.visualStyle()) : OdString(L"2dWireframe"); },
+     [](const View& v) {
+       for (const ShownVisualStyle& style : shownVisualStyles(*v.database()))
+         if (style.id == v.visualStyle()) return style.shownName;
+       return getVisualStyleDisplayName(OdGiVisualStyle::k2DWireframe, {});
+     },
      [](View& v, const OdString& name) {
-       const auto styles = v.database() ? v.database()->getVisualStyleDictionary() : Opened<OdDbDictionary>();
-       const OdDbObjectId style = styles ? styles->getAt(name) : OdDbObjectId();
-       return style ? v.setVisualStyle(style) : eKeyNotFound;
+       for (const ShownVisualStyle& style : shownVisualStyles(*v.database()))
+         if (equalNoCase(style.shownName, name) || equalNoCase(style.name, name)) return v.setVisualStyle(style.id);
+       return eKeyNotFound;
      }},
     {L"ShadePlot", &View::shadePlot,
      [](View& v, OdDb::ShadePlotType type) { return v.setShadePlot(type, v.shadePlotId()); }}};

@@ -14,11 +14,11 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "database/styles/visual_style.h"
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
 #include "entities/vertex.h"
 #include "objects/object_access.h"
+#include "objects/visual_style_names.h"
 #include "tables/selected_cells.h"
 #include "windows/resources.h"
 
@@ -274,6 +274,10 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
     for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&drawing)) names.push_back(scale.getName());
     return names;
   }
+  if (what == L"visual styles") {
+    for (const ShownVisualStyle& style : shownVisualStyles(drawing)) names.push_back(style.shownName);
+    return names;
+  }
   if (what == L"cell styles of the table style") {
     const auto table = open<OdDbTable>(tableOfSelectedCells());
     const auto style = open<OdDbTableStyle>(table ? table->tableStyle() : OdDbObjectId());
@@ -290,14 +294,10 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   } else {
     const wchar_t* const key = what == L"multiline styles"     ? L"ACAD_MLINESTYLE"
                                : what == L"multileader styles" ? L"ACAD_MLEADERSTYLE"
-                               : what == L"table styles"       ? L"ACAD_TABLESTYLE"
-                                                               : L"ACAD_VISUALSTYLE";
+                                                               : L"ACAD_TABLESTYLE";
     const auto root = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
     if (const auto dictionary = open<OdDbDictionary>(root->getAt(key))) {
-      for (const auto& [name, id] : dictionary->entries()) {
-        const auto style = open<OdDbVisualStyle>(id);
-        if (!style || !style->isInternalUseOnly()) names.push_back(name);
-      }
+      for (const auto& [name, id] : dictionary->entries()) names.push_back(name);
     }
   }
   std::sort(names.begin(), names.end(), SortsBefore());

@@ -159,7 +159,29 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   return pens;
 }
 
+// A viewport that is as large as the screen has its own view on the page.
+class ViewOnPage {
+ public:
+  explicit ViewOnPage(OdDbObjectId viewport) : viewport_(viewport) {
+    change([this](OdDbViewport& maximized) { shown_ = maximized.view(), maximized.minimize(); });
+  }
+  ~ViewOnPage() {
+    if (shown_) change([this](OdDbViewport& viewport) { viewport.maximize(), viewport.setView(*shown_); });
+  }
+
+ private:
+  void change(const std::function<void(OdDbViewport&)>& edit) const {
+    if (const auto viewport = open<OdDbViewport>(viewport_); !viewport || !(shown_ || viewport->isMaximized())) return;
+    curDatabase()->disableUndoRecording(true);
+    edit(*open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer));
+    curDatabase()->disableUndoRecording(false);
+  }
+  OdDbObjectId viewport_;
+  std::optional<ViewValues> shown_;
+};
+
 bool writePage(std::wstring_view path) {
+  const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId());  // also while one works in a viewport of it
   const OdDbPlotSettings::Settings& settings = layout->settings();
   const OdDbObjectId space = layout->getBlockTableRecordId();

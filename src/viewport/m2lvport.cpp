@@ -43,8 +43,10 @@ class CKvM2LVportDlg final : public CKvUiDialog {
  public:
   CKvM2LVportDlg() : CKvUiDialog(55100), scales_(OdDbObjectContextCollection(curDatabase()).contexts()) {
     const auto isPositive = [](double value) { return value > 0; };
-    field(kPaper, paper, number().where(isPositive), mustBePositive);
-    field(kDrawing, drawing, number().where(isPositive), mustBePositive);
+    FieldRule<double> units = number().where(isPositive);
+    units.show = [](double value) { return formatText(L"%.2f", value); };
+    field(kPaper, paper, units, mustBePositive);
+    field(kDrawing, drawing, units, mustBePositive);
     on(LBN_SELCHANGE, kScales, &CKvM2LVportDlg::scaleChosen);
   }
   double paper = 1, drawing = 1;  // so much on the sheet is so much of the model

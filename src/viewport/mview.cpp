@@ -58,8 +58,11 @@ HostStatus areaOf(OdDbObjectId outline, SheetArea& area) {
 const Text* faultOf(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);
   switch (classifyClipObject(entity.get())) {
-    case ClipObject::kUsable:
-      return findViewportByClipEntity(id) ? &clipsAnother : nullptr;
+    case ClipObject::kUsable: {
+      SheetArea area;
+      const bool hasSize = areaOf(id, area) == RTNORM && area.width >= smallest && area.height >= smallest;
+      return findViewportByClipEntity(id) ? &clipsAnother : hasSize ? nullptr : &needsSize;
+    }
     case ClipObject::kOpen:
       return &mustBeClosed;
     case ClipObject::kTooFewVertices:

@@ -2,8 +2,6 @@
 #include "app/command.h"
 #include "app/module_part.h"
 #include "core/variables.h"
-#include "database/block_record.h"
-#include "database/dictionary.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
@@ -21,42 +19,6 @@ constexpr Text noneIsMaximized{26950, L"当前没有已最大化的视口。"},
     notInModelTabMin{26951, L"** 该命令不允许在模型选项卡中使用 **"};
 constexpr Text askViewport{26952, L"选择要最大化的视口: "}, needsOne{26953, L"选择无效，请选择单个视口。"};
 constexpr Text notInModelTab{26954, L"** 该命令不允许在模型选项卡中使用 **"};
-
-// The drawing keeps the view that the sheet shows: it comes back also after saving, and U takes it back with the rest.
-constexpr wchar_t keptView[] = L"MaximizedViewport";
-
-OdDbObjectId keptViewOf(OdDbObjectId viewport) {
-  const auto entity = open<OdDbEntity>(viewport);
-  const auto extension = open<OdDbDictionary>(entity ? entity->extensionDictionary() : OdDbObjectId());
-  return extension ? extension->getAt(keptView) : OdDbObjectId();
-}
-
-void keepView(OdDbObjectId id) {
-  if (keptViewOf(id)) return;
-  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  const OdDbViewport::View& view = viewport->view();
-  viewport->createExtensionDictionary();
-  const auto extension = open<OdDbDictionary>(viewport->extensionDictionary(), OdDb::kForWrite);
-  extension->setAt(keptView, std::make_unique<OdDbXrecord>())
-      ->setFromRbChain({OdResBuf(10, OdGePoint3d(view.center.x, view.center.y, 0)), OdResBuf(11, view.target),
-                        OdResBuf(12, OdGePoint3d() + view.direction), OdResBuf(40, view.height),
-                        OdResBuf(50, view.twist)});
-}
-
-void restoreView(OdDbObjectId id) {
-  OdResBufList kept;
-  if (const auto record = open<OdDbXrecord>(keptViewOf(id))) kept = record->rbChain();
-  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (kept.size() == 5) {
-    OdDbViewport::View view = viewport->view();
-    view.center = kept[0].point().convert2d(), view.target = kept[1].point();
-    view.direction = kept[2].point().asVector(), view.height = kept[3].real(), view.twist = kept[4].real();
-    viewport->setView(view);
-  }
-  const OdDbObjectId record = keptViewOf(id);
-  open<OdDbDictionary>(viewport->extensionDictionary(), OdDb::kForWrite)->remove(keptView);
-  open<OdDbXrecord>(record, OdDb::kForWrite)->erase();
-}
 
 bool isModelTab() { return shortVariable(L"TILEMODE", 1) == 1; }
 
@@ -86,13 +48,10 @@ int CKvVPMaxCmd::execute() {
       noteRefusal();
     }
   }
-  if (const OdDbObjectId former = maximizedViewport(); former && former != chosen) restoreView(former);
-  keepView(chosen);
-  const int number = open<OdDbViewport>(chosen)->number();
-  if (kvedSetCurrentVPort(number) != RTNORM) return RTERROR;
+  if (kvedSetCurrentVPort(open<OdDbViewport>(chosen)->number()) != RTNORM) return RTERROR;
+  open<OdDbViewport>(chosen, OdDb::kForWrite, kOpenOnLockedLayer)->maximize();
   if (!open<OdDbViewport>(chosen)->isLocked()) zoomExtentsQuietly();
   lmutads::KvedRegen();
-  kvutPrintf(L"\nsuccess");
   return RTNORM;
 }
 ANNOUNCE_COMMAND(CKvVPMaxCmd);
@@ -105,11 +64,10 @@ struct CKvVPMinCmd final : RxCommand {
 int CKvVPMinCmd::execute() {
   if (isModelTab()) {
     kvutPrintf(L"%s", OdString(notInModelTabMin));
-  } else if (const OdDbObjectId viewport = maximizedViewport(); !viewport) {
+  } else if (!maximizedViewport()) {
     kvutPrintf(L"%s", OdString(noneIsMaximized));
   } else {
-    restoreView(viewport);
-    kvedPspace();
+    kvedPspace();  // which gives the sheet its own view back
   }
   return RTNORM;
 }
@@ -126,8 +84,6 @@ ANNOUNCE_PART(MaximizedViewport);
 }  // namespace
 
 OdDbObjectId maximizedViewport() {
-  const auto sheet = open<OdDbBlockTableRecord>(lmutads::getCurrentPSpaceId());
-  for (OdDbObjectId id : sheet ? sheet->viewports() : OdDbObjectIdArray())
-    if (keptViewOf(id)) return id;
-  return {};
+  const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
+  return viewport && viewport->isMaximized() ? viewport->objectId() : OdDbObjectId();
 }

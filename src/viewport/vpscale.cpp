@@ -14,20 +14,20 @@ constexpr Text onlyOnSheets{57013, L"\nCommand not allowed unless TILEMODE is se
 constexpr Text notInPerspective{57014, L"\nCommand not allowed in perspective view"};
 constexpr Text askEdge{57015, L"\nSelect edge of viewport."}, nothingFound{57016, L"\nno viewport found."};
 constexpr Text isInPerspective{57017, L"\nViewports with perspective view on are not allowed."};
-constexpr Text viewportScale{57018, L"\nViewport Scale: "};
+constexpr Text viewportScale{57018, L"\nViewport scale: "};
 
 constexpr int nothingTyped = 52;  // ERRNO
 
 // Model units to one unit of the paper.
 void print(double scale) {
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
-  kvutPrintf(L"\nPS:MS == %s", scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1");
+  kvutPrintf(L"%s%s", OdString(viewportScale),
+             scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1");
   const int units = shortVariable(L"LUNITS");
   if (units != kEngineering && units != kArchitectural) return;
   const TemporaryVariable precise(L"LUPREC", 8);
-  kvutPrintf(L"%s%s", OdString(viewportScale),
-             units == kArchitectural ? kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\""
-                                     : L"1\" = " + kvdbRToS(scale, kEngineering));
+  kvutPrintf(L", %s", units == kArchitectural ? kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\""
+                                              : L"1\" = " + kvdbRToS(scale, kEngineering));
 }
 
 class CKvVpscaleCmd final : public RxCommand {
