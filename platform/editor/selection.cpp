@@ -8,6 +8,7 @@
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/face_pick.h"
 #include "editor/groups.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -261,6 +262,9 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   }
 }
 
+static OdGePoint3d firstPick;
+const OdGePoint3d& firstPickOfFaces() { return firstPick; }
+
 HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
   std::vector<OdArray<OdDbFullSubentPath>> before;  // what Undo goes back to
   for (bool adds = true;;) {
@@ -299,6 +303,7 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
       kvutPrintf(L"\nThe faces must belong to one solid.");
     } else {
       before.push_back(faces);
+      if (faces.isEmpty()) firstPick = set[0].point;
       for (const OdDbFullSubentPath& face : subentitiesOf(set[0], OdDb::kFaceSubentType)) {
         const bool isChosen = faces.contains(face);
         if (adds && !isChosen) faces.append(face);

@@ -15,6 +15,7 @@ constexpr Text cantRename{21362, L"无法重命名选定的UCS"}, cantDelete{213
 constexpr Text badCharacters{21345, L"名称 包含不支持的字符。"}, badCharactersTitle{21359, L"UCS - 不支持的字符"};
 constexpr Text whichCharacters{21346, L"不支持以下字符：\n  \\ < > / ? \" : ; * | , = '"};
 constexpr Text noCharacters{21344, L"名称 必须至少有一个字符长。"}, noCharactersTitle{21361, L"UCS - 文字长度"};
+constexpr Text tooLong{0, L"A name can have at most 255 characters."};
 constexpr Text inUse{21347, L"名称 %s 已在使用。"}, inUseTitle{21360, L"UCS - 名称已经存在"};
 constexpr Text takeAnother{21348, L"您需要输入其他名称。"};
 
@@ -41,7 +42,7 @@ class NamedUcsPage final : public CKvUiTabChildDialog {
     const BOOL result = CKvUiTabChildDialog::OnInitDialog();
     pictures_.Add(LoadPicture(616));
     pictures_.Add(LoadPicture(766));
-    pictures_.Add(LoadPicture(617));
+    pictures_.Add(pictureOfUcs());
     pictures_.Add(LoadPicture(617));
     pictures_.Add(LoadPicture(615));
     rows().SetImageList(pictures_);
@@ -96,6 +97,7 @@ void NamedUcsPage::fill() {
   for (UcsEntry* entry : shown) {
     const int picture = entry->isCurrent                 ? kCurrentPicture
                         : entry->kind == kPreviousUcs    ? kPreviousPicture
+                        : entry->kind == kWorldUcs       ? kWorldPicture
                         : rank(entry) == kUnnamedPicture ? kUnnamedPicture
                                                          : kNamedPicture;
     const int row = rows().InsertItem(rows().GetItemCount(), entry->name, picture, reinterpret_cast<LPARAM>(entry));
@@ -169,6 +171,7 @@ bool NamedUcsPage::isUsable(const UcsEntry& entry, const OdString& name) const {
   if (name.find_first_of(L"\\<>/?\":;*|,='`") != OdString::npos)
     return refuse(OdString(badCharacters) + L"\n" + OdString(whichCharacters), badCharactersTitle);
   if (name.empty()) return refuse(noCharacters, noCharactersTitle);
+  if (name.length() > 255) return refuse(tooLong, noCharactersTitle);
   const UcsEntry* other = list_.findNamedEntry(name);
   if (other && other != &entry)
     return refuse(formatText(inUse, name) + L"        \n" + OdString(takeAnother), inUseTitle);

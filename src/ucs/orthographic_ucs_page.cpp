@@ -21,7 +21,7 @@ constexpr Text depthNames[] = {{41354, L"顶端深度"}, {41355, L"底端深度"
 
 enum { kSetCurrent = 613, kDetails, kList, kBase = 617, kCurrentText = 619 };
 enum { kMenuSetCurrent = 33063, kMenuReset, kMenuDepth, kMenuDetails };
-constexpr int worldPicture = 6, currentPicture = 7;
+constexpr int currentPicture = 7;
 
 class CKvUcsmanOrthoDeepDlg final : public CKvUiDialog {
   enum { kDepth = 572, kPick, kCaption = 41360 };
@@ -124,7 +124,7 @@ void OrthographicUcsPage::refresh() {
     if (entry->isDeleted() || (!isNamed && entry->kind != kWorldUcs)) continue;
     const int at = entry->kind == kWorldUcs ? 0 : -1;
     const int row = bases().InsertString(at, entry->name);
-    if (entry->kind == kWorldUcs) bases().SetPicture(row, pictures_.GetImage(worldPicture));
+    if (entry->kind == kWorldUcs) bases().SetPicture(row, pictureOfUcs());
   }
   bases().SetCurSel(std::max(bases().FindStringExact(-1, list_.baseName()), 0));
   showRows();
@@ -200,6 +200,12 @@ void OrthographicUcsPage::openMenu(Notification& click) {
 
 std::unique_ptr<CKvUiTabChildDialog> orthographicUcsPage(UcsList& list) {
   return std::make_unique<OrthographicUcsPage>(list);
+}
+
+HBITMAP pictureOfUcs(OdDb::OrthographicView side) {
+  CImageList systems(16, 16);
+  systems.Add(LoadPicture(619));
+  return systems.GetImage(side ? side - 1 : 6);
 }
 
 OdString depthText(double depth) { return distanceToString(depth, 1e6); }

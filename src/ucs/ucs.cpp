@@ -4,10 +4,13 @@
 #include "database/symbol_names.h"
 #include "editor/active_viewport.h"
 #include "editor/command_stack.h"
+#include "editor/coordinates.h"
 #include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/screen_picture.h"
+#include "editor/views.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_command.h"
 #include "ucs/ucs_list.h"
@@ -189,7 +192,7 @@ HostStatus UcsCmd::saveOption() {
     if (name.empty()) return RTNONE;
     if (name == L"?") {
       if (listUcs() != RTNORM) return RTCAN;
-    } else if (isValidSymbolName(name) && saveCurrentUcs(name)) {
+    } else if (isValidSymbolName(name) && !isNameOfWorld(name) && saveCurrentUcs(name)) {
       return RTNORM;
     } else {
       printfTerminalLsp(L"%s", OdString(invalidName));
@@ -225,10 +228,10 @@ HostStatus UcsCmd::deleteUcsOption() {
   const OdDbObjectId current = currentUcsId();
   int count = 0;
   for (OdDbObjectId id : savedUcsIds()) {
-    auto record = open<OdDbUCSTableRecord>(id, OdDb::kForWrite);
+    const auto record = open<OdDbUCSTableRecord>(id);
     if (!record || !kvutWcMatchEx(record->getName(), pattern)) continue;
     if (id == current) kvedSetCurrentUCS(kvedGetCurrentUCS());  // it stays in use, without a name
-    record->erase();
+    eraseUcs(id);
     ++count;
   }
   if (!count) return kvedPrompt(nothingDeleted), RTNORM;
@@ -238,22 +241,42 @@ HostStatus UcsCmd::deleteUcsOption() {
 
 // Viewports and sides ------------------------------------------------------------------------------------------------
 
+// Where viewports of a sheet lie over each other, the one at work or else the last one.
+static OdDbObjectId viewportUnder(const OdGePoint3d& picked) {
+  const OdGePoint2d shown = lmtfWorld2Screen(kvdbUcs2Wcs(picked));
+  const CPoint at = currentTile().TopLeft() + CPoint{int(shown.x), int(shown.y)};
+  OdDbObjectId found;
+  for (OdDbObjectId id : viewportsOnScreen()) {
+    if (!placeOnScreen(id).PtInRect(at)) continue;
+    found = id;
+    if (id == curDatabase()->activeViewportId() && !isSheetViewport(id)) break;
+  }
+  return found;
+}
+
 HostStatus UcsCmd::applyOption() {
-  OdString word;
-  kvedInitGet(0, applyOptions);
-  const HostStatus status = kvedGetKword(askViewport, word);
-  if (status != RTNORM && status != RTNONE) return status;
+  // A click into another viewport leads there, and to the system that it has.
   OdDbAbstractViewTableRecord::View from;
   withActiveViewport(OdDb::kForRead, [&](const auto& viewport) { from = viewport.view(); });
   const OdGeMatrix3d ucs = kvedGetCurrentUCS();
+  const OdDb::OrthographicView side = currentUcsView();
+  const OdDbObjectId name = currentUcsId();
   const auto apply = [&](auto& viewport) {
     auto view = viewport.view();
     view.ucsOrigin = ucs.origin(), view.ucsXAxis = ucs.column(0), view.ucsYAxis = ucs.column(1);
-    view.ucsView = currentUcsView(), view.ucsId = currentUcsId(), view.ucsElevation = from.ucsElevation;
+    view.ucsView = side, view.ucsId = name, view.ucsElevation = from.ucsElevation;
     viewport.setView(view);
   };
-  if (status == RTNONE) return withActiveViewport(OdDb::kForWrite, apply) ? RTNORM : RTERROR;
-  for (OdDbObjectId id : viewportsOnScreen()) withViewport(id, OdDb::kForWrite, apply);
+  OdGePoint3d picked;
+  kvedInitGet(kNoLimits | kNoObjectSnap, applyOptions);
+  const HostStatus status = kvedGetPoint(nullptr, askViewport, picked);
+  OdDbObjectIdArray viewports;
+  if (status == RTKWORD) viewports = viewportsOnScreen();
+  if (status == RTNORM) viewports = {viewportUnder(picked)};
+  if (status == RTNONE) viewports = {curDatabase()->activeViewportId()};
+  if (viewports.isEmpty()) return status;
+  for (OdDbObjectId id : viewports) withViewport(id, OdDb::kForWrite, apply);
+  takeUcsOfViewport();
   return RTNORM;
 }
 

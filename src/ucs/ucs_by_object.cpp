@@ -2,6 +2,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/face_pick.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -54,7 +55,7 @@ class PickedFaces {
       OdDb::Planarity planarity;
       if (region && region->getPlane(plane, planarity) == eOk) planes_.push_back(plane), paths_.push_back(face);
     }
-    return !planes_.empty() && findCorner();
+    return !planes_.empty() && findCorner(firstPickOfFaces());
   }
 
   OdGeMatrix3d ucs() const {
@@ -76,13 +77,11 @@ class PickedFaces {
   OdGeVector3d normal() const { return planes_[shown_].normal(); }
 
   // The corner of the first face that lies nearest to the pick is the origin; the edge there, the X axis.
-  bool findCorner() {
+  bool findCorner(const OdGePoint3d& pick) {
     const auto region = regionOf(paths_.front());
     OdDbEntityArray edges;
     if (!region || region->explode(edges) != eOk) return false;
-    OdGePoint3d last;
-    lmutads::getVar(L"LASTPOINT", last);
-    const OdGePoint3d seen = kvdbUcs2Wcs(last).project(planes_.front(), sightOf(kvdbUcs2Wcs(last)));
+    const OdGePoint3d seen = pick.project(planes_.front(), sightOf(pick));
     double toCorner = 1e300, toEdge = 1e300;
     for (const auto& edge : edges) {
       const auto* curve = castTo<OdDbCurve>(edge.get());

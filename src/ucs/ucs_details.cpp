@@ -31,6 +31,8 @@ class CKvUcsInfoDlg final : public CKvUiDialog {
     for (const auto& entry : list_.entries())
       if (!entry->isDeleted() && entry->kind == kUnnamedUcs) add(entry->flags & kUcsAdded ? -1 : 0, *entry);
     if (list_.current() && list_.current()->kind == kOrthographicUcs) add(-1, *list_.current());
+    if (const int world = list_.world() ? bases.FindStringExact(-1, list_.world()->name) : -1; world >= 0)
+      bases.SetPicture(world, pictureOfUcs());
     bases.SetCurSel(bases.FindStringExact(-1, list_.baseName()));
     showValues();
     return result;

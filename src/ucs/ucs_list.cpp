@@ -39,7 +39,8 @@ OdGeMatrix3d facing(const OdGeMatrix3d& base, OdDb::OrthographicView view) {
 
 void link(UcsEntry* orthographic, UcsEntry* base) {
   if (orthographic->base) orthographic->base->linkedOrthographic = nullptr;
-  orthographic->base = base && (base->kind == kWorldUcs || base->kind == kNamedUcs) ? base : nullptr;
+  const bool canBeBase = base && (base->kind == kWorldUcs || base->kind == kNamedUcs || base->flags & kUcsAdded);
+  orthographic->base = canBeBase ? base : nullptr;
   if (orthographic->base) base->linkedOrthographic = orthographic;
 }
 
@@ -47,6 +48,16 @@ void link(UcsEntry* orthographic, UcsEntry* base) {
 
 OdString orthographicViewName(OdDb::OrthographicView view) {
   return orthographicAxes(view) ? OdString(viewNames[view - 1]) : OdString();
+}
+
+void eraseUcs(OdDbObjectId saved) {
+  for (const wchar_t* base : {L"UCSBASE", L"PUCSBASE"})
+    if (saved.database()->headerId(base) == saved) saved.database()->setHeaderVar(base, {RTSTR, L""});
+  if (auto record = open<OdDbUCSTableRecord>(saved, OdDb::kForWrite)) record->erase();
+}
+
+bool isNameOfWorld(const OdString& name) {
+  return equalNoCase(name, L"World") || equalNoCase(name, withoutStars(worldName));
 }
 
 bool UcsEntry::orthographicMatrix(OdDb::OrthographicView view, OdGeMatrix3d& ucs) const {
@@ -123,6 +134,8 @@ void UcsList::load() {
   forEachView([&](auto view) {
     world_->baseOrigins[view] = {isModel ? database->worldUcsBaseOrigin(view) : database->worldPucsBaseOrigin(view)};
   });
+
+  if (!this->base()) baseName_ = world_->name;  // it has gone
 
   if (const auto view = currentUcsView()) {
     placeOrthographic(view);
@@ -205,6 +218,7 @@ bool UcsList::renameEntry(UcsEntry* entry, const OdString& name) {
   const bool isBase = equalNoCase(entry->name, baseName_) && entry->kind == kNamedUcs;
   entry->name = name;
   if (isBase) baseName_ = name;
+  if (entry->baseOrigins.empty()) forEachView([&](auto view) { entry->baseOrigins[view] = {entry->system.origin()}; });
   if (!entry->isDeleted()) entry->flags |= entry->kind == kNamedUcs ? kUcsRenamed : kUcsAdded;
   if (entry == frozen_) {
     dropOrthographic();
@@ -243,16 +257,25 @@ bool UcsList::resetBaseOrigin(const OdString& name, OdDb::OrthographicView view)
 
 // Into the drawing ---------------------------------------------------------------------------------------------------
 
-void UcsList::commitNamed(UcsEntry& entry) const {
-  auto record = open<OdDbUCSTableRecord>(entry.recordId, OdDb::kForWrite);
-  if (!record) return;
-  if (entry.isDeleted()) {
-    record->erase();
-    return;
+// One may take the name that another one gives up: all of them are free before the first is given.
+void UcsList::commitNames() const {
+  for (const bool isFinal : {false, true}) {
+    for (const auto& entry : entries_) {
+      if (entry->kind != kNamedUcs || entry->isDeleted() || !(entry->flags & kUcsRenamed)) continue;
+      auto record = open<OdDbUCSTableRecord>(entry->recordId, OdDb::kForWrite);
+      if (record) record->setName(isFinal ? entry->name : L"between names " + entry->recordId.handle().ascii());
+    }
   }
-  if (entry.flags & kUcsRenamed) record->setName(entry.name);
+}
+
+static void commitBaseOrigins(const UcsEntry& entry, OdDbUCSTableRecord& record) {
   for (const auto& [view, origin] : entry.baseOrigins)
-    if (origin.isChanged) record->setUcsBaseOrigin(entry.system.inverse() * origin.point, OdDb::OrthographicView(view));
+    if (origin.isChanged) record.setUcsBaseOrigin(entry.system.inverse() * origin.point, OdDb::OrthographicView(view));
+}
+
+void UcsList::commitNamed(UcsEntry& entry) const {
+  if (entry.isDeleted()) return eraseUcs(entry.recordId);
+  if (auto record = open<OdDbUCSTableRecord>(entry.recordId, OdDb::kForWrite)) commitBaseOrigins(entry, *record);
 }
 
 void UcsList::commitAdded(UcsEntry& entry) const {
@@ -261,6 +284,7 @@ void UcsList::commitAdded(UcsEntry& entry) const {
   record->setOrigin(entry.system.origin());
   record->setXAxis(entry.system.column(0));
   record->setYAxis(entry.system.column(1));
+  commitBaseOrigins(entry, *record);
   const auto added = curDatabase()->getUCSTable(OdDb::kForWrite)->add(std::move(record));
   if (!added) return;
   entry.recordId = added->objectId();
@@ -274,6 +298,7 @@ void UcsList::commit() {
   const bool isModel = lmutads::isModelSpace();
   const bool hasNewCurrent = current_ && current_->flags & (kUcsCurrentChanged | kUcsAdded | kUcsBaseOriginsChanged);
   for (bool deletes : {true, false}) {
+    if (!deletes) commitNames();
     for (const auto& entry : entries_)
       if (entry->kind == kNamedUcs && entry->flags && entry->isDeleted() == deletes) commitNamed(*entry);
   }
@@ -289,8 +314,8 @@ void UcsList::commit() {
   }
   if (baseName_ != loadedBaseName_) {
     const UcsEntry* chosen = base();
-    database->setHeaderId(ucsVariable(L"UCSBASE"),
-                          chosen && chosen->kind == kNamedUcs ? chosen->recordId : OdDbObjectId());
+    const bool isNamed = chosen && chosen->kind == kNamedUcs;
+    database->setHeaderVar(ucsVariable(L"UCSBASE"), {RTSTR, isNamed ? chosen->name : OdString()});
   }
   if (hasNewCurrent && (current_->kind != kOrthographicUcs || current_->base)) current_->makeCurrent();
 }

@@ -48,6 +48,10 @@ struct UcsEntry {
 
 OdString orthographicViewName(OdDb::OrthographicView view);
 
+// Where orthographic systems stand on it, they stand on World from now on.
+void eraseUcs(OdDbObjectId saved);
+bool isNameOfWorld(const OdString& name);
+
 class UcsList {
  public:
   void load();    // from the current drawing
@@ -76,6 +80,7 @@ class UcsList {
   void loadNamed(const OdDbDatabase& database);
   void dropOrthographic();
   void placeOrthographic(OdDb::OrthographicView view);
+  void commitNames() const;
   void commitNamed(UcsEntry& entry) const;
   void commitAdded(UcsEntry& entry) const;
 

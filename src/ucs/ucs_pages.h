@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "ucs/ucs_list.h"
+#include "windows/pictures.h"
 #include "windows/tab_dialog.h"
 
 std::unique_ptr<CKvUiTabChildDialog> namedUcsPage(UcsList& list);
@@ -11,4 +12,5 @@ std::unique_ptr<CKvUiTabChildDialog> ucsSettingsPage();
 
 void showUcsDetails(const UcsEntry& entry, const UcsList& list, CWnd* parent);  // in a dialog of their own
 OdString currentUcsText(const UcsList& list);                                   // "Current UCS: World"
+HBITMAP pictureOfUcs(OdDb::OrthographicView side = OdDb::kNonOrthoView);        // as lists show it; no side: World
 OdString depthText(double depth);                                               // long ones in scientific form
