@@ -15,7 +15,6 @@ constexpr struct {
     {L"ZOOM", "CKvZoomCmd", kTransparentCommand | kUsesPickSet | kRedrawCommand},
     {L"-PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
     {L"PAN", "tarn_PanCmd", kTransparentCommand | kRedrawCommand},
-    {L"DVIEW", "CDviewCmd", kUsesPickSet | kRedrawCommand},
     {L"MLEADER", "CKvMLeaderCmd", 0},
     {L"MLEADERALIGN", "CKvMLeaderAlignCmd", kUsesPickSet | kRedrawCommand},
     {L"MLEADERCOLLECT", "CKvMLeaderCollectCmd", kUsesPickSet | kRedrawCommand},

@@ -58,7 +58,7 @@ void showView(const OdDbViewTableRecord& record) {
     placeEye(view);
     view.ucsOrigin = now.ucsOrigin, view.ucsXAxis = now.ucsXAxis, view.ucsYAxis = now.ucsYAxis;
     view.ucsElevation = now.ucsElevation, view.ucsView = now.ucsView, view.ucsId = now.ucsId;
-    if (view.visualStyle.isNull()) view.visualStyle = now.visualStyle, view.renderMode = now.renderMode;
+    if (!view.visualStyle.isResident()) view.visualStyle = now.visualStyle, view.renderMode = now.renderMode;
     viewport.setView(view);
   });
 }
@@ -177,16 +177,24 @@ HostStatus captureNamedView(const OdString& name, const std::optional<DisplayWin
   return RTNORM;
 }
 
+// A view that was renamed keeps the name of its layer state, which another view may have now.
+static bool isStateOfOther(const OdDbViewTableRecord& record, const OdString& state) {
+  return std::ranges::any_of(namedViewIds(), [&](OdDbObjectId id) {
+    return id != record.objectId() && equalNoCase(open<OdDbViewTableRecord>(id)->getLayerState(), state);
+  });
+}
+
 void saveLayersWithView(OdDbViewTableRecord& record, int mask) {
-  const OdString kept = record.getLayerState(),
-                 state = kept.empty() ? OdString(L"ACAD_VIEWS_" + record.getName()) : kept;
+  const OdString own = L"ACAD_VIEWS_" + record.getName();
+  OdString state = record.getLayerState().empty() ? own : record.getLayerState();
+  for (int i = 2; isStateOfOther(record, state); ++i) state = formatText(L"%s_%d", own, i);
   if (curDatabase()->getLayerStateManager()->saveLayerState(state, mask) == eOk) record.setLayerState(state);
 }
 
 void forgetLayersOfView(OdDbViewTableRecord& record) {
   const OdString state = record.getLayerState();
   record.setLayerState({});
-  if (!state.empty()) curDatabase()->getLayerStateManager()->deleteLayerState(state);
+  if (!state.empty() && !isStateOfOther(record, state)) curDatabase()->getLayerStateManager()->deleteLayerState(state);
 }
 
 // Shown --------------------------------------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
+#include "ucs/ucs_pages.h"
 #include "view/view_rows.h"
 #include "visualstyle/styles.h"
 #include "windows/message_box.h"
@@ -41,6 +42,7 @@ CDlgNewCreateView::CDlgNewCreateView(CWnd* parent) : CKvUiDialog(32799, parent) 
   on(BN_CLICKED, kWindow, [this] {
     if (!window_) pickWindow();
   });
+  on(BN_CLICKED, kDisplay, [this] { window_.reset(); });
 }
 
 BOOL CDlgNewCreateView::OnInitDialog() {
@@ -60,6 +62,10 @@ BOOL CDlgNewCreateView::OnInitDialog() {
   OdString ucs;
   const std::vector<OdString> systems = newViewUcsChoices(ucs);
   fill(kUcs, systems, ucs);
+  for (int i = 1; i < int(systems.size()); ++i) {
+    const OdDb::OrthographicView side = sideNamed(systems[size_t(i)]);
+    if (side || i == 1) item<CComboBox>(kUcs).SetPicture(i, pictureOfUcs(side));  // World comes first
+  }
   fill(kSection, {none}, none);
   fill(kBackground, {usualBackground}, usualBackground);
   item<CButton>(kDisplay).SetCheck(true);

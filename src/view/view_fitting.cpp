@@ -1,13 +1,19 @@
 #include "view/view_fitting.h"
 
+#include <unordered_set>
+
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
+#include "entities/spatial_index.h"
 #include "windows/resources.h"
 
 namespace {
@@ -112,10 +118,22 @@ OdGeExtents3d drawingLimits() {
   return {OdGePoint3d(min), OdGePoint3d(max)};
 }
 
+OdGeExtents3d thawedExtents() {
+  const OdDbDatabase& drawing = *curDatabase();
+  const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
+  std::unordered_set<OdDbObjectId> frozen;
+  if (viewport) frozen.insert(viewport->getFrozenLayerList().begin(), viewport->getFrozenLayerList().end());
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
+    if (open<OdDbLayerTableRecord>(id)->isFrozen()) frozen.insert(id);
+  if (frozen.empty()) return extentsOf(drawing.currentSpaceId());
+  return extentsOf(drawing.currentSpaceId(), [&](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    return entity && !frozen.contains(entity->layerId());
+  });
+}
+
 HostStatus zoomExtents() {
-  OdGeExtents3d box;
-  lmutads::getVar(L"EXTMIN", box.minPoint);
-  lmutads::getVar(L"EXTMAX", box.maxPoint);
+  const OdGeExtents3d box = thawedExtents();
   return zoomToBox(box.isValid() ? box : drawingLimits());
 }
 

@@ -18,5 +18,6 @@ OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box);  // WCS
 HostStatus zoomExtents();                                     // of all that is drawn, else the limits
 void zoomExtentsQuietly();                                    // as a ZOOM of its own, with its place in the history
 OdGeExtents3d drawingLimits();
+OdGeExtents3d thawedExtents();  // of what lies on no frozen layer; WCS
 
 OdGePoint2d inDisplay(const OdGePoint3d& ucs);

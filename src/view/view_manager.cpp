@@ -16,6 +16,7 @@
 #include "windows/host_controls.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/tree_view.h"
 
 namespace {
@@ -84,6 +85,7 @@ class CDlgViewManage final : public CKvUiDialog {
   HTREEITEM folders_[4] = {};
   Node chosen_;  // to become current with Apply
   std::optional<Transaction> changes_;
+  int orthographicUcs_ = 1;  // UCSORTHO, which no drawing keeps: Cancel puts it back
 };
 
 CDlgViewManage::CDlgViewManage() : CKvUiDialog(32797) {
@@ -114,6 +116,10 @@ constexpr const wchar_t* expandedFolders[] = {nullptr, L"ModelViewExpand", L"She
 BOOL CDlgViewManage::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   changes_.emplace(curDatabase());
+  orthographicUcs_ = shortVariable(L"UCSORTHO");
+  CImageList pictures(16, 16);
+  pictures.Add(LoadPicture(189));
+  tree().SetImageList(pictures);
   const Text* titles[] = {&current, &modelViews, &layoutViews, &presetViews};
   for (int i = 0; i < 4; ++i) folders_[i] = add({Node::Kind(i)}, *titles[i]);
   for (int i = 0; i < 10; ++i) add({Node::kPreset, i + 1}, presets[i], folders_[Node::kPresetViews]);
@@ -134,6 +140,9 @@ BOOL CDlgViewManage::OnInitDialog() {
 HTREEITEM CDlgViewManage::add(const Node& node, const OdString& name, HTREEITEM parent) {
   const HTREEITEM added = tree().InsertItem(name, parent);
   tree().SetItemData(added, LPARAM(nodes_.size()));
+  const auto view = open<OdDbViewTableRecord>(node.view);
+  const int folder = view && view->isPaperspaceView() ? Node::kLayoutViews : view ? Node::kModelViews : node.kind;
+  tree().SetItemImage(added, node.kind == Node::kPreset ? Node::kPresetViews + node.preset : folder);
   nodes_.push_back(node);
   return added;
 }
@@ -279,6 +288,7 @@ void CDlgViewManage::apply() {
     chosen_ = {};
   }
   changes_.emplace(curDatabase());
+  orthographicUcs_ = shortVariable(L"UCSORTHO");
   GetDlgItem(kApply)->EnableWindow(false);
   GetDlgItem(IDOK)->SetFocus();
 }
@@ -292,6 +302,7 @@ void CDlgViewManage::OnOK() {
 
 void CDlgViewManage::OnCancel() {
   changes_.reset();
+  lmutads::setVar(L"UCSORTHO", orthographicUcs_);
   CKvUiDialog::OnCancel();
 }
 

@@ -40,7 +40,7 @@ constexpr Text liveSection{25286, L"活动截面"}, followsViewport{25287, L"视
 constexpr Text backgroundKinds[] = {
     {23684, L"纯色..."}, {23685, L"渐变色..."}, {23686, L"图像..."}, {23687, L"阳光于天光..."}, {23688, L"编辑..."}};
 constexpr Text lostLayout{25376, L"布局"};
-constexpr Text alreadyExists{25297, L"视图 - 已经存在"};
+constexpr Text alreadyExists{25297, L"视图 - 已经存在"}, exists{0, L"%s already exists."};
 constexpr Text on{23621, L"开"}, off{23622, L"关"}, yes{23718, L"是"}, no{23719, L"否"};
 
 // In the order of OdDb::OrthographicView.
@@ -88,15 +88,17 @@ OdString ucsOfView(const OdDbViewTableRecord& view) {
   return isWorld ? world : unnamed;
 }
 
+OdDb::OrthographicView sideNamed(const OdString& name) {
+  for (int side = 0; side < 6; ++side)
+    if (equalNoCase(name, sides[side])) return OdDb::OrthographicView(side + 1);
+  return OdDb::kNonOrthoView;
+}
+
 void setUcsOfView(OdDbViewTableRecord& view, const OdString& name) {
   if (equalNoCase(name, none)) return view.disassociateUcsFromView();
   view.associateUcsToView();
   if (equalNoCase(name, world)) return view.setUcsToWorld();
-  for (int side = 0; side < 6; ++side) {
-    if (!equalNoCase(name, sides[side])) continue;
-    view.setUcs(OdDb::OrthographicView(side + 1));
-    return;
-  }
+  if (const auto side = sideNamed(name)) return void(view.setUcs(side));
   if (equalNoCase(name, unnamed)) {
     const OdGeMatrix3d now = kvedGetCurrentUCS();
     return view.setUcs(now.origin(), now.column(0), now.column(1));
@@ -206,7 +208,8 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
     if (name.empty()) return;
     if (!isValidSymbolName(name)) return void(showInvalidNameCharsMessage(NameKind::kView));
     const auto same = openNamedView(name);
-    if (same && same->objectId() != id) return void(KvUiMessageBox(nullptr, alreadyExists, MB_ICONEXCLAMATION));
+    if (same && same->objectId() != id)
+      return void(KvUiMessageBox(alreadyExists, formatText(exists, name).c_str(), MB_ICONEXCLAMATION));
     open<View>(id, OdDb::kForWrite)->setName(name);
   });
   const auto categoryOf = [](const View& view) {
@@ -218,8 +221,8 @@ void ViewRows::addGeneral(OdDbObjectId id, bool onSheet) {
   };
   add(category, of(categoryOf), change(setCategory), {viewCategories()});
   if (onSheet) add(followsViewport, [] { return OdString(no); });
-  std::vector<OdString> systems{none, world};
-  systems = with(with(systems, {std::begin(sides), std::end(sides)}), savedSystems());
+  const std::vector<OdString> inOrder{sides[0], sides[1], sides[4], sides[5], sides[2], sides[3]};  // left before front
+  const std::vector<OdString> systems = with(with({none, world}, inOrder), savedSystems());
   add(L"UCS", of(ucsOfView), change(setUcsOfView), {systems});
   const auto hasLayers = [](const View& view) { return yesOrNo(!view.getLayerState().empty()); };
   const auto setLayers = [](View& view, const OdString& typed) {

@@ -25,3 +25,4 @@ std::vector<OdString> viewCategories();  // "<None>" first
 OdString ucsOfView(const OdDbViewTableRecord& view);
 void setUcsOfView(OdDbViewTableRecord& view, const OdString& name);  // "Unnamed": the one in use
 std::vector<OdString> newViewUcsChoices(OdString& current);          // the saved ones and that in use
+OdDb::OrthographicView sideNamed(const OdString& name);

@@ -191,10 +191,8 @@ HostStatus CKvZoomCmd::zoomWindow() {
 }
 
 HostStatus CKvZoomCmd::zoomAll() {
-  OdGeExtents3d box = drawingLimits(), drawn;
-  lmutads::getVar(L"EXTMIN", drawn.minPoint);
-  lmutads::getVar(L"EXTMAX", drawn.maxPoint);
-  box.addExt(drawn);
+  OdGeExtents3d box = drawingLimits();
+  box.addExt(thawedExtents());
   return zoomToBox(box);
 }
 
@@ -233,6 +231,7 @@ HostStatus CKvZoomCmd::zoomCenterOrLeft(bool isCenter) {
     at = inDisplay(point);
   } else if (!isCenter) {
     at = at - OdGeVector2d(view.height * currentAspect() / 2, view.height / 2);
+    point = kvdbWcs2Ucs(lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(at));
   }
   const auto centerFor = [&](double height) {
     return isCenter ? at : at + OdGeVector2d(height * currentAspect() / 2, height / 2);

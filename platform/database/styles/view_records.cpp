@@ -187,7 +187,7 @@ void OdDbAbstractViewTableRecord::wrUcs(OdDbDxfFiler& filer) const {
   filer.wrVector3d(112, view_.ucsYAxis);
   filer.wrInt16(79, int16_t(view_.ucsView));
   filer.wrDouble(146, view_.ucsElevation);
-  if (view_.ucsId) filer.wrObjectId(view_.ucsView ? 346 : 345, view_.ucsId);
+  if (view_.ucsId.isResident()) filer.wrObjectId(view_.ucsView ? 346 : 345, view_.ucsId);
 }
 
 // The groups that views and viewports share.
@@ -241,7 +241,7 @@ OdResult OdDbViewTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt8(281, int8_t(v.renderMode));
   filer.wrInt16(72, hasUcs_);
   if (hasUcs_) wrUcs(filer);
-  if (v.visualStyle) filer.wrObjectId(348, v.visualStyle);
+  if (v.visualStyle.isResident()) filer.wrObjectId(348, v.visualStyle);
   return eOk;
 }
 
@@ -364,7 +364,7 @@ OdResult OdDbViewportTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   wrUcs(filer);
   filer.wrInt16(60, int16_t(s.gridFlags));
   filer.wrInt16(61, int16_t(s.gridMajor));
-  if (v.visualStyle) filer.wrObjectId(348, v.visualStyle);
+  if (v.visualStyle.isResident()) filer.wrObjectId(348, v.visualStyle);
   return eOk;
 }
 
