@@ -72,6 +72,11 @@ int CPropertySheet::placeOf(int templateNumber) const {
   return -1;
 }
 
+// Enter would press it.
+static bool isPushed(const CWnd& control) {
+  return control.window()->kind == L"Button" && (control.GetStyle() & 0xF) <= BS_DEFPUSHBUTTON;
+}
+
 bool CPropertySheet::show(int index, int direction) {
   for (; index >= 0 && index < GetPageCount(); index += direction) {
     CPropertyPage* next = pages_[size_t(index)];
@@ -93,7 +98,8 @@ bool CPropertySheet::show(int index, int direction) {
     next->ShowWindow(SW_SHOW);
     if (old && old != next) old->ShowWindow(SW_HIDE);
     if (!wizard_) item<CTabCtrl>(tabsId).SetCurSel(index);
-    if (CWnd* first = next->GetNextDlgTabItem(nullptr))
+    CWnd* first = next->GetNextDlgTabItem(nullptr);
+    if (first && !(wizard_ && isPushed(*first)))
       GotoDlgCtrl(first);
     else if (wizard_)  // Enter goes on then
       GotoDlgCtrl(GetDlgItem(GetDlgItem(kNext)->IsWindowEnabled() ? kNext : kFinish));

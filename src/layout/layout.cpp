@@ -23,6 +23,7 @@ constexpr Text askNew{22072, L"\n输入新布局名 <%s>: "}, invalidName{22073,
 constexpr Text badCharacter{22074, L"\n布局名中包含无效字符: %s。"},
     badCharacterOfCopy{22082, L"\n布局名中包含无效字符: %s。"};
 constexpr Text badCharacters{22075, L"\n布局名中不能包含下列字符: <>/\\\":;?*|,=`"};
+constexpr Text exists{0, L"\nLayout \"%s\" already exists."};
 constexpr Text modelTab{22076, L"模型"};
 constexpr Text askToCopy{22077, L"\n输入要复制的布局名 <%s>: "}, cantCopyModel{22078, L"\n无法复制模型选项卡。"};
 constexpr Text doesntExist{22079, L"布局\"%s\"不存在。"};
@@ -110,14 +111,21 @@ HostStatus CKvLayoutCmd::set() {
 }
 
 HostStatus CKvLayoutCmd::create() {
-  OdString name;
   const OdString usual = layoutManager()->nextDefaultName();
-  if (const HostStatus status = askName(formatText(askNew, usual), name); status != RTNORM) return status;
-  if (name.empty()) name = usual;
-  if (!isUsableName(name)) return RTERROR;
-  OdDbObjectId layout, block;
-  if (!layoutExists(name) && layoutManager()->createLayout(name, layout, block) == eOk) layoutManager()->refreshTabs();
-  return RTNORM;
+  for (;;) {
+    OdString name;
+    if (const HostStatus status = askName(formatText(askNew, usual), name); status != RTNORM) return status;
+    if (name.empty()) name = usual;
+    if (!isUsableName(name)) return RTERROR;
+    if (layoutExists(name)) {
+      printfTerminalLsp(exists, name);
+      continue;
+    }
+    OdDbObjectId layout, block;
+    if (layoutManager()->createLayout(name, layout, block) != eOk) return RTERROR;
+    layoutManager()->refreshTabs();
+    return RTNORM;
+  }
 }
 
 HostStatus CKvLayoutCmd::askForSheet(const Text& prompt, const Text& modelRefused, const Text& unknown,

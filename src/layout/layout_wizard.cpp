@@ -2,9 +2,12 @@
 
 #include "app/command.h"
 #include "app/new_entity.h"
+#include "block/drawing_as_block.h"
 #include "core/path.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "database/insertion_units.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
@@ -117,6 +120,42 @@ void CKvLayoutWizData::makeCurrent() {
   zoomToBox({area.center - half, area.center + half});
 }
 
+static OdResBufList contentsOf(OdDbObjectId entity) {
+  OdResBufList groups = kvdbEntGet(entity);
+  std::erase_if(groups, [](const OdResBuf& group) { return group.type == 5 || idOf(group); });
+  return groups;
+}
+
+static bool holdsTheSame(OdDbObjectId block, OdDbObjectId other) {
+  const auto a = open<OdDbBlockTableRecord>(block), b = open<OdDbBlockTableRecord>(other);
+  if (a->isFromExternalReference() || a->isLayout()) return false;
+  const auto isSame = [](OdDbObjectId one, OdDbObjectId two) { return contentsOf(one) == contentsOf(two); };
+  const auto entitiesOf = [](const OdDbBlockTableRecord& record) {
+    OdDbObjectIdArray ids;
+    for (OdDbObjectId id : record.newIterator()) ids.append(id);
+    return ids;
+  };
+  return std::ranges::equal(entitiesOf(*a), entitiesOf(*b), isSame);
+}
+
+// Other blocks of its name stay as they are; one that came from this file before is used again.
+static OdString blockFromFile(const OdString& path) {
+  const OdString name = validSymbolName(withExtension(fileName(path), L""));
+  OdString own = name;
+  std::vector<OdDbObjectId> others;
+  for (int i = 1; const OdDbObjectId other = curDatabase()->getBlockTable()->getAt(own); ++i) {
+    others.push_back(other);
+    own = formatText(L"%s%d", name, i);
+  }
+  const OdDbObjectId made = insertBlockFromFile(path, own);
+  for (OdDbObjectId other : made ? others : std::vector<OdDbObjectId>()) {
+    if (!holdsTheSame(other, made)) continue;
+    open<OdDbBlockTableRecord>(made, OdDb::kForWrite)->erase();
+    return open<OdDbBlockTableRecord>(other)->getName();
+  }
+  return made ? own : OdString();
+}
+
 void CKvLayoutWizData::insertTitleBlock() {
   if (std::exchange(hasTitleBlock_, true) || titleBlock == kNoTitleBlock) return;
   // Its attributes come with their usual texts: nobody is there to answer for them. It is drawn for the paper, whatever
@@ -127,8 +166,8 @@ void CKvLayoutWizData::insertTitleBlock() {
                                                    : paperUnits == 0 ? OdDb::kUnitsInches
                                                                      : OdDb::kUnitsMillimeters));
   if (titleBlock == kAsBlock) {
-    const OdString name = validSymbolName(withExtension(fileName(titleBlockPath), L""));
-    kvedCommand(L"_.-INSERT", name + L"=" + titleBlockPath, OdGePoint3d(), 1, 1, 0);
+    const OdString name = blockFromFile(titleBlockPath);
+    if (!name.empty()) kvedCommand(L"_.-INSERT", name, OdGePoint3d(), 1, 1, 0);
   } else {
     kvedCommand(L"_.-XREF", L"_A", titleBlockPath, OdGePoint3d(), 1, 1, 0);
   }
@@ -139,11 +178,16 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
   makeCurrent();
   insertTitleBlock();
   for (;;) {
-    OdGePoint3d first, other;
-    kvedInitGet(kNoEnter | kNoLimits);
-    if (const HostStatus status = kvedGetPoint(nullptr, askFirst, first); status == RTCAN) return RTCAN;
-    kvedInitGet(kNoEnter);
-    const HostStatus status = kvedGetCorner(first, askOther, other);
+    OdGePoint3d last, first, other;
+    OdString distance;
+    lmutads::getVar(L"LASTPOINT", last);
+    kvedInitGet(kNoEnter | kNoLimits | kAnyText);
+    HostStatus status = kvedGetPoint(nullptr, askFirst, first);
+    if (status == RTKWORD && kvedGetInput(distance) == RTNORM) status = lmutads::kvedDist2Point(distance, last, first);
+    if (status == RTNORM) {
+      kvedInitGet(kNoEnter);
+      status = kvedGetCorner(first, askOther, other);
+    }
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) {
       printfTerminalLsp(invalidWindow);

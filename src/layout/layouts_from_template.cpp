@@ -21,7 +21,7 @@
 namespace {
 
 constexpr Text fileTitle{22095, L"从文件选择样板"}, askFile{22096, L"\n输入文件名: "};
-constexpr Text noFile{22097, L"\n文件名不能为空"}, badFile{22098, L"\n\"\": 文件名无效。"},
+constexpr Text noFile{22097, L"\n文件名不能为空"}, badFile{22098, L"\n\"%s\": 文件名无效。"},
     notFound{22099, L"\n\"%s\": 未找到文件。"};
 constexpr Text askNames{52411, L"Enter layout name(s) or [?]: "};
 constexpr Text noneFound{52412, L"The specified layout(s) were not found in %s.\n"},
@@ -123,7 +123,7 @@ HostStatus layoutsFromTemplate() {
     printfTerminalLsp(noFile);
   }
   if (name.starts_with(L'~')) return chooseTemplate();
-  if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) return printfTerminalLsp(badFile), RTNORM;
+  if (fileName(name).find_first_of(L"\\<>/\":?*|") != name.npos) return printfTerminalLsp(badFile, name), RTNORM;
   const OdString extension = fileExtension(name);
   const auto is = [&](const wchar_t* other) { return equalNoCase(extension, other); };
   if (!is(L".dwt") && !is(L".dwg") && !is(L".dxf")) name += L".dwt";

@@ -22,7 +22,7 @@ constexpr Text doesntExist{22079, L"布局\"%s\"不存在。"};
 constexpr Text fileTitle{22102, L"创建图形文件"}, askFile{22103, L"\n输入所用输出文件的名称: "};
 constexpr Text noFile{22097, L"\n文件名不能为空"};
 constexpr Text askReplace{22105, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
-constexpr Text templateFile{22112, L"图形样板 (*.dwt)"};
+constexpr Text templateFile{22112, L"图形样板"};
 
 HostStatus chooseFile(OdString& path, WblockSaveOptions& options) {
   OdString folder;

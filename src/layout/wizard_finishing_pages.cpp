@@ -111,7 +111,8 @@ class CKvLayoutWizStepSix final : public WizardPage {
     }
     scales.SetCurSel(0);
     for (int id : {kRows, kColumns}) SetDlgItemText(id, L"2");
-    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, L"0.1");
+    const bool isInInches = data_.openLayout() && data_.openLayout()->plotPaperUnits() == 0;
+    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, isInInches ? L"0.1" : L"5");
     arrange(kSingle);
     return result;
   }
@@ -140,6 +141,9 @@ class CKvLayoutWizStepSix final : public WizardPage {
     if (kvdbDisToF(text, kCurrentUnit, spacing) != RTNORM) return refuse(id, isNoNumber);
     return spacing >= 0 || refuse(id, isNegative);
   }
+  static bool isWhole(const OdString& text) {
+    return !text.empty() && text.size() < 6 && text.find_first_not_of(L"0123456789") == text.npos;
+  }
   int numberIn(int id) const { return int(std::wcstol(GetDlgItemText(id).c_str(), nullptr, 10)); }
 
   bool validate() {
@@ -147,7 +151,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
     rows_ = columns_ = 2;
     if (arrangement_ == CKvLayoutWizData::kArray) {
       for (int id : {kRows, kColumns})
-        if (GetDlgItemText(id).trim().empty()) return refuse(id, needsInteger);
+        if (!isWhole(GetDlgItemText(id).trim())) return refuse(id, needsInteger);
       rows_ = numberIn(kRows), columns_ = numberIn(kColumns);
     }
     if (!readSpacing(kRowSpacing, rowSpacing_) || !readSpacing(kColumnSpacing, columnSpacing_)) return false;

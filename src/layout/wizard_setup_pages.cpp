@@ -135,7 +135,7 @@ class CKvLayoutWizStepThree final : public WizardPage {
     const auto layout = data_.openLayout();
     if (!layout) return;
     layout->getPlotPaperSize(width, height);
-    if ((width > height) != (layout->plotRotation() % 2 == 1)) std::swap(width, height);
+    if (layout->plotRotation() % 2) std::swap(width, height);  // as the sheet lies
     const double inch = units_ == 0 ? 25.4 : 1, more = units_ == 2 ? 1 : 0;
     const OdString unit = unitNames[std::clamp(units_, 0, 2)];
     SetDlgItemText(kWidth, formatText(L"%.02f %s", width / inch + more, unit));
