@@ -39,7 +39,9 @@ BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (icon_ >= 0) item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId, isChecked_);
-  return TRUE;
+  if (!first_) return TRUE;
+  GetDlgItem(firstChoice + first_)->SetFocus();
+  return FALSE;
 }
 
 OdString QuestionBox::announcement() const {
@@ -54,6 +56,8 @@ OdString QuestionBox::announcement() const {
 void CKvSelectMessageboxDlg::AddSelectedItem(std::wstring_view text, std::wstring_view note) {
   choices_.push_back({firstChoice + int(choices_.size()), OdString(text), OdString(note)});
 }
+
+void CKvSelectMessageboxDlg::EnableSelectedItem(int index, bool on) { EnableItems({firstChoice + index}, on); }
 
 int CKvSelectMessageboxDlg::DoModal() {
   result_ = -1;

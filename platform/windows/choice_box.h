@@ -20,7 +20,7 @@ class QuestionBox : public CKvUiDialog {
 
   OdString title_, instruction_, explanation_, checkText_;
   std::vector<Choice> choices_, buttons_;
-  int width_ = 400, defaultButton_ = 0;
+  int width_ = 400, first_ = 0;
   int icon_ = -1;  // a SystemIcon
   bool isChecked_ = false;
 };
@@ -37,6 +37,8 @@ class CKvSelectMessageboxDlg : public QuestionBox {
   void SetCheckButtonText(std::wstring_view text) { checkText_ = text; }
   void SetOnCheckChange(std::function<void()> changed) { changed_ = std::move(changed); }  // at each click
   bool IsCheck() const { return isChecked_; }
+  void SetFirstItem(int index) { first_ = index; }                          // which choice Enter takes
+  void EnableSelectedItem(int index, bool on);                              // while it is open
   void SetOkButtonText(std::wstring_view text) { okText_ = text; }          // for a box without choices
   void SetCancelButtonText(std::wstring_view text) { cancelText_ = text; }  // empty: no such button
 

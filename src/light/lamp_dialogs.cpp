@@ -41,13 +41,24 @@ enum IntensityControl {
 };
 
 // The arrows change what stands in the edit; the rule of the field is asked when the dialog is confirmed.
-void step(CWnd& dialog, int edit, const Notification& arrows, double by, bool skipsZero = false) {
+void step(CWnd& dialog, int edit, Notification& arrows, double by) {
+  arrows.result = 1;  // the control's own step, by whole numbers, doesn't follow
   double value = 0;
   distanceFromText(dialog.GetDlgItemText(edit), value);
-  const double change = arrows.delta < 0 ? by : -by;
-  value += change;
-  if (skipsZero && std::abs(value) < 1e-10) value += change;
-  dialog.SetDlgItemText(edit, kvdbRToS(value, 2));
+  dialog.SetDlgItemText(edit, kvdbRToS(value + (arrows.delta < 0 ? by : -by), kDecimal));
+}
+
+// "5000K" is 5000.
+bool leadingNumber(const OdString& text, double& value) {
+  if (kvdbDisToF(text, kDecimal, value) == RTNORM) return true;
+  wchar_t* end = nullptr;
+  const double number = std::wcstod(text.c_str(), &end);
+  return end != text.c_str() && (value = number, true);
+}
+OdString threeDecimals(double value) { return formatText(L"%.3f", value); }
+FieldRule<double> numberBetween(double least, double most) {
+  return FieldRule<double>{leadingNumber, threeDecimals}.where(
+      [=](double value) { return value >= least && value <= most; });
 }
 
 }  // namespace
@@ -73,7 +84,9 @@ CKvLampColorDlg::CKvLampColorDlg(const OdDbObjectIdArray& lights, CWnd* parent)
   preset_ = light_.lampColorPreset(), kelvin_ = light_.lampColorTemp();
   field({kByPreset, kByKelvin}, type_);
   field(kPreset, preset_);
-  field(kKelvin, kelvin_, number(1000, 20000), badKelvin);
+  FieldRule<double> kelvin = numberBetween(1000, 20000);
+  kelvin.show = [](double value) { return kvdbRToS(value, kDecimal); };
+  field(kKelvin, kelvin_, kelvin, badKelvin);
   filter_.SetUseByLayer(false), filter_.SetUseByBlock(false);
   on(BN_CLICKED, {kByPreset, kByKelvin}, [this](int) { follow(); });
   on(CBN_SELCHANGE, {kPreset, kFilter}, [this](int) { follow(); });
@@ -102,7 +115,7 @@ void CKvLampColorDlg::follow() {
   light_.setLampColorType(byPreset ? OdDbLight::kPreset : OdDbLight::kKelvin);
   light_.setLampColorPreset(item<CComboBox>(kPreset).GetCurSel());
   double kelvin = 0;
-  if (distanceFromText(GetDlgItemText(kKelvin), kelvin)) light_.setLampColorTemp(kelvin);
+  if (leadingNumber(GetDlgItemText(kKelvin), kelvin)) light_.setLampColorTemp(kelvin);
   if (filter_.GetCurSel() >= 0) light_.setLightColor(filter_.GetCurrentItemColor());
   updateColorSwatches();
 }
@@ -144,14 +157,38 @@ CKvLampIntensityDlg::CKvLampIntensityDlg(OdDbObjectId light, CWnd* parent) : CKv
   }
   photometry_.isLux = shortVariable(L"LIGHTINGUNITS") == 2;
   field({kCandela, kLumen, kIlluminance}, method_);
-  field(kValue, value_, number(0, 1e14), badIntensity);
-  field(kDistance, distance_, distance().where([](double value) { return value > 0 && value <= 1e10; }), badDistance);
-  field(kFactor, factor_, number(0, 1e6), badFactor);
+  field(kValue, value_, numberBetween(0, 1e14), badIntensity);
+  FieldRule<double> positive = distance().where([](double value) { return value > 0 && value <= 1e10; });
+  positive.read = [read = positive.read](const OdString& text, double& value) {
+    double typed = 0;
+    return read(text, typed) && (typed == 0 || (value = typed, true));  // 0 leaves it as it is
+  };
+  field(kDistance, distance_, positive, badDistance);
+  field(kFactor, factor_, numberBetween(0, 1e6), badFactor);
   on(BN_CLICKED, {kCandela, kLumen, kIlluminance}, [this](int) { changeMethod(); });
   on(EN_CHANGE, {kValue, kFactor}, [this](int) { showResultingIntensity(); });
-  on(UDN_DELTAPOS, kValueSpin, [this](Notification& arrows) { step(*this, kValue, arrows, 1); });
-  on(UDN_DELTAPOS, kDistanceSpin, [this](Notification& arrows) { step(*this, kDistance, arrows, 100, true); });
-  on(UDN_DELTAPOS, kFactorSpin, [this](Notification& arrows) { step(*this, kFactor, arrows, 0.1); });
+  on(UDN_DELTAPOS, kValueSpin, [this](Notification& arrows) { step(kValue, value_, arrows, 1); });
+  on(UDN_DELTAPOS, kDistanceSpin, [this](Notification& arrows) { step(kDistance, distance_, arrows, 100); });
+  on(UDN_DELTAPOS, kFactorSpin, [this](Notification& arrows) { step(kFactor, factor_, arrows, 0.1); });
+}
+
+// What shows is rounded: only what the user typed counts.
+double CKvLampIntensityDlg::valueIn(int edit, double value) const {
+  const OdString text = GetDlgItemText(edit);
+  if (edit != kDistance) {
+    if (text != threeDecimals(value)) leadingNumber(text, value);
+    return value;
+  }
+  double length = 0;
+  return text != kvdbRToS(value) && distanceFromText(text, length) && length > 0 ? length : value;
+}
+
+void CKvLampIntensityDlg::step(int edit, double& value, Notification& arrows, double by) {
+  arrows.result = 1;
+  const double change = arrows.delta < 0 ? by : -by;
+  value = valueIn(edit, value) + change;
+  if (edit == kDistance && std::abs(value) < 1e-10) value += change;  // no light is measured at its own place
+  showField(edit);
 }
 
 OdString CKvLampIntensityDlg::unit(int method) const {
@@ -172,9 +209,7 @@ BOOL CKvLampIntensityDlg::OnInitDialog() {
 void CKvLampIntensityDlg::changeMethod() {
   const int chosen = IsDlgButtonChecked(kCandela) ? 0 : IsDlgButtonChecked(kLumen) ? 1 : 2;
   if (chosen == method_) return;
-  distanceFromText(GetDlgItemText(kValue), value_);
-  double length = 0;
-  if (distanceFromText(GetDlgItemText(kDistance), length) && length > 0) distance_ = length;
+  value_ = valueIn(kValue, value_), distance_ = valueIn(kDistance, distance_);
   double candela = value_;
   if (method_ == OdDbLight::kLumen) candela = photometry_.candelaOfLumen(value_);
   if (method_ == OdDbLight::kIlluminance) photometry_.candelaOfIlluminance(value_, distance_, candela);
@@ -188,9 +223,8 @@ void CKvLampIntensityDlg::changeMethod() {
 }
 
 void CKvLampIntensityDlg::showResultingIntensity() {
-  double value = value_, factor = factor_;
-  distanceFromText(GetDlgItemText(kValue), value), distanceFromText(GetDlgItemText(kFactor), factor);
-  SetDlgItemText(kTotal, formatText(L"%.3f %s", value * factor, unit(method_)));
+  const double total = valueIn(kValue, value_) * valueIn(kFactor, factor_);
+  SetDlgItemText(kTotal, formatText(L"%.3f %s", total, unit(method_)));
 }
 
 void CKvLampIntensityDlg::OnOK() {

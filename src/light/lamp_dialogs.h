@@ -45,6 +45,8 @@ class CKvLampIntensityDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void changeMethod();
+  double valueIn(int edit, double value) const;
+  void step(int edit, double& value, Notification& arrows, double by);
   void showResultingIntensity();
   OdString unit(int method) const;
 

@@ -53,6 +53,7 @@ int CKvLightCmd::execute() {
   if (kind) {
     suppressNextLightingCheck(fromLisp);
     runCommandObject(kind->command);
+    resumeLightingChecks();  // it may have ended before it came to the question
     if (kvdbEntLast() != last) return RTNORM;
   }
   lmutads::setVar(L"DEFAULTLIGHTING", lighting);  // no light came of it

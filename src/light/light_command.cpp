@@ -62,6 +62,7 @@ std::vector<OdString> namesOfLights(OdDbObjectId except) {
 bool isPaperSpaceActive() { return !shortVariable(L"TILEMODE", 1) && shortVariable(L"CVPORT", 2) == 1; }
 bool isPhotometric() { return shortVariable(L"LIGHTINGUNITS") != 0; }
 void suppressNextLightingCheck(bool calledFromLisp) { skipsNextCheck = true, fromLisp = calledFromLisp; }
+void resumeLightingChecks() { skipsNextCheck = false; }
 bool wasCalledFromLisp() { return fromLisp; }
 OdString lastLightKind() { return lastKind.get(); }
 void keepLightKind(const wchar_t* keyword) { lastKind.set(keyword); }
@@ -199,6 +200,10 @@ void CKvMultiLight::promptName() {
   for (;;) {
     OdString typed;
     const HostStatus status = kvedGetStringB(true, OdString(askName) + name_ + L">: ", typed, 260);
+    if (status == RTTOOLONG) {
+      kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
+      continue;
+    }
     if (status == RTERROR) kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
     if (status != RTNORM || typed.empty()) return;
     if (typed.find_first_of(forbidden) != OdString::npos) {

@@ -75,6 +75,7 @@ bool isPaperSpaceActive();
 // Lights show only while the default light is off: asks which of the two it shall be. False: the user closed it.
 bool confirmDefaultLighting();
 void suppressNextLightingCheck(bool calledFromLisp);
+void resumeLightingChecks();
 bool wasCalledFromLisp();
 bool isPhotometric();  // LIGHTINGUNITS has units
 // The kind that LIGHT offers.

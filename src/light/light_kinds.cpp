@@ -227,11 +227,13 @@ bool CKvDistantLightCmd::positionLight() {
     box.SetWarnningText(tooBright);
     box.AddSelectedItem(refuseIt);
     box.AddSelectedItem(allowIt);
+    box.SetFirstItem(1);  // as was asked for
+    box.SetOnCheckChange([&] { box.EnableSelectedItem(0, !box.IsCheck()); });
     box.SetCheckButtonText(alwaysAllow);
     box.SetCancelButtonText(L"");
     if (box.DoModal() != IDOK) return false;
     settings.setInteger(L"showDialog", box.IsCheck());
-    if (box.SelectResult() == 0 && !box.IsCheck()) return false;  // "always allow" wins over a refusal
+    if (box.SelectResult() == 0) return false;
   }
   return promptDirection() == RTNORM;
 }

@@ -27,6 +27,16 @@ enum { kHeader = 487, kLights = 488, kHint = 490 };
 enum { kToggleHint = 32937, kErase = 32942, kProperties, kGlyphAuto, kGlyphOn, kGlyphOff = 32947 };
 enum Column { kKind, kName };
 
+// Neither the icons nor the names can be pushed out of sight.
+class LightColumns final : public CListCtrl {
+  BOOL OnNotify(WPARAM wParam, LPARAM lParam, LRESULT* result) override {
+    const auto& told = *reinterpret_cast<const Notification*>(lParam);
+    const int least = told.item == kKind ? 50 : 120;
+    if (told.code == HDN_ENDTRACK && GetColumnWidth(told.item) < least) SetColumnWidth(told.item, least);
+    return CListCtrl::OnNotify(wParam, lParam, result);
+  }
+};
+
 class CKvLightList;
 CKvLightList* palette = nullptr;
 
@@ -71,7 +81,7 @@ class CKvLightList final : public CKvRxPaletteSet {
   void setGlyph(int display);
 
   CStatic header_;
-  CListCtrl list_;
+  LightColumns list_;
   CStatic hint_;
   std::vector<Row> rows_;
   int sortedBy_ = kName;
@@ -91,7 +101,9 @@ std::vector<OdDbObjectId> lightsOfModel() {
 
 CKvLightList::CKvLightList() {
   palette = this;
-  on(NM_CLICK, kLights, &CKvLightList::select);
+  on(NM_CLICK, kLights, [this](Notification& click) {
+    if (click.item >= 0) select();
+  });
   on(NM_DBLCLK, kLights, [] { kvedMenuMacro(L"_properties"); });
   on(NM_RCLICK, kLights, &CKvLightList::openMenu);
   on(LVN_COLUMNCLICK, kLights, [this](Notification& click) { sortBy(click.subItem); });
@@ -113,13 +125,15 @@ int CKvLightList::OnCreate() {
   const CRect anywhere{0, 0, 100, 100};
   header_.Create(L"Static", L"", shown, anywhere, this, kHeader);
   list_.Create(L"ListView", L"", shown | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS, anywhere, this, kLights);
+  list_.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   list_.InsertColumn(kKind, kindTitle, 50);
   list_.InsertColumn(kName, nameTitle, 120);
   CImageList icons(21, 21);
   for (int picture : {678, 677, 676, 741}) icons.Add(LoadPicture(picture));
   list_.SetImageList(icons);
+  list_.SetRowHeight(22);
   hint_.Create(L"Static", OdString(hint) + L"\n" + OdString(noSigns), shown, anywhere, this, kHint);
-  hint_.SetTip(OdString(hint) + OdString(noSigns));
+  hint_.SetTip(OdString(hint) + L"\n" + OdString(noSigns));
   layOut();
   return 0;
 }

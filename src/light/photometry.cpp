@@ -180,7 +180,7 @@ namespace {
 constexpr Text askWeb{20073, L"\n输入要更改的光域网选项 [文件(F)/X/Y/Z/退出(E)] <退出>: "},
     askWebFile{20131, L"\n输入光域网文件 <%s>: "}, badFileName{20077, L"\n无效的文件名 “%s”。"},
     noFile{20076, L"\n无法找到文件 %s。"}, askRotation{20132, L"\n输入光域网 %s 旋转 <%s>: "};
-constexpr Text chooseFile{0, L"选择光域网文件"};
+constexpr Text chooseFile{0, L"Select Web File"};
 constexpr Keywords webOptions{25102, L"File X Y Z Exit _File X Y Z Exit"};
 
 // The full path of the file that the user means; empty after a refusal, which is told.
