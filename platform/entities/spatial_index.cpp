@@ -8,12 +8,14 @@
 #include "database/database.h"
 #include "database/reactors.h"
 #include "database/slot.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 #include "entities/box_tree.h"
 #include "entities/light.h"
 #include "entities/other_scales.h"
 #include "entities/point.h"
 #include "entities/shared_measures.h"
+#include "entities/viewport.h"
 
 namespace {
 
@@ -356,11 +358,18 @@ static std::function<bool(const OdGeExtents3d&)> reachesOutOf(const OdGeExtents3
   };
 }
 
-OdGeExtents3d extentsOf(OdDbObjectId block, const std::function<bool(OdDbObjectId)>& counts) {
+OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
   OdGeExtents3d all;
   if (!block.database()) return all;
+  std::unordered_set<OdDbObjectId> frozen;
+  for (OdDbObjectId id : block.database()->getLayerTable()->newIterator())
+    if (open<OdDbLayerTableRecord>(id)->isFrozen()) frozen.insert(id);
+  if (const auto shown = open<OdDbViewport>(viewport))
+    frozen.insert(shown->getFrozenLayerList().begin(), shown->getFrozenLayerList().end());
+  if (frozen.empty()) return extentsOf(block);
   indexes().upToDate(block).boxes.visit(reachesOutOf(all), [&](const BoxTree::Entry& entry) {
-    if (counts(entry.id)) all.addExt(entry.box);
+    const auto entity = open<OdDbEntity>(entry.id);
+    if (entity && !frozen.contains(entity->layerId())) all.addExt(entry.box);
     return true;
   });
   return all;

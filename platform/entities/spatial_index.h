@@ -25,7 +25,8 @@ std::vector<InView> drawOrderWithBoxes(OdDbObjectId block, const ViewPrism& regi
 std::function<uint64_t(OdDbObjectId)> drawingPlaces(OdDbObjectId block);
 // The box of all entities that have one.
 OdGeExtents3d extentsOf(OdDbObjectId block);
-OdGeExtents3d extentsOf(OdDbObjectId block, const std::function<bool(OdDbObjectId)>& counts);  // of some of them
+// Without those on frozen layers, also of one viewport.
+OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport = {});
 
 // A part of what the first question will need, some milliseconds long. False: nothing is left to do.
 bool prepareIndex(OdDbObjectId block);

@@ -8,6 +8,7 @@
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
+#include "entities/spatial_index.h"
 #include "entities/viewport.h"
 
 KvApLayoutManager* layoutManager() {
@@ -51,11 +52,7 @@ static void addFirstViewport(OdDbLayout& layout) {
   viewport->setCenterPoint({space.limitsMin.x + size.x / 2, space.limitsMin.y + size.y / 2, 0});
   viewport->setWidth(size.x * (1 - 2 * margin));
   viewport->setHeight(size.y * (1 - 2 * margin));
-  OdGeExtents3d extents;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(layout.database()->getModelSpaceId())->newIterator()) {
-    OdGeExtents3d own;
-    if (auto entity = open<OdDbEntity>(id); entity && entity->getGeomExtents(own) == eOk) extents.addExt(own);
-  }
+  const OdGeExtents3d extents = thawedExtentsOf(layout.database()->getModelSpaceId());
   if (extents.isValid()) {
     const OdGePoint3d low = extents.minPoint, high = extents.maxPoint;
     const double height = std::max(high.y - low.y, (high.x - low.x) * viewport->height() / viewport->width());

@@ -1,10 +1,7 @@
 #include "view/view_fitting.h"
 
-#include <unordered_set>
-
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/styles/layer_record.h"
 #include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/command_stack.h"
@@ -119,17 +116,7 @@ OdGeExtents3d drawingLimits() {
 }
 
 OdGeExtents3d thawedExtents() {
-  const OdDbDatabase& drawing = *curDatabase();
-  const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
-  std::unordered_set<OdDbObjectId> frozen;
-  if (viewport) frozen.insert(viewport->getFrozenLayerList().begin(), viewport->getFrozenLayerList().end());
-  for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
-    if (open<OdDbLayerTableRecord>(id)->isFrozen()) frozen.insert(id);
-  if (frozen.empty()) return extentsOf(drawing.currentSpaceId());
-  return extentsOf(drawing.currentSpaceId(), [&](OdDbObjectId id) {
-    const auto entity = open<OdDbEntity>(id);
-    return entity && !frozen.contains(entity->layerId());
-  });
+  return thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId());
 }
 
 HostStatus zoomExtents() {

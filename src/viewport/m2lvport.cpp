@@ -167,7 +167,7 @@ HostStatus CKvM2LVportCmd::captureRange(Range range) {
     add(lmutads::kvdbUcs2Dcs(first));
     add(lmutads::kvdbUcs2Dcs(other));
   } else if (range == kExtent) {
-    OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
+    OdGeExtents3d box = thawedExtentsOf(curDatabase()->getModelSpaceId());
     box.transformBy(lmutads::getCurViewWcs2DcsMatrix());
     add(box.minPoint);
     add(box.maxPoint);

@@ -23,7 +23,7 @@ static void applyView(OdDbViewport& viewport, const OdDbAbstractViewTableRecord&
 
 // The model as the display coordinates of the viewport have it.
 static OdGeExtents3d modelSeenBy(const OdDbViewport& viewport) {
-  OdGeExtents3d box = extentsOf(curDatabase()->getModelSpaceId());
+  OdGeExtents3d box = thawedExtentsOf(curDatabase()->getModelSpaceId(), viewport.objectId());
   if (!box.isValid()) return box;
   box.transformBy(screenAxes(viewport.viewTarget(), viewport.viewDirection(), viewport.twistAngle()).inverse());
   return box;
