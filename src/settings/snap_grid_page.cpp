@@ -22,6 +22,7 @@ enum Control {
   kRectangular = 1105,
   kIsometric = 1108,
   kGridSnap = 1109,
+  kPolarSnap,
   kEqual = 1176,
   kMajorArrows = 1179,
   kAdaptive = 1180,
@@ -61,7 +62,7 @@ class SnapAndGridPage final : public DraftingPage {
     field(kMajor, major_, majorLines(), wrongMajor, VariableValue{L"GRIDMAJOR"});
     field({kRectangular, kIsometric}, style_, VariableValue{L"SNAPSTYL"});
     checkFieldsOnLeaving();
-    on(BN_CLICKED, kGridSnap, [this] { polar_ = false; });
+    on(BN_CLICKED, {kGridSnap, kPolarSnap}, [this](int id) { polar_ = id == kPolarSnap; });
     on(BN_CLICKED, {kRectangular, kIsometric}, &SnapAndGridPage::styleChanged);
     on(BN_CLICKED, kEqual, &SnapAndGridPage::equalClicked);
     on(BN_CLICKED, kAdaptive, &SnapAndGridPage::enableItems);
@@ -76,7 +77,7 @@ class SnapAndGridPage final : public DraftingPage {
     if (!(display & 2)) display &= ~4;
     showBits(displayBoxes, display);
     showBits(dottedBoxes, shortVariable(L"GRIDSTYLE"));
-    CheckDlgButton(kGridSnap, !polar_);
+    CheckRadioButton(kGridSnap, kPolarSnap, polar_ ? kPolarSnap : kGridSnap);
     CheckDlgButton(kEqual, snap_.x == snap_.y && grid_.x == grid_.y);
     enableItems();
     return result;

@@ -156,7 +156,8 @@ void CKvXRefControlPanel::layOut() {
   CButton* const buttons[] = {&attach_, &attachMenu_, &refresh_, &refreshMenu_};
   constexpr int edges[] = {10, 35, 49, 74, 88};
   for (int i = 0; i < 4; ++i) buttons[i]->MoveWindow({edges[i], 4, edges[i + 1], 29});
-  splitter_.MoveWindow({10, 37, width - 10, height - 35});
+  const int bottom = note_.GetWindowText().empty() ? height : height - 35;
+  splitter_.MoveWindow({2, 33, width - 2, bottom});
   note_.MoveWindow({10, height - 32, width - 10, height - 2});
 }
 
@@ -169,6 +170,7 @@ void CKvXRefControlPanel::showModes() {
 
 void CKvXRefControlPanel::showNote(Note note) {
   note_.SetWindowText(note == kNoNote ? L"" : note == kNestedNote ? nestedNote : renameNote);
+  layOut();
 }
 
 void CKvXRefControlPanel::fold(int row, bool on) {
