@@ -164,7 +164,8 @@ void KvUiBlockCmdDialog::enableControls() {
   }
   EnableItems({kOrientation}, isAnnotative);
   EnableItems({kUniform}, !isAnnotative);
-  EnableItems({kBlockEditor}, kvedCmdLookup(L"BEDIT") && shortVariable(L"BLOCKEDITLOCK") == 0);
+  if (!kvedCmdLookup(L"BEDIT")) FoldItems(std::array{int(kBlockEditor)}, true);
+  EnableItems({kBlockEditor}, shortVariable(L"BLOCKEDITLOCK") == 0);
 }
 
 void KvUiBlockCmdDialog::showObjects() {
