@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/grips.h"
 #include "editor/input.h"
+#include "editor/session.h"
 #include "editor/views.h"
 #include "geometry/nurbs3d.h"
 #include "graphics/draw.h"
@@ -166,6 +167,8 @@ void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
   kvedInitGet(kNoEnter | kNoLimits);
   if (kvedGetPoint(&from, askNewPlace, point) != RTNORM) return;
   point = kvdbUcs2Wcs(point);
+  constexpr int samePlace = 5;  // pixels: a second click there changes nothing
+  if (session().typed.empty() && kvedPixelIsClosed(point, grip.point, samePlace)) return;
 
   auto body = open<Body>(id);
   if (!body) return;
