@@ -217,7 +217,7 @@ const CommandRow commandRows[] = {
     {L"MODEL", "KVModelCmd", 63186},
     {L"REVCLOUD", "CKvRevcloud_Cmd", 63187},
     {L"GB2BIG5", "CKvGB2BIG5Cmd", 63188, kUsesPickSet},
-    {L"LAYER", "LayerCmd", 0, kUsesPickSet | kRedrawCommand},
+    {L"LAYER", "LayerCmd", 0, kTransparentCommand | kUsesPickSet | kRedrawCommand},
     {L"-LAYER", "CKvSubLayerCmd", 63189, kTransparentCommand | kUsesPickSet | kRedrawCommand | kNoNewStack},
     {L"TIME", "TimeCmd", 63190, kTransparentCommand},
     {L"SKETCH", "CKvSketchCmd", 63191},
