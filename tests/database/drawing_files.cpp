@@ -79,7 +79,8 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
     auto layers = drawing->getLayerTable(OdDb::kForWrite);
     auto added = layers->add(std::move(layer));
     registerApplication(drawing.get(), L"SAMPLE");
-    added->setXData({{1001, L"SAMPLE"}, {1000, L"text ^ \n"}, {1010, OdGePoint3d(1, 2, 3)}, {1071, 123456}});
+    added->setXData(
+        {{1001, L"SAMPLE"}, {1000, L"text ^ \n"}, {1010, OdGePoint3d(1, 2, 3)}, {1071, 123456}, {1003, L"0"}});
     drawing->setClayer(added->objectId());
 
     auto record = std::make_unique<OdDbXrecord>();
@@ -159,6 +160,7 @@ TEST_F(DrawingFiles, FilesForOtherProgramsHoldTogether) {
     OdString problem;
     EXPECT_EQ(back.readDwgFile(path("b.dwg"), &problem), eOk);
     EXPECT_EQ(problem, L"");
+    EXPECT_EQ(open<OdDbLayerTableRecord>(back.clayer())->xData(L"SAMPLE").back(), OdResBuf(1003, L"0"));
     open<OdDbLayerTableRecord>(drawing->clayer(), OdDb::kForWrite)->setColor(OdCmEntityColor::fromIndex(3));
   }
 }
