@@ -380,7 +380,9 @@ HostStatus kvdbAngToF2(int kind, const OdString& text, int unit, double& radians
 }
 
 OdString kvdbRawAngToS(double radians, int unit, int precision) {
-  return angleText(radians, angularStyle(unit, precision));
+  NumberStyle style = angularStyle(unit, precision);
+  if (style.unit == kSurveyor) style.unit = kDegMinSec;  // it tells a size, no direction
+  return angleText(radians, style);
 }
 HostStatus kvdbRawAngToF(const OdString& text, int unit, double& radians) {
   return angleFromText(text, angularStyle(unit, 0).unit, radians) ? RTNORM : RTERROR;

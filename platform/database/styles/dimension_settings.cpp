@@ -38,7 +38,7 @@ const std::vector<DimensionVariable>& variables() {
       {L"DIMDLE", 46, V::kReal, L"0", L"0", 0, any},
       {L"DIMDLI", 43, V::kReal, L"3.75", L"0.38", 0, any},
       {L"DIMDSEP", 278, V::kShort, L"46", L"46", 1, 65535},
-      {L"DIMEXE", 44, V::kReal, L"1.25", L"0.18", 0, any},
+      {L"DIMEXE", 44, V::kReal, L"1.25", L"0.18", -any, any},
       {L"DIMEXO", 42, V::kReal, L"0.625", L"0.0625", 0, any},
       {L"DIMFRAC", 276, V::kShort, L"0", L"0", 0, 2},
       {L"DIMFXL", 49, V::kReal, L"1", L"1", 0, any},
