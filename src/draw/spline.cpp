@@ -62,7 +62,13 @@ class CSPlineCmdJig final : public KvEdJig {
     const bool fromStart = mode_ == kStartTangent || mode_ == kClosedTangent;
     return acquirePoint(point_, fromStart ? points.first() : points.last());
   }
-  bool update() override {
+  // The curve is fitted when somebody looks at it: a script may give thousands of points.
+  bool update() override { return isStale_ = true; }
+  OdDbEntity* entity() const override {
+    if (std::exchange(isStale_, false)) fit();
+    return &spline_;
+  }
+  void fit() const {
     OdGePoint3dArray through = points;
     OdGeVector3d start, end;
     if (mode_ == kFitPoints && !(point_ == points.last())) through.append(point_);
@@ -70,13 +76,12 @@ class CSPlineCmdJig final : public KvEdJig {
     if (mode_ == kEndTangent) start = startTangent, end = (point_ - points.last()).normal();
     if (mode_ == kClosedTangent) start = end = (points.first() - point_).normal();
     spline_.setFitData(through, 3, tolerance, start, end);
-    return true;
   }
-  OdDbEntity* entity() const override { return &spline_; }
 
   Mode mode_ = kFitPoints;
   OdGePoint3d point_;  // WCS
   mutable OdDbSpline spline_;
+  mutable bool isStale_ = true;
 };
 
 class SPlineCmd final : public RxCommand {
