@@ -5,7 +5,7 @@ namespace {
 class CDviewCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DviewCmd"; }
   int execute() override {
-    kvutPrintf(L"\nNot implement yet.\n");
+    kvutPrintf(L"\nDVIEW is not available. VPOINT turns the view, and so does the held wheel with Shift.\n");
     return RTNORM;
   }
 };
