@@ -56,8 +56,10 @@ OdResult OdDbDimStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbDimStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbDimStyleTableRecord")) return eBadDxfSequence;
-  // Files leave out values for inches, whatever the units of the drawing.
-  for (size_t i = 0; i < values_.size(); ++i) values_[i] = initialValue(dimensionVariable(Dim(i)), false);
+  // DXF files leave out values for inches, whatever the units of the drawing.
+  for (size_t i = 0; i < values_.size() && filer.filerType() == OdDb::kDxfFileFiler; ++i) {
+    values_[i] = initialValue(dimensionVariable(Dim(i)), false);
+  }
   bool hasFlags = false;
   while (int group = filer.nextItem()) {
     if (group == 2) rdName(filer);
