@@ -8,6 +8,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
@@ -240,5 +241,5 @@ bool writeStandard(const OdString& path, const std::vector<LayerMapping>& mappin
     data.push_back({1000, getSymbolRecordNameChecked(mapping.source)});
     layer->setXData(data);
   }
-  return drawing.saveAs(path, false, OdDb::DwgVersion(33)) == eOk;
+  return drawing.saveAs(path, false, OdDb::kShared) == eOk;
 }

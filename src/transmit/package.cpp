@@ -203,7 +203,9 @@ bool Packer::save(OdDbDatabase& drawing, const OdString& path) const {
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto own = OdDb::DwgVersion(drawing.originalFileVersion());
   const auto wanted = format ? transmittalVersions[format - 1].version : own;
-  if (!equalNoCase(fileExtension(path), L".dxf")) return drawing.saveAs(path, false, wanted) == eOk;
+  if (!equalNoCase(fileExtension(path), L".dxf")) {
+    return drawing.saveAs(path, false, format ? OdDb::kShared : own) == eOk;  // whoever gets it can read it
+  }
   // Rather not converted than without some of its objects; who asked for the version hears of it.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
