@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "command_area.h"
+#include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -27,6 +28,8 @@
 #include "tables/text_fields.h"
 
 namespace {
+
+OdString heightText(double height) { return kvdbRToS(height, kCurrentUnit, neededPrecision(height)); }
 
 auto textStyles() { return curDatabase()->getSymbolTable(curDatabase()->getTextStyleTableId()); }
 
@@ -73,7 +76,7 @@ void listStyles() {
   for (OdDbObjectId id : textStyles()->newIterator()) {
     auto record = open<OdDbTextStyleTableRecord>(id);
     if (record->isShapeFile() || !kvutWcMatchEx(record->getName(), pattern)) continue;
-    kvutPrintf(L"\n%s  font %s  height %s", record->getName(), record->fileName(), kvdbRToS(record->textSize()));
+    kvutPrintf(L"\n%s  font %s  height %s", record->getName(), record->fileName(), heightText(record->textSize()));
   }
 }
 
@@ -99,7 +102,7 @@ HostStatus askHeight(Writing& writing, const OdGePoint3d* base) {
   if (writing.fixedHeight) return RTNORM;
   kvedInitGet(kNoZero | kNoNegative);
   const wchar_t* prompt = writing.annotative ? L"\nSpecify height on paper <%s>: " : L"\nSpecify height <%s>: ";
-  const HostStatus status = kvedGetDist(base, formatText(prompt, kvdbRToS(writing.height)), writing.height);
+  const HostStatus status = kvedGetDist(base, formatText(prompt, heightText(writing.height)), writing.height);
   if (status == RTNORM) lmutads::setVar(L"TEXTSIZE", writing.height);
   return status == RTNONE ? RTNORM : status;
 }
@@ -224,7 +227,7 @@ void Lines::writeLines() {
 }
 
 void Lines::run() {
-  kvutPrintf(L"\nCurrent text style: \"%s\"  Text height: %s", writing_.style, kvdbRToS(writing_.height));
+  kvutPrintf(L"\nCurrent text style: \"%s\"  Text height: %s", writing_.style, heightText(writing_.height));
   if (askPlace() != RTNORM) return;
   if (justification_->needsTwoPoints()) writing_.rotation = std::atan2(end_.y - start_.y, end_.x - start_.x);
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
@@ -309,7 +312,7 @@ HostStatus Paragraphs::askOptions(const OdGePoint3d& corner) {
 }
 
 void Paragraphs::run() {
-  kvutPrintf(L"\nCurrent text style: \"%s\"  Text height: %s", writing_.style, kvdbRToS(writing_.height));
+  kvutPrintf(L"\nCurrent text style: \"%s\"  Text height: %s", writing_.style, heightText(writing_.height));
   OdGePoint3d corner;
   kvedInitGet(kNoEnter);
   if (kvedGetPoint(nullptr, L"\nSpecify first corner: ", corner) != RTNORM || askOptions(corner) != RTNORM) return;

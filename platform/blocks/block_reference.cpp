@@ -15,6 +15,7 @@
 #include "entities/plane_image.h"
 #include "entities/shared_measures.h"
 #include "geometry/plane.h"
+#include "geometry/polygon.h"
 #include "graphics/draw.h"
 #include "graphics/view.h"
 
@@ -459,6 +460,7 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     points.append(position_);
     return eOk;
   }
+  const ptrdiff_t before = ptrdiff_t(points.size());
   std::vector<std::unique_ptr<OdDbEntity>> crossed;
   forEachShown([&](const OdDbEntity& entity) {
     entity.getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
@@ -467,6 +469,16 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     for (const auto& other : crossed) entity.intersectWith(other.get(), OdDb::kOnBothOperands, points);
     crossed.push_back(cloneOf(entity));
   });
+  OdGiClipBoundary clip;
+  if (!clipBoundary(clip)) return eOk;
+  OdGePoint2dArray outline = clip.points;
+  if (outline.size() == 2)
+    outline = {outline[0], {outline[1].x, outline[0].y}, outline[1], {outline[0].x, outline[1].y}};
+  const OdGeMatrix3d toClip = clip.toClipSpace * blockTransform().inverse();
+  const auto isHidden = [&](const OdGePoint3d& point) {
+    return isInside(outline, (toClip * point).convert2d()) == clip.inverted;
+  };
+  points.erase(std::remove_if(points.begin() + before, points.end(), isHidden), points.end());
   return eOk;
 }
 

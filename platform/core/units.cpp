@@ -1,6 +1,7 @@
 #include "core/units.h"
 
 #include "core/directions.h"
+#include "core/needed_precision.h"
 #include "core/variables.h"
 #include "geometry/point.h"
 
@@ -333,6 +334,19 @@ bool angleFromText(std::wstring_view text, int unit, double& radians) {
 }
 
 // ---- With the settings of the drawing
+
+int neededPrecision(double value, int unit) {
+  const int usual = linearStyle(unit).precision, most = std::min(usual + 2, 8);
+  const auto shown = [&](int precision) {
+    double read = value;
+    distanceFromText(kvdbRToS(value, unit, precision), read);
+    return read;
+  };
+  const double exact = shown(most);
+  for (int precision = usual; precision < most; ++precision)
+    if (std::abs(shown(precision) - exact) <= 1e-12 * std::abs(exact)) return precision;
+  return std::max(usual, most);
+}
 
 OdString kvdbRToS(double value, int unit, int precision) { return distanceText(value, linearStyle(unit, precision)); }
 HostStatus kvdbDisToF(const OdString& text, int, double& value) {

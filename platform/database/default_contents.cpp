@@ -85,6 +85,7 @@ static void addLayout(OdDbDatabase& drawing, const wchar_t* name, OdDbObjectId b
     settings.flags |= OdDbPlotSettings::kModelType;
     layout->setSettings(settings);
   }
+  layout->setShown(order == 0);
   record->setLayoutId(layout->objectId());
 }
 

@@ -8,7 +8,14 @@
 ODRX_DEFINE(OdDbPlotSettings, OdDbObject, L"PLOTSETTINGS")
 ODRX_DEFINE(OdDbLayout, OdDbPlotSettings, L"LAYOUT")
 
-void OdDbPlotSettings::setSettings(const Settings& settings) { change(settings_, settings); }
+void OdDbPlotSettings::setSettings(const Settings& settings) {
+  const bool isShown = wasShown();
+  change(settings_, settings);
+  setShown(isShown);
+}
+void OdDbPlotSettings::setShown(bool shown) {
+  if (shown != wasShown()) change(settings_.flags, settings_.flags ^ kNeverShown);
+}
 void OdDbPlotSettings::setPlotSettingsName(const OdString& name) { change(settings_.name, name); }
 
 void OdDbPlotSettings::getPlotPaperSize(double& width, double& height) const {

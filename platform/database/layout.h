@@ -15,7 +15,8 @@ class OdDbPlotSettings : public OdDbObject {
     kScaleLineweights = 64,
     kPrintLineweights = 128,
     kDrawViewportsFirst = 512,
-    kModelType = 1024
+    kModelType = 1024,
+    kNeverShown = 8192
   };
   // Lengths in millimetres whatever the units. The plot validator keeps them in order; commands set them there.
   struct Settings {
@@ -33,7 +34,7 @@ class OdDbPlotSettings : public OdDbObject {
     OdDbObjectId shadePlotId;
   };
   const Settings& settings() const { return settings_; }
-  void setSettings(const Settings& settings);
+  void setSettings(const Settings& settings);  // all but whether it was shown
 
   const OdString& getPlotSettingsName() const { return settings_.name; }
   void setPlotSettingsName(const OdString& name);
@@ -46,6 +47,9 @@ class OdDbPlotSettings : public OdDbObject {
   int plotPaperUnits() const { return settings_.paperUnits; }
   int plotRotation() const { return settings_.rotation; }
   bool modelType() const { return settings_.flags & kModelType; }
+  // A sheet gets its first viewport when it is shown for the first time.
+  bool wasShown() const { return !(settings_.flags & kNeverShown); }
+  void setShown(bool shown);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -21,13 +21,17 @@ struct Found {
   Hit hit;
 };
 
+OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, OdDbObjectId space) {
+  OdDbObjectIdArray candidates = drawOrder(space, region);
+  visitSigns(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
+  return candidates;
+}
+
 // Everything that shows in a region, in draw order.
 std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
                           OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  OdDbObjectIdArray candidates = drawOrder(space, region);
-  visitSigns(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
-  eachHit(candidates, view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
+  eachHit(candidatesIn(view, region, space), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
     found.push_back({id, std::move(at)});
   });
   return found;
@@ -36,7 +40,10 @@ std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool cr
 // What touches a box around a point: the nearest first, of equals the topmost.
 std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
                               OdDbObjectId space = lmutads::getCurrentSpaceId()) {
-  std::vector<Found> found = hitsIn(view, box, true, space);
+  std::vector<Found> found;
+  eachPicked(candidatesIn(view, box, space), view, box, [&](OdDbObjectId id, Hit&& at) {
+    found.push_back({id, std::move(at)});
+  });
   std::reverse(found.begin(), found.end());
   std::stable_sort(found.begin(), found.end(),
                    [](const Found& a, const Found& b) { return a.hit.distance < b.hit.distance; });
@@ -124,7 +131,8 @@ OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   OdArray<SelectedObject> objects;
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
-  const OdGsView view = currentGsView();
+  OdGsView view = currentGsView();
+  if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;  // wires have faces, too, but hide nothing
   const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX", 3));
   if (what & kEverythingInBox) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
@@ -204,6 +212,8 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
     object.id = found.id, object.marker = found.hit.marker, object.point = found.hit.point;
     object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
     object.points = fence ? crossings(found.id, world) : corners;
+    if (object.points.isEmpty())
+      object.points.append(found.hit.point);  // within an area: picked where the fence begins
     set.add(object);
   }
   return set;

@@ -5,7 +5,7 @@
 
 class OdDbEntity;
 
-enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4 };
+enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, kFacesAndEdges = 4, kFacesOfWires = 8 };
 
 // The nearest first, then the later drawn. The pick box has PICKBOX pixels.
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);

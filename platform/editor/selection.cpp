@@ -281,7 +281,7 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
       return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
     };
     SelectionSet set;
-    const HostStatus status = kvedSSGet(L":$:K:S:V:A:L-W-C-F-WP-CP-B-A-L-P-G-R-M-.", prompts, set);
+    const HostStatus status = kvedSSGet(L":$:K:S:V:F:A:L-W-C-F-WP-CP-B-A-L-P-G-R-M-.", prompts, set);
     if (status == RTCAN) return RTCAN;
     if (!word.empty()) {
       if (!equalNoCase(word, L"Undo")) {
@@ -304,7 +304,9 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
     } else {
       before.push_back(faces);
       if (faces.isEmpty()) firstPick = set[0].point;
-      for (const OdDbFullSubentPath& face : subentitiesOf(set[0], OdDb::kFaceSubentType)) {
+      const OdArray<OdDbFullSubentPath> picked = subentitiesOf(set[0], OdDb::kFaceSubentType);
+      if (picked.length() > 1) kvutPrintf(L"\nFaces at the picked edge: %d.", picked.length());
+      for (const OdDbFullSubentPath& face : picked) {
         const bool isChosen = faces.contains(face);
         if (adds && !isChosen) faces.append(face);
         if (!adds && isChosen) std::erase(faces, face);

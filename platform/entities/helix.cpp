@@ -139,8 +139,7 @@ OdResult OdDbHelix::reverseCurve() {
     helix.axisPoint_ += axis_ * height();
     helix.startDirection_ = end;
     std::swap(helix.baseRadius_, helix.topRadius_);
-    helix.turnHeight_ = -helix.turnHeight_;
-    helix.counterClockwise_ = !helix.counterClockwise_;
+    helix.axis_ = -axis_;  // seen from its other end it turns the same way
   });
 }
 

@@ -4,19 +4,11 @@
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
+#include "geometry/polygon.h"
 #include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 
 namespace {
-
-bool isInside(const OdGePoint2dArray& polygon, OdGePoint2d p) {
-  bool inside = false;
-  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
-    OdGePoint2d a = polygon[i], b = polygon[j];
-    if ((a.y <= p.y) != (b.y <= p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-  }
-  return inside;
-}
 
 bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   OdGeVector2d u = b - a, v = d - c;
@@ -31,6 +23,72 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   return one * other <= 0 && three * four <= 0;
 }
 
+struct Offer {
+  Hit hit;
+  bool isArea = false;
+};
+
+// Of one entity. Of two areas the one in front counts.
+bool isBetter(double distance, double depth, bool isArea, const std::optional<Hit>& best, double tie) {
+  if (!best) return true;
+  const double farther = distance - best->distance;
+  return farther < -tie || (farther <= tie && isArea && depth > best->depth + tie);
+}
+
+// The faces over a pick box: what lies behind them can't be seen.
+class Cover {
+ public:
+  Cover(const OdGsView& view, const ViewPrism& box) : pixel_(view.pixelSize()) {
+    for (OdGePoint2d p : box.polygon) {
+      for (double by : {-2 * pixel_, 2 * pixel_}) box_.addPoint(p + OdGeVector2d(by, by));
+    }
+  }
+
+  void add(std::span<const OdGePoint3dArray> loops) {  // as they are seen
+    OdGeExtents2d extents;
+    for (const OdGePoint3d& p : loops[0]) extents.addPoint(p.convert2d());
+    if (!extents.isValid() || extents.minPoint.x > box_.maxPoint.x || extents.maxPoint.x < box_.minPoint.x ||
+        extents.minPoint.y > box_.maxPoint.y || extents.maxPoint.y < box_.minPoint.y) {
+      return;
+    }
+    Face face{loops[0][0], {}, {}};
+    for (size_t i = 1; i + 1 < loops[0].size(); ++i)
+      face.normal += (loops[0][i] - face.origin).crossProduct(loops[0][i + 1] - face.origin);
+    if (std::abs(face.normal.z) <= 1e-9 * face.normal.length()) return;  // seen edge-on
+    for (const OdGePoint3dArray& loop : loops) {
+      OdGePoint2dArray& flat = face.loops.emplace_back();
+      for (const OdGePoint3d& p : loop) flat.push_back(p.convert2d());
+    }
+    faces_.push_back(std::move(face));
+  }
+
+  // An edge lies on its faces, and is seen when there is nothing before it on one of its sides.
+  bool hides(const OdGePoint3d& seen) const {
+    constexpr std::pair<int, int> around[] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}};
+    return std::ranges::all_of(around, [&](const auto& step) {
+      const OdGePoint2d at(seen.x + step.first * pixel_, seen.y + step.second * pixel_);
+      return std::ranges::any_of(
+          faces_, [&](const Face& face) { return face.depthAt(at) > seen.z + 2 * pixel_ && face.covers(at); });
+    });
+  }
+
+ private:
+  struct Face {
+    OdGePoint3d origin;
+    OdGeVector3d normal;
+    std::vector<OdGePoint2dArray> loops;
+    double depthAt(OdGePoint2d p) const {
+      return origin.z - (normal.x * (p.x - origin.x) + normal.y * (p.y - origin.y)) / normal.z;
+    }
+    bool covers(OdGePoint2d p) const {
+      return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, p); }) % 2;
+    }
+  };
+  double pixel_;
+  OdGeExtents2d box_;
+  std::vector<Face> faces_;
+};
+
 class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
  public:
   HitTester(const OdGsView& view, const OdGiContext* context, const ViewPrism& region, bool crossing)
@@ -43,6 +101,17 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   std::optional<Hit> best;
+  // Where faces hide what lies behind them: they are noted there, and everything offered is kept.
+  Cover* cover = nullptr;
+  std::vector<Offer> offers;
+  void chooseFromOffers() {
+    for (Offer& offer : offers) {
+      if (isBetter(offer.hit.distance, offer.hit.depth, offer.isArea, best, tie()) &&
+          !cover->hides(region_.seen(offer.hit.point))) {
+        best = std::move(offer.hit);
+      }
+    }
+  }
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
   bool regenAbort() const override { return !crossing_ && isOutside; }
@@ -54,28 +123,39 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool wantsSegments() const override { return true; }
 
   void lineOut(Points points, bool) override {
-    if (!region_.cutsDepth()) return meet(points);
-    region_.forEachPiece(points, [this](Points piece) { meet(piece); });
+    if (clips().empty()) return meetInDepth(points);
+    forEachShownPart(points, [this](Points part) { meetInDepth(part); });
   }
 
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
+    slack_ = viewport().pixelSize() / 2;  // however finely a line on the edge is broken down
     for (const OdGePoint3dArray& loop : loops) {
       if (loop.empty()) continue;
       OdGePoint3dArray closed = loop;
       closed.push_back(OdGePoint3d(loop[0]));
       lineOut(closed, false);
     }
-    if (!crossing_ || region_.isFence || loops.empty() || fill.inBackgroundColor) return;
-    // The region may lie within the filled area.
-    int depth = 0;
+    for (const Clip& clip : clips()) meetCutEdges(loops, clip);
+    slack_ = 0;
+    if (!crossing_ || loops.empty() || fill.inBackgroundColor) return;
+    std::vector<OdGePoint3dArray> seen;
     for (const OdGePoint3dArray& loop : loops) {
+      OdGePoint3dArray piece = region_.cutsDepth() ? region_.pieceOf(loop) : loop;
+      for (OdGePoint3d& p : piece) p = region_.seen(p);
+      if (!piece.empty()) seen.push_back(std::move(piece));
+    }
+    if (seen.empty()) return;
+    if (hidesOthers()) cover->add(seen);
+    // The region may lie within the filled area; a fence there starts in it.
+    const OdGePoint2d inside = region_.isFence ? region_.polygon[0] : middle_;
+    int depth = 0;
+    for (const OdGePoint3dArray& loop : seen) {
       flat_.clear();
-      for (const OdGePoint3d& p : region_.cutsDepth() ? region_.pieceOf(loop) : loop)
-        flat_.push_back(region_.seen(p).convert2d());
-      depth += !flat_.empty() && isInside(flat_, middle_);
+      for (const OdGePoint3d& p : loop) flat_.push_back(p.convert2d());
+      depth += isInside(flat_, inside);
     }
     if (fill.isNonZero ? depth == 0 : depth % 2 == 0) return;
-    const OdGePoint3d at = region_.worldOf(OdGePoint3d(middle_, region_.seen(loops[0][0]).z));
+    const OdGePoint3d at = region_.worldOf(OdGePoint3d(inside, seen[0][0].z));
     offer(at, at, 0, size_ / 2);  // lines within reach come before the area around them
   }
 
@@ -83,11 +163,12 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
                 const OdGiFaceData* faceData) override {
     OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
     if (!showsFaces()) return;
-    OdGePoint3dArray outline;
+    std::vector<OdGePoint3dArray> face;
     bool isMet = false;
     const auto offerFace = [&] {
-      if (isMet) offerInside(outline);
-      isMet = false;
+      if (isMet) offerInside(face[0]);
+      if (!face.empty() && !face[0].empty() && hidesOthers()) cover->add(face);
+      isMet = false, face.clear();
     };
     for (size_t at = 0; at < faces.size();) {
       const int count = faces[at++];
@@ -98,12 +179,57 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
       flat_.clear();
       for (OdGePoint3d& p : loop) p = region_.seen(p), flat_.push_back(p.convert2d());
       if (!flat_.empty() && isInside(flat_, middle_)) isMet = !isMet;
-      if (count > 0) outline = std::move(loop);
+      if (count > 0 || !face.empty()) face.push_back(std::move(loop));
     }
     offerFace();
   }
 
  private:
+  bool hidesOthers() const {
+    const auto& style = viewport().faces;
+    return cover && clips().empty() && style->alpha == 255 && !style->hiddenEdges && !style->edgesOnTop &&
+           look().alpha == 255;
+  }
+  double tie() const { return 1e-9 * size_; }
+
+  // A clipped area ends at the edges of the clip that run through it.
+  void meetCutEdges(std::span<const OdGePoint3dArray> loops, const Clip& clip) {
+    if (loops.empty() || loops[0].size() < 3) return;
+    std::vector<OdGePoint2dArray> flat;
+    for (const OdGePoint3dArray& loop : loops) {
+      OdGePoint2dArray& points = flat.emplace_back();
+      for (const OdGePoint3d& p : loop) points.push_back((clip.worldToClip * p).convert2d());
+    }
+    const OdGePoint3d origin = clip.worldToClip * loops[0][0];
+    OdGeVector3d normal;
+    for (size_t i = 1; i + 1 < loops[0].size(); ++i)
+      normal += (clip.worldToClip * loops[0][i] - origin).crossProduct(clip.worldToClip * loops[0][i + 1] - origin);
+    if (std::abs(normal.z) <= 1e-9 * normal.length()) return;
+    const OdGeMatrix3d toWorld = clip.worldToClip.inverse();
+    const auto onArea = [&](OdGePoint2d p) {
+      const OdGeVector2d from = p - origin.convert2d();
+      return toWorld * OdGePoint3d(p.x, p.y, origin.z - (normal.x * from.x + normal.y * from.y) / normal.z);
+    };
+    for (size_t i = 0, j = clip.polygon.size() - 1; i < clip.polygon.size(); j = i++) {
+      const OdGePoint2d a = clip.polygon[j], b = clip.polygon[i];
+      std::vector<double> passages{0, 1};
+      for (const OdGePoint2dArray& loop : flat) addPassages(loop, a, b, passages);
+      std::ranges::sort(passages);
+      for (size_t k = 0; k + 1 < passages.size(); ++k) {
+        const OdGePoint2d middle = lerp(a, b, (passages[k] + passages[k + 1]) / 2);
+        if (std::ranges::count_if(flat, [&](const auto& loop) { return isInside(loop, middle); }) % 2 == 0) continue;
+        const OdGePoint3d edge[] = {onArea(lerp(a, b, passages[k])), onArea(lerp(a, b, passages[k + 1]))};
+        forEachShownPart(
+            edge, [this](Points part) { meetInDepth(part); }, &clip);
+      }
+    }
+  }
+
+  void meetInDepth(Points points) {
+    if (!region_.cutsDepth()) return meet(points);
+    region_.forEachPiece(points, [this](Points piece) { meet(piece); });
+  }
+
   // Where the middle of the region lies on a flat face, whose corners are given as they are seen.
   void offerInside(const OdGePoint3dArray& face) {
     for (size_t i = 2; i < face.size(); ++i) {
@@ -155,16 +281,14 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, double handicap = 0) {
-    OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
-    for (const Clip& clip : clips()) {
-      if (isInside(clip.polygon, (clip.worldToClip * point).convert2d()) == clip.inverted) return;
-    }
-    double distance = seen.convert2d().distanceTo(middle_) + handicap;
-    const double tie = 1e-9 * size_, farther = best ? distance - best->distance : -1;
-    const bool isInFront = handicap > 0 && best && seen.z > best->depth + tie;  // of two areas
-    if (farther > tie || (farther >= -tie && !isInFront)) return;
-    Hit& hit = best.emplace();
+    const OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
+    const bool isArea = handicap > 0;
+    if (isArea && !isShown(point)) return;
+    const double distance = seen.convert2d().distanceTo(middle_) + handicap;
+    if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
+    Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
+    hit.slack = slack_;
     for (const OdGiDrawable* drawable : path()) {
       auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
       if (object && !object->objectId().isNull()) hit.path.push_back(object->objectId());
@@ -174,7 +298,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   const ViewPrism& region_;
   bool crossing_;
   OdGePoint2d middle_;
-  double size_;
+  double size_, slack_ = 0;
   bool isWindow_;  // convex: its corners tell all
   OdGePoint2dArray flat_;
 };
@@ -191,6 +315,33 @@ bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& con
   }
   if (tester.best) hit = std::move(*tester.best);
   return tester.best.has_value();
+}
+
+// What shows in a region, of the entities that are named one after another.
+void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)>& forEach, const OdGsView& view,
+              const OdGiContext& context, const ViewPrism& region,
+              const std::function<void(OdDbObjectId, Hit&&)>& found) {
+  if (!view.faces) {
+    return forEach([&](OdDbObjectId id) {
+      Hit at;
+      if (auto entity = open<OdDbEntity>(id); test(entity.get(), view, context, region, true, at))
+        found(id, std::move(at));
+    });
+  }
+  Cover cover(view, region);
+  std::vector<std::pair<OdDbObjectId, std::unique_ptr<HitTester>>> testers;
+  forEach([&](OdDbObjectId id) {
+    auto entity = open<OdDbEntity>(id);
+    if (!entity || region.polygon.size() < 2) return;
+    auto tester = std::make_unique<HitTester>(view, &context, region, true);
+    tester->cover = &cover;
+    tester->draw(entity.get());
+    if (!tester->offers.empty()) testers.emplace_back(id, std::move(tester));
+  });
+  for (const auto& [id, tester] : testers) {
+    tester->chooseFromOffers();
+    if (tester->best) found(id, std::move(*tester->best));
+  }
 }
 
 }  // namespace
@@ -211,22 +362,32 @@ void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism
   }
 }
 
+void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
+                const std::function<void(OdDbObjectId, Hit&&)>& found) {
+  if (ids.isEmpty()) return;
+  const OdGiContextForDbDatabase context(ids[0].database(), view.viewportId());
+  eachSeen([&](const auto& test) { std::ranges::for_each(ids, test); }, view, context, box, found);
+}
+
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& best,
                       const std::function<bool(OdDbObjectId)>& isWanted) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   OdDbObjectId found;
   const auto placeOf = drawingPlaces(block);
-  const auto look = [&](OdDbObjectId id) {
-    Hit at;
-    auto entity = open<OdDbEntity>(id);
-    if ((isWanted && !isWanted(id)) || !test(entity.get(), view, context, region, true, at)) return true;
-    const double closer = best.distance - at.distance, tie = 1e-6 * view.pixelSize();
+  const auto forEach = [&](const std::function<void(OdDbObjectId)>& test) {
+    const auto look = [&](OdDbObjectId id) {
+      if (!isWanted || isWanted(id)) test(id);
+      return true;
+    };
+    visit(block, region, look), visitSigns(block, view, region, look);
+  };
+  eachSeen(forEach, view, context, region, [&](OdDbObjectId id, Hit&& at) {
+    const double closer = best.distance - at.distance;
+    const double tie = std::max({1e-6 * view.pixelSize(), at.slack, best.slack});
     if (found.isNull() || closer > tie ||
         (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
       best = std::move(at), found = id;
     }
-    return true;
-  };
-  visit(block, region, look), visitSigns(block, view, region, look);
+  });
   return found;
 }

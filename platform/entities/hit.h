@@ -15,6 +15,7 @@ struct Hit {
   OdGePoint3d point;       // the nearest point to the middle of the region, in the world
   double distance = 0;     // of the two on the screen, drawing units
   double depth = 0;        // towards the viewer
+  double slack = 0;        // of the edge of an area: a line as near as this may be the same
 };
 
 // Crossing: any part of it touches the region, the one nearest to its middle is told. Else all of it must lie inside.
@@ -22,6 +23,9 @@ bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region
 // The same for many entities of one drawing, in their order.
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);
+// What can be seen in a pick box: where faces hide what lies behind them, that isn't there.
+void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
+                const std::function<void(OdDbObjectId, Hit&&)>& found);
 // The entity under the cursor: of several the nearest, the topmost of equals. Null when there is none.
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
                       const std::function<bool(OdDbObjectId)>& isWanted = {});

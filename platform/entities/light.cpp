@@ -6,6 +6,8 @@
 #include <functional>
 
 #include "core/color.h"
+#include "core/units.h"
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
@@ -151,7 +153,15 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   light.hasLimits = type_ != kDistant && attenuation_.useLimits;
   light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;
   const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
-  for (size_t i = 0; i < 3; ++i) light.color[i] = (rgb >> (16 - 8 * i) & 255) / 255.0 * intensity_;
+  double strength = intensity_;
+  if (isPhotometric) {
+    // A picture as bright as a lit room: the usual lamp makes what is two metres away white.
+    constexpr double usualCandela = 1500, metres = 2;
+    constexpr int metre = 6;
+    strength *= physicalIntensity_ / usualCandela;
+    light.reach = metres * kvdbGetUnitsConversion(metre, shortVariable(L"INSUNITS"));
+  }
+  for (size_t i = 0; i < 3; ++i) light.color[i] = (rgb >> (16 - 8 * i) & 255) / 255.0 * strength;
   return light;
 }
 

@@ -113,9 +113,9 @@ OdResult OdDbLine::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVe
 }
 
 OdResult OdDbLine::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (!transformExtrusion(matrix, normal_, thickness_)) return eInvalidInput;
   start_.transformBy(matrix);
   end_.transformBy(matrix);
-  transformExtrusion(matrix, normal_, thickness_);
   return eOk;
 }
 
@@ -128,7 +128,11 @@ void OdDbLine::describe(Facts& facts) const {
   facts.append({L"from point", pointText(start_)});
   facts.append({L"to point", pointText(end_)});
   facts.append({L"length", kvdbRToS(start_.distanceTo(end_))});
-  facts.append({L"delta", pointText((end_ - start_).asPoint())});
+  const OdGeVector3d delta = end_ - start_;
+  facts.append({L"delta", pointText(delta.asPoint())});
+  const double flat = delta.convert2d().length();
+  if (flat > 0) facts.append({L"angle in XY plane", kvdbAngToS(std::atan2(delta.y, delta.x))});
+  if (delta.z != 0) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
 }
 
 OdResult OdDbLine::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -4,6 +4,7 @@
 #include "database/current_ucs.h"
 #include "entities/entity.h"
 #include "entities/facts.h"
+#include "entities/viewport.h"
 
 OdString pointText(const OdGePoint3d& point) {
   return formatText(L"X = %s  Y = %s  Z = %s", kvdbRToS(point.x), kvdbRToS(point.y), kvdbRToS(point.z));
@@ -32,6 +33,7 @@ void OdDbEntity::list() const {
   const OdGeMatrix3d toUcs = database() ? currentUcs(*database()).inverse() : OdGeMatrix3d();
   if (toUcs != OdGeMatrix3d::kIdentity) getTransformedCopy(toUcs, copy);
   const OdDbEntity& seen = copy ? *copy : *this;
+  if (const auto* viewport = OdDbViewport::cast(this)) facts.append({L"number", formatText(L"%d", viewport->number())});
   seen.describe(facts);
   if (seen.normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(seen.normal())});
   for (const auto& [name, value] : facts) kvutPrintf(L"%20s: %s\n", name, value);

@@ -72,9 +72,11 @@ void OdDbViewport::matchProperties(const OdDbEntity& source, uint32_t flags) {
   const auto* other = OdDbViewport::cast(&source);
   if (!(flags & OdDbMatchProperties::kViewport) || !other) return;
   assertWriteEnabled();
-  on_ = other->on_, locked_ = other->locked_, hidePlot_ = other->hidePlot_;
+  on_ = other->on_, hidePlot_ = other->hidePlot_;
   shadePlot_ = other->shadePlot_, shadePlotId_ = other->shadePlotId_;
   settings_ = other->settings_;
+  if (locked_) return;  // it keeps its scale
+  locked_ = other->locked_;
   view_.height = height_ / other->customScale();
   standardScale_ = other->standardScale_;
 }

@@ -44,6 +44,7 @@ OdResult OdDbMline::setNormal(const OdGeVector3d& normal) {
 OdResult OdDbMline::setClosedMline(bool closed) {
   if (closed_ == closed) return eOk;
   change(closed_, closed);
+  if (!vertices_.empty()) vertices_.back().elements.clear();
   rebuild();
   return eOk;
 }
@@ -61,6 +62,7 @@ OdResult OdDbMline::removeLastSeg(OdGePoint3d& removed) {
   assertWriteEnabled();
   removed = vertices_.back().position;
   vertices_.pop_back();
+  if (!vertices_.empty()) vertices_.back().elements.clear();  // what was broken there is gone
   rebuild();
   return eOk;
 }
@@ -72,8 +74,9 @@ OdGePoint3d OdDbMline::vertexAt(int index) const {
 OdResult OdDbMline::moveVertexAt(int index, const OdGePoint3d& point) {
   if (index < 0 || index >= numVertices()) return eInvalidIndex;
   assertWriteEnabled();
+  const std::vector<Vertex> before = vertices_;
   vertices_[index].position = point;
-  rebuild();
+  rebuild(before);
   return eOk;
 }
 
@@ -109,7 +112,9 @@ OdGeVector3d OdDbMline::wayFrom(size_t index, int step) const {
   return {};
 }
 
-void OdDbMline::rebuild() {
+void OdDbMline::rebuild() { rebuild(std::vector(vertices_)); }
+
+void OdDbMline::rebuild(const std::vector<Vertex>& before) {
   auto style = open<OdDbMlineStyle>(style_);
   for (size_t i = 0; i < vertices_.size(); ++i) {
     OdGeVector3d& axis = vertices_[i].axis;
@@ -118,6 +123,61 @@ void OdDbMline::rebuild() {
     if (!axis.length()) axis = OdGeVector3d::kXAxis;
   }
   for (size_t i = 0; i < vertices_.size(); ++i) rebuildVertex(i, style.get());
+  for (size_t i = 0; i < vertices_.size(); ++i) keepBreaks(i, before);
+}
+
+// Openings keep their distance from the end of their segment that didn't move; what was cut off or added at an end
+// goes with it.
+void OdDbMline::keepBreaks(size_t index, const std::vector<Vertex>& before) {
+  const size_t next = (index + 1) % vertices_.size();
+  const Vertex &then = before[index], &thenNext = before[next], &nextNow = vertices_[next];
+  Vertex& now = vertices_[index];
+  const auto has = [](const Vertex& vertex, size_t e) {
+    return e < vertex.elements.size() && !vertex.elements[e].params.isEmpty();
+  };
+  // Where an element passes a vertex, along the segment from there on.
+  const auto passes = [](const Vertex& vertex, size_t e, const OdGeVector3d& axis) {
+    return vertex.elements[e].params[0] * vertex.miter.dotProduct(axis);
+  };
+  const double length = (nextNow.position - now.position).dotProduct(now.axis);
+  const double lengthThen = (thenNext.position - then.position).dotProduct(then.axis);
+  const bool onlyStartMoved = !now.position.isEqualTo(then.position) && nextNow.position.isEqualTo(thenNext.position);
+  if (then.elements.size() != now.elements.size()) return;
+  for (size_t e = 0; e < now.elements.size(); ++e) {
+    const OdGeDoubleArray& old = then.elements[e].params;
+    OdGeDoubleArray& params = now.elements[e].params;
+    now.elements[e].fill = then.elements[e].fill;
+    if (old.size() < 2) {
+      params.resize(old.size());
+      continue;
+    }
+    if (next == 0 && !closed_) {
+      for (size_t i = 2; i < old.size(); ++i) params.append(old[i]);
+      continue;
+    }
+    if (!has(thenNext, e) || !has(nextNow, e)) continue;
+    const double start = passes(now, e, now.axis), startThen = passes(then, e, then.axis);
+    const double end = length + passes(nextNow, e, now.axis), endThen = lengthThen + passes(thenNext, e, then.axis);
+    const double shift = startThen - start + (onlyStartMoved ? length - lengthThen : 0);
+    const bool isCut = old.size() % 2;  // before its end
+    double from = old[1], to = end - start - (isCut ? endThen - startThen - old.last() : 0);
+    std::vector<double> breaks;
+    bool isCutNow = isCut;
+    for (size_t i = 2; i + 1 < old.size(); i += 2) {
+      const double opens = old[i] + shift, closes = old[i + 1] + shift;
+      if (closes <= from || opens >= to) continue;
+      if (opens <= from) {
+        from = closes;
+      } else if (closes >= to) {
+        to = opens, isCutNow = true;
+      } else {
+        breaks.insert(breaks.end(), {opens, closes});
+      }
+    }
+    params[1] = from;
+    for (double at : breaks) params.append(at);
+    if (isCutNow) params.append(to);
+  }
 }
 
 bool OdDbMline::turnsBack(size_t index) const {
@@ -281,6 +341,15 @@ bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
   if (style->filled() && elements > 1 && vertices_.size() > 1 && hasElement(0, elements - 1)) {
     traits.setTrueColor(style->fillColor());
     OdGiArea area;
+    const auto addCap = [&](OdGePoint3dArray& loop, size_t vertex, size_t from, size_t to, double bulge) {
+      if (!hasElement(vertex, from) || !hasElement(vertex, to)) return;
+      const PathSegment cap{elementPoint(vertex, from), elementPoint(vertex, to), bulge, normal_};
+      if (cap.isCoincident()) return;
+      const OdGeCircArc3d arc = cap.arc();
+      OdGePoint3dArray points;
+      arc.getSamplePoints(arc.startAng(), arc.endAng(), draw->deviation(kOdGiMaxDevForCircle, arc.center()), points);
+      loop.insert(loop.end(), points.begin(), points.end());
+    };
     for (size_t e : {size_t(0), elements - 1}) {
       OdGePoint3dArray side;
       for (size_t v = 0; v < vertices_.size(); ++v) {
@@ -289,7 +358,11 @@ bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
       if (closed_ || area.loops.empty()) {
         area.loops.push_back(std::move(side));
       } else {
-        area.loops[0].insert(area.loops[0].end(), side.rbegin(), side.rend());
+        OdGePoint3dArray& loop = area.loops[0];
+        const double bulge = scale_ > 0 ? -1 : 1;  // as that of the caps
+        if (style->endRoundCap() && !noEndCaps_) addCap(loop, vertices_.size() - 1, 0, e, bulge);
+        loop.insert(loop.end(), side.rbegin(), side.rend());
+        if (style->startRoundCap() && !noStartCaps_) addCap(loop, 0, e, 0, bulge);
       }
     }
     draw->geometry().area(area);
@@ -327,11 +400,12 @@ OdResult OdDbMline::getGripPoints(OdGePoint3dArray& points) const {
 OdResult OdDbMline::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
   if (indices.size() >= vertices_.size()) return transformBy(OdGeMatrix3d::translation(offset));
   assertWriteEnabled();
+  const std::vector<Vertex> before = vertices_;
   for (int index : indices) {
     if (index < 0 || index >= numVertices()) return eInvalidIndex;
     vertices_[index].position += offset - normal_ * offset.dotProduct(normal_);
   }
-  rebuild();
+  rebuild(before);
   return eOk;
 }
 

@@ -34,7 +34,7 @@ class OdDbMline : public OdDbEntity {
   bool supressEndCaps() const { return noEndCaps_; }
   OdResult setSupressEndCaps(bool suppress) { return change(noEndCaps_, suppress), eOk; }
 
-  // Each change of the axis or the style sets miters and breaks anew.
+  // Miters follow each change of the axis or the style; breaks stay where they are.
   OdResult appendSeg(const OdGePoint3d& point);
   OdResult removeLastSeg(OdGePoint3d& removed);
   int numVertices() const { return int(vertices_.size()); }
@@ -82,6 +82,8 @@ class OdDbMline : public OdDbEntity {
   OdGeVector3d wayFrom(size_t index, int step) const;
   bool turnsBack(size_t index) const;  // where it came from
   void rebuild();
+  void rebuild(const std::vector<Vertex>& before);
+  void keepBreaks(size_t index, const std::vector<Vertex>& before);
   void rebuildVertex(size_t index, const OdDbMlineStyle* style);
   bool hasElement(size_t vertex, size_t element) const;
   OdGePoint3d elementPoint(size_t vertex, size_t element) const;

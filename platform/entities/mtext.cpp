@@ -172,6 +172,8 @@ OdResult OdDbMText::getGeomExtents(OdGeExtents3d& extents) const {
   OdGePoint3dArray corners;
   getBoundingPoints(corners);
   for (const OdGePoint3d& corner : corners) extents.addPoint(corner);
+  for (const OdGePoint3dArray& box : surrounds())
+    for (const OdGePoint3d& corner : box) extents.addPoint(corner);
   return eOk;
 }
 
@@ -187,16 +189,40 @@ OdResult OdDbMText::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   return eOk;
 }
 
+// Columns are as high as they were made, however far their text reaches.
+std::vector<OdGePoint3dArray> OdDbMText::surrounds() const {
+  std::vector<OdGePoint3dArray> boxes;
+  const TextLayout& text = layout();
+  if ((!backgroundFill_ && !frame_) || text.width <= 0) return boxes;
+  const OdGeMatrix3d placed = placement();
+  const double margin = (backgroundScale_ - 1) * textHeight_;
+  const auto add = [&](double left, double width, double height) {
+    const double right = left + width + margin, low = -height - margin;
+    OdGePoint3dArray box{{left - margin, margin, 0}, {right, margin, 0}, {right, low, 0}, {left - margin, low, 0}};
+    for (OdGePoint3d& p : box) p.transformBy(placed);
+    boxes.push_back(std::move(box));
+  };
+  const bool hasColumns = columnType_ != kNoColumns && columns_.width > 0 && columns_.count != 1;
+  if (!hasColumns) return add(0, text.width, text.height), boxes;
+  const double step = columns_.width + columns_.gutter;
+  const size_t count = std::max(size_t(columns_.count), text.columnBegins.size() + 1);
+  for (size_t i = 0; i < count; ++i) {
+    const size_t place = columns_.reversed ? count - 1 - i : i;
+    double height = i < columns_.heights.size() ? columns_.heights[i] : definedHeight_;
+    for (const TextLayout::Run& run : text.runs)
+      if (run.position.x >= step * double(place) && run.position.x < step * double(place + 1))
+        height = std::max(height, -run.position.y);
+    add(step * double(place), columns_.width, height);
+  }
+  return boxes;
+}
+
 bool OdDbMText::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGeMatrix3d placed = placement();
   OdGiGeometry& geometry = draw->geometry();
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdCmEntityColor own = traits.trueColor();
-  if ((backgroundFill_ || frame_) && layout().width > 0) {
-    double margin = (backgroundScale_ - 1) * textHeight_, right = layout().width + margin,
-           low = -layout().height - margin;
-    OdGePoint3dArray box{{-margin, margin, 0}, {right, margin, 0}, {right, low, 0}, {-margin, low, 0}};
-    for (OdGePoint3d& p : box) p.transformBy(placed);
+  for (OdGePoint3dArray box : surrounds()) {
     if (backgroundFill_) {
       OdGiArea mask;
       mask.inBackgroundColor = useBackgroundColor_;

@@ -128,7 +128,8 @@ class OdDbMText : public OdDbEntity {
   const TextLayout& layout() const;
   void writeColumns(OdDbDxfFiler& filer) const;
   void readColumns(OdDbDxfFiler& filer);
-  OdGeMatrix3d placement() const;  // from the layout, whose origin is the top left corner
+  OdGeMatrix3d placement() const;                   // from the layout, whose origin is the top left corner
+  std::vector<OdGePoint3dArray> surrounds() const;  // corners of the background and the frame, of each column
 
   OdString contents_;
   OdGePoint3d location_;

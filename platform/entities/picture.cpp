@@ -31,27 +31,43 @@ static OdDbDatabase* drawingOf(const OdArray<const OdGiDrawable*>& drawables) {
   return workingDatabase();
 }
 
+// The lights of a block, also those in the blocks that it shows.
+class LightFinder final : public OdGiBaseVectorizer {
+ public:
+  LightFinder(const OdGsView& view, const OdGiContext& context)
+      : OdGiBaseVectorizer(view, &context), isPhotometric_(shortVariable(L"LIGHTINGUNITS", 2) != 0) {}
+  std::vector<LightSource> lights;
+
+  void draw(const OdGiDrawable* drawable) override {
+    static const OdRxClass* const reference = OdRxClass::find(L"AcDbBlockReference");
+    const auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
+    if (!object) return;
+    if (reference && object->isA()->isDerivedFrom(reference)) return OdGiBaseVectorizer::draw(drawable);
+    const auto* light = castTo<OdDbLight>(object);
+    const auto source = light ? light->source(isPhotometric_) : std::nullopt;
+    if (!source) return;
+    LightSource& placed = lights.emplace_back(*source);
+    placed.position = getModelToWorldTransform() * placed.position;
+    placed.direction = getModelToWorldTransform() * placed.direction;
+  }
+
+ private:
+  void lineOut(Points, bool) override {}
+  void fillOut(std::span<const OdGePoint3dArray>, const Fill&) override {}
+  const bool isPhotometric_;
+};
+
 // The lights of the model, unless its views are lit by default.
 static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool isShaded) {
   if (!isShaded || shortVariable(L"DEFAULTLIGHTING", 1) != 0) return std::nullopt;
-  std::vector<LightSource> lights;
   const auto record = open<OdDbBlockTableRecord>(block);
-  if (!record) return lights;
-  const bool isPhotometric = shortVariable(L"LIGHTINGUNITS", 2) != 0;
-  for (OdDbObjectId id : record->newIterator()) {
-    if (id.objectClass() != OdDbLight::desc()) continue;
-    if (const auto light = open<OdDbLight>(id))
-      if (const auto source = light->source(isPhotometric)) lights.push_back(*source);
-  }
-  // What reaches everywhere makes a face white at most: else all of them would be.
-  double together = 0;
-  for (const LightSource& light : lights) {
-    if (!light.attenuation && !light.hasLimits) together += *std::ranges::max_element(light.color);
-  }
-  for (LightSource& light : lights) {
-    for (double& part : light.color) part /= std::max(1.0, together);
-  }
-  return lights;
+  if (!record) return std::vector<LightSource>();
+  const OdGsView view;
+  const OdGiContextForDbDatabase context(block.database(), {});
+  LightFinder finder(view, context);
+  for (OdDbObjectId id : record->newIterator())
+    if (const auto entity = open<OdDbEntity>(id)) finder.draw(entity.get());
+  return std::move(finder.lights);
 }
 
 static bool isDark(uint32_t color) { return (color >> 16 & 255) + (color >> 8 & 255) + (color & 255) < 3 * 128; }

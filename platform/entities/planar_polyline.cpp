@@ -2,6 +2,7 @@
 
 #include "core/variables.h"
 #include "entities/facts.h"
+#include "entities/path_segment.h"
 #include "entities/plane_image.h"
 #include "entities/polyline_shape.h"
 #include "geometry/arc3d.h"
@@ -160,11 +161,21 @@ void PlanarPolyline::describe(Facts& facts) const {
   if (!getArea(area)) facts.append({L"area", kvdbRToS(area, kDecimal)});
   facts.append({L"closed", OdString(closed_ ? L"Yes" : L"No")});
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
-  for (const auto& vertex : drawn.vertices) {
+  for (size_t i = 0; i < drawn.vertices.size(); ++i) {
+    const auto& vertex = drawn.vertices[i];
     facts.append({L"at point", pointText(toWorld * OdGePoint3d(vertex.point, elevation_))});
     if (vertex.startWidth || vertex.endWidth) {
       facts.append({L"start, end width", kvdbRToS(vertex.startWidth) + L", " + kvdbRToS(vertex.endWidth)});
     }
-    if (vertex.bulge) facts.append({L"bulge", kvdbRToS(vertex.bulge)});
+    if (!vertex.bulge) continue;
+    facts.append({L"bulge", kvdbRToS(vertex.bulge)});
+    if (i + 1 == drawn.vertices.size() && !closed_) continue;
+    const PathSegment segment{OdGePoint3d(vertex.point, elevation_),
+                              OdGePoint3d(drawn.vertices[(i + 1) % drawn.vertices.size()].point, elevation_),
+                              vertex.bulge};
+    if (!segment.isArc()) continue;
+    const OdGeCircArc3d arc = segment.arc();
+    facts.append({L"center", pointText(toWorld * arc.center())});
+    facts.append({L"radius", kvdbRToS(arc.radius())});
   }
 }

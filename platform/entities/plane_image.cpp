@@ -27,11 +27,13 @@ PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& n
   return image;
 }
 
-void transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness) {
+bool transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness) {
   const OdGeVector3d moved = matrix * normal;
   const double scale = moved.length();
+  if (!std::isfinite(scale)) return false;
   thickness *= scale;
   if (scale > 1e-10) normal = moved / scale;
+  return true;
 }
 
 double ecsAngle(const OdGeVector3d& vector, const OdGeVector3d& normal) {

@@ -15,8 +15,8 @@ PlaneImage imageOfPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
 // For what bears a text: when it is mirrored, that is read from the same side as before.
 PlaneImage imageOfWrittenPlane(const OdGeMatrix3d& matrix, const OdGeVector3d& normal);
 
-// For thick things without a plane of their own.
-void transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness);
+// For thick things without a plane of their own. False, with nothing changed: no number is that large.
+bool transformExtrusion(const OdGeMatrix3d& matrix, OdGeVector3d& normal, double& thickness);
 
 // Angles from the ECS X axis of a normal.
 double ecsAngle(const OdGeVector3d& vector, const OdGeVector3d& normal);

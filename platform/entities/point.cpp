@@ -1,6 +1,7 @@
 #include "entities/point.h"
 
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/filer.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
@@ -48,16 +49,23 @@ OdResult OdDbPoint::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
 
 OdResult OdDbPoint::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGeVector3d mark = matrix * ecsDirection(rotation_, normal_);
+  if (!transformExtrusion(matrix, normal_, thickness_)) return eInvalidInput;
   position_.transformBy(matrix);
-  transformExtrusion(matrix, normal_, thickness_);
   rotation_ = ecsAngle(mark, normal_);
   return eOk;
+}
+
+// Other programs keep the points that a dimension measures in its block: always dots.
+bool OdDbPoint::isDefinitionPoint() const {
+  if (!shortVariable(L"PDMODE") || !equalNoCase(layer(), L"Defpoints")) return false;
+  const auto block = open<OdDbBlockTableRecord>(blockId());
+  return block && equalNoCase(block->getName().left(2), L"*D");
 }
 
 // The mark lies in the plane of the point: a shape, by the low bits of PDMODE, in a circle (32) and a square (64).
 // PDSIZE: its size, negative or 0 in parts of the view's height.
 bool OdDbPoint::subWorldDraw(OdGiWorldDraw* draw) const {
-  const int mode = shortVariable(L"PDMODE");
+  const int mode = isDefinitionPoint() ? 0 : shortVariable(L"PDMODE");
   const double size = realVariable(L"PDSIZE");
   OdGiGeometry& geometry = draw->geometry();
   if (mode == 0 || mode == 1 || draw->regenType() == kOdGiForExtents) {

@@ -31,6 +31,7 @@ class OdDbPoint : public Extruded<OdDbEntity> {
   void describe(Facts& facts) const override;
 
  private:
+  bool isDefinitionPoint() const;
   void drawMark(OdGiGeometry& geometry, int mode, double size) const;
 
   OdGePoint3d position_;

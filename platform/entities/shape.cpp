@@ -50,7 +50,11 @@ OdDbObjectId OdDbShape::styleId() const { return definitionOf(database(), name_)
 
 OdResult OdDbShape::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
 OdResult OdDbShape::setRotation(double angle) { return change(rotation_, angle), eOk; }
-OdResult OdDbShape::setOblique(double angle) { return change(oblique_, angle), eOk; }
+OdResult OdDbShape::setOblique(double angle) {
+  constexpr double steepest = 85 * OdaPI / 180;
+  if (!(std::abs(std::remainder(angle, Oda2PI)) <= steepest + 1e-9)) return eOutOfRange;
+  return change(oblique_, angle), eOk;
+}
 OdResult OdDbShape::setSize(double size) {
   if (!size) return eInvalidInput;
   return change(size_, size), eOk;

@@ -366,7 +366,6 @@ OdResult OdDbViewport::setCircleSides(int sides) {
 }
 
 void OdDbViewport::describe(Facts& facts) const {
-  facts.append({L"number", formatText(L"%d", number())});
   facts.append({L"center point", pointText(center_)});
   facts.append({L"width", kvdbRToS(width_)});
   facts.append({L"height", kvdbRToS(height_)});

@@ -135,6 +135,8 @@ std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int widt
   auto surface = std::make_unique<Surface>(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1, 1));
   surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
   surface->metafilePath = nativePath;
+  constexpr double most = 32767 / metafileUnits;  // its numbers go no further
+  surface->cuts.push_back({{{{-most, -most}, {most, -most}, {most, most}, {-most, most}}}, false});
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 

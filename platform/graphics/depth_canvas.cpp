@@ -18,7 +18,8 @@ uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
   return part(16) | part(8) | part(0);
 }
 
-DepthCanvas::DepthCanvas(Pixels& target) : pixels_(target), depths_(target.argb.size(), -nearest) {}
+DepthCanvas::DepthCanvas(Pixels& target)
+    : isLine_(target.argb.size()), pixels_(target), depths_(target.argb.size(), -nearest) {}
 
 std::optional<double> DepthCanvas::depthAt(int x, int y) const {
   if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) return std::nullopt;
@@ -46,6 +47,12 @@ void DepthCanvas::outlineFaces(int width, uint32_t argb) {
 
 void DepthCanvas::finish() {
   isFinishing_ = true;
+  std::ranges::stable_sort(waiting_, {}, &Face::depth);
+  for (const Face& face : waiting_) {
+    object = face.object, clip = face.clip;
+    fill(face.loops, face.isNonZero, face.isArea, false, face.color);
+  }
+  waiting_.clear(), clip = nullptr;
   drawIntersections();
   drawOutline();
   for (const Line& line : lines_) draw(line);
@@ -135,8 +142,21 @@ static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& norma
   return false;
 }
 
-template <class Color>
-void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isOpaque, Color color) {
+template <class Shade>
+void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque,
+                       Shade color) {
+  if (isOpaque || isFinishing_) return fill(loops, isNonZero, isArea, isOpaque, color);
+  double sum = 0;
+  size_t count = 0;
+  for (const OdGePoint3dArray& loop : loops)
+    for (const OdGePoint3d& p : loop) sum += p.z, ++count;
+  waiting_.push_back(
+      {{loops.begin(), loops.end()}, isNonZero, isArea, color, object, clip, count ? sum / double(count) : 0});
+}
+
+template <class Shade>
+void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque,
+                       const Shade& color) {
   Plane plane{{}, {}, object};
   if (!planeOf(loops, plane.normal, plane.origin)) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
@@ -164,8 +184,13 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
       for (int x = std::max(0, int(std::ceil(crossings[i].first - 0.5))); x <= end; ++x) {
         const double z = plane.depthAt(x + 0.5, y);
         const size_t at = size_t(row) * pixels_.width + x;
+        if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) {
+          if (!hasFace_.empty()) hasFace_[at] = true;
+          continue;
+        }
         if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
-        if (isOpaque) depths_[at] = float(z);
+        if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
+        if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
         if (!hasFace_.empty()) hasFace_[at] = true;
         if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
           planeAt_[at] = int(planes_.size()) - 1;
@@ -175,8 +200,12 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   }
 }
 
-void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero) {
-  fill(loops, isNonZero, argb >> 24 == 255, [argb](double, double) { return argb; });
+void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
+  show(loops, false, false, argb >> 24 == 255, [argb](double, double) { return argb; });
+}
+
+void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero) {
+  show(loops, isNonZero, true, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
 void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::array<uint32_t, 3>& argb) {
@@ -185,7 +214,7 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std:
   const double area = ab.x * ac.y - ac.x * ab.y;
   if (area == 0) return;
   const OdGePoint3dArray loop{a, b, c};
-  const auto color = [&](double x, double y) {
+  const auto color = [a, ab, ac, area, argb](double x, double y) {
     const double toB = ((x - a.x) * ac.y - ac.x * (y - a.y)) / area, toC = (ab.x * (y - a.y) - (x - a.x) * ab.y) / area;
     const auto part = [&](int shift) {
       const double from = argb[0] >> shift & 255;
@@ -194,7 +223,7 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std:
     };
     return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
   };
-  fill({&loop, 1}, false, argb[0] >> 24 == 255, color);
+  show({&loop, 1}, false, false, argb[0] >> 24 == 255, color);
 }
 
 void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {
@@ -253,7 +282,11 @@ bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
 }
 
 void DepthCanvas::draw(const Line& line) {
-  if (linesLast_ && !isFinishing_) return lines_.push_back(line);
+  if (linesLast_ && !isFinishing_) {
+    lines_.push_back(line);
+    return void(lines_.back().clip = clip);
+  }
+  const Clip& shows = isFinishing_ ? line.clip : clip;
   const OdGePoint3d& a = line.from;
   const OdGeVector3d d = line.to - a;
   const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
@@ -267,6 +300,7 @@ void DepthCanvas::draw(const Line& line) {
   if (!cut(d.x, pixels_.width - a.x) || !cut(-d.x, a.x) || !cut(d.y, pixels_.height - a.y) || !cut(-d.y, a.y)) return;
   for (double step = std::floor(from * steps); step <= std::ceil(to * steps); ++step) {
     const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
+    if (shows && !(*shows)(p)) continue;
     const int left = int(std::floor(p.x)) - (line.width - 1) / 2, top = int(std::floor(p.y)) - (line.width - 1) / 2;
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
@@ -282,6 +316,7 @@ void DepthCanvas::draw(const Line& line) {
         if (p.z + line.lift >= depth || p.z + line.lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
           depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
+          isLine_[size_t(y) * pixels_.width + x] = true;
         } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, line.start + step)) {
           pixel = over(pixel, hidden_->argb.value_or(line.argb));
         }

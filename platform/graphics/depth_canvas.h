@@ -1,6 +1,8 @@
 // Pixels with a depth each: what lies nearer hides what lies behind it.
 #pragma once
 #include <array>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
@@ -14,9 +16,13 @@ class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
-  // Points in pixels, y downwards, z towards the viewer. Flat faces with holes: the even-odd rule over all loops, or
-  // only those that run the other way make holes. Where it isn't opaque it hides nothing.
-  void face(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero = false);
+  // Only what this says yes to is drawn; null: everything. Points as below.
+  std::shared_ptr<const std::function<bool(const OdGePoint3d&)>> clip;
+  // Points in pixels, y downwards, z towards the viewer. Flat faces with holes: the even-odd rule over all loops. Where
+  // it isn't opaque it hides nothing, and waits for what lies behind it. Lines on a face show whichever came first.
+  void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
+  // Covers the lines in its plane that were drawn before. Non-zero: only loops that run the other way make holes.
+  void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
   void triangle(const std::array<OdGePoint3d, 3>& corners,
                 const std::array<uint32_t, 3>& argb);  // shades run on inside
   // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
@@ -50,13 +56,29 @@ class DepthCanvas {
     int width;
     double start = 0;  // so far along the whole line
     size_t object = 0;
+    decltype(DepthCanvas::clip) clip = nullptr;
   };
   void draw(const Line& line);
   void drawOutline();
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
-  template <class Color>
-  void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isOpaque, Color color);
+  using Clip = decltype(clip);
+  using Color = std::function<uint32_t(double, double)>;
+  struct Face {
+    std::vector<OdGePoint3dArray> loops;
+    bool isNonZero, isArea;
+    Color color;
+    size_t object;
+    Clip clip;
+    double depth;
+  };
+  // Opaque faces at once, others when all is there.
+  template <class Shade>
+  void show(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, Shade color);
+  template <class Shade>
+  void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, const Shade& color);
+  std::vector<Face> waiting_;
+  std::vector<bool> isLine_;  // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
   std::vector<float> depths_;

@@ -6,6 +6,7 @@ class FaceDisplay {
  public:
   virtual bool showsFaces() const = 0;
   virtual bool showsEdges() const = 0;
+  virtual bool showsIsolines() const { return true; }
 
  protected:
   ~FaceDisplay() = default;

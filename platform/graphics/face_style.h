@@ -16,7 +16,7 @@ struct FaceStyle {
   double shine = 0;             // 0 to 1: how large highlights are
   bool shadows = false, groundShadows = false;
 
-  bool hasEdges = true;
+  bool hasEdges = true, hasIsolines = true;
   bool edgesOnTop = false;                   // no face hides them
   std::optional<OdCmEntityColor> edgeColor;  // else that of the object
   struct Lines {

@@ -15,6 +15,8 @@ struct Glyph {
   OdGeExtents2d box;                       // of what is drawn; not valid for a blank
 };
 
+bool isWideLetter(char32_t letter);  // Chinese, Japanese, Korean: each fills a square
+
 class OdFont : public OdRxObject {
   ODRX_DECLARE(OdFont)
  public:
@@ -49,6 +51,8 @@ class OdFontTable {
   static std::shared_ptr<const OdFont> loadSimilar(std::wstring_view typeface, bool bold, bool italic);
   // The strokes that stand in for a missing font: the same on every machine.
   static const OdFont& builtIn();
+  // For outline fonts that lack a letter: from another installed one, which is told. Null when none has it.
+  static const Glyph* lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender);
   static std::shared_ptr<const OdFont> toleranceSigns();  // for "gdt", where that is missing
   // Forgets a file (its name may end in "00000000"), so that the next use reads it anew.
   static void DeletelookUp(std::wstring_view fileName);

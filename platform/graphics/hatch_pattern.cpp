@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "core/path.h"
+#include "core/text_file.h"
 
 OdString (*findPatternFile)(std::wstring_view name) = nullptr;
 
@@ -74,8 +75,8 @@ static const std::vector<HatchPattern>& patternsOf(const OdString& path) {
   fileStatus(path, status);
   File& file = files[path];
   if (file.modified != status.modified) {
-    std::string bytes;
-    file.patterns = readFile(path, bytes) ? readHatchPatterns(bytes) : std::vector<HatchPattern>();
+    OdString text;
+    file.patterns = readSupportFile(path, text) ? readHatchPatterns(utf8(text)) : std::vector<HatchPattern>();
     file.modified = status.modified;
   }
   return file.patterns;

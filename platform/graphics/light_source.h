@@ -15,6 +15,7 @@ struct LightSource {
   int attenuation = 0;  // 0 none, 1 inverse linear, 2 inverse square
   bool hasLimits = false;
   double start = 0, end = 0;                // nothing arrives beyond the end
+  double reach = 1;                         // so far attenuation takes nothing away
   std::array<double, 3> color = {1, 1, 1};  // times the intensity
 
   // How much of the light a face takes up there, on the side to which the normal points.
@@ -25,7 +26,7 @@ struct LightSource {
     double part = std::max(0.0, -ray.dotProduct(normal)) / distance;
     if (isDistant) return part;
     if (hasLimits && distance > end) return 0;
-    const double way = std::max(1.0, hasLimits ? distance - start : distance);
+    const double way = std::max(1.0, (hasLimits ? distance - start : distance) / reach);
     if (attenuation == 1) part /= way;
     if (attenuation == 2) part /= way * way;
     if (!isSpot) return part;

@@ -183,6 +183,7 @@ std::string MetafileWriter::enhanced() const {
   out.record(EMR_HEADER, header);
   out.record(EMR_SETMAPMODE, 8);
   out.record(EMR_SETWINDOWEXTEX, cx, cy);
+  out.record(EMR_SETVIEWPORTEXTEX, cx, cy);
   out.record(EMR_SETBKMODE, 1);
   out.record(EMR_SETTEXTALIGN, baseLine);
   write(out, parts_);

@@ -127,7 +127,102 @@ constexpr Drawing drawings[] = {
     {0x2260, 7.5, "0,3.5 7.5,3.5;0,6.5 7.5,6.5;1.5,1 6,9"},
     {0x2264, 7, "7,11 0,6.75 7,2.5;0,0 7,0"},
     {0x2265, 7, "0,11 7,6.75 0,2.5;0,0 7,0"},
+    // Further Latin letters and signs.
+    {0xA3, 7, "6.8,10 @4.7,9.2,2.1,2.8,25,180 2.6,2 0.5,0 7,0;0.8,6 5.5,6"},
+    {0xA5, 8, "0,12 4,6 8,12;4,6 4,0;1,5 7,5;1,3 7,3"},
+    {0xA7, 5.5, "@2.75,10.2,2.2,1.8,20,270 @2.75,6,2.6,2.4,90,270;@2.75,6,2.6,2.4,90,-90 @2.75,1.8,2.2,1.8,90,-160"},
+    {0xA9, 11, "@5.5,6,5.5,5.5,0,360;@5.5,6,2.8,3,45,315"},
+    {0xAB, 6, "3,7.5 0,4.5 3,1.5;6,7.5 3,4.5 6,1.5"},
+    {0xAE, 11, "@5.5,6,5.5,5.5,0,360;4,3 4,9 6,9 @6,7.6,1.4,1.4,90,-90 4,6.2;6,6.2 7.4,3"},
+    {0xB9, 2.5, "0,10.6 1.4,12 1.4,6.5"},
+    {0xBB, 6, "0,7.5 3,4.5 0,1.5;3,7.5 6,4.5 3,1.5"},
+    {0xBC, 10, "0.6,10.8 1.8,12 1.8,6.6;1,0 8.5,12;8.8,0 8.8,5.4 6.2,1.6 9.9,1.6"},
+    {0xBD, 10, "0.6,10.8 1.8,12 1.8,6.6;1,0 8.5,12;@8,4,1.7,1.5,170,-35 6.2,0 9.9,0"},
+    {0xBE, 10, "@1.6,10.9,1.5,1.1,150,-90 @1.6,8.2,1.7,1.6,90,-150;1,0 8.5,12;8.8,0 8.8,5.4 6.2,1.6 9.9,1.6"},
+    {0xC6, 12, "0,0 5.5,12 12,12;2,4.5 6.5,4.5;6.5,12 6.5,0 12,0;6.5,6.5 11,6.5"},
+    {0xDE, 7.5, "0,0 0,12;0,9.5 4.5,9.5 @4.5,6.5,3,3,90,-90 0,3.5"},
+    {0xDF, 6.5, "0,0 0,9.2 @2.8,9.2,2.8,2.8,180,-40 2.8,6.8 @3.1,3.4,3.4,3.4,90,-110"},
+    {0xE6, 11.5, "@3,4,3,4,0,360;6,8 6,0;6,4 11.5,4 @8.75,4,2.75,4,0,315"},
+    {0xF0, 7, "@3.5,3.7,3.5,3.7,0,360;7,4 @2,4,5,7,0,75;2.2,8.8 6,11"},
+    {0xF7, 7.5, "0,5 7.5,5;3.45,7.7 4.05,7.7 4.05,8.3 3.45,8.3 3.45,7.7;3.45,1.7 4.05,1.7 4.05,2.3 3.45,2.3 3.45,1.7"},
+    {0xFE, 7, "0,12 0,-4;@3.5,4,3.5,4,0,360"},
+    {0x131, 0.6, "0.3,0 0.3,8"},
+    {0x152, 13, "@4.2,6,4.2,6,0,360;13,12 8.4,12 8.4,0 13,0;8.4,6.5 12,6.5"},
+    {0x153, 12.5, "@3.25,4,3.25,4,0,360;6.5,4 12.5,4 @9.5,4,3,4,0,315"},
+    {0x2013, 6, "0,5 6,5"},
+    {0x2014, 11, "0,5 11,5"},
+    {0x2018, 0.9, "0,9.4 0,10.2 0.9,12"},
+    {0x2019, 0.9, "0.9,12 0.9,11.2 0,9.4"},
+    {0x201A, 0.9, "0.9,0.8 0.9,0 0,-2.2"},
+    {0x201C, 2.9, "0,9.4 0,10.2 0.9,12;2,9.4 2,10.2 2.9,12"},
+    {0x201D, 2.9, "0.9,12 0.9,11.2 0,9.4;2.9,12 2.9,11.2 2,9.4"},
+    {0x201E, 2.9, "0.9,0.8 0.9,0 0,-2.2;2.9,0.8 2.9,0 2,-2.2"},
+    {0x2026, 8, "0,0 0.6,0 0.6,0.6 0,0.6 0,0;3.7,0 4.3,0 4.3,0.6 3.7,0.6 3.7,0;7.4,0 8,0 8,0.6 7.4,0.6 7.4,0"},
+    {0x20AC, 8.5, "@5,6,3.7,6,50,310;0,7 6.5,7;0,5 6.5,5"},
+    {0x2192, 10, "0,5 10,5;7.5,7.5 10,5 7.5,2.5"},
+    {0x221A, 9, "0,6 1.5,6.5 4,0 7,12 9,12"},
+    {0x2248, 8, "@2,6.5,2,1.2,180,0 @6,6.5,2,1.2,180,360;@2,3.5,2,1.2,180,0 @6,3.5,2,1.2,180,360"},
+    // Greek, as far as it isn't drawn like Latin.
+    {0x393, 7, "0,0 0,12 7,12"},
+    {0x398, 9, "@4.5,6,4.5,6,0,360;2,6 7,6"},
+    {0x39B, 8, "0,0 4,12 8,0"},
+    {0x39E, 7.5, "0,12 7.5,12;1,6.3 6.5,6.3;0,0 7.5,0"},
+    {0x3A0, 8, "0,0 0,12 8,12 8,0"},
+    {0x3A3, 7.5, "7.5,12 0,12 4.5,6 0,0 7.5,0"},
+    {0x3A6, 9, "@4.5,6,4.5,3.8,0,360;4.5,-0.5 4.5,12.5"},
+    {0x3A8, 9, "0,12 0,8.5 @4.5,8.5,4.5,4,180,360 9,12;4.5,0 4.5,12"},
+    {0x3B1, 7.5, "7.5,8 6.4,4 @3.2,4,3.2,4,0,360 7.5,0"},
+    {0x3B2, 6.5, "0,-4 0,9.2 @2.8,9.2,2.8,2.8,180,-60 2.4,6.8 @3,3.4,3.4,3.4,90,-170"},
+    {0x3B3, 7, "0,8 3.5,0 7,8;3.5,0 3.5,-4"},
+    {0x3B4, 6.5, "@3.25,3.5,3.25,3.5,0,360;5.5,11.5 2,11.5 1.8,9.8 5.8,5.5"},
+    {0x3B5, 5.5, "@3,6,2.6,2,40,270 @3,2,3,2,90,320"},
+    {0x3B6, 5, "0.8,12 5,12 0.5,4 0.5,1.5 4,0 4,-2 2,-3"},
+    {0x3B7, 6.5, "0,8 0,0;0,5 @3.25,5,3.25,3,180,0 6.5,-4"},
+    {0x3B8, 6, "@3,6,3,6,0,360;0,6 6,6"},
+    {0x3B9, 1.5, "0,8 0,1.2 1.5,0"},
+    {0x3BA, 6, "0,8 0,0;6,8 0,3.5;2.4,5 6,0"},
+    {0x3BB, 7, "0.5,12 1.8,12 7,0;3.6,7.8 0,0"},
+    {0x3BC, 6.5, "0,8 0,-4;0,3 @3.25,3,3.25,3,180,360;6.5,8 6.5,0"},
+    {0x3BD, 6, "0,8 3,0 6,8"},
+    {0x3BE, 5.5, "0.8,12 5,12;5,12 1,9.8 1,8.5 4.4,7.3;4.4,7.3 0.4,5 0.4,2.5 4.5,0 4.5,-2 2.5,-3"},
+    {0x3C0, 7.5, "0,8 7.5,8;2,8 2,0;5.6,8 5.6,1 6.8,0"},
+    {0x3C1, 7, "0,-4 0,4 @3.5,4,3.5,4,180,-180"},
+    {0x3C2, 5.5, "@3.2,5,3.2,3,40,200 0.5,2 4.5,-0.5 4,-2.5 2.5,-3"},
+    {0x3C3, 7.5, "7.5,8 3.5,8 @3.5,4,3.5,4,90,450"},
+    {0x3C4, 6, "0,8 6,8;3,8 3,1.2 4.4,0"},
+    {0x3C5, 6.5, "0,8 0,3 @3.25,3,3.25,3,180,360 6.5,8"},
+    {0x3C6, 8, "@4,4,4,4,0,360;4,10.5 4,-3.5"},
+    {0x3C7, 6.5, "0,8 6.5,-3.5;6.5,8 0,-3.5"},
+    {0x3C8, 8, "0,8 0,4 @4,4,4,4,180,360 8,8;4,10.5 4,-3.5"},
+    {0x3C9, 9, "1,8 @2.25,2.5,2.25,2.5,150,360 4.5,5;4.5,2.5 @6.75,2.5,2.25,2.5,180,390 8,8"},
+    // Cyrillic, likewise.
+    {0x404, 8.3, "@4.5,6,4.5,6,45,315;0,6 5.8,6"},
+    {0x411, 8, "7,12 0,12 0,0 4.75,0 @4.75,3.4,3.25,3.4,-90,90 0,6.8"},
+    {0x414, 9, "0,-2.5 0,0 9,0 9,-2.5;1.2,0 3,12 7.8,12 7.8,0"},
+    {0x416, 11, "5.5,0 5.5,12;0,12 5.5,6 11,12;0,0 5.5,6 11,0"},
+    {0x417, 7.5, "@3.6,9.1,3.3,2.9,150,-90 @3.6,3.1,3.9,3.1,90,-150"},
+    {0x418, 8, "0,12 0,0 8,12 8,0"},
+    {0x41B, 8, "0,0 1.2,0.8 2.5,12 8,12 8,0"},
+    {0x423, 8, "0,12 4,4.5;8,12 3,1 0.8,0"},
+    {0x426, 9, "0,12 0,0 9,0 9,-2.5;7.8,12 7.8,0"},
+    {0x427, 7.5, "0,12 0,8.5 @3.5,8.5,3.5,3,180,270 7.5,5.5;7.5,12 7.5,0"},
+    {0x428, 11, "0,12 0,0 11,0 11,12;5.5,12 5.5,0"},
+    {0x429, 12, "0,12 0,0 12,0 12,-2.5;5.4,12 5.4,0;10.8,12 10.8,0"},
+    {0x42A, 9.5, "0,12 2,12 2,0 6,0 @6,3.3,3.3,3.3,-90,90 2,6.6"},
+    {0x42B, 10, "0,12 0,0 3.5,0 @3.5,3.3,3.3,3.3,-90,90 0,6.6;10,12 10,0"},
+    {0x42C, 8, "0,12 0,0 4.75,0 @4.75,3.3,3.25,3.3,-90,90 0,6.6"},
+    {0x42D, 8.3, "@3.8,6,4.5,6,135,-135;2.5,6 8.3,6"},
+    {0x42E, 12, "0,0 0,12;0,6 3,6;@7.5,6,4.5,6,0,360"},
+    {0x42F, 8, "8,0 8,12 3.25,12 @3.25,8.75,3.25,3.25,90,270 8,5.5;3.5,5.5 0,0"},
+    {0x431, 7, "6.3,12.5 3,11.3 0.3,7.5 0,4 @3.5,4,3.5,4,180,540"},
+    {0x490, 7, "0,0 0,12 7,12 7,14"},
 };
+
+// Letters that look like others, and small ones that are drawn like their capitals: each behind its own the other.
+constexpr char32_t alike[] =
+    U"ΑAΒBΕEΖZΗHΙIΚKΜMΝNΟOΡPΤTΥYΧXοo"
+    U"АAВBЕEКKМMНHОOРPСCТTХXІIЈJЅSГΓПΠФΦаaеeоoрpсcхxуyіiјjѕsфφ";
+constexpr char32_t smallCapitals[] = U"вВгГдДжЖзЗиИкКлЛмМнНпПтТцЦчЧшШщЩъЪыЫьЬэЭюЮяЯєЄґҐ";
 
 // The signs of geometric tolerances, by the letters that stand for them.
 constexpr Drawing toleranceSigns[] = {
@@ -166,6 +261,34 @@ constexpr Accented accents[] = {
     {U"ÄËÏÖÜäëïöü    ", "-2,10.2 -1.4,10.2 -1.4,10.8 -2,10.8 -2,10.2;2,10.2 1.4,10.2 1.4,10.8 2,10.8 2,10.2"},
     {U"Å    å        ", "@0,10.9,1.3,1.3,0,360"},
     {U"            Çç", "0,0 0,-1.2 1,-2 0,-3 -1,-3"},
+};
+
+// Letters of other languages: each behind the one that it is made of. Marks above letters 8 high, about their middle.
+struct Marked {
+  const char* strokes;
+  bool isAbove;  // higher on capitals
+  const char32_t* pairs;
+};
+constexpr Marked marked[] = {
+    {"1.5,12 -0.5,9.7", true, U"ýyÝYćcĆCńnŃNśsŚSźzŹZĺlĹLŕrŔRάαέεήηίιόούυώωΆΑΈΕΉΗΊΙΌΟΎΥΏΩ"},
+    {"-2,12 0,9.7 2,12", true, U"čcČCĎDěeĚEňnŇNřrŘRšsŠSŤTžzŽZǎaǍA"},
+    {"-2,10.2 -1.4,10.2 -1.4,10.8 -2,10.8 -2,10.2;2,10.2 1.4,10.2 1.4,10.8 2,10.8 2,10.2", true, U"ÿyŸYЁEёeЇIїı"},
+    {"-0.2,12 -1.6,9.7;2,12 0.6,9.7", true, U"őoŐOűuŰU"},
+    {"@0,10.9,1.3,1.3,0,360", true, U"ůuŮU"},
+    {"-0.3,10.2 0.3,10.2 0.3,10.8 -0.3,10.8 -0.3,10.2", true, U"żzŻZėeĖEİIċcĊCġgĠG"},
+    {"@0,11.8,1.8,1.8,180,360", true, U"ğgĞGăaĂAйиЙИўуЎУ"},
+    {"-1.8,10.6 1.8,10.6", true, U"āaĀAēeĒEīıĪIōoŌOūuŪU"},
+    {"1.5,0 0.6,-1.3 0.9,-2.2 2.2,-2.2", false, U"ąaĄAęeĘEįiĮIųuŲU"},
+    {"0,0 0,-1.2 1,-2 0,-3 -1,-3", false, U"şsŞSţtŢTģgķkĶKļlĻLņnŅN"},
+    {"0.4,-1 0.4,-1.8 -0.2,-3", false, U"șsȘSțtȚT"},
+    {"-1.5,4.5 1.5,7.5", false, U"łl"},
+    {"-4.7,4.5 -1.2,7.5", false, U"ŁL"},
+    {"-3.8,-0.3 3.8,8.3", false, U"øo"},
+    {"1.2,10 4.6,10", false, U"đd"},
+    {"-5.2,6 -0.8,6", false, U"ÐDĐD"},
+    {"4.9,12.5 4.4,10", false, U"ďd"},
+    {"2.9,12.5 2.4,10.5", false, U"ťt"},
+    {"1.4,12.5 0.9,10.5", false, U"ľl"},
 };
 
 constexpr double grid = 12, bearing = 1.25;
@@ -210,17 +333,11 @@ void addStrokes(Glyph& glyph, std::string_view strokes, double dx, double dy) {
   }
 }
 
-bool isWide(char32_t c) {
-  return (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
-         (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
-         (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
-}
-
 // Letters beyond the table: a Chinese one fills a square of the text's height, whatever font lends it its outline;
 // others are as high as the letters around them, and as wide as that makes them.
 Glyph borrowed(char32_t letter) {
   Glyph glyph;
-  double width = isWide(letter) ? 1 : 0.75, margin = 0.04;
+  double width = isWideLetter(letter) ? 1 : 0.75, margin = 0.04;
   glyph.contours = installedOutline(letter);
   OdGeExtents2d ink;
   for (const auto& contour : glyph.contours) {
@@ -230,9 +347,9 @@ Glyph borrowed(char32_t letter) {
     glyph.strokes.push_back({{margin, 0}, {width - margin, 0}, {width - margin, 1}, {margin, 1}, {margin, 0}});
   }
   // The outline lies on a square of side 1, where a capital letter is about 0.73 high.
-  double scale = isWide(letter) ? 0.98 : 1.37;
+  double scale = isWideLetter(letter) ? 0.98 : 1.37;
   OdGeVector2d shift(0.01, 0.11);
-  if (!isWide(letter) && ink.isValid()) {
+  if (!isWideLetter(letter) && ink.isValid()) {
     constexpr double gap = 0.08;
     width = (ink.maxPoint.x - ink.minPoint.x) * scale + 2 * gap;
     shift = {gap - ink.minPoint.x * scale, 0};
@@ -265,6 +382,18 @@ class StrokeFont final : public OdFont {
         glyphs_.emplace(accent.letters[i], std::move(glyph));
       }
     }
+    forEachPair(alike, [this](char32_t letter, char32_t other) { glyphs_.emplace(letter, glyphs_.at(other)); });
+    forEachPair(smallCapitals, [this](char32_t letter, char32_t capital) {
+      glyphs_.emplace(letter, reduced(glyphs_.at(capital), 2.0 / 3));
+    });
+    for (const Marked& mark : marked) {
+      forEachPair(mark.pairs, [&](char32_t letter, char32_t plain) {
+        Glyph glyph = glyphs_.at(plain);
+        const bool isHigh = mark.isAbove && glyph.box.maxPoint.y * grid > 11.5;
+        addStrokes(glyph, mark.strokes, glyph.advance.x * grid / 2, isHigh ? 3.5 : 0);
+        glyphs_.emplace(letter, std::move(glyph));
+      });
+    }
   }
   const Glyph* glyph(char32_t letter, bool) const override {
     auto at = glyphs_.find(letter);
@@ -273,6 +402,20 @@ class StrokeFont final : public OdFont {
   }
 
  private:
+  template <class Use>
+  static void forEachPair(const char32_t* pairs, Use use) {
+    for (; pairs[0]; pairs += 2) use(pairs[0], pairs[1]);
+  }
+  static Glyph reduced(const Glyph& whole, double part) {
+    Glyph glyph;
+    glyph.advance = whole.advance * part;
+    for (OdGePoint2dArray stroke : whole.strokes) {
+      for (OdGePoint2d& p : stroke) p = {p.x * part, p.y * part}, glyph.box.addPoint(p);
+      glyph.strokes.push_back(std::move(stroke));
+    }
+    return glyph;
+  }
+
   mutable std::unordered_map<char32_t, Glyph> glyphs_;
 };
 
@@ -291,6 +434,12 @@ class ToleranceFont final : public OdFont {
 };
 
 }  // namespace
+
+bool isWideLetter(char32_t c) {
+  return (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
+         (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
+         (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
+}
 
 std::shared_ptr<const OdFont> OdFontTable::toleranceSigns() { return std::make_shared<ToleranceFont>(); }
 

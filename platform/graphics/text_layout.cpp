@@ -40,6 +40,16 @@ struct Piece {
 
 bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 && c <= 0xF8FF); }
 
+// No line begins with a closing sign or ends with an opening one.
+bool mayBreakBetween(const Piece& before, const Piece& behind) {
+  constexpr std::wstring_view closing = L"，。、；：！？）》】”’〉」』〕…％", opening = L"（《【“‘〈「『〔";
+  const bool isClosing =
+      behind.kind == Kind::word && !behind.text.empty() && closing.find(behind.text[0]) != closing.npos;
+  const bool isOpening =
+      before.kind == Kind::word && !before.text.empty() && opening.find(before.text.back()) != opening.npos;
+  return !isClosing && !isOpening;
+}
+
 class Reader {
  public:
   // `letters` gets every letter with its place, for those who search.
@@ -456,16 +466,19 @@ class Composer {
       if (piece.kind == Kind::lineEnd) return i;
       width += widthAt(pieces, i, width);
       bool isTooWide = format_.width > 0 && width > (format_.width - right_) * (1 + 1e-9) && piece.kind != Kind::blank;
+      if (isTooWide && piece.kind == Kind::tab && i > first) return i + 1;  // only what stands behind it has no room
       if (isTooWide && lastBreak > first) return lastBreak;
       bool chineseFollows = i + 1 < pieces.size() && pieces[i + 1].mayBreakAfter && pieces[i + 1].kind == Kind::word;
-      if (piece.mayBreakAfter || chineseFollows) lastBreak = i + 1;
+      if ((piece.mayBreakAfter || chineseFollows) && (i + 1 == pieces.size() || mayBreakBetween(piece, pieces[i + 1])))
+        lastBreak = i + 1;
     }
     return pieces.size();
   }
 
   void place(const std::vector<Piece>& pieces, size_t first, size_t end, bool isParagraphEnd) {
     size_t visibleEnd = end;
-    while (!isParagraphEnd && visibleEnd > first && pieces[visibleEnd - 1].kind == Kind::blank) --visibleEnd;
+    const auto isUnseen = [](const Piece& piece) { return piece.kind == Kind::blank || piece.kind == Kind::tab; };
+    while (!isParagraphEnd && visibleEnd > first && isUnseen(pieces[visibleEnd - 1])) --visibleEnd;
 
     // The letters set the height of the line, fractions reach beyond it.
     double height = 0, above = 0, below = 0;

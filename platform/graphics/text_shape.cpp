@@ -26,56 +26,27 @@ std::vector<Letter> lettersOf(std::wstring_view text, bool raw, Letter state) {
   letters.reserve(text.size());
   auto add = [&](char32_t code) { letters.push_back({code, state.underlined, state.overlined, state.struck}); };
   for (size_t i = 0; i < text.size(); ++i) {
-    std::wstring_view rest = text.substr(i);
-    if (raw) {
+    const std::wstring_view rest = text.substr(i);
+    const ControlCode code = raw ? ControlCode() : controlCodeAt(rest);
+    if (!code.length) {
       add(rest[0]);
       continue;
     }
-    if (rest.starts_with(L"\\U+")) {
-      if (int code = digits(rest, 3, 4, 16); code > 0) {
-        add(code), i += 6;
-        continue;
-      }
-    }
-    if (!rest.starts_with(L"%%") || rest.size() < 3) {
-      add(rest[0]);
+    i += code.length - 1;
+    if (code.letter) {
+      add(code.letter);
       continue;
     }
-    i += 2;
-    switch (rest[2]) {
-      case 'c':
-      case 'C':
-        add(0x2205);
-        break;
-      case 'd':
-      case 'D':
-        add(0xB0);
-        break;
-      case 'p':
-      case 'P':
-        add(0xB1);
-        break;
+    switch (rest[2] | 32) {
       case 'u':
-      case 'U':
         state.underlined = !state.underlined;
         break;
       case 'o':
-      case 'O':
         state.overlined = !state.overlined;
         break;
       case 'k':
-      case 'K':
         state.struck = !state.struck;
         break;
-      case '%':
-        add('%');
-        break;
-      default:
-        if (int code = digits(rest, 2, 3, 10); code > 0) {
-          add(code), i += 2;
-        } else {
-          add('%'), i -= 2;
-        }
     }
   }
   return letters;
@@ -87,6 +58,22 @@ struct Rule {
   bool Letter::*on;
   std::optional<OdGePoint2d> from;
 };
+
+// Letters of fonts whose name begins with "@" stand upright when the text runs downwards: turned about the middle of
+// their square.
+Glyph onItsSide(const Glyph& upright) {
+  Glyph glyph;
+  glyph.advance = upright.advance;
+  const OdGePoint2d middle(upright.advance.x / 2, upright.advance.x * 0.38);
+  const auto turn = [&](const std::vector<OdGePoint2dArray>& lines, std::vector<OdGePoint2dArray>& to) {
+    for (OdGePoint2dArray line : lines) {
+      for (OdGePoint2d& p : line) p = middle + (p - middle).perpVector(), glyph.box.addPoint(p);
+      to.push_back(std::move(line));
+    }
+  };
+  turn(upright.strokes, glyph.strokes), turn(upright.contours, glyph.contours);
+  return glyph;
+}
 
 TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bool withLines) {
   auto font = style.getDrawnFont(), bigFont = style.getBigFont();
@@ -117,11 +104,21 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
   };
 
+  const bool isTrueType = font && font->isTrueType();
+  std::shared_ptr<const OdFont> lender;
+  Glyph turned;
+  const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
   for (const Letter& letter : lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough})) {
-    const Glyph* glyph = font ? font->glyph(letter.code, vertical) : nullptr;
-    if (!glyph && bigFont) glyph = bigFont->glyph(letter.code, vertical);
+    const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters have no look
+    // Strokes that stand in for a missing font go before the big font, which has wide ones for the same signs.
+    const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
+    const std::shared_ptr<const OdFont>* from = &font;
+    const Glyph* glyph = font ? font->glyph(code, vertical) : isInStrokes && !vertical ? builtIn.glyph(code) : nullptr;
+    if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
+    if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;  // as large as it makes it
     bool writesDown = vertical && glyph;
-    if (!glyph) glyph = builtIn.glyph(letter.code);
+    if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
+    if (liesOnSide && isWideLetter(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;
     if (!vertical) drawRules(letter);
     // Letters made to stand side by side hang centred below one another.
     OdGeVector2d shift, advance = glyph->advance;
@@ -133,8 +130,13 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       }
     }
     if (withLines) {
-      for (auto [from, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
-        for (const OdGePoint2dArray& line : *from) {
+      if (!glyph->contours.empty()) {
+        const bool isLetter = from && *from && (*from)->isTrueType() && !vertical;
+        out.isAllLetters &= isLetter;
+        if (isLetter) out.letters.push_back({*from, code, place({}, shift)});
+      }
+      for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
+        for (const OdGePoint2dArray& line : *lines) {
           OdGePoint2dArray& placed = to->emplace_back();
           placed.reserve(line.size());
           for (OdGePoint2d p : line) placed.push_back(place(p, shift));
@@ -149,6 +151,28 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
 }
 
 }  // namespace
+
+ControlCode controlCodeAt(std::wstring_view text) {
+  if (text.starts_with(L"\\U+")) {
+    if (const int code = digits(text, 3, 4, 16); code > 0) return {7, char32_t(code)};
+  }
+  if (!text.starts_with(L"%%") || text.size() < 3) return {};
+  switch (text[2] | 32) {
+    case 'c':
+      return {3, 0x2205};
+    case 'd':
+      return {3, 0xB0};
+    case 'p':
+      return {3, 0xB1};
+    case 'u':
+    case 'o':
+    case 'k':
+      return {3, 0};
+  }
+  if (text[2] == '%') return {3, '%'};
+  const int code = digits(text, 2, 3, 10);
+  return code > 0 ? ControlCode{5, char32_t(code)} : ControlCode();
+}
 
 TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw) {
   return shape(style, text, raw, true);

@@ -1,14 +1,24 @@
 // The text engine: what a line of text looks like and how much room it takes. It knows no entity and no drawing.
 #pragma once
+#include <memory>
 #include <string_view>
 #include <vector>
 
 #include "geometry/point.h"
 
+class OdFont;
 class OdGiTextStyle;
 
 // The text begins at the origin and runs along x (vertical: downwards); the style gives height, width and slant.
 struct TextShape {
+  // Outlines that come from a font as they are: whoever can write letters takes these instead.
+  struct Letter {
+    std::shared_ptr<const OdFont> font;
+    char32_t code;
+    OdGePoint2d origin;
+  };
+  std::vector<Letter> letters;
+  bool isAllLetters = true;                // no outline is without one
   std::vector<OdGePoint2dArray> strokes;   // open lines
   std::vector<OdGePoint2dArray> outlines;  // closed lines, filled by the non-zero rule
   OdGeExtents2d box;                       // from the lowest to the highest point of what is drawn
@@ -21,5 +31,11 @@ struct TextShape {
 TextShape shapeText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
 // The same without the lines: faster, for layouts.
 TextShape measureText(const OdGiTextStyle& style, std::wstring_view text, bool raw = false);
+// The control code that a text begins with: how long it is, and the letter that it stands for; 0: none.
+struct ControlCode {
+  size_t length = 0;
+  char32_t letter = 0;
+};
+ControlCode controlCodeAt(std::wstring_view text);
 // The text as it is read, without control codes.
 std::wstring withoutControlCodes(std::wstring_view text);

@@ -4,7 +4,12 @@ void TransientGraphics::add(const OdGiDrawable* drawable, int mode, const OdGsVi
   if (!drawable) return;
   auto recording = std::make_shared<Recording>(*drawable, view, context);
   if (mode == kRemoved) recording->dim();
-  shown_[drawable] = std::move(recording);
+  remove(drawable);
+  shown_.emplace_back(drawable, std::move(recording));
+}
+
+void TransientGraphics::remove(const OdGiDrawable* drawable) {
+  std::erase_if(shown_, [&](const auto& shown) { return shown.first == drawable; });
 }
 
 void TransientGraphics::save() { saved_.push_back(shown_); }

@@ -1,6 +1,5 @@
 // What commands show over a drawing for a while: previews, markers, pieces that are about to go.
 #pragma once
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -12,7 +11,7 @@ class TransientGraphics {
 
   // Drawn at once into a recording: the drawable may be deleted right after. The pointer names it.
   void add(const OdGiDrawable* drawable, int mode, const OdGsView& view, const OdGiContext* context = nullptr);
-  void remove(const OdGiDrawable* drawable) { shown_.erase(drawable); }
+  void remove(const OdGiDrawable* drawable);
   void clear() { shown_.clear(); }
   void save();
   void restore();  // what the last save() saw
@@ -20,7 +19,7 @@ class TransientGraphics {
   std::vector<const OdGiDrawable*> drawables() const;  // for OdGsView::add
 
  private:
-  using Shown = std::map<const OdGiDrawable*, std::shared_ptr<const Recording>>;
+  using Shown = std::vector<std::pair<const OdGiDrawable*, std::shared_ptr<const Recording>>>;  // the latest in front
   Shown shown_;
   std::vector<Shown> saved_;
 };

@@ -161,14 +161,15 @@ std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold,
 }
 
 std::vector<InstalledFace> installedFaces() {
-  const auto text = [](FcPattern* face, const char* what) {
+  const auto text = [](FcPattern* face, const char* what, int index = 0) {
     FcChar8* value = nullptr;
-    const bool has = FcPatternGetString(face, what, 0, &value) == FcResultMatch;
+    const bool has = FcPatternGetString(face, what, index, &value) == FcResultMatch;
     return has ? fromUtf8(reinterpret_cast<const char*>(value)) : OdString();
   };
   Pattern scalable(FcPatternCreate());
   FcPatternAddBool(scalable.get(), FC_SCALABLE, FcTrue);
-  FcObjectSet* wanted = FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr);
+  FcObjectSet* wanted =
+      FcObjectSetBuild(FC_FAMILY, FC_STYLE, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_CHARSET, nullptr);
   FcFontSet* fonts = FcFontList(nullptr, scalable.get(), wanted);
   struct Found : InstalledFace {
     int strangeness;  // an extra light one comes behind the regular one
@@ -177,15 +178,22 @@ std::vector<InstalledFace> installedFaces() {
   for (int i = 0; fonts && i < fonts->nfont; ++i) {
     int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN, width = FC_WIDTH_NORMAL;
     FcPatternGetInteger(fonts->fonts[i], FC_WIDTH, 0, &width);
-    if (width != FC_WIDTH_NORMAL) continue;  // no style can ask for them
     FcPatternGetInteger(fonts->fonts[i], FC_WEIGHT, 0, &weight);
     FcPatternGetInteger(fonts->fonts[i], FC_SLANT, 0, &slant);
     OdString file = text(fonts->fonts[i], FC_FILE);
     file.erase(0, file.rfind(L'/') + 1);
     const bool isBold = weight >= FC_WEIGHT_BOLD;
-    faces.push_back(
-        {{text(fonts->fonts[i], FC_FAMILY), text(fonts->fonts[i], FC_STYLE), file, isBold, slant != FC_SLANT_ROMAN},
-         std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
+    constexpr char32_t usualChinese = 0x4E2D;
+    FcCharSet* letters = nullptr;
+    const bool isChinese = FcPatternGetCharSet(fonts->fonts[i], FC_CHARSET, 0, &letters) == FcResultMatch &&
+                           FcCharSetHasChar(letters, usualChinese);
+    // By each of its names. The first one of a narrow face is that of the normal ones.
+    const int first = width != FC_WIDTH_NORMAL && !text(fonts->fonts[i], FC_FAMILY, 1).empty();
+    for (int name = first; !text(fonts->fonts[i], FC_FAMILY, name).empty(); ++name) {
+      faces.push_back({{text(fonts->fonts[i], FC_FAMILY, name), text(fonts->fonts[i], FC_STYLE, first), file, isBold,
+                        slant != FC_SLANT_ROMAN, isChinese},
+                       std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
+    }
   }
   if (fonts) FcFontSetDestroy(fonts);
   FcObjectSetDestroy(wanted);
@@ -217,20 +225,19 @@ OdString installedFile(std::wstring_view fileName) {
   return found;
 }
 
-std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {
+const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFont>& lender) {
   // One font serves most letters of a text: ask for a new one only when those at hand lack it.
   static std::vector<std::shared_ptr<const TrueTypeFont>> fonts;
-  auto outline = [&](const TrueTypeFont& font) {
-    std::vector<OdGePoint2dArray> contours;
-    if (const Glyph* glyph = font.glyph(letter, false)) contours = glyph->contours;
-    for (auto& contour : contours) {
-      for (OdGePoint2d& p : contour) p = {p.x / font.emSize(), p.y / font.emSize()};
-    }
-    return contours;
+  const auto drawn = [&](const std::shared_ptr<const TrueTypeFont>& font) {
+    const Glyph* glyph = font->glyph(letter, false);
+    const bool isDrawn = glyph && !glyph->contours.empty();
+    if (isDrawn) lender = font;
+    return isDrawn ? glyph : nullptr;
   };
-  for (const auto& font : fonts) {
-    if (auto contours = outline(*font); !contours.empty()) return contours;
-  }
+  for (const auto& font : fonts)
+    if (const Glyph* glyph = drawn(font)) return glyph;
+  static std::set<char32_t> nowhere;
+  if (nowhere.contains(letter)) return nullptr;
   Pattern wanted(FcPatternCreate());
   FcCharSet* letters = FcCharSetCreate();
   FcCharSetAddChar(letters, letter);
@@ -238,8 +245,19 @@ std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {
   FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
   FcCharSetDestroy(letters);
   auto font = openPattern(bestMatch(wanted.get()).get());
-  if (!font) return {};
-  auto contours = outline(*font);
-  if (!contours.empty()) fonts.push_back(std::move(font));
+  const Glyph* glyph = font ? drawn(font) : nullptr;
+  glyph ? fonts.push_back(std::move(font)) : void(nowhere.insert(letter));
+  return glyph;
+}
+
+std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {
+  std::shared_ptr<const OdFont> lender;
+  const Glyph* glyph = OdFontTable::lentGlyph(letter, lender);
+  if (!glyph) return {};
+  std::vector<OdGePoint2dArray> contours = glyph->contours;
+  const double em = static_cast<const TrueTypeFont&>(*lender).emSize();
+  for (auto& contour : contours) {
+    for (OdGePoint2d& p : contour) p = {p.x / em, p.y / em};
+  }
   return contours;
 }

@@ -9,10 +9,10 @@ std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bol
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic);
 // The full path of the installed file of this name, or nothing.
 OdString installedFile(std::wstring_view fileName);
-// The installed families, in order of name, each with its faces.
+// The installed families, in order of name, each with its faces; those with several names stand under each.
 struct InstalledFace {
   OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"
-  bool bold = false, italic = false;
+  bool bold = false, italic = false, isChinese = false;
 };
 std::vector<InstalledFace> installedFaces();
 // The outline of a letter from any installed font that has it, on a square of side 1. Nothing when none has it.

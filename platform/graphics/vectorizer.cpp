@@ -2,6 +2,8 @@
 
 #include "geometry/bulge.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/polygon.h"
+#include "graphics/face_display.h"
 #include "graphics/text_shape.h"
 #include "graphics/text_style.h"
 #include "graphics/view.h"
@@ -103,24 +105,113 @@ void OdGiBaseVectorizer::popClipBoundary() {
   if (!clips_.empty()) clips_.pop_back();
 }
 
+bool OdGiBaseVectorizer::isShown(const OdGePoint3d& point, const Clip* besides) const {
+  return std::ranges::all_of(clips_, [&](const Clip& clip) {
+    return &clip == besides || isInside(clip.polygon, (clip.worldToClip * point).convert2d()) != clip.inverted;
+  });
+}
+
+void OdGiBaseVectorizer::forEachShownPart(Points line, const std::function<void(Points)>& show,
+                                          const Clip* besides) const {
+  if (line.size() == 1 && isShown(line[0], besides)) show(line);
+  OdGePoint3dArray part;
+  std::vector<double> passages;
+  const auto end = [&] {
+    if (part.size() > 1) show(part);
+    part.clear();
+  };
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    const OdGePoint3d &a = line[i], &b = line[i + 1];
+    passages = {0, 1};
+    for (const Clip& clip : clips_) {
+      if (&clip != besides)
+        addPassages(clip.polygon, (clip.worldToClip * a).convert2d(), (clip.worldToClip * b).convert2d(), passages);
+    }
+    std::ranges::sort(passages);
+    for (size_t k = 0; k + 1 < passages.size(); ++k) {
+      if (!isShown(lerp(a, b, (passages[k] + passages[k + 1]) / 2), besides)) {
+        end();
+        continue;
+      }
+      if (part.empty()) part.push_back(lerp(a, b, passages[k]));
+      part.push_back(lerp(a, b, passages[k + 1]));
+    }
+  }
+  end();
+}
+
+static bool bendsSharply(const OdGePoint3d& before, const OdGePoint3d& at, const OdGePoint3d& after) {
+  constexpr double most = 0.4;  // more than the chords of an arc
+  return (at - before).angleTo(after - at) > most;
+}
+
 // The line, and with a thickness the wall over it.
-void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, bool hasCorners) {
+void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Corners corners,
+                                   std::span<const size_t> others, bool isClosedBody) {
   if (isHidden_ || points.empty()) return;
   Points world = toWorld(points);
-  lineOut(world, true);
-  if (traits_.thickness() == 0) return;
-  OdGeVector3d up = transforms_.back() * ((normal ? *normal : OdGeVector3d::kZAxis) * traits_.thickness());
-  OdGePoint3dArray low(world.begin(), world.end()), high = low;
+  if (traits_.thickness() == 0) return lineOut(world, true);
+  const OdGeVector3d up = transforms_.back() * ((normal ? *normal : OdGeVector3d::kZAxis) * traits_.thickness());
+  const OdGePoint3dArray low(world.begin(), world.end());
+  OdGePoint3dArray high = low;
   for (OdGePoint3d& p : high) p += up;
+  const auto* display = dynamic_cast<const FaceDisplay*>(this);
+  const size_t count = low.size();
+  if (display && display->showsFaces() && count > 1) {
+    OdGePoint3dArray vertices = low;
+    vertices.insert(vertices.end(), high.begin(), high.end());
+    std::vector<int> faces;
+    const int above = int(count);
+    for (int i = 0; i + 1 < above; ++i) faces.insert(faces.end(), {4, i, i + 1, above + i + 1, above + i});
+    for (int level : {0, above}) {
+      if (!isClosedBody) break;
+      faces.push_back(above - 1);  // the last point is the first one
+      for (int i = 0; i + 1 < above; ++i) faces.push_back(level + i);
+    }
+    const OdGiEdgeData edges{std::vector<uint8_t>(faces.size(), 0), {}};
+    facesOut(vertices, faces, &edges, nullptr);
+  }
+  if (display && !display->showsEdges()) return;
+  lineOut(low, true);
   lineOut(high, true);
-  for (size_t i = 0; i < low.size(); ++i) {
-    if (!hasCorners && i != 0 && i + 1 != low.size()) continue;
+  for (size_t i = 0; i < count; ++i) {
+    const bool isEnd = i == 0 || i + 1 == count;
+    if (isEnd ? isClosedBody && corners == Corners::kSharp && i
+              : corners == Corners::kSharp && !std::ranges::binary_search(others, i) &&
+                    !bendsSharply(low[i - 1], low[i], low[i + 1])) {
+      continue;
+    }
     OdGePoint3d edge[] = {low[i], high[i]};
     lineOut(edge, true);
   }
 }
 
-void OdGiBaseVectorizer::polyline(Points points, const OdGeVector3d* normal) { thickLine(points, normal, true); }
+// What a thickness adds to a line with a width: its upper side, and the walls around it.
+void OdGiBaseVectorizer::thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
+  const std::vector<OdGePoint3dArray> outline = outlineOf(points, halfWidths, normal);
+  if (outline.empty()) return;
+  OdGePoint3dArray around;
+  for (const OdGePoint3dArray& loop : outline) around.insert(around.end(), {loop[0], loop[1]});
+  for (size_t i = outline.size(); i-- > 0;) around.insert(around.end(), {outline[i][2], outline[i][3]});
+  around.push_back(OdGePoint3d(around[0]));
+  const auto last =
+      std::unique(around.begin(), around.end(), [](const auto& a, const auto& b) { return a.isEqualTo(b); });
+  around.erase(last, around.end());
+  const auto* display = dynamic_cast<const FaceDisplay*>(this);
+  if (display && display->showsFaces() && context_->fillMode) {
+    std::vector<OdGePoint3dArray> top;
+    for (const OdGePoint3dArray& loop : outline) {
+      OdGePoint3dArray& raised = top.emplace_back();
+      for (const OdGePoint3d& p : loop) raised.push_back(transforms_.back() * (p + normal * traits_.thickness()));
+    }
+    fillOut(top, {.isNonZero = true});
+  }
+  thickLine(around, &normal, Corners::kSharp);
+}
+
+void OdGiBaseVectorizer::polyline(Points points, const OdGeVector3d* normal) {
+  thickLine(points, normal, Corners::kAll);
+}
 
 void OdGiBaseVectorizer::polygon(Points points, const OdGeVector3d* normal) {
   if (isHidden_ || points.size() < 2) return;
@@ -129,10 +220,13 @@ void OdGiBaseVectorizer::polygon(Points points, const OdGeVector3d* normal) {
     OdGePoint3dArray loop(world.begin(), world.end());
     fillOut({&loop, 1}, {});
     if (traits_.thickness() == 0) return;
+    const OdGeVector3d up = (normal ? *normal : OdGeVector3d::kZAxis) * traits_.thickness();
+    for (OdGePoint3d& p : loop) p += transforms_.back() * up;
+    fillOut({&loop, 1}, {});
   }
   OdGePoint3dArray outline(points.begin(), points.end());
   outline.push_back(points[0]);
-  thickLine(outline, normal, true);
+  thickLine(outline, normal, Corners::kAll);
 }
 
 // Of the size of a curve: one far larger than the view would take ages otherwise. That of a circle with 2048 chords.
@@ -156,7 +250,8 @@ void OdGiBaseVectorizer::circularArc(const OdGePoint3d& center, double radius, c
     double angle = sweepAngle * i / chords;
     points.push_back(center + x * std::cos(angle) + y * std::sin(angle));
   }
-  if (type == kOdGiArcSimple) return thickLine(points, &normal, false);
+  const bool isWhole = std::abs(sweepAngle) > Oda2PI - 1e-9;
+  if (type == kOdGiArcSimple) return thickLine(points, &normal, Corners::kSharp, {}, isWhole);
   if (type == kOdGiArcSector) points.push_back(center);
   polygon(points, &normal);
 }
@@ -171,7 +266,7 @@ void OdGiBaseVectorizer::ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d*
   arc.getSamplePoints(arc.startAng(), arc.endAng(), std::max(deviation(kOdGiMaxDevForCurve, arc.center()), finest),
                       points);
   OdGeVector3d own = arc.normal();
-  thickLine(points, normal ? normal : &own, false);
+  thickLine(points, normal ? normal : &own, Corners::kSharp);
 }
 
 void OdGiBaseVectorizer::nurbs(const OdGeNurbCurve3d& curve) {
@@ -183,7 +278,7 @@ void OdGiBaseVectorizer::nurbs(const OdGeNurbCurve3d& curve) {
   const double finest = (box.maxPoint - box.minPoint).length() / 2 * finestDeviation;
   curve.getSamplePoints(range.lowerBound(), range.upperBound(),
                         std::max(deviation(kOdGiMaxDevForCurve, curve.controlPoints()[0]), finest), points);
-  thickLine(points, nullptr, false);
+  thickLine(points, nullptr, Corners::kSharp);
 }
 
 void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int numSegments) {
@@ -199,15 +294,17 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
 
   OdGePoint3dArray points;
   std::vector<double> halfWidths;
+  std::vector<size_t> corners;  // with an arc or a line on either side
   auto flush = [&] {
     if (points.size() > 1) {
       if (isWide) {
         wideLineOut(toWorld(points), halfWidths, transforms_.back() * shape.normal);
+        if (traits_.thickness() != 0) thickWideLine(points, halfWidths, shape.normal);
       } else {
-        thickLine(points, &shape.normal, false);
+        thickLine(points, &shape.normal, Corners::kSharp, corners);
       }
     }
-    points.clear(), halfWidths.clear();
+    points.clear(), halfWidths.clear(), corners.clear();
   };
   auto add = [&](OdGePoint2d p) { points.push_back(plane * OdGePoint3d(p, shape.elevation)); };
   for (int i = std::max(fromSegment, 0); i < end; ++i) {
@@ -231,6 +328,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       }
     }
     add(to.point);
+    if (traits_.thickness() != 0) corners.push_back(points.size() - 1);
     for (int s = 0; isWide && s < steps; ++s) {
       halfWidths.push_back(half + grows * s / steps), halfWidths.push_back(half + grows * (s + 1) / steps);
     }

@@ -1,6 +1,8 @@
 // Breaks down what drawables draw into lines, filled areas and pictures in world coordinates. Display, extents, picks
 // and recordings derive from it and override what they do with these.
 #pragma once
+#include <functional>
+
 #include "graphics/context.h"
 #include "graphics/draw.h"
 
@@ -82,6 +84,9 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     std::optional<double> front, back;
   };
   const std::vector<Clip>& clips() const { return clips_; }
+  bool isShown(const OdGePoint3d& point, const Clip* besides = nullptr) const;  // no clip hides it; in the world
+  // The parts of a line that clips leave.
+  void forEachShownPart(Points line, const std::function<void(Points)>& show, const Clip* besides = nullptr) const;
   Points toWorld(Points points);  // valid until the next call
   OdGePoint3d toWorld(const OdGePoint3d& p) const { return transforms_.back() * p; }
 
@@ -91,7 +96,11 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     Look look;
     OdDbObjectId layer;
   };
-  void thickLine(Points points, const OdGeVector3d* normal, bool hasCorners);
+  // Which points have an upright line above them. Curves: their ends, and where they bend sharply.
+  enum class Corners { kAll, kSharp };
+  void thickLine(Points points, const OdGeVector3d* normal, Corners corners, std::span<const size_t> others = {},
+                 bool isClosedBody = false);
+  void thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal);
   void unbounded(const OdGePoint3d& base, const OdGeVector3d& direction, bool isRay);
 
   const OdGsView& view_;

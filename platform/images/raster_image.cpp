@@ -18,6 +18,13 @@ ODRX_DEFINE(OdDbWipeout, OdDbRasterImage, L"WIPEOUT")
 
 // ---- Place ----
 
+// Zero when both sides have one direction, or one of them none. Images may be as small as their pixels.
+static OdGeVector3d facing(const OdGeVector3d& u, const OdGeVector3d& v) {
+  const double area = u.length() * v.length();
+  const OdGeVector3d across = u.crossProduct(v);
+  return area > 0 && across.length() > 1e-10 * area ? across / across.length() : OdGeVector3d();
+}
+
 OdResult OdDbRasterImage::setImageDefId(OdDbObjectId id) {
   const auto definition = open<OdDbRasterImageDef>(id);
   if (id && !definition) return eNotThatKindOfClass;
@@ -29,13 +36,13 @@ OdResult OdDbRasterImage::setImageDefId(OdDbObjectId id) {
 }
 
 OdResult OdDbRasterImage::setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v) {
-  if (u.crossProduct(v).isZeroLength()) return eInvalidInput;
+  if (facing(u, v).isZeroLength()) return eInvalidInput;
   assertWriteEnabled();
   origin_ = origin, u_ = u, v_ = v;
   return eOk;
 }
 
-OdGeVector3d OdDbRasterImage::normal() const { return u_.crossProduct(v_).normal(); }
+OdGeVector3d OdDbRasterImage::normal() const { return facing(u_, v_); }
 
 OdGeMatrix3d OdDbRasterImage::pixelToModel() const {
   return OdGeMatrix3d::coordSystem(origin_ + v_, u_ / size_.x, -v_ / size_.y, normal());
@@ -275,7 +282,7 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   }
   if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
   u_ *= size_.x, v_ *= size_.y;
-  if (u_.crossProduct(v_).isZeroLength()) return eInvalidInput;
+  if (facing(u_, v_).isZeroLength()) return eInvalidInput;
   if (clipType_ == kRect ? clip_.length() != 2 : clip_.length() < 3) clip_.clear(), clipType_ = kRect;
   if (clipType_ == kPoly && !clip_.first().isEqualTo(clip_.last())) clip_.append(OdGePoint2d(clip_.first()));
   // An image without a clip of its own says no whether or not it would show one.

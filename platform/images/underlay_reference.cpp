@@ -107,10 +107,9 @@ OdResult OdDbUnderlayReference::generateClipBoundaryFromPline(OdDbObjectId polyl
     if (clip.isEmpty() || !onPage.isEqualTo(clip.last())) clip.append(onPage);
   }
   if (clip.length() > 1 && clip.first().isEqualTo(clip.last())) clip.pop_back();
-  for (int i = 0; i < clip.length(); ++i) {
-    area += clip[i].asVector().crossProduct(clip[(i + 1) % clip.length()].asVector());
-  }
-  return clip.length() > 2 && std::abs(area) > 1e-10 ? setClipBoundary(clip) : eInvalidInput;
+  for (int i = 1; i + 1 < clip.length(); ++i)  // the halves of a figure of eight don't cancel each other out
+    area += std::abs((clip[i] - clip[0]).crossProduct(clip[i + 1] - clip[0]));
+  return clip.length() > 2 && area > 1e-10 ? setClipBoundary(clip) : eInvalidInput;
 }
 
 OdGePoint2dArray OdDbUnderlayReference::outline() const {

@@ -4,6 +4,7 @@
 #include <gdk-pixbuf/gdk-pixbuf.h>
 
 #include "core/path.h"
+#include "picturefiles/own_formats.h"
 
 namespace {
 
@@ -44,15 +45,19 @@ bool canHold(std::string_view file, int width, int height) {
 struct Decoding {
   std::string_view file;
   bool isRefused = false, isPrepared = false;
+  int width = 0, height = 0;
 };
 void checkSize(GdkPixbufLoader* loader, int width, int height, Decoding* decoding) {
   decoding->isRefused = !canHold(decoding->file, width, height);
-  if (decoding->isRefused) gdk_pixbuf_loader_set_size(loader, 0, 0);
+  decoding->width = width, decoding->height = height;
+  if (decoding->isRefused) return gdk_pixbuf_loader_set_size(loader, 0, 0);
+  const double part = std::sqrt(mostPixels / (double(width) * height));
+  if (part < 1) gdk_pixbuf_loader_set_size(loader, std::max(1, int(width * part)), std::max(1, int(height * part)));
 }
 void noteStart(GdkPixbufLoader*, Decoding* decoding) { decoding->isPrepared = true; }
 
 // For its size and what it says of itself the beginning of a file is enough.
-Picture decode(const std::string& file, ImageInfo& info, bool onlyStart) {
+Picture decode(const std::string& file, ImageInfo& info, int& width, int& height, bool onlyStart) {
   std::unique_ptr<GdkPixbufLoader, Unref> loader(gdk_pixbuf_loader_new());
   Decoding decoding{file};
   g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &decoding);
@@ -76,9 +81,18 @@ Picture decode(const std::string& file, ImageInfo& info, bool onlyStart) {
     const gchar* text = gdk_pixbuf_get_option(loaded, key);
     return text ? g_ascii_strtod(text, nullptr) : 0;
   };
-  info.xResolution = resolution("x-dpi"), info.yResolution = resolution("y-dpi");
+  info.xResolution = resolution("x-dpi"), info.yResolution = resolution("y-dpi");  // in whole pixels
+  readResolution(file, info.xResolution, info.yResolution);
   info.depth = depthOf(file, gdk_pixbuf_get_n_channels(loaded) * 8);
+  width = decoding.width, height = decoding.height;
   return Picture(GDK_PIXBUF(g_object_ref(loaded)));
+}
+
+bool readLargePng(const std::string& file, int width, int height, ImageInfo& info, Pixels* pixels) {
+  if (!canHold(file, width, height) || (pixels && !loadLargePng(file, *pixels))) return false;
+  info = {L"png", depthOf(file, 24), 0, 0};
+  readResolution(file, info.xResolution, info.yResolution);
+  return true;
 }
 
 }  // namespace
@@ -87,9 +101,12 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
   std::string file;
   if (!readFile(path, file)) return false;
   ImageInfo found;
-  Picture picture = decode(file, found, false);
+  int width, height;
+  if (isPcx(file)) return readPcx(file, width, height, info, &pixels);
+  if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, &pixels);
+  Picture picture = decode(file, found, width, height, false);
   if (!picture) return false;
-  int width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
+  width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
   int channels = gdk_pixbuf_get_n_channels(picture.get()), stride = gdk_pixbuf_get_rowstride(picture.get());
   const guchar* rows = gdk_pixbuf_read_pixels(picture.get());
   Pixels loaded(width, height);
@@ -108,10 +125,9 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
 static bool readInfo(std::wstring_view path, int& width, int& height, ImageInfo& info) {
   std::string file;
   if (!readFile(path, file)) return false;
-  Picture picture = decode(file, info, true);
-  if (!picture) return false;
-  width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
-  return true;
+  if (isPcx(file)) return readPcx(file, width, height, info, nullptr);
+  if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, nullptr);
+  return decode(file, info, width, height, true) != nullptr;
 }
 
 static bool save(std::wstring_view path, const Pixels& pixels, double resolution) {

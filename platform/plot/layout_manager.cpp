@@ -69,8 +69,13 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   if (!layout) return layout.status();
   OdDbDatabase& drawing = *layout->database();
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
-  if (isSheet) addSheetViewport(layout->getBlockTableRecordId());
-  if (isSheet && makesViewports_) addFirstViewport(*layout);
+  if (isSheet) {
+    // Other programs give a sheet its own viewport when it is shown.
+    const bool isNew = !layout->wasShown() || layout->getViewportArray().isEmpty();
+    addSheetViewport(layout->getBlockTableRecordId());
+    if (isNew && makesViewports_) addFirstViewport(*layout);
+    layout->setShown(true);
+  }
   layout.close();
   return drawing.setCurrentLayout(id);
 }
@@ -102,6 +107,7 @@ static OdResult addSheet(OdDbDatabase& drawing, const OdString& name, OdDbObject
   if (!block || !layout) return eInvalidInput;
   layout->setLayoutName(name);
   layout->setTabOrder(last + 1);
+  layout->setShown(false);
   layout->setBlockTableRecordId(block->objectId());
   block->setLayoutId(layout->objectId());
   layoutId = layout->objectId(), blockId = block->objectId();
@@ -135,6 +141,7 @@ OdResult KvApLayoutManager::copyLayout(const OdString& name, const OdString& new
   auto layout = open<OdDbLayout>(layoutId, OdDb::kForWrite);
   layout->setSettings(source->settings());
   layout->setSpace(source->space());
+  layout->setShown(source->wasShown());
   transaction.end();
   return eOk;
 }

@@ -321,6 +321,7 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
     traits.setSelectionMarker(firstMarker + int(i));
     drawEdge(*parts.edges[i].curve, draw);
   }
+  if (display && !display->showsIsolines()) return void(traits = whole);
   whole.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
   size_t face = 0;
   for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/needed_precision.h"
 #include "core/units.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -64,7 +65,7 @@ FieldRule<int> CPwUiDialog::count(int least, int most) {
 
 FieldRule<double> CPwUiDialog::distance() {
   return {[](const OdString& text, double& value) { return kvdbDisToF(text, kCurrentUnit, value) == RTNORM; },
-          [](double value) { return kvdbRToS(value); }};
+          [](double value) { return kvdbRToS(value, kCurrentUnit, neededPrecision(value)); }};
 }
 
 FieldRule<double> CPwUiDialog::number(double least, double most) {

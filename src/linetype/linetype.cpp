@@ -47,9 +47,18 @@ constexpr Keywords options{25063, L"? Load Set Create _? Load Set Create"};
 // Kept until the program ends.
 constexpr Remembered<OdString> lastFile{L"KV_LINETYPE_DEFAULT_FILE", RememberedFor::kProgram};
 
+OdString resources() { return visiblePath(resourceFolder()); }
+
 OdString defaultFile() {
   const OdString file = lastFile.get();
   return file.empty() ? standardFile(L".lin") : file;
+}
+
+// New definitions never go among the files of the program: an update would take them away.
+OdString defaultFileToWrite() {
+  const OdString file = defaultFile();
+  const bool isOwn = isAbsolutePath(file) && !isSamePath(file.left(int(resources().size())), resources());
+  return isOwn ? file : joinPath(kvutGetUserDocumentDir(), L"custom.lin");
 }
 
 bool usesDialogs() { return !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA"); }
@@ -59,7 +68,7 @@ bool chooseInDialog(const Text& title, bool toWrite, OdString& path) {
   dialog.SetDialogCaption(title);
   dialog.SetCreatingFile(toWrite);
   dialog.SetDefaultFileExtension(L"lin");
-  dialog.SetInitialFileName(defaultFile());
+  dialog.SetInitialFileName(toWrite ? defaultFileToWrite() : defaultFile());
   if (dialog.DoModal() != IDOK) return false;
   path = dialog.GetData(0);
   lastFile.set(path);
@@ -197,9 +206,9 @@ void CKvSubLintTypeCmd::set() {
 OdString askFileToWriteTo() {
   OdString path, typed;
   if (usesDialogs()) return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
-  if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFile())), typed) != RTNORM) return {};
+  if (kvedGetString(true, formatText(askFileToWrite, shownPath(defaultFileToWrite())), typed) != RTNORM) return {};
   if (typed.trim() == L"~") return chooseInDialog(chooseOwnFile, true, path) ? path : OdString();
-  if (typed.empty()) typed = defaultFile();
+  if (typed.empty()) typed = defaultFileToWrite();
   if (equalNoCase(typed, L".lin") || typed.find(L"\\\\") != typed.npos || typed.find(L"//") != typed.npos) {
     return printfTerminalLsp(fileRefused, typed), OdString();
   }
@@ -214,7 +223,7 @@ void retire(const OdString& name, OdString& text) {
   size_t start = 0;
   for (const OdString& line : linesOf(text)) {
     OdString heading = OdString(line).trim();
-    heading = heading.left(int(std::min(heading.find(L','), heading.size())));
+    heading = heading.left(int(std::min(heading.find(L','), heading.size()))).trim();
     if (equalNoCase(heading, L"*" + name)) {
       text[text.find(L'*', start)] = L';';
       return;
@@ -233,6 +242,7 @@ void CKvSubLintTypeCmd::create() {
   }
   const OdString path = askFileToWriteTo();
   if (path.empty()) return;
+  if (!isWritable(path)) return printfTerminalLsp(fileRefused, path);
 
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;

@@ -1,6 +1,8 @@
 #include "linetype/linetype_dialogs.h"
 
 #include "app/module_part.h"
+#include "app/remembered.h"
+#include "controls/lineweight_list.h"
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -196,6 +198,9 @@ class LinetypeManager final : public CKvUiDialog {
 
 // ---- Lineweights
 
+// How thick the bars of the list are.
+constexpr Remembered<double> lastScale{L"LineweightDisplayScale", 4.0};
+
 class LineweightSettings final : public CKvUiDialog {
  public:
   LineweightSettings() : CKvUiDialog(70112) {
@@ -211,41 +216,50 @@ class LineweightSettings final : public CKvUiDialog {
     weights_.insert(weights_.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
     CheckRadioButton(11, 12, unit_ ? 11 : 12);
     CheckDlgButton(13, shortVariable(L"LWDISPLAY"));
+    list_.SubclassDlgItem(10, this);
+    item<CSliderCtrl>(16).SetRange(1, mostScale);
+    item<CSliderCtrl>(16).SetPos(int(lastScale.get()));
     fill(weights_.find(shortVariable(L"CELWEIGHT")), weights_.find(shortVariable(L"LWDEFAULT", 25)) - 3);
     return TRUE;
   }
 
+  void OnHScroll(int, int, CWnd*) override {
+    lastScale.set(item<CSliderCtrl>(16).GetPos());
+    list_.displayScale = lastScale.get();
+    list_.Invalidate();
+  }
+
   void fill(int selected, int usual) {
     const TemporaryVariable shown(L"LWUNITS", unit_);
-    auto& list = item<CListBox>(10);
     auto& defaults = item<CComboBox>(14);
-    list.ResetContent(), defaults.ResetContent();
+    list_.metricUnits = unit_, list_.displayScale = lastScale.get();
+    list_.ResetContent(), defaults.ResetContent();
     for (int weight : weights_) {
-      list.AddString(lineWeightLabel(weight));
+      list_.SetItemData(list_.AddString(lineWeightLabel(weight)), weight);
       if (weight >= 0) defaults.AddString(lineWeightLabel(weight));
     }
-    list.SetCurSel(selected), defaults.SetCurSel(usual);
+    list_.setDefaultLineweight(shortVariable(L"LWDEFAULT", 25));
+    list_.SetCurSel(selected), defaults.SetCurSel(usual);
     tellCurrent();
   }
 
   void changeUnit() {
     unit_ = IsDlgButtonChecked(11) ? 1 : 0;
-    fill(item<CListBox>(10).GetCurSel(), item<CComboBox>(14).GetCurSel());
+    fill(list_.GetCurSel(), item<CComboBox>(14).GetCurSel());
   }
-  void tellCurrent() {
-    const auto& list = item<CListBox>(10);
-    SetDlgItemText(15, L"Current lineweight: " + list.GetText(std::max(list.GetCurSel(), 0)));
-  }
+  void tellCurrent() { SetDlgItemText(15, L"Current lineweight: " + list_.GetText(std::max(list_.GetCurSel(), 0))); }
 
   void OnOK() override {
     lmutads::setVar(L"LWUNITS", unit_);
     lmutads::setVar(L"LWDISPLAY", IsDlgButtonChecked(13));
-    const int selected = item<CListBox>(10).GetCurSel(), usual = item<CComboBox>(14).GetCurSel();
+    const int selected = list_.GetCurSel(), usual = item<CComboBox>(14).GetCurSel();
     if (selected >= 0) lmutads::setVar(L"CELWEIGHT", weights_[size_t(selected)]);
     if (usual >= 0) lmutads::setVar(L"LWDEFAULT", weights_[size_t(usual) + 3]);
     CKvUiDialog::OnOK();
   }
 
+  static constexpr int mostScale = 20;
+  CKvLWListBox list_;
   int unit_ = 1;
   OdArray<int> weights_;
 };

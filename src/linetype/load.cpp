@@ -6,27 +6,17 @@
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/file_dialog.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text askFile{49040, L"输入要加载的形文件名或 [?]: "}, askOther{49043, L"输入其他形文件名或 <无>: "};
 constexpr Text needsName{22097, L"\n文件名不能为空"}, loadedFiles{49041, L"已加载的形文件:\n"}, none{24201, L"*无*"};
-constexpr Text shapeFont{23225, L"形字体"}, chooseFile{23226, L"选择形文件"};
 
 class CKvLoadCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LOADCMD"; }
   int execute() override;
 };
-
-bool chooseInDialog(OdString& path) {
-  CKvUiNavDialog dialog(CNavFilterArray{{OdString(shapeFont), L"*.shx;*.shp"}});
-  dialog.SetDialogCaption(chooseFile);
-  if (dialog.DoModal() != IDOK) return false;
-  path = dialog.GetData(0);
-  return true;
-}
 
 void listFiles() {
   kvutPrintf(loadedFiles);
@@ -36,18 +26,24 @@ void listFiles() {
 }
 
 bool typeFile(OdString& path) {
-  for (bool again = false;; again = true) {
+  for (bool again = false;;) {
     OdString typed;
     if (kvedGetString(true, again ? askOther : askFile, typed) != RTNORM) return false;
     if (typed == L"?") return listFiles(), false;
+    if (typed.empty() && again) return false;
     if (typed.empty()) {
-      if (!again) kvutPrintf(L"%s\n", OdString(needsName));
-      return false;
+      printfTerminalLsp(L"%s\n", OdString(needsName));
+      if (lmutads::isCalledLispOrArx()) return false;
+      again = false;
+      continue;
     }
     if (fileExtension(typed).empty()) typed += L".shx";
     if (kvedFindFile(typed, path) == RTNORM) return true;
+    const bool mayBeSource = equalNoCase(fileExtension(typed), L".shx");
+    if (mayBeSource && kvedFindFile(withExtension(typed, L".shp"), path) == RTNORM) return true;
     if (lmutads::isCalledLispOrArx()) return false;
     KvShowSearchFilePath(typed);
+    again = true;
   }
 }
 
@@ -64,7 +60,7 @@ bool tellDamage(const OdString& path) {
 int CKvLoadCmd::execute() {
   const bool usesDialog = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
   OdString path;
-  if (!(usesDialog ? chooseInDialog(path) : typeFile(path))) return RTCAN;
+  if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
   kvutPrintf(L"\n%s holds no shapes.", path);

@@ -1,11 +1,14 @@
 #include "linetype/loaded_linetypes.h"
 
+#include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
+#include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "linetype/loaded_shapes.h"
 #include "prompts/name_lists.h"
 #include "prompts/text_table.h"
 #include "windows/resources.h"
@@ -91,8 +94,21 @@ OdString faultOf(const LinetypeDefinition& definition, const OdString& file) {
   return fault.empty() ? fault : formatText(badDefinition, definition.name, definition.line, file, fault);
 }
 
+// A shape file that can't be found may lie elsewhere: the user is asked for it.
+static std::unique_ptr<OdDbLinetypeTableRecord> makeWithShapes(LinetypeDefinition definition) {
+  for (;;) {
+    LinetypeFault fault;
+    auto made = makeLinetype(definition, *curDatabase(), &fault);
+    const bool asks = shortVariable(L"FILEDIA", 1) && !lmutads::isCalledLispOrArx();
+    if (made || fault.kind != LinetypeFault::kShapeFile || fault.part.empty() || !asks) return made;
+    OdString path = fault.part;
+    if (!chooseShapeFile(path) || equalNoCase(path, fault.part)) return nullptr;
+    definition.pattern.replace(fault.part, path);
+  }
+}
+
 OdString loadLinetype(const LinetypeDefinition& definition, const OdString& file) {
-  auto made = makeLinetype(definition, *curDatabase());
+  auto made = makeWithShapes(definition);
   if (!made) return faultOf(definition, file);
   auto table = linetypes(OdDb::kForWrite);
   if (auto present = open<OdDbLinetypeTableRecord>(table->getAt(definition.name), OdDb::kForWrite)) {

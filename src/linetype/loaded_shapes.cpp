@@ -5,6 +5,10 @@
 #include "database/styles/text_style.h"
 #include "editor/document.h"
 #include "graphics/font.h"
+#include "windows/file_dialog.h"
+#include "windows/resources.h"
+
+static constexpr Text shapeFont{23225, L"形字体"}, chooseFile{23226, L"选择形文件"};
 
 OdArray<ShapeFileInDrawing> shapeFilesOfDrawing() {
   OdArray<ShapeFileInDrawing> files;
@@ -24,6 +28,15 @@ OdArray<ShapeFileInDrawing> shapeFilesOfDrawing() {
     files.append(file);
   }
   return files;
+}
+
+bool chooseShapeFile(OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{{OdString(shapeFont), L"*.shx;*.shp"}});
+  dialog.SetDialogCaption(chooseFile);
+  if (!path.empty()) dialog.SetInitialFileName(path);
+  if (dialog.DoModal() != IDOK) return false;
+  path = dialog.GetData(0);
+  return true;
 }
 
 bool loadShapeFile(const OdString& file) {

@@ -9,4 +9,5 @@ struct ShapeFileInDrawing {
   bool isFromReference;
 };
 OdArray<ShapeFileInDrawing> shapeFilesOfDrawing();  // read anew
+bool chooseShapeFile(OdString& path);               // in a dialog that begins with this name
 bool loadShapeFile(const OdString& path);           // harmless when it is loaded; false: no shapes in it

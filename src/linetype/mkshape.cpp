@@ -6,8 +6,8 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "entities/entity.h"
-#include "geometry/curve3d.h"
+#include "entities/solid.h"
+#include "geometry/linear3d.h"
 #include "linetype/loaded_shapes.h"
 #include "linetype/shape_file.h"
 #include "prompts/prompts.h"
@@ -21,6 +21,7 @@ constexpr Text nameRefused{57022, L"\n*无效形名称*"}, nameTooLong{570380, L
 constexpr Text askOverwrite{57033, L"形已经存在。覆盖它吗? [是(Y)/否(N)] <否>:"}, givenUp{57034, L"函数被取消!\n"};
 constexpr Text askResolution{57019, L"\n输入分辨率 <%d>:"}, askPlace{57020, L"\n指定插入点:"},
     badPoint{57028, L"\n点无效"};
+constexpr Text reading{57037, L"\nReading shape file: %s"}, building{57030, L"\nBuilding coord lists..."};
 constexpr Text measuring{57029, L"\nDetermining geometry extents..."}, nothingDrawn{570381, L"divisor is zero."};
 constexpr Text formatting{57031, L"\nFormating coords...."}, writing{57032, L"\nWriting new shape..."},
     done{57038, L"Done"};
@@ -35,7 +36,10 @@ class CKvMkshapeCmd final : public RxCommand {
 
 bool askFile(OdString& path) {
   OdString name = lastFile.get();
-  if (name.empty()) name = withExtension(kvDocManagerPtr()->curDocument()->title(), L".shp");
+  if (name.empty()) {  // beside the drawing
+    const KvApDocument& document = *kvDocManagerPtr()->curDocument();
+    name = withExtension(document.fileName().empty() ? document.title() : document.fileName(), L".shp");
+  }
   CKvUiNavDialog dialog(CNavFilterArray{{L"", L"*.shp"}});
   dialog.SetDialogCaption(chooseFile);
   dialog.SetCreatingFile(true);
@@ -43,11 +47,12 @@ bool askFile(OdString& path) {
   dialog.SetInitialFileName(name);
   if (dialog.DoModal() != IDOK) return false;
   path = dialog.GetData(0);
-  lastFile.set(fileName(path));
+  lastFile.set(path);
   return true;
 }
 
 bool askShapeName(const OdString& path, OdString& name) {
+  if (fileExists(path)) kvutPrintf(reading, path), kvutPrintf(done);
   for (;;) {
     if (kvedGetString(false, askName, name) != RTNORM) return false;
     if (name.size() >= 64) {
@@ -83,6 +88,19 @@ OdResBufList whatCanBeDrawn() {
   return filter;
 }
 
+// The sides of filled triangles and quadrilaterals are none for others who look for boundaries.
+void addSides(const OdDbEntity& entity, OdArray<std::unique_ptr<OdGeCurve3d>>& curves) {
+  const auto* quad = dynamic_cast<const FilledQuad*>(&entity);
+  if (!quad) return entity.addBoundaries(curves, false);
+  OdGePoint3d corners[4];
+  constexpr int around[] = {0, 1, 3, 2};
+  for (int i = 0; i < 4; ++i) quad->getPointAt(around[i], corners[i]);
+  for (int i = 0; i < 4; ++i) {
+    const OdGePoint3d &from = corners[i], &to = corners[(i + 1) % 4];
+    if (!from.isEqualTo(to)) curves.append(std::make_unique<OdGeLineSeg3d>(from, to));
+  }
+}
+
 // The lines of the objects, seen from above the UCS. Curves are followed as closely as the tolerance says; those that
 // hang together are one way.
 std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& place, double tolerance) {
@@ -90,7 +108,7 @@ std::vector<PenWay> waysOf(const SelectionSet& selection, const OdGePoint3d& pla
   for (const SelectedObject& object : selection) {
     const auto entity = open<OdDbEntity>(object.id);
     OdArray<std::unique_ptr<OdGeCurve3d>> curves;
-    if (entity) entity->addBoundaries(curves, false);
+    if (entity) addSides(*entity, curves);
     for (const auto& curve : curves) {
       const OdGeInterval range = curve->getInterval();
       OdGePoint3dArray points;
@@ -128,6 +146,8 @@ int CKvMkshapeCmd::execute() {
     const auto entity = open<OdDbEntity>(object.id);
     if (entity && entity->getGeomExtents(its) == eOk) box.addExt(its);
   }
+  kvutPrintf(done);
+  kvutPrintf(building);
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
   const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
   kvutPrintf(done);

@@ -39,7 +39,7 @@ class ShapeJig final : public KvEdJig {
     stage_ = kRotation;
     setDispPrompt(askRotation, L"0");
     setUserInputControls(kAcceptEnter);
-    return ended(drag(), rotation_, 0);
+    return ended(drag(), rotation_, angleFromXAxis(0));
   }
 
  private:
@@ -53,7 +53,11 @@ class ShapeJig final : public KvEdJig {
 
   int sampler() override {
     if (stage_ == kPoint) return acquirePoint(point_);
-    return stage_ == kHeight ? acquireDist(height_, point_) : acquireAngle(rotation_, point_);
+    if (stage_ == kHeight) return acquireDist(height_, point_);
+    double angle = 0;
+    const int status = acquireAngle(angle, point_);
+    if (status == kNormal) rotation_ = angleFromXAxis(angle);
+    return status;
   }
 
   // In the plane of the UCS at the current elevation.
@@ -86,17 +90,17 @@ void listShapes() {
   if (kvedGetString(false, askToList, pattern) != RTNORM) return;
   if (pattern.trim().empty()) pattern = L"*";
   kvedPrompt(available);
-  bool found = false;
-  for (const ShapeFileInDrawing& file : shapeFilesOfDrawing()) {
+  const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
+  for (const ShapeFileInDrawing& file : files) {
     kvutPrintf(fileIs, file.isFromReference ? OdString(file.file + OdString(fromReference)) : file.file);
     int shown = 0;
     for (const OdString& name : file.shapes) {
       if (kvutWcMatchEx(name, pattern)) kvutPrintf(++shown % 2 ? L"  %-16s" : L"  %s\n", name.upper());
     }
     if (shown % 2) kvutPrintf(L"\n");
-    found |= shown > 0;
+    if (!shown) kvutPrintf(noMatch);
   }
-  if (!found) kvutPrintf(noMatch);
+  if (files.isEmpty()) kvutPrintf(noMatch);
 }
 
 bool isKnown(const OdString& name) {

@@ -170,6 +170,8 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
       continue;
     }
     const bool wasAnnotative = getObjectAnnotative(target.get());
+    const auto* matched = castTo<OdDbViewport>(target.get());
+    const bool keepsScale = matched && matched->isLocked() && groups & OdDbMatchProperties::kViewport;
     if (const auto* match = query<OdDbMatchProperties>(target.get())) {
       match->copyProperties(source.get(), target.get(), groups);
     }
@@ -178,11 +180,7 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
       if (!std::exchange(annotativeTold, true)) kvutPrintf(annotativeChanged);
     }
     if (outline) target->setPropertiesFrom(outline.get());
-    const auto* matched = castTo<OdDbViewport>(target.get());
-    if (matched && matched->isLocked() && groups & OdDbMatchProperties::kViewport) {
-      kvutPrintf(viewportLocked);
-      return;
-    }
+    if (keepsScale) kvutPrintf(viewportLocked);
   }
 }
 

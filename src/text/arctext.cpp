@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/entity_preview.h"
+#include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -64,10 +65,13 @@ struct ArcTextSettings {
   OdString style, font;
   int color = 256;
   bool used = false;
-  ArcTextSettings() { values.textSize = 0.425, values.offsetFromArc = 0.325, values.characterSpacing = 0.095; }
 };
 ArcTextSettings& lastSettings() {
   static ArcTextSettings settings;
+  if (settings.used) return settings;
+  Values& values = settings.values;
+  values.textSize = realVariable(L"TEXTSIZE", 2.5);
+  values.offsetFromArc = values.textSize * 0.75, values.characterSpacing = values.textSize * 0.2;
   return settings;
 }
 
@@ -79,8 +83,9 @@ class CArcTextDlg final : public CKvUiDialog {
     on(CBN_SELCHANGE, kColor, &CArcTextDlg::updatePreview);
     on(EN_KILLFOCUS, {kHeight, kWidthFactor, kSpacing, kOffset, kLeftOffset, kRightOffset},
        &CArcTextDlg::updatePreview);
-    on(BN_CLICKED, {kConvex, kConcave, kOutward, kInward, kBold, kItalic, kUnderline, kReversed},
-       &CArcTextDlg::updatePreview);
+    on(BN_CLICKED, {kConvex, kConcave, kOutward, kInward, kUnderline, kReversed}, &CArcTextDlg::updatePreview);
+    on(BN_CLICKED, {kBold, kItalic}, &CArcTextDlg::fontChosen);
+    on(EN_CHANGE, kText, &CArcTextDlg::updatePreview);
     on(BN_CLICKED, {kLeft, kRight, kFit, kCenter}, &CArcTextDlg::alignmentChosen);
   }
 
@@ -98,6 +103,8 @@ class CArcTextDlg final : public CKvUiDialog {
   const OdDbObjectId object_;
   bool isArc_ = false;
   Values place_;  // centre, radius, angles
+  Values given_;  // what the boxes showed at first, in full
+  std::map<int, OdString> shown_;
   OdGeVector3d normal_{0, 0, 1};
   CKvUiColorComboBox colors_;
   CKvUiPreviewStatic preview_;
@@ -174,8 +181,12 @@ BOOL CArcTextDlg::OnInitDialog() {
 }
 
 void CArcTextDlg::show(const Values& values) {
-  Values shown = values;
-  for (int id : numberBoxes) SetDlgItemText(id, kvdbRToS(numberOf(shown, id)));
+  given_ = values;
+  for (int id : numberBoxes) {
+    const double value = numberOf(given_, id);
+    const int unit = id == kWidthFactor ? kDecimal : kCurrentUnit;
+    SetDlgItemText(id, shown_[id] = kvdbRToS(value, unit, neededPrecision(value, unit)));
+  }
   constexpr int alignments[] = {kFit, kFit, kLeft, kRight, kCenter};
   for (int id : {kFit, kLeft, kRight, kCenter}) CheckDlgButton(id, id == alignments[values.alignment]);
   CheckRadioButton(kConvex, kConcave, values.position == OdDbArcAlignedText::kOnConcaveSide ? kConcave : kConvex);
@@ -218,16 +229,16 @@ void CArcTextDlg::alignmentChosen() {
   updatePreview();
 }
 
-bool isPlainPositiveNumber(const OdString& text) {
-  return !text.empty() && text[0] >= '0' && text[0] <= '9' && text.find_first_not_of(L"0123456789.") == text.npos &&
-         std::count(text.begin(), text.end(), L'.') <= 1;
-}
-
 bool CArcTextDlg::read(Values& values) const {
+  if (shown_.empty()) return false;  // the boxes are still to be filled
   values = place_;
   for (int id : numberBoxes) {
+    double& value = numberOf(values, id);
     const OdString text = GetDlgItemText(id).trim(L" ");
-    if (!isPlainPositiveNumber(text) || kvdbDisToF(text, -1, numberOf(values, id)) != RTNORM) return false;
+    Values given = given_;
+    value = numberOf(given, id);
+    if (text == shown_.at(id)) continue;
+    if (kvdbDisToF(text, -1, value) != RTNORM || value < 0) return false;
   }
   if (values.textSize <= 0 || values.xScale <= 0) return false;
   using Text = OdDbArcAlignedText;
@@ -245,13 +256,15 @@ bool CArcTextDlg::read(Values& values) const {
   values.typeface = isTrueType ? font->name : OdString();
   values.fontFile = font ? font->faces[0].file : OdString(L"txt.shx");
   if (auto style = open<OdDbTextStyleTableRecord>(values.style)) values.bigFontFile = style->bigFontFileName();
+  values.charset = !isTrueType && values.bigFontFile.empty();
   return true;
 }
 
 void CArcTextDlg::updatePreview() {
   Values values;
   if (!preview_.m_hWnd || !read(values)) return;
-  values.text = L"AaBbCcDd", values.style = {};
+  values.text = GetDlgItemText(kText), values.style = {};
+  if (values.text.size() < 2) values.text = L"AaBbCcDd";
   auto text = std::make_unique<OdDbArcAlignedText>();
   text->setNormal(normal_);
   text->setValues(values);

@@ -83,7 +83,10 @@ class CFindMessageBox final : public CKvUiCmdDialog {
     changedLine_ = formatText(objectsChanged, changed);
     if (ignored) changedLine_ += formatText(objectsIgnored, ignored);
   }
-  OdString announcement() const override { return found_ ? OdString(foundLine_ + L"\n" + changedLine_) : foundLine_; }
+  OdString announcement() const override {
+    const OdString text = found_ ? OdString(foundLine_ + L"\n" + changedLine_) : foundLine_;
+    return formatText(L"[%s] %s (%s)", GetWindowText(), text, withoutMnemonic(GetDlgItemText(IDOK)));
+  }
 
  private:
   BOOL OnInitDialog() override {
@@ -293,7 +296,7 @@ void CKvTextFindDlg::endOfResults() {
 bool CKvTextFindDlg::replaceRow(int row) {
   FindResult* result = resultOf(row);
   if (!result || result->replaced) return false;
-  const bool done = replacer_.replace(*result, wanted(), GetDlgItemText(kReplacement));
+  const bool done = replacer_.replace(*result, GetDlgItemText(kReplacement));
   if (done) refreshRows();
   return done;
 }
@@ -338,7 +341,7 @@ void CKvTextFindDlg::replaceAllClicked() {
   const OdString text = GetDlgItemText(kReplacement);
   remember(kReplacement, text);
   for (FindResult& result : finder_.results) {
-    if (replacer_.mayReplace(result)) replacer_.replace(result, wanted(), text);
+    if (replacer_.mayReplace(result)) replacer_.replace(result, text);
   }
   addRemainingRows();
   refreshRows();
@@ -403,7 +406,8 @@ void CKvTextFindDlg::updateResultButtons() {
 }
 
 void CKvTextFindDlg::showSummary() {
-  CFindMessageBox(int(finder_.results.size()), int(replacer_.changed.size()), int(replacer_.ignored.size())).DoModal();
+  CFindMessageBox(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()))
+      .DoModal();
 }
 
 // ---- In the drawing ----
@@ -433,9 +437,9 @@ void CKvTextFindDlg::selectObjectsClicked() {
     selected_ = chosen.ids();
     auto& where = item<CComboBox>(kWhere);
     where.SetCurSel(where.GetCount() - 1);
+    updateFindButtons();
+    resetSearch();
   }
-  updateFindButtons();
-  resetSearch();
   item<CComboBox>(kWanted).SetFocus();
 }
 
@@ -457,7 +461,7 @@ void CKvTextFindDlg::pickText(int button) {
       const std::vector<OdString> texts = holder->read(*entity);
       if (texts.empty()) continue;
       text = SearchedText(texts[0], holder->hasCodes).shown();
-      text.replace(L"\r\n", L"");
+      text.replace(L"\r\n", L" ");
       return RTNORM;
     }
   };

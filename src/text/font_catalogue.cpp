@@ -38,12 +38,19 @@ void sort() {
 }
 
 void fill() {
-  // The strokes that the program brings along.
-  entries().push_back({FontEntry::kShapeFont, L"txt.shx", {{L"txt.shx", L"txt.shx", {}, {}}}});
-  for (const InstalledFace& face : installedFaces()) {
-    if (entries().back().name != face.family) entries().push_back({FontEntry::kTrueType, face.family, {}});
-    entries().back().faces.push_back(
-        {face.file, face.family + L" " + face.style, face.family, face.style, face.bold, face.italic});
+  // The strokes that the program brings along stand in for the usual line fonts.
+  for (const wchar_t* name : {L"txt.shx", L"simplex.shx", L"romans.shx", L"isocp.shx"})
+    entries().push_back({FontEntry::kShapeFont, name, {{name, name, {}, {}}}});
+  const std::vector<InstalledFace> installed = installedFaces();
+  // Behind "@" the same letters for texts that run downwards.
+  for (const OdString& sign : {OdString(), OdString(L"@")}) {
+    for (const InstalledFace& face : installed) {
+      if (!sign.empty() && !face.isChinese) continue;
+      const OdString family = sign + face.family;
+      if (entries().back().name != family) entries().push_back({FontEntry::kTrueType, family, {}});
+      entries().back().faces.push_back(
+          {sign + face.file, family + L" " + face.style, family, face.style, face.bold, face.italic});
+    }
   }
   for (const OdString& folder : searchFolders()) {
     for (const OdString& path : findFiles(joinPath(folder, L"*.shx"))) addShapeFile(path);
@@ -102,5 +109,5 @@ bool fontSupportsVertical(const OdString& name) {
   if (name.empty() || findFontFace(FontEntry::kTrueType, name)) return false;
   const FontFace* face = findFontFaceOrShx(FontEntry::kShapeFont, name);
   const auto font = OdFontTable::load(face ? face->file : name);
-  return font && font->isVertical();
+  return font ? font->isVertical() : face != nullptr;  // the strokes that stand in for it can be written downwards
 }

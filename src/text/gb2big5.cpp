@@ -110,6 +110,7 @@ class CKvGB2BIG5Dialog final : public CKvUiDialog {
     CheckRadioButton(kSimplified, kTraditional, isTraditional ? kSimplified : kTraditional);
     const bool hasSelection = selection_.impliedSelect() == kSelectedObjects && !selection_.isEmpty();
     CheckRadioButton(kAll, kLayer, hasSelection ? kSelected : kAll);
+    EnableItems({kSelected}, hasSelection);
     auto& layers = item<CComboBox>(kLayers);
     for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
       auto layer = open<OdDbLayerTableRecord>(id);

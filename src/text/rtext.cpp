@@ -103,12 +103,15 @@ HostStatus KvRtext::place(OdDbObjectId id) const {
     flat->setRotAngle(0);
     if (flat->getGeomExtents(extents) != eOk) extents = {from, from};
   }
-  const double width = extents.maxPoint.x - extents.minPoint.x, height = extents.maxPoint.y - extents.minPoint.y;
+  // The text hangs on the left end of its first line.
+  const OdGePoint2d low = (extents.minPoint - from.asVector()).convert2d(),
+                    high = (extents.maxPoint - from.asVector()).convert2d();
   auto frame = std::make_unique<OdDbPolyline>(4);
-  const OdGePoint2d corners[] = {{0, 0}, {width, 0}, {width, -height}, {0, -height}};
+  const OdGePoint2d corners[] = {low, {high.x, low.y}, high, {low.x, high.y}};
   for (const OdGePoint2d& corner : corners) frame->addVertexAt(frame->numVerts(), corner);
   frame->setClosed(true);
-  frame->transformBy(OdGeMatrix3d::coordSystem(from, ucsXDir(), ucsYDir(), ucsNormalVector()));
+  const OdGeVector3d up = ucsNormalVector(), along = ucsXDir().rotateBy(rotation_, up);
+  frame->transformBy(OdGeMatrix3d::coordSystem(from, along, up.crossProduct(along), up));
   OdDbEntityArray shown;
   shown.append(std::move(frame));
   PakEntity preview;

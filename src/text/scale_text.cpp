@@ -4,9 +4,12 @@
 #include "app/remembered.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "database/database.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -58,6 +61,8 @@ OdString labelOf(const OdString& keyword) {
   }
   return {};
 }
+
+OdString heightText(double height) { return kvdbRToS(height, kCurrentUnit, neededPrecision(height)); }
 
 bool isAnnotative(const OdDbEntity& entity) { return getObjectAnnotative(&entity); }
 
@@ -142,6 +147,13 @@ void Scaling::scale(OdDbObjectId id) {
   }
 }
 
+// What one unit on paper is in the model, at the current annotation scale.
+double modelPerPaper() {
+  double factor = 1;
+  const auto scale = curDatabase()->cannoscale();
+  return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
+}
+
 class CKvScaleTextCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ScaleTextCmd"; }
   int execute() override;
@@ -201,7 +213,7 @@ HostStatus CKvScaleTextCmd::askNewHeight() {
   for (;;) {
     double height = usual;
     kvedInitGet(kNoZero | kNoNegative, heightOptions);
-    HostStatus status = kvedGetDist(nullptr, formatText(askHeight, kvdbRToS(usual)), height);
+    HostStatus status = kvedGetDist(nullptr, formatText(askHeight, heightText(usual)), height);
     if (status == RTCAN) return status;
     if (status == RTNORM || status == RTNONE) {
       scaleAll(HeightKind::kModel, height);
@@ -249,7 +261,9 @@ HostStatus pickMatchHeight(double& height) {
     return RTNONE;
   }
   height = heightIn(id);
+  const OdDbObjectId holder = entity->ownerId();  // an attribute lies in the drawing itself
   for (OdDbObjectId container : containers) {
+    if (container == holder) continue;
     if (auto reference = open<OdDbBlockReference>(container)) height *= std::abs(reference->scaleFactors().sy);
   }
   return RTNORM;
@@ -269,10 +283,12 @@ HostStatus CKvScaleTextCmd::byOption(const OdString& option, double usual) {
     scaleAll(HeightKind::kModel, value);
     return RTNORM;
   }
+  const double factor = modelPerPaper();
+  value = usual / factor;
   kvedInitGet(kNoZero | kNoNegative);
-  const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, kvdbRToS(usual)), value);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, heightText(value)), value);
   if (status != RTNORM && status != RTNONE) return RTNONE;
-  scaleAll(HeightKind::kPaper, value);
+  scaleAll(HeightKind::kPaper, value * factor);
   return RTNORM;
 }
 

@@ -245,7 +245,9 @@ HostStatus StyleDialogue::askGeneration() {
 
 HostStatus StyleDialogue::ask() {
   FontAnswer font;
-  HostStatus status = askFontOf(style_, isNew_, font);
+  HostStatus status;
+  do font = {}, status = askFontOf(style_, isNew_, font);
+  while (status == RTERROR && !lmutads::isCalledLispOrArx());  // the answer was no font
   if (status != RTNORM) return status;
   if (font.isGiven) font.applyTo(style_);
   if ((status = askHeightOf()) != RTNORM) return status;

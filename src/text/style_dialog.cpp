@@ -4,6 +4,7 @@
 
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
+#include "core/path.h"
 #include "core/profile.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -66,6 +67,7 @@ enum Control {
   kFontLabel = 202,
   kHeightLabel = 203,
   kFaceLabel = 205,
+  kInformation = 223,
   kApply = 207,
   kClose = 2,
   kMenuDelete = 32771,
@@ -170,6 +172,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   void annotativeClicked();
   void valueTyped(int id);
   void valueLeft(int id);
+  OdString valueText(int id) const;
   bool readValue(int id, double& value) const;
   void changed();
   void updatePreview();
@@ -234,6 +237,7 @@ BOOL CKvdlgStyle::OnInitDialog() {
   icons.Add(LoadPicture(129));
   icons.Add(LoadPicture(424));
   list_.SetImageList(icons);
+  item<CStatic>(kInformation).SetBitmap(LoadPicture(kInformation));
   auto& filter = item<CComboBox>(kFilter);
   filter.AddString(allStyles);
   filter.AddString(stylesInUse);
@@ -364,7 +368,8 @@ void CKvdlgStyle::selectFont(int id, const OdString& name) {
   auto& combo = item<CComboBox>(id);
   int row = combo.FindStringExact(-1, name);
   if (row < 0) row = combo.FindStringExact(-1, name + L".shx");
-  if (row < 0) row = combo.AddString(name + L"(X)");
+  const bool isShapeFont = id == kFace || findFontEntry(name) == nullptr;
+  if (row < 0) row = combo.AddString(name + (isShapeFont && fileExtension(name).empty() ? L".shx(X)" : L"(X)"));
   combo.SetCurSel(row);
 }
 
@@ -413,9 +418,7 @@ void CKvdlgStyle::load(const OdString& name) {
   EnableItems({kOrientation}, annotative);
   SetDlgItemText(kHeightLabel, annotative ? paperHeight : plainHeight);
   height_ = style->textSize(), width_ = style->xScale(), oblique_ = style->obliquingAngle();
-  SetDlgItemText(kHeight, formatDistanceValue(height_));
-  SetDlgItemText(kWidth, formatRealValue(width_));
-  SetDlgItemText(kOblique, formatObliqueAngle(oblique_));
+  for (int id : {kHeight, kWidth, kOblique}) SetDlgItemText(id, valueText(id));
   CheckDlgButton(kBackwards, (style->flagBits() & 2) != 0);
   CheckDlgButton(kUpsideDown, (style->flagBits() & 4) != 0);
   const bool mayBeVertical = !isTrueType && fontSupportsVertical(style->fileName());
@@ -519,6 +522,12 @@ void CKvdlgStyle::annotativeClicked() {
   changed();
 }
 
+OdString CKvdlgStyle::valueText(int id) const {
+  return id == kHeight  ? formatDistanceValue(height_)
+         : id == kWidth ? formatRealValue(width_)
+                        : formatObliqueAngle(oblique_);
+}
+
 bool CKvdlgStyle::readValue(int id, double& value) const {
   const OdString text = GetDlgItemText(id).trim(L" ");
   double typed = 0;
@@ -545,12 +554,11 @@ void CKvdlgStyle::valueTyped(int id) {
 void CKvdlgStyle::valueLeft(int id) {
   const CWnd* next = GetFocus();
   if (closing_ || loading_ || (next && next->GetDlgCtrlID() == kClose)) return;
+  if (GetDlgItemText(id) == valueText(id)) return;  // the value has more decimals than the box
   double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
   if (readValue(id, value)) {
     const bool wasLoading = std::exchange(loading_, true);
-    SetDlgItemText(id, id == kHeight  ? formatDistanceValue(value)
-                       : id == kWidth ? formatRealValue(value)
-                                      : formatObliqueAngle(value));
+    SetDlgItemText(id, valueText(id));
     loading_ = wasLoading;
     return;
   }

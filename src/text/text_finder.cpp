@@ -180,7 +180,7 @@ void TextFinder::searchLinks(const OdDbEntity& entity, const FoundText& found) {
   auto* extension = query<OdDbEntityHyperlinkPE>(&entity);
   OdDbHyperlinkCollection links;
   if (!extension || extension->getHyperlinkCollection(&entity, links) != eOk) return;
-  const bool keepsType = castTo<OdDbBlockReference>(&entity);
+  const bool keepsType = castTo<OdDbBlockReference>(&entity) && !textHolderOf(entity);
   for (int i = 0; i < links.length(); ++i) {
     FoundText link = found;
     link.index = size_t(i);

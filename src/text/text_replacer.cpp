@@ -109,13 +109,13 @@ void TextReplacer::tellReference(OdDbObjectId object) {
 }
 
 bool TextReplacer::mayReplace(const FindResult& result) const {
-  return !result.replaced && !declined_.contains(result.in->owner);
+  return !result.replaced && !(result.in->inBlock && declined_.contains(result.in->owner));
 }
 
-bool TextReplacer::replace(FindResult& result, const OdString& wanted, const OdString& text) {
+bool TextReplacer::replace(FindResult& result, const OdString& text) {
   if (result.replaced) return true;
   FoundText& found = *result.in;
-  if (text.empty() && found.text.shown() == wanted) return false;  // no text is emptied as a whole
+  if (text.empty() && found.text.isAllFound()) return false;  // nobody could see or pick what is left
   if (found.inReference || found.kind == FoundText::kReferencePath) return tellReference(found.object), false;
   if (!opensLayer(found.object)) return false;
   if (found.inBlock && !asksBlock(found.owner)) return false;
@@ -123,6 +123,6 @@ bool TextReplacer::replace(FindResult& result, const OdString& wanted, const OdS
   found.text.replace(result.match, text);
   if (!write(found)) return found.text = before, false;
   result.replaced = true;
-  changed.insert(found.shownObject());
+  changed.insert(found.shownObject()), changedObjects.insert(found.object);
   return true;
 }

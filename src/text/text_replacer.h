@@ -4,10 +4,11 @@
 
 class TextReplacer {
  public:
-  bool replace(FindResult& result, const OdString& wanted, const OdString& text);
+  bool replace(FindResult& result, const OdString& text);
   bool mayReplace(const FindResult& result) const;
 
   std::unordered_set<OdDbObjectId> changed;  // what shows the new texts
+  std::unordered_set<OdDbObjectId> changedObjects;
   std::unordered_set<OdDbObjectId> ignored;  // in external references
 
  private:

@@ -3,6 +3,7 @@
 #include <cwctype>
 
 #include "core/wildcards.h"
+#include "graphics/text_shape.h"
 
 // Letters with accents in the order of their numbers, and what they are without.
 static wchar_t withoutAccent(wchar_t c) {
@@ -22,12 +23,28 @@ static wchar_t halfWidth(wchar_t c) {
 static OdString foldedText(const OdString& text, const SearchOptions& options) {
   OdString folded = text;
   for (wchar_t& c : folded) {
-    if (c == 0xA0) c = L' ';
+    if (c == 0xA0 || c == '\n') c = L' ';
+    if (c == 0x2300 || c == 0xD8 || c == 0xF8) c = 0x2205;  // signs for a diameter
     if (!options.widthsDiffer) c = halfWidth(c);
     if (!options.accentsDiffer) c = withoutAccent(c);
     if (!options.matchCase) c = foldCase(c);
   }
   return folded;
+}
+
+// What a control code stands for is one letter; those for lines under and over the text are none.
+static std::vector<VisibleLetter> withoutCodes(const std::vector<VisibleLetter>& letters) {
+  std::wstring text;
+  for (const VisibleLetter& letter : letters) text += letter.letter;
+  std::vector<VisibleLetter> read;
+  for (size_t i = 0; i < letters.size();) {
+    const ControlCode code = controlCodeAt(std::wstring_view(text).substr(i));
+    const size_t end = i + std::max<size_t>(code.length, 1);
+    if (!code.length) read.push_back(letters[i]);
+    if (code.letter) read.push_back({wchar_t(code.letter), letters[i].begin, letters[end - 1].end});
+    i = end;
+  }
+  return read;
 }
 
 SearchedText::SearchedText(const OdString& contents, bool hasCodes) : contents_(contents), hasCodes_(hasCodes) {
@@ -36,6 +53,21 @@ SearchedText::SearchedText(const OdString& contents, bool hasCodes) : contents_(
   } else {
     for (size_t i = 0; i < contents.size(); ++i) letters_.push_back({contents[i], i, i + 1});
   }
+  letters_ = withoutCodes(letters_);
+}
+
+bool SearchedText::isAllFound() const {
+  size_t at = 0;
+  const auto isBlank = [&](size_t end) {
+    for (; at < end; ++at)
+      if (!std::iswspace(wint_t(letters_[at].letter))) return false;
+    return true;
+  };
+  for (const Match& match : matches_) {
+    if (!isBlank(match.first)) return false;
+    at = match.end;
+  }
+  return isBlank(letters_.size());
 }
 
 OdString SearchedText::shown() const {
@@ -47,7 +79,8 @@ size_t SearchedText::matchAt(size_t first, const OdString& wanted, const SearchO
   const std::wstring_view rest = std::wstring_view(folded_).substr(first);
   if (!options.wildcards) return rest.starts_with(wanted) ? first + wanted.size() : first;
   // The shortest run that fits, within a line; a star at the end takes the rest of the word.
-  const size_t lineEnd = std::min(rest.find(L'\n'), rest.size());
+  size_t lineEnd = 0;
+  while (lineEnd < rest.size() && letters_[first + lineEnd].letter != '\n') ++lineEnd;
   for (size_t length = 1; length <= lineEnd; ++length) {
     if (!kvutWcMatchEx(rest.substr(0, length), wanted, false)) continue;
     while (wanted.ends_with(L'*') && length < lineEnd && !std::iswspace(wint_t(rest[length]))) ++length;

@@ -19,6 +19,7 @@ class SearchedText {
   OdString shown() const;
   int find(const OdString& wanted, const SearchOptions& options);  // how many there are
   int count() const { return int(matches_.size()); }
+  bool isAllFound() const;  // beside blanks there is nothing else
 
   void replace(int match, const OdString& text) { matches_[size_t(match)].replacement = text; }
   OdString contents() const;  // with what was replaced so far

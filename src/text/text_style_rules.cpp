@@ -1,6 +1,7 @@
 #include "text/text_style_rules.h"
 
 #include "annotation/annotative.h"
+#include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -26,7 +27,7 @@ OdDbObjectId findTextStyleId(const OdString& name) {
 
 static OdString withAllZeros(double value, int unit) {
   const TemporaryVariable zeros(L"DIMZIN", 1);
-  return kvdbRToS(value, unit);
+  return kvdbRToS(value, unit, neededPrecision(value, unit));
 }
 
 OdString formatRealValue(double value) { return withAllZeros(value, kDecimal); }

@@ -47,9 +47,13 @@ TEST_F(Multilines, BreaksSurviveEverything) {
   mline.transformBy(OdGeMatrix3d::mirroring(OdGePlane({}, OdGeVector3d::kXAxis)));
   mline.transformBy(OdGeMatrix3d::scaling(2));
   EXPECT_EQ(pieces(), "line 0,2 -4,2 | line -10,2 -18,2 | line -18,2 -18,20 | line -22,-2 -22,20");
-  // A change of the axis makes them anew, on the sides where they were.
+  // Whichever end moves, a gap keeps its distance from the other one; what lies beyond an end is gone.
   mline.moveVertexAt(2, {-20, 30, 0});
-  EXPECT_EQ(pieces(), "line 0,2 -18,2 | line 0,-2 -22,-2 | line -18,2 -18,30 | line -22,-2 -22,30");
+  EXPECT_EQ(pieces(), "line 0,2 -4,2 | line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
+  mline.moveVertexAt(0, {-2, 0, 0});
+  EXPECT_EQ(pieces(), "line -2,2 -4,2 | line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
+  mline.moveVertexAt(0, {-7, 0, 0});
+  EXPECT_EQ(pieces(), "line -10,2 -18,2 | line -18,2 -18,30 | line -22,-2 -22,30");
 }
 
 TEST_F(Multilines, RoundCapsBulgeOutwards) {

@@ -44,3 +44,41 @@ TEST(ImageFile, SizeThatTheFileCantHoldIsRefused) {
   EXPECT_FALSE(readImageInfo(path, width, height, info));
   removeFile(path);
 }
+
+// Two rows of three pixels, each colour in a plane of its own; the second row is one run.
+TEST(ImageFile, ReadsPcx) {
+  std::string file(128, '\0');
+  const auto word = [&](size_t at, int value) { file[at] = char(value), file[at + 1] = char(value >> 8); };
+  file[0] = 10, file[1] = 5, file[2] = 1, file[3] = 8, file[65] = 3;
+  word(8, 2), word(10, 1), word(12, 300), word(14, 300), word(66, 4);
+  file += std::string(
+      "\x01\x02\xC1\xFF\x00"
+      "\x03\x04\x05\x00"
+      "\x06\x07\x08\x00",
+      13);
+  file += std::string("\xC4\x10\xC4\x20\xC4\x30", 6);
+  const OdString path = makeTemporaryFile(L"pix") + L".pcx";
+  writeFile(path, file);
+  Pixels read;
+  ImageInfo info;
+  ASSERT_TRUE(loadImage(path, read, info));
+  EXPECT_EQ(read.argb, (std::vector<uint32_t>{0xFF010306, 0xFF020407, 0xFFFF0508, 0xFF102030, 0xFF102030, 0xFF102030}));
+  EXPECT_EQ(info.xResolution, 300);
+  removeFile(path);
+}
+
+TEST(ImageFile, ResolutionIsThatOfTheFile) {
+  const OdString path = makeTemporaryFile(L"pix") + L".bmp";
+  ASSERT_TRUE(saveImage(path, Pixels(4, 4, 0xFF102030)));
+  std::string file;
+  ASSERT_TRUE(readFile(path, file));
+  for (const auto& [perMetre, perInch] : {std::pair(1000, 25.4), {11811, 300.0}, {4000, 101.6}}) {
+    for (size_t at : {38, 42}) file[at] = char(perMetre), file[at + 1] = char(perMetre >> 8);
+    writeFile(path, file);
+    int width, height;
+    ImageInfo info;
+    ASSERT_TRUE(readImageInfo(path, width, height, info));
+    EXPECT_NEAR(info.xResolution, perInch, 1e-9);
+  }
+  removeFile(path);
+}

@@ -62,8 +62,8 @@ TEST(Text, BorrowedLettersShareOneHeight) {
       return box.maxPoint.y;
     }();
   };
-  EXPECT_NEAR(height(L"\u0428"), height(L"\u0413"), 0.02);  // a wide and a narrow capital of another script
-  EXPECT_NEAR(height(L"\u0428"), 1, 0.05);
+  EXPECT_NEAR(height(L"\u04A2"), height(L"\u04C0"), 0.02);  // a wide and a narrow capital of another script
+  EXPECT_NEAR(height(L"\u04C0"), 1, 0.05);
 }
 
 TEST(TextLayout, BreaksLines) {

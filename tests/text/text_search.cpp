@@ -18,6 +18,10 @@ TEST(TextSearch, CountsAndReplacesWhatIsRead) {
       {L"a\\Pb", L"C1", plain, 0, L"a\\Pb"},  // codes are no letters
       {L"pipe 12, pipe 7", L"pipe #", wild, 2, L"X\\\\2, X\\\\"},
       {L"wheel well", L"w*", wild, 2, L"X\\\\ X\\\\"},
+      {L"C10 %%c10", L"C10", plain, 1, L"X\\\\ %%c10"},  // the sign for a diameter is one letter
+      {L"C10 %%c10", L"\x2205", plain, 1, L"C10 X\\\\10"},
+      {L"%%uab%%u", L"b", plain, 1, L"%%uaX\\\\%%u"},
+      {L"a\\Pb", L"a b", plain, 1, L"X\\\\"},
       {L"caf\x00E9", L"cafe", plain, 1, L"X\\\\"},
       {L"caf\x00E9", L"cafe", accents, 0, L"caf\x00E9"},
       {L"\xFF21\xFF22", L"ab", plain, 1, L"X\\\\"},

@@ -71,25 +71,34 @@ TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
   EXPECT_EQ(lighting(L"Wireframe"), 2);
 }
 
-// A face isn't white all over, however bright the lights: the one below the lamp is brighter in the middle.
+// The face below a lamp is brighter in the middle, more so the stronger the lamp; one that lights nothing changes
+// nothing.
 TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   lmutads::setVar(L"DEFAULTLIGHTING", 0);
-  for (int i = 0; i < 2; ++i) {
-    auto lamp = std::make_unique<OdDbLight>();
-    lamp->setLightType(OdDbLight::kPoint), lamp->setPosition({0, 0, 4}), lamp->setIntensity(3), lamp->setOn(true);
-    lmutads::postToDb(std::move(lamp));
-  }
+  const auto lamp = [](double height, double candela) {
+    auto made = std::make_unique<OdDbLight>();
+    made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, height}), made->setOn(true);
+    made->setPhysicalIntensity(candela);
+    return lmutads::postToDb(std::move(made));
+  };
+  const OdDbObjectId above = lamp(4, 1500);
   lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-9, -9, 0), OdGePoint3d(9, -9, 0), OdGePoint3d(9, 9, 0),
                                                OdGePoint3d(-9, 9, 0)));
   ViewState view = currentView();
   view.center = {0, 0}, view.height = 20;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kRealistic));
-  const Pixels picture = pictureOfScreen();
-  const auto brightness = [&](int aside) {  // green, of 255
-    return int(picture.at(picture.width / 2 + aside, picture.height / 2 + aside) >> 8 & 255);
+  const auto brightness = [&](double aside) {  // green, of 255
+    const Pixels picture = pictureOfScreen();
+    const int away = int(picture.height * aside);
+    return int(picture.at(picture.width / 2 + away, picture.height / 2 + away) >> 8 & 255);
   };
-  EXPECT_GT(brightness(picture.height / 10), brightness(picture.height * 2 / 5) + 50);
+  const int middle = brightness(0.1), edge = brightness(0.4);
+  EXPECT_GT(middle, edge + 50);
+  lamp(-900000, 1500);
+  EXPECT_EQ(brightness(0.1), middle);
+  open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensity(300);
+  EXPECT_LT(brightness(0.1), middle - 50);
 }
 
 // A plate 10 above the floor keeps the light away from what lies 3.5 to the left of it and 5 below, and from there

@@ -28,6 +28,7 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
+  if (wantsPattern) definitions.pop_back();  // a heading at the end defines nothing
   return true;
 }
 
@@ -116,6 +117,10 @@ Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) 
 // ["text",style,S=…,R=…,X=…,Y=…] or [shape,file,…]: belongs to the dash before it.
 Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, const OdDbDatabase& drawing,
                  OdDbDatabase* toChange) {
+  if (std::ranges::count(part, L'"') % 2) {
+    const size_t quote = part.find(L'"');
+    return {Fault::kNoQuote, part.substr(quote, part.find(L']', quote) - quote)};
+  }
   if (!part.ends_with(L']')) return {part.find(L']') == part.npos ? Fault::kNoBracket : Fault::kBadNumber, part};
   const OdString inside = OdString(part.substr(1, part.size() - 2)).trim();
   if (inside.empty()) return {Fault::kEmptyInsert, part};

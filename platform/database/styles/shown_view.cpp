@@ -41,7 +41,7 @@ static std::optional<FaceStyle> facesOf(const OdDbVisualStyle& style) {
 
   enum { kNoEdges, kIsolines, kFacetEdges };
   const int edgeModel = number(kEdgeModel);
-  faces.hasEdges = edgeModel != kNoEdges;
+  faces.hasEdges = edgeModel != kNoEdges, faces.hasIsolines = edgeModel == kIsolines;
   enum { kOverhangs = 1, kJitters = 2, kOwnColor = 8, kHaloGaps = 16, kOnTop = 64 };
   const int modifiers = number(kEdgeModifiers);
   if (modifiers & kOverhangs) faces.overhang = std::clamp(number(kEdgeOverhang), 0, 100);

@@ -1,0 +1,33 @@
+// What the library of formats can't read, or only with far too much memory.
+#pragma once
+#include <string_view>
+
+#include "graphics/image_file.h"
+
+// A picture larger than this is loaded smaller: each of its pixels takes four bytes.
+constexpr double mostPixels = 1e8;
+
+// Takes a picture row by row and keeps it, reduced by a whole factor when it is too large.
+class PictureRows {
+ public:
+  PictureRows(int width, int height);
+  void add(const uint8_t* rgba);  // the next row from the top
+  Pixels take() { return std::move(pixels_); }
+
+ private:
+  void finishRow();
+
+  int width_, factor_, height_, rows_ = 0;
+  Pixels pixels_;
+  std::vector<std::array<uint64_t, 4>> sums_;
+};
+
+bool isLargePng(std::string_view file, int& width, int& height);  // larger than mostPixels
+bool loadLargePng(std::string_view file, Pixels& pixels);
+
+bool isPcx(std::string_view file);
+// Without pixels only the size and the information are read.
+bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pixels* pixels);
+
+// Pixels per inch as the file states them; false when it doesn't, or in a form that is not known here.
+bool readResolution(std::string_view file, double& x, double& y);

@@ -1,0 +1,85 @@
+#include "picturefiles/own_formats.h"
+
+namespace {
+
+constexpr double inch = 0.0254;
+
+// Whole bytes of a file; 0 behind its end.
+struct Bytes {
+  std::string_view file;
+  bool isBigEndian = true;
+
+  uint32_t number(size_t at, size_t count) const {
+    uint32_t value = 0;
+    for (size_t i = 0; i < count && at + count <= file.size(); ++i) {
+      value = value << 8 | uint8_t(file[isBigEndian ? at + i : at + count - 1 - i]);
+    }
+    return value;
+  }
+};
+
+// Files count whole pixels per metre: 11811 stands for 300 per inch.
+double fromMetre(uint32_t pixels) {
+  const double whole = std::round(pixels * inch);
+  return std::round(whole / inch) == pixels ? whole : pixels * inch;
+}
+
+bool ofPng(const Bytes& bytes, double& x, double& y) {
+  for (size_t at = 8; at + 12 <= bytes.file.size(); at += 12 + size_t(bytes.number(at, 4))) {
+    const std::string_view type = bytes.file.substr(at + 4, 4);
+    if (type == "IDAT") return false;
+    if (type != "pHYs") continue;
+    x = fromMetre(bytes.number(at + 8, 4)), y = fromMetre(bytes.number(at + 12, 4));
+    return bytes.number(at + 16, 1) == 1;
+  }
+  return false;
+}
+
+bool ofJpeg(const Bytes& bytes, double& x, double& y) {
+  if (bytes.file.substr(6, 5) != std::string_view("JFIF\0", 5)) return false;
+  const uint32_t unit = bytes.number(13, 1);  // none, inch, centimetre
+  const double factor = unit == 2 ? 2.54 : 1;
+  x = bytes.number(14, 2) * factor, y = bytes.number(16, 2) * factor;
+  return unit == 1 || unit == 2;
+}
+
+bool ofTiff(const Bytes& bytes, double& x, double& y) {
+  enum Tag { kXResolution = 282, kYResolution = 283, kResolutionUnit = 296 };
+  const size_t directory = bytes.number(4, 4);
+  uint32_t unit = 2;  // none, inch, centimetre
+  const auto ratio = [&](size_t at) {
+    const double below = bytes.number(at + 4, 4);
+    return below > 0 ? bytes.number(at, 4) / below : 0;
+  };
+  for (size_t i = 0; i < bytes.number(directory, 2); ++i) {
+    const size_t entry = directory + 2 + 12 * i;
+    const uint32_t tag = bytes.number(entry, 2);
+    if (tag == kXResolution) x = ratio(bytes.number(entry + 8, 4));
+    if (tag == kYResolution) y = ratio(bytes.number(entry + 8, 4));
+    if (tag == kResolutionUnit) unit = bytes.number(entry + 8, 2);
+  }
+  if (unit == 3) x *= 2.54, y *= 2.54;
+  return unit == 2 || unit == 3;
+}
+
+bool ofBmp(const Bytes& bytes, double& x, double& y) {
+  constexpr uint32_t oldHeader = 12;
+  if (bytes.number(14, 4) <= oldHeader) return false;
+  x = fromMetre(bytes.number(38, 4)), y = fromMetre(bytes.number(42, 4));
+  return true;
+}
+
+}  // namespace
+
+bool readResolution(std::string_view file, double& x, double& y) {
+  double across = 0, up = 0;
+  const bool isStated = file.starts_with("\x89PNG")    ? ofPng({file}, across, up)
+                        : file.starts_with("\xFF\xD8") ? ofJpeg({file}, across, up)
+                        : file.starts_with("MM")       ? ofTiff({file}, across, up)
+                        : file.starts_with("II")       ? ofTiff({file, false}, across, up)
+                        : file.starts_with("BM")       ? ofBmp({file, false}, across, up)
+                                                       : false;
+  if (!isStated || !(across > 0) || !(up > 0)) return false;
+  x = across, y = up;
+  return true;
+}
