@@ -1,5 +1,6 @@
 #include "graphics/canvas.h"
 
+#include <cairo-ft.h>
 #include <cairo-pdf.h>
 #include <cairo-ps.h>
 #include <cairo.h>
@@ -7,8 +8,10 @@
 #include "core/path.h"
 #include "geometry/clip_boundary.h"
 #include "graphics/depth_canvas.h"
+#include "graphics/font.h"
 #include "graphics/hairline.h"
 #include "graphics/metafile_writer.h"
+#include "graphics/truetype.h"
 
 namespace {
 // Metafiles have no clips that every reader knows: what is written is cut.
@@ -81,6 +84,7 @@ struct Canvas::Surface {
   std::unique_ptr<MetafileWriter> metafile{};
   std::string metafilePath{};
   std::vector<Cut> cuts{};  // of the metafile
+  std::map<const OdFont*, cairo_font_face_t*> faces{};
 
   explicit Surface(cairo_surface_t* made) : surface(made), context(cairo_create(made)) {
     cairo_set_line_cap(context, CAIRO_LINE_CAP_ROUND);
@@ -88,6 +92,7 @@ struct Canvas::Surface {
   }
   ~Surface() {
     cairo_destroy(context);
+    for (const auto& [font, face] : faces) cairo_font_face_destroy(face);
     cairo_surface_destroy(surface);
   }
   cairo_t* ready() {
@@ -222,6 +227,68 @@ void Canvas::fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double 
   cairo_fill(surface_->context);
   cairo_restore(surface_->context);
   cairo_pattern_destroy(pattern);
+}
+
+bool Canvas::writesLetters() const { return !surface_->pixels; }
+
+// Each letter as it is read.
+static std::string utf8Of(std::span<const Canvas::Letter> letters, std::vector<cairo_text_cluster_t>& clusters) {
+  std::string text;
+  for (const Canvas::Letter& letter : letters) {
+    const std::string one = utf8(std::wstring(1, wchar_t(letter.code)));
+    clusters.push_back({int(one.size()), 1});
+    text += one;
+  }
+  return text;
+}
+
+bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
+                     OdGeVector2d up) {
+  const OutlineFace outlines = outlineFaceOf(*font);
+  if (!outlines.face || letters.empty()) return false;
+  if (surface_->metafile) {
+    // There a text is neither slanted nor narrowed nor mirrored, and isn't cut.
+    const double size = up.length(), slack = 1e-3 * size;
+    const bool isPlain = std::abs(right.length() - size) < slack && (right.perpVector() + up).length() < slack;
+    const std::vector<OdGePoint2dArray> start{{letters[0].at}};
+    const bool isWhole = surface_->cuts.size() == 1 && surface_->cuts[0].shows(letters[0].at);
+    if (!isPlain || !isWhole || font->getFontNames().empty()) return false;
+    std::wstring text;
+    for (const Letter& letter : letters) text += wchar_t(letter.code);
+    const MetafileWriter::Lettering how{int(std::lround(size * metafileUnits)),
+                                        std::atan2(-right.y, right.x) * 180 / OdaPI,
+                                        font->getFontNames()[0],
+                                        outlines.bold,
+                                        outlines.italic,
+                                        metafileColor(surface_->color)};
+    surface_->metafile->text(metafilePoints(start[0])[0], text, how);
+    return true;
+  }
+  auto [at, isNew] = surface_->faces.try_emplace(font.get());
+  if (isNew) {
+    static const cairo_user_data_key_t owner{};
+    at->second = cairo_ft_font_face_create_for_ft_face(static_cast<FT_Face>(outlines.face), 0);
+    cairo_font_face_set_user_data(at->second, &owner, new std::shared_ptr<const OdFont>(font),
+                                  [](void* kept) { delete static_cast<std::shared_ptr<const OdFont>*>(kept); });
+  }
+  cairo_t* c = surface_->ready();
+  cairo_set_font_face(c, at->second);
+  cairo_font_options_t* options = cairo_font_options_create();
+  cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+  cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+  cairo_set_font_options(c, options);
+  cairo_font_options_destroy(options);
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, right.x, right.y, -up.x, -up.y, 0, 0);
+  cairo_set_font_matrix(c, &matrix);
+  std::vector<cairo_glyph_t> glyphs;
+  for (const Letter& letter : letters)
+    glyphs.push_back({FT_Get_Char_Index(static_cast<FT_Face>(outlines.face), letter.code), letter.at.x, letter.at.y});
+  std::vector<cairo_text_cluster_t> clusters;
+  const std::string text = utf8Of(letters, clusters);
+  cairo_show_text_glyphs(c, text.data(), int(text.size()), glyphs.data(), int(glyphs.size()), clusters.data(),
+                         int(clusters.size()), cairo_text_cluster_flags_t(0));
+  return true;
 }
 
 void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {

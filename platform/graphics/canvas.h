@@ -8,6 +8,8 @@
 #include "geometry/point.h"
 #include "graphics/pixels.h"
 
+class OdFont;
+
 class Canvas {
  public:
   explicit Canvas(Pixels& target);  // which must outlive it
@@ -31,6 +33,15 @@ class Canvas {
   };
   // From one point to the other, or with a radius: outwards from the first.
   void fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops);
+  // Texts of files can be searched and edited there. A run of letters, each where its base line begins, of a font whose
+  // square has these sides. False: nothing was written, and outlines have to do.
+  struct Letter {
+    char32_t code;
+    OdGePoint2d at;
+  };
+  bool writesLetters() const;
+  bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
+               OdGeVector2d up);
   // The corners of the picture: lower left, and the vectors to its right and upper neighbour.
   void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);

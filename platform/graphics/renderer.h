@@ -59,6 +59,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                 const OdGiFaceData* faceData) override;
+  bool lettersOut(const TextShape& shape, const OdGiTextStyle& style, const OdGeMatrix3d& placed) override;
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
 
  private:

@@ -77,6 +77,7 @@ class TrueTypeFont final : public OdFont {
     return {fromUtf8(face_->family_name ? face_->family_name : "")};
   }
   double emSize() const { return face_->units_per_EM / capHeight_; }
+  FT_Face face() const { return face_; }
 
   const Glyph* glyph(char32_t letter, bool) const override {
     auto [at, isNew] = glyphs_.try_emplace(letter);
@@ -144,6 +145,13 @@ bool hasFamily(FcPattern* found, std::wstring_view typeface) {
 }
 
 }  // namespace
+
+OutlineFace outlineFaceOf(const OdFont& font) {
+  const auto* outlines = dynamic_cast<const TrueTypeFont*>(&font);
+  if (!outlines) return {};
+  const FT_Long style = outlines->face()->style_flags;
+  return {outlines->face(), outlines->emSize(), bool(style & FT_STYLE_FLAG_BOLD), bool(style & FT_STYLE_FLAG_ITALIC)};
+}
 
 std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath) { return openFace(nativePath); }
 

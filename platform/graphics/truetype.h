@@ -9,6 +9,13 @@ std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bol
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic);
 // The full path of the installed file of this name, or nothing.
 OdString installedFile(std::wstring_view fileName);
+// What a library that writes letters needs of an outline font; no face: the font is of another kind.
+struct OutlineFace {
+  void* face = nullptr;  // of the library that reads fonts
+  double em = 1;         // its square, in heights of a capital letter
+  bool bold = false, italic = false;
+};
+OutlineFace outlineFaceOf(const OdFont& font);
 // The installed families, in order of name, each with its faces; those with several names stand under each.
 struct InstalledFace {
   OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"

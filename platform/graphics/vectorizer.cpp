@@ -473,6 +473,7 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   }
   TextShape shape = shapeText(style, text, raw);
   for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
+  if (shape.isAllLetters && !shape.letters.empty() && lettersOut(shape, style, placed)) return;
   std::vector<OdGePoint3dArray> outlines;
   for (const OdGePoint2dArray& outline : shape.outlines) outlines.push_back(toPlace(outline));
   if (!outlines.empty()) fillOut(outlines, {.isNonZero = true});

@@ -6,6 +6,8 @@
 #include "graphics/context.h"
 #include "graphics/draw.h"
 
+struct TextShape;
+
 class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
  public:
   explicit OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* context = nullptr);
@@ -61,6 +63,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
     const OdGiGradient* gradient = nullptr;
   };
   virtual void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) = 0;
+  // A text that can be written as such. False: its outlines are filled. `placed` leads from the text to the world.
+  virtual bool lettersOut(const TextShape&, const OdGiTextStyle&, const OdGeMatrix3d& /*placed*/) { return false; }
   virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
   // Faces by the indices of their corners; draws their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
