@@ -208,7 +208,9 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
 bool Renderer::showsEdges() const {
   return !depths || viewport().faces->hasEdges || isHighlighting || !highlightedMarkers.empty();
 }
-bool Renderer::showsIsolines() const { return !depths || viewport().faces->hasIsolines; }
+bool Renderer::showsIsolines() const {
+  return !depths || viewport().faces->hasIsolines || isHighlighting || !highlightedMarkers.empty();
+}
 
 static bool hasDent(const OdGePoint3dArray& quad) {
   const auto normal = [&](size_t i) {
