@@ -6,9 +6,9 @@
 
 #include <charconv>
 #include <cstdlib>
-#include <filesystem>
 
 #include "core/shown_path.h"
+#include "core/temporary_folder.h"
 
 namespace {
 
@@ -324,16 +324,8 @@ ProfileKey dialogSettings() { return currentProfile() / L"Dialogs"; }
 
 OdString profileFolder() {
   if (!store().file.empty()) return folderOf(store().file);
-  struct Passing {
-    OdString folder = makeTemporaryFile(L"tarn");
-    Passing() { removeFile(folder), createFolder(folder); }
-    ~Passing() {
-      std::error_code ignored;
-      std::filesystem::remove_all(nativePath(folder), ignored);
-    }
-  };
-  static const Passing passing;
-  return passing.folder;
+  static const PassingFolder passing(L"tarn");
+  return passing.path();
 }
 
 bool openProfile(const OdString& folder) {

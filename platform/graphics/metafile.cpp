@@ -246,7 +246,8 @@ std::vector<std::vector<CPoint>> MetafileRecord::figures() const {
   const bool several = isOneOf(type, {EMR_POLYPOLYLINE, EMR_POLYPOLYGON, EMR_POLYPOLYLINE16, EMR_POLYPOLYGON16});
   const bool isShort = type >= EMR_POLYBEZIER16;
   if (!several &&
-      !isOneOf(type, {EMR_POLYBEZIER, EMR_POLYGON, EMR_POLYLINE, EMR_POLYBEZIER16, EMR_POLYGON16, EMR_POLYLINE16}))
+      !isOneOf(type, {EMR_POLYBEZIER, EMR_POLYGON, EMR_POLYLINE, EMR_POLYBEZIERTO, EMR_POLYLINETO, EMR_POLYBEZIER16,
+                      EMR_POLYGON16, EMR_POLYLINE16, EMR_POLYBEZIERTO16, EMR_POLYLINETO16}))
     return {};
   std::vector<size_t> counts;
   size_t at = 28;

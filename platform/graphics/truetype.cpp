@@ -217,6 +217,14 @@ std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bol
   return found && hasFamily(found.get(), typeface) ? openPattern(found.get()) : nullptr;
 }
 
+OdString installedFaceFile(std::wstring_view typeface, bool bold, bool italic) {
+  const Pattern found = nearestFace(typeface, bold, italic);
+  FcChar8* file = nullptr;
+  const bool isIt =
+      found && hasFamily(found.get(), typeface) && FcPatternGetString(found.get(), FC_FILE, 0, &file) == FcResultMatch;
+  return isIt ? visiblePath(reinterpret_cast<const char*>(file)) : OdString();
+}
+
 OdString installedFile(std::wstring_view fileName) {
   Pattern all(FcPatternCreate());
   FcObjectSet* wanted = FcObjectSetBuild(FC_FILE, nullptr);

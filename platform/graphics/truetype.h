@@ -7,6 +7,8 @@ std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath);
 std::shared_ptr<const OdFont> installedFont(std::wstring_view typeface, bool bold, bool italic);
 // The one that comes nearest to it.
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic);
+// Its file in full, or nothing.
+OdString installedFaceFile(std::wstring_view typeface, bool bold, bool italic);
 // The full path of the installed file of this name, or nothing.
 OdString installedFile(std::wstring_view fileName);
 // What a library that writes letters needs of an outline font; no face: the font is of another kind.

@@ -82,6 +82,8 @@ std::vector<OdString> searchFolders() {
   return foldersAfter(folders);
 }
 
+std::vector<OdString> supportFolders() { return foldersAfter({}); }
+
 OdString findSettingsFile(std::wstring_view name) {
   for (const OdString& folder : foldersAfter({profileFolder()})) {
     if (const OdString path = joinPath(folder, name); fileExists(path)) return path;

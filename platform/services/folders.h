@@ -7,7 +7,8 @@
 // A file by its name: as it is typed, in the current folder, beside the drawing, in the support folders, among what
 // comes with the program. RTERROR, and an empty path, when there is none.
 HostStatus kvedFindFile(std::wstring_view name, OdString& path);
-std::vector<OdString> searchFolders();                 // in that order
+std::vector<OdString> searchFolders();   // in that order
+std::vector<OdString> supportFolders();  // those of the user and the program alone
 // One that tells the program what to do: never from a folder that came with a drawing. Empty: there is none.
 OdString findSettingsFile(std::wstring_view name);
 // Where the linetypes (".lin") or multiline styles (".mln") are that each drawing can take from.

@@ -300,6 +300,7 @@ void CKvDwgConvertDlg::OnOK() {
   ConversionRequest request{files_, setup_};
   if (setup_.type != ConversionSetup::kInPlace) {
     PackagePath path;
+    if (!mayTakeFromElsewhere(files_, setup_.packageSetup())) return;
     // A package of many drawings bears the name of none.
     if (!choosePackagePath(setup_.packageSetup(), joinPath(kvutGetUserDocumentDir(), conversionReportName()), path))
       return;

@@ -83,8 +83,12 @@ std::unique_ptr<OdDbDatabase> Converter::convert() {
   return std::move(drawing_);
 }
 
+// The header tells how many words of parts follow; where it doesn't, all that are marked as parts belong to it.
 size_t Converter::endOfParts(size_t at) const {
-  for (++at; at < file_.elements.size() && file_.elements[at].isPart;) ++at;
+  const DgnElement& header = file_.elements[at];
+  const size_t words = uint16_t(file_.shortAt(header, 36)), end = header.start + 38 + 2 * words;
+  for (++at; at < file_.elements.size() && file_.elements[at].isPart; ++at)
+    if (words && file_.elements[at].start >= end) break;
   return at;
 }
 
@@ -315,7 +319,8 @@ OdGeMatrix3d Converter::turned(const DgnElement& element, size_t offset) const {
   if (!file_.is3d)
     return OdGeMatrix3d::rotation(double(file_.longAt(element, offset)) / 360000 * degree, OdGeVector3d::kZAxis);
   double q[4];
-  for (size_t i = 0; i < 4; ++i) q[i] = double(file_.longAt(element, offset + 4 * i)) / 2147483648.0;
+  for (size_t i = 0; i < 4; ++i)  // the real part comes first in the file
+    q[(i + 3) % 4] = double(file_.longAt(element, offset + 4 * i)) / 2147483648.0;
   const OdGeVector3d x(q[0] * q[0] - q[1] * q[1] - q[2] * q[2] + q[3] * q[3], 2 * (q[0] * q[1] - q[2] * q[3]),
                        2 * (q[0] * q[2] + q[1] * q[3]));
   const OdGeVector3d y(2 * (q[0] * q[1] + q[2] * q[3]), -q[0] * q[0] + q[1] * q[1] - q[2] * q[2] + q[3] * q[3],

@@ -12,6 +12,7 @@
 #include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
+#include "entities/spatial_index.h"
 #include "exchange/acis.h"
 #include "exchange/picture_file.h"
 #include "graphics/image_file.h"
@@ -61,7 +62,7 @@ HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Wri
 
 HostStatus exportMetafile(const OdString& path) {
   RxSelectSet selected;
-  return selected.userSelect() == kSelected ? writeEntities(selected.ids(), path, kvdbWmfOut) : RTCAN;
+  return selected.userSelect() == kSelected ? writeEntities(inDrawOrder(selected.ids()), path, kvdbWmfOut) : RTCAN;
 }
 
 bool isSolid(const OdDbEntity& entity) {

@@ -1,7 +1,7 @@
 #include "exchange/picture_file.h"
 
 #include "app/variable_store.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
@@ -14,7 +14,9 @@
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "entities/picture.h"
+#include "entities/spatial_index.h"
 #include "graphics/image_file.h"
+#include "prompts/prompts.h"
 #include "windows/file_dialog.h"
 #include "windows/resources.h"
 
@@ -26,6 +28,7 @@ constexpr Text askFile{25432, L"输入文件名 <%s%s>: "}, askBodyFile{24190, L
 constexpr Text badName{41297, L"未知的光栅文件类型扩展"}, noFileName{241922, L"无效文件名。"};
 constexpr Text cantOpen{41296, L"无法打开文件。"};
 constexpr Text askObjects{25466, L"选择对象或 <全部对象和视口>: "};
+constexpr Text askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
 constexpr wchar_t lastFolderName[] = L"lastFileDir";
 
 // Metafiles and solids are named by the same questions.
@@ -57,6 +60,14 @@ HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName
   return RTNORM;
 }
 
+// A name from the command line; the dialog asks by itself.
+HostStatus take(const OdString& name, const OdString& extension, OdString& file) {
+  file = completed(name, extension);
+  bool replaces = !fileExists(file);
+  if (!replaces) getYesNoByString(formatText(askReplace, shownPath(file)), false, replaces);
+  return replaces ? RTNORM : RTCAN;
+}
+
 HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaultName, OdString& file) {
   const OdString folder = offeredFolder();
   for (;;) {
@@ -67,10 +78,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     if (status == RTCAN || status == RTERROR) return status;
     if (status != RTNORM) continue;
     if (reply.starts_with(L'~')) return fileFromDialog(extension, defaultName, file);
-    if (reply.empty()) {
-      file = folder + defaultName;
-      return RTNORM;
-    }
+    if (reply.empty()) return take(folder + defaultName, extension, file);
     const size_t first = reply.find_first_not_of(L' ');
     const OdString name = first == reply.npos ? L"" : reply.substr(first, reply.find_last_not_of(L' ') + 1 - first);
     const size_t folderEnd = name.find_last_of(L"/\\:");
@@ -80,14 +88,8 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
                  isPicture(extension) ? OdString(badName) : formatText(L"\n\"%s\":  %s", reply, OdString(noFileName)));
       return RTERROR;
     }
-    if (folderEnd == name.npos) {
-      file = folder + name;
-      return RTNORM;
-    }
-    if (pathExists(name.substr(0, folderEnd + 1))) {
-      file = name;
-      return RTNORM;
-    }
+    if (folderEnd == name.npos) return take(folder + name, extension, file);
+    if (pathExists(name.substr(0, folderEnd + 1))) return take(name, extension, file);
     if (shortVariable(L"FILEDIA", 1) == 0) {
       kvedRefuse(L"%s\n%s", completed(name, extension), OdString(cantOpen));
       return RTERROR;
@@ -102,7 +104,7 @@ Pixels pictureOfScreen(const SelectionSet& objects) {
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;
   OdArray<const OdGiDrawable*> shown;
-  for (OdDbObjectId id : objects.ids()) {
+  for (OdDbObjectId id : inDrawOrder(objects.ids())) {
     if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
   }
   return drawPicture(view, shown, view.width(), view.height(), PictureOptions().background);
@@ -114,10 +116,7 @@ HostStatus getOutputFileName(const OdString& extension, OdString& file, bool for
   const OdString defaultName =
       title.substr(0, isPicture(extension) ? title.find(L'.') : title.rfind(L'.')) + L"." + extension;
   const bool byDialog = forceDialog || (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx());
-  if (byDialog) return fileFromDialog(extension, defaultName, file);
-  const HostStatus status = fileFromCommandLine(extension, defaultName, file);
-  if (status == RTNORM) file = completed(file, extension);
-  return status;
+  return byDialog ? fileFromDialog(extension, defaultName, file) : fileFromCommandLine(extension, defaultName, file);
 }
 
 HostStatus selectObjectsOptional(SelectionSet& set) {

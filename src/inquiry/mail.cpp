@@ -1,6 +1,6 @@
 // MAIL: a copy of the drawing in a new mail.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/temporary_folder.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
@@ -16,8 +16,8 @@ namespace {
 OdString copyOfDrawing(OdDbDatabase& drawing) {
   OdString name;
   lmutads::getVar(L"DWGNAME", name);
-  const OdString folder = makeTemporaryFile(L"mail");
-  if (folder.empty() || !removeFile(folder) || !createFolder(folder)) return {};
+  const OdString folder = makeTemporaryFolder(L"mail");
+  if (folder.empty()) return {};
   const OdString path = joinPath(folder, fileName(name));
   int leftOut = 0;
   const OdDbDate updated = drawing.tdupdate();

@@ -329,7 +329,7 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
 void CKvEtransmitDlg::OnOK() {
   const TransmittalSetup& setup = currentTransmittalSetup();
   PackagePath path;
-  if (!choosePackagePath(setup, currentDrawingPath(), path)) return;
+  if (!mayTakeFromElsewhere(files_, setup) || !choosePackagePath(setup, currentDrawingPath(), path)) return;
   OdString password;
   const bool isFile = setup.packageType != TransmittalSetup::kFolder;
   const bool isProgram = setup.packageType == TransmittalSetup::kSelfExtracting;

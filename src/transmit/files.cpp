@@ -1,5 +1,7 @@
 #include "transmit/files.h"
 
+#include <fstream>
+
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -13,6 +15,8 @@
 #include "database/symbol_tables.h"
 #include "entities/light.h"
 #include "graphics/font.h"
+#include "graphics/image_file.h"
+#include "graphics/truetype.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "services/folders.h"
@@ -64,6 +68,53 @@ OdString inFolders(const wchar_t* setting, const OdString& name) {
   for (const OdString& folder : SplitPahtUseSemicolon(folders))
     if (fileExists(joinPath(folder, name))) return joinPath(folder, name);
   return {};
+}
+
+// Drawings come from strangers and may name any file of the machine: only what is of the kind that it is named for
+// comes along.
+bool isOfKind(int kind, const OdString& path) {
+  const OdString ending = OdString(fileExtension(path)).lower();
+  const auto endsWithOneOf = [&](std::initializer_list<const wchar_t*> endings) {
+    return std::ranges::any_of(endings, [&](const wchar_t* one) { return ending == one; });
+  };
+  const auto beginning = [&] {
+    std::string bytes(4096, '\0');
+    std::ifstream file(nativePath(path), std::ios::binary);
+    file.read(bytes.data(), std::streamsize(bytes.size()));
+    bytes.resize(size_t(file.gcount()));
+    return bytes;
+  };
+  const auto beginsWithOneOf = [&](std::initializer_list<std::string_view> marks) {
+    return std::ranges::any_of(marks, [start = beginning()](std::string_view mark) { return start.starts_with(mark); });
+  };
+  constexpr std::string_view compoundFile = "\xD0\xCF\x11\xE0", archive = "PK";
+  switch (kind) {
+    case PackageFile::kImage:
+    case PackageFile::kTexture: {
+      // Those that can't be shown here are known by their endings alone.
+      if (endsWithOneOf({L".mng", L".jng", L".tga", L".pcx", L".wbmp", L".wmf", L".emf", L".j2k", L".jbg", L".jp2",
+                         L".jpc", L".j2c", L".pgx", L".ras", L".rax", L".pnm", L".pgm", L".ppm"}))
+        return true;
+      int width = 0, height = 0;
+      ImageInfo info;
+      return !ending.empty() && readImageInfo(path, width, height, info);
+    }
+    case PackageFile::kPdf:
+      return ending == L".pdf" && beginning().find("%PDF") != std::string::npos;
+    case PackageFile::kDwf:
+      return endsWithOneOf({L".dwf", L".dwfx"}) && beginsWithOneOf({"(DWF", archive});
+    case PackageFile::kDgn:
+      return ending == L".dgn" && beginsWithOneOf({"\x08\x09\xFE\x02", "\xC8\x09\xFE\x02", compoundFile});
+    case PackageFile::kDataLink:
+      return ending == L".csv" ||
+             (endsWithOneOf({L".xls", L".xlsx", L".xlsm"}) && beginsWithOneOf({compoundFile, archive}));
+    case PackageFile::kWebFile:
+      return ending == L".ies" && (beginsWithOneOf({"IESNA"}) || beginning().find("TILT=") != std::string::npos);
+    case PackageFile::kPlotStyle:
+      return endsWithOneOf({L".ctb", L".stb"});
+    default:
+      return true;
+  }
 }
 
 }  // namespace
@@ -150,6 +201,25 @@ std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) 
   return files;
 }
 
+std::vector<OdString> PackageFiles::includedFromElsewhere(const TransmittalSetup& setup) const {
+  constexpr int named = PackageFile::kImage | PackageFile::kDwf | PackageFile::kDgn | PackageFile::kPdf |
+                        PackageFile::kReference | PackageFile::kDataLink | PackageFile::kTexture |
+                        PackageFile::kWebFile;
+  const std::vector<OdString> support = supportFolders();
+  std::vector<OdString> paths;
+  const auto isBelow = [](const OdString& path, const OdString& folder) {
+    return OdString(path).upper().starts_with(joinPath(absolutePath(folder), L"").upper());
+  };
+  for (const PackageFile* file : included(setup)) {
+    const PackageFile* root = file;
+    while (root->parent) root = root->parent;
+    if (file->kind & named && !isBelow(file->path, folderOf(root->path)) &&
+        std::ranges::none_of(support, [&](const OdString& folder) { return isBelow(file->path, folder); }))
+      paths.push_back(file->path);
+  }
+  return paths;
+}
+
 PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath) {
   // "site\..\logo.png" would lead out of the package.
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
@@ -204,19 +274,34 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
 }
 
 void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
-  const auto add = [&](const OdString& name) {
-    const OdString path = OdFontTable::fileOf(name), extension = fileExtension(path);
-    if (path.empty()) return;
-    const bool isShape = equalNoCase(extension, L".shx") || equalNoCase(extension, L".shp");
-    record(file, isShape ? PackageFile::kShapeFont : PackageFile::kOutlineFont, path, name);
+  const auto add = [&](const OdString& path, const OdString& name) {
+    const OdString extension = fileExtension(path.empty() ? name : path);
+    const bool isOutline =
+        equalNoCase(extension, L".ttf") || equalNoCase(extension, L".ttc") || equalNoCase(extension, L".otf");
+    const int kind = isOutline ? PackageFile::kOutlineFont : PackageFile::kShapeFont;
+    if (!path.empty()) return void(record(file, kind, path, name));
+    const bool isOwn = equalNoCase(withoutExtension(name), L"txt");  // every program draws it without a file
+    if (PackageFile* font = name.empty() || isOwn ? nullptr : record(file, PackageFile::kMissing, name, name))
+      font->kind = kind, font->isFound = false;
   };
   OdString other;
   lmutads::getVar(L"FONTALT", other);
-  if (file.kind == PackageFile::kDrawing) add(other);
+  if (const OdString path = OdFontTable::fileOf(other); file.kind == PackageFile::kDrawing && !path.empty())
+    add(path, other);
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
     const auto style = open<OdDbTextStyleTableRecord>(id);
     if (style->isDependent()) continue;
-    add(style->fileName()), add(style->bigFontFileName());
+    const OdString &name = style->fileName(), &bigFont = style->bigFontFileName();
+    OdString face;
+    bool isBold = false, isItalic = false;
+    int charset = 0, pitch = 0;
+    style->font(face, isBold, isItalic, charset, pitch);
+    const OdString installed = face.empty() ? OdString() : installedFaceFile(face, isBold, isItalic);
+    if (installed.empty())
+      add(OdFontTable::fileOf(name), name.empty() ? face : name);
+    else
+      add(installed, fileName(installed));
+    add(OdFontTable::fileOf(bigFont), bigFont);
   }
 }
 
@@ -225,8 +310,8 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
     if (name.empty()) return;
     const OdString beside = joinPath(folderOf(file.path), name);
     OdString path;
-    if (kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) == RTNORM)
-      record(file, kind, path, name);
+    if (kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) != RTNORM) return;
+    isOfKind(kind, path) ? void(record(file, kind, path, name)) : recordMissing(file, name);
   };
   eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
     add(PackageFile::kDataLink, linkedFile(link.connectionString()));
@@ -244,7 +329,7 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
   const auto add = [&](int kind, const auto& definition) {
     const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
     if (saved.empty() || isStoredElsewhere(definition)) return;
-    if (found.empty()) return recordMissing(file, saved);
+    if (found.empty() || !isOfKind(kind, found)) return recordMissing(file, saved);
     PackageFile* picture = record(file, kind, found, saved);
     if (picture && !definition.isLoaded()) picture->isUnloaded = true;
   };
@@ -261,8 +346,9 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
 void PackageFiles::collectLayoutFiles(PackageFile& file, OdDbDatabase& drawing) {
   eachEntry<OdDbLayout>(drawing, L"ACAD_LAYOUT", [&](const OdDbLayout& layout) {
     const OdString &styles = layout.getCurrentStyleSheet(), device = layout.getPlotCfgName();
-    const OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", styles);
-    if (!table.empty()) record(file, PackageFile::kPlotStyle, table, styles);
+    const OdString table = styles.empty() ? OdString() : inFolders(L"PrinterStyleSheetDir", fileName(styles));
+    if (!table.empty() && isOfKind(PackageFile::kPlotStyle, table))
+      record(file, PackageFile::kPlotStyle, table, styles);
     const bool isFile = equalNoCase(fileExtension(device), L".pc3");
     hasLayoutWithoutPlotter |= equalNoCase(device, OdString(noPlotter));
     const OdString plotter = isFile ? inFolders(L"PrinterConfigDir", fileName(device)) : OdString();

@@ -73,6 +73,9 @@ class PackageFiles {
   }
   // Every file once, in order.
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
+  // Those that a drawing names although they lie neither below its folder nor in a support folder. Who made the drawing
+  // may never have seen them.
+  std::vector<OdString> includedFromElsewhere(const TransmittalSetup& setup) const;
 
  private:
   PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath);

@@ -3,7 +3,8 @@
 #include <filesystem>
 #include <map>
 
-#include "core/path.h"
+#include "core/shown_path.h"
+#include "core/temporary_folder.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -297,24 +298,6 @@ void eachFileBelow(const OdString& folder, const std::function<void(const OdStri
   }
 }
 
-void removeTree(const OdString& folder) {
-  for (const OdString& path : findFiles(joinPath(folder, L"*")))
-    folderExists(path) ? removeTree(path) : void(removeFile(path));
-  removeFolder(folder);
-}
-
-struct PassingFolder {
-  OdString path;
-  PassingFolder() {
-    const OdString name = makeTemporaryFile(L"cop");
-    if (!name.empty() && removeFile(name) && createFolder(name)) path = withSeparator(name);
-  }
-  ~PassingFolder() {
-    if (!path.empty()) removeTree(path);
-  }
-  PassingFolder(const PassingFolder&) = delete;
-};
-
 bool pack(const PackageRequest& request, const OdString& staged, const std::string& report) {
   if (request.setup.packageType == TransmittalSetup::kZip) {
     ArchiveWriter archive(request.path, request.password);
@@ -336,6 +319,15 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 }  // namespace
 
 const Text ontoSources{0, L"The package would replace the files that it is made from. Choose another folder for it."};
+
+OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere) {
+  constexpr size_t most = 10;
+  if (fromElsewhere.empty()) return {};
+  OdString text = L"The drawing needs files from outside its folder:\n";
+  for (size_t i = 0; i < std::min(most, fromElsewhere.size()); ++i) text += shownPath(fromElsewhere[i]) + L"\n";
+  if (fromElsewhere.size() > most) text += formatText(L"More files: %d\n", int(fromElsewhere.size() - most));
+  return text + L"Include them in the package?";
+}
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {
   loadReferences(drawing);
@@ -384,9 +376,10 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
 
 PackageResult makePackage(const PackageRequest& request) {
   const bool isFolder = request.setup.packageType == TransmittalSetup::kFolder;
-  const PassingFolder passing;
-  if (passing.path.empty()) return PackageResult::kFailed;
-  Packer packer(request, isFolder ? withSeparator(request.path) : passing.path);
+  const PassingFolder passing(L"cop");
+  const OdString staged = withSeparator(passing.path());
+  if (staged.empty()) return PackageResult::kFailed;
+  Packer packer(request, isFolder ? withSeparator(request.path) : staged);
   if (const PackageResult result = packer.copy(); result != PackageResult::kMade) return result;
   std::string report;
   request.onMain([&] {
@@ -394,7 +387,7 @@ PackageResult makePackage(const PackageRequest& request) {
     report = request.report();
   });
   if (!packer.isWhole()) return PackageResult::kFailed;
-  if (!isFolder) return pack(request, passing.path, report) ? PackageResult::kMade : PackageResult::kFailed;
+  if (!isFolder) return pack(request, staged, report) ? PackageResult::kMade : PackageResult::kFailed;
   const OdString path = joinPath(request.path, request.reportName);
   if (pathExists(path) && request.askReplace) {
     const ReplaceAnswer answer = request.askReplace(path, {});

@@ -18,6 +18,9 @@ enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
 extern const Text ontoSources;                                        // says so
 
+// Names them, the first of many. Nothing for none.
+OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere);
+
 struct PackageRequest {
   const PackageFiles& files;
   const TransmittalSetup& setup;

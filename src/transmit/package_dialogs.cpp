@@ -153,6 +153,12 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
   return password = dialog.password, true;
 }
 
+bool mayTakeFromElsewhere(const PackageFiles& files, const TransmittalSetup& setup) {
+  const OdString question = questionAboutOthers(files.includedFromElsewhere(setup));
+  constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2;
+  return question.empty() || KvUiMessageBox(nullptr, question.c_str(), form) == IDYES;
+}
+
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
     const bool yes =

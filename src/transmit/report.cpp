@@ -141,7 +141,8 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   };
   listOthers(notIncluded, isLeftOut);
   if (files.hasLayoutWithoutPlotter) heading(addPlotters);
-  listOthers(notFound, [](const PackageFile& file) { return !file.isFound; });
+  listOthers(notFound,
+             [&](const PackageFile& file) { return !file.isFound && (setup.includesFonts || !file.isFont()); });
 
   heading(conversion);
   const int format = std::clamp(setup.drawingFormat, 0, int(std::size(transmittalVersions)));

@@ -202,6 +202,11 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
 
 HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path) const {
   const PackageFiles needed = files();
+  if (const OdString question = questionAboutOthers(needed.includedFromElsewhere(setup)); !question.empty()) {
+    bool isWanted = false;
+    getYesNoByString(L"\n" + question + L" [Yes/No] <No>: ", false, isWanted);
+    if (!isWanted) return kvutPrintf(L"\nNo package was created. ETRANSMIT can leave out single files."), RTCAN;
+  }
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
   request.removesPaths = removesPaths_;
   giveReport(request, notes_, path.isRenamed);

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/profile.h"
+#include "core/temporary_folder.h"
 #include "core/variables.h"
 
 namespace {
@@ -34,6 +37,22 @@ TEST_F(Files, NamesIgnoreCase) {
   EXPECT_EQ(findFiles(folder + L"\\SUPPORT\\Fonts\\*.s?x"),
             std::vector<OdString>{folder + L"\\SUPPORT\\Fonts\\Romans.SHX"});
   EXPECT_EQ(fileName(findFiles(folder + L"\\Support\\n*").at(0)), L"New.txt");
+}
+
+TEST_F(Files, PassingFoldersAreTheUsersAloneAndTakeNothingElseAlong) {
+  const OdString kept = folder + L"\\Support\\kept.txt";
+  ASSERT_TRUE(writeFile(kept, "x"));
+  OdString path;
+  {
+    const PassingFolder passing(L"paths");
+    path = passing.path();
+    const std::filesystem::path native = nativePath(path);
+    EXPECT_EQ(std::filesystem::status(native).permissions(), std::filesystem::perms::owner_all);
+    std::filesystem::create_directory_symlink(nativePath(folder + L"\\Support"), native / "link");
+    writeFile(path + L"\\own.txt", "x");
+  }
+  EXPECT_FALSE(pathExists(path));
+  EXPECT_TRUE(pathExists(kept));
 }
 
 TEST_F(Files, NothingIsOverwrittenUnasked) {
