@@ -223,8 +223,8 @@ OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrSubclassMarker(L"AcDbArcDimension");
   writePoints(filer);
   filer.wrInt16(70, isPartial_);
-  filer.wrAngle(40, s.start);
-  filer.wrAngle(41, s.start + s.sweep);
+  filer.wrDouble(40, s.start);  // radians, unlike others
+  filer.wrDouble(41, s.start + s.sweep);
   filer.wrInt16(71, hasLeader_);
   const auto [tip, end] = leader(s);
   filer.wrPoint3d(16, hasLeader_ ? fromPlane(tip) : OdGePoint3d());

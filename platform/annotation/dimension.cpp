@@ -85,8 +85,9 @@ double OdDbDimension::lengthFactor() const {
 }
 
 OdResult OdDbDimension::formatMeasurement(OdString& contents, double value, const OdString& own) const {
+  const bool alignsPoints = extraSetting(L"ACAD_DSTYLE_DIMTALN", 392, 0) == 1;
   const OdString measured =
-      measuredText(*this, measuresAngle() ? Measured::kAngle : Measured::kLength, value, measuredSign());
+      measuredText(*this, measuresAngle() ? Measured::kAngle : Measured::kLength, value, measuredSign(), alignsPoints);
   contents = ::dimensionText(own, measured);
   if (own.empty()) contents = L"\\A1;" + contents;
   return eOk;
@@ -546,8 +547,10 @@ OdResult OdDbDimension::dxfInFields(OdDbDxfFiler& filer) {
       case 41:
         spacingFactor_ = std::clamp(filer.rdDouble(), 0.25, 4.0);
         break;
-      case 73:
       case 42:
+        measurementRead_ = filer.rdDouble();
+        break;
+      case 73:
       case 280:
         filer.rdDouble();
         break;

@@ -142,7 +142,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy {
   double breakSize() const;  // of a gap where another object crosses
   // A setting without a place of its own, in the extended data of the dimension or its style.
   double extraSetting(const wchar_t* application, int variable, double otherwise) const;
-  double lengthFactor() const;  // DIMLFAC as it counts here
+  double measurementRead() const { return measurementRead_; }  // as a file told it, 0 when it didn't
+  double lengthFactor() const;                                 // DIMLFAC as it counts here
   OdGeMatrix3d planeToWorld() const { return OdGeMatrix3d::planeToWorld(normal_); }
   OdGePoint2d inPlane(const OdGePoint3d& point) const;
   OdGePoint3d fromPlane(OdGePoint2d point) const;  // at the height of the dimension
@@ -193,5 +194,6 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy {
   bool isAsRead_ = false;     // they are those of the file
   bool isBeingRead_ = false;  // from a file: blocks and styles may still be to come
   bool styleChanged_ = false;
+  double measurementRead_ = 0;
   mutable std::shared_ptr<const DimensionPicture> picture_;
 };

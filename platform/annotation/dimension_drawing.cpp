@@ -211,6 +211,11 @@ void DimensionDrawing::makeText() {
 }
 
 double DimensionDrawing::textAngle(double lineAngle, bool isInside) const {
+  const double angle = uprightAngle(lineAngle, isInside);
+  return dimension_.dimtxtdirection() ? reduceAngle(angle + OdaPI) : angle;
+}
+
+double DimensionDrawing::uprightAngle(double lineAngle, bool isInside) const {
   if (dimension_.textRotation() != 0) return dimension_.textRotation() - dimension_.horizontalRotation();
   const double level = -dimension_.horizontalRotation();
   if (isInside ? dimension_.dimtih() : dimension_.dimtoh()) return level;
@@ -302,7 +307,7 @@ class SpanLayout {
  public:
   SpanLayout(DimensionDrawing& drawing, const DimensionPath& path, const DimensionDrawing::SpanEnds& ends, int outside)
       : drawing_(drawing), d_(drawing.dimension_), path_(path), ends_(ends), outside_(outside) {
-    for (int i : {0, 1}) arrows_[i] = ends.hasArrow[i] ? drawing.arrowLength(own(i)) : 0;
+    for (int i : {0, 1}) arrows_[i] = ends.hasArrow[i] ? drawing.arrowLength(arrowOf(i)) : 0;
   }
   double stray() const {
     if (!hasText() || d_.isUsingDefaultTextPosition() || d_.dimtmove() != 0) return 0;
@@ -325,7 +330,8 @@ class SpanLayout {
     double offset = 0;                        // of its middle, to the left
     bool breaksLine = false;
   };
-  int own(int end) const { return ends_.isReversed ? 1 - end : end; }  // which extension line stands there
+  int own(int end) const { return ends_.isReversed ? 1 - end : end; }      // which extension line stands there
+  int arrowOf(int end) const { return ends_.hasArrow[0] ? own(end) : 1; }  // a single one is the second
   bool isLeftOut(int end) const { return own(end) ? d_.dimsd2() : d_.dimsd1(); }
   bool hasText() const { return drawing_.text_ != nullptr; }
   double gap() const { return drawing_.gap; }
@@ -498,7 +504,7 @@ class SpanLayout {
     if (hasArrow) {
       const double body = arrowInside_[i] || !arrows_[i] ? -outwards : outwards;
       const OdGeVector2d pointing = path_.at(end) - path_.at(end + body * std::max(arrows_[i], 1e-3));
-      drawing_.arrow(own(i), path_.at(end), pointing.normal());
+      drawing_.arrow(arrowOf(i), path_.at(end), pointing.normal());
     }
     double reach = isOutside && ends_.hasArrow[i] ? arrows_[i] * 2 : 0;
     const double from = isOutside && ends_.hasArrow[i] ? arrows_[i] : 0;

@@ -62,7 +62,7 @@ class DimensionDrawing {
   void leaderToText(OdGePoint2d from, OdGeVector2d way, double length);
 
   double textWidth() const { return width_; }
-  double textAngle(double lineAngle, bool isInside) const;  // readable
+  double textAngle(double lineAngle, bool isInside) const;  // readable, from the side that DIMTXTDIRECTION says
   double textHeightInAll() const { return height_; }
   void placeText(OdGePoint2d middle, double angle);
   bool hasText() const { return text_ != nullptr; }
@@ -74,6 +74,7 @@ class DimensionDrawing {
   template <class T>
   T& add(std::unique_ptr<T> part, const OdCmColor& color, int lineWeight, OdDbObjectId linetype = {});
   void makeText();
+  double uprightAngle(double lineAngle, bool isInside) const;
   void frame(OdGePoint2d middle, double angle);
   double frameReach() const;  // of its ends, beyond the gap
 

@@ -14,6 +14,11 @@ struct Number {
   double stackHeight = 1;
   double subFactor = 0;  // below 1 the value is given in smaller units with this suffix
   OdString subSuffix = {};
+
+  // Smaller units take the place of the leading zero. Deviations have those of the value they belong to.
+  void settleSubUnits(double value, bool hasLimits) {
+    if (!(zeros & 4) || (!hasLimits && std::abs(value) >= 1)) subSuffix.clear();
+  }
 };
 
 // 1/2 behind a blank becomes a stacked fraction.
@@ -52,8 +57,8 @@ OdString angleValue(double radians, const Number& number) {
 }
 
 template <class Text>
-OdString withTolerance(const DimensionSettings& s, double value, double upper, double lower, const OdString& plain,
-                       Text&& text) {
+OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double value, double upper, double lower,
+                       const OdString& plain, Text&& text) {
   const double factor = s.dimtfac();
   const auto signedText = [&](double deviation) {
     const OdString number = text(std::abs(deviation));
@@ -61,7 +66,7 @@ OdString withTolerance(const DimensionSettings& s, double value, double upper, d
     return (isZero ? L" " : deviation < 0 ? L"-" : L"+") + number;
   };
   const auto stack = [&](const OdString& above, const OdString& below) {
-    return formatText(L"{\\H%gx;\\S%s^ %s;}", factor, above, below);
+    return formatText(L"{\\H%gx;\\S%s%s^ %s;}", factor, above, alignsPoints ? L"  " : L"", below);
   };
   if (s.dimlim()) return stack(text(value + upper), text(value - lower));
   if (!s.dimtol()) return plain;
@@ -81,7 +86,7 @@ OdString affixed(const OdString& affixes, std::wstring_view marker, const OdStri
   return (before.empty() ? OdString(sign) : before) + text + affixes.substr(at + marker.size());
 }
 
-OdString alternateText(const DimensionSettings& s, double value) {
+OdString alternateText(const DimensionSettings& s, double value, bool alignsPoints) {
   // 4 and 5 stack their fractions, 6 and 7 don't.
   constexpr int units[] = {2, 1, 2, 3, 4, 5, 4, 5, 2};
   const int unit = std::clamp(s.dimaltu(), 1, 8);
@@ -89,16 +94,18 @@ OdString alternateText(const DimensionSettings& s, double value) {
       units[unit],          s.dimaltd(), s.dimaltz(),   s.dimaltrnd(), unit > 5 ? 2 : s.dimfrac() == 1 ? 1 : 0,
       wchar_t(s.dimdsep()), s.dimtfac(), s.dimaltmzf(), s.dimaltmzs()};
   const double factor = s.dimaltf();
+  number.settleSubUnits(value * factor, s.dimlim());
   const OdString plain = lengthText(value * factor, number);
   number.precision = s.dimalttd(), number.zeros = s.dimalttz(), number.rounding = 0;
-  const OdString text = withTolerance(s, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
+  const OdString text = withTolerance(s, alignsPoints, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
                                       [&](double v) { return lengthText(v, number); });
   return L"[" + affixed(s.dimapost(), L"[]", text, {}) + L"]";
 }
 
 }  // namespace
 
-OdString measuredText(const DimensionSettings& s, Measured kind, double value, std::wstring_view sign) {
+OdString measuredText(const DimensionSettings& s, Measured kind, double value, std::wstring_view sign,
+                      bool alignsPoints) {
   const OdString affixes = s.dimpost();
   if (kind == Measured::kAngle) {
     Number number{s.dimaunit(), s.dimadec() < 0 ? s.dimdec() : s.dimadec(), (s.dimazin() & 3) << 2};
@@ -106,19 +113,21 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
     const OdString plain = angleValue(value, number);
     const auto text = [&](double degrees) { return angleValue(degrees * OdaPI / 180, number); };
     const double degrees = value * 180 / OdaPI;
-    return affixed(affixes, L"<>", withTolerance(s, degrees, s.dimtp(), s.dimtm(), plain, text), sign);
+    return affixed(affixes, L"<>", withTolerance(s, alignsPoints, degrees, s.dimtp(), s.dimtm(), plain, text), sign);
   }
   const int unit = s.dimlunit();
   Number number{unit == 6 ? 2 : unit, s.dimdec(),  s.dimzin(), s.dimrnd(), s.dimfrac(),
                 wchar_t(s.dimdsep()), s.dimtfac(), s.dimmzf(), s.dimmzs()};
+  number.settleSubUnits(value, s.dimlim());
   const OdString plain = lengthText(value, number);
   number.precision = s.dimtdec(), number.zeros = s.dimtzin(), number.rounding = 0;
-  OdString text = withTolerance(s, value, s.dimtp(), s.dimtm(), plain, [&](double v) { return lengthText(v, number); });
+  const OdString text = withTolerance(s, alignsPoints, value, s.dimtp(), s.dimtm(), plain,
+                                      [&](double v) { return lengthText(v, number); });
   if (!s.dimalt()) return affixed(affixes, L"<>", text, sign);
   // "\X" at the end of the affixes puts the alternate units below the line.
   const bool isBelow = affixes.ends_with(L"\\X");
   const OdString own = isBelow ? OdString(affixes.substr(0, affixes.size() - 2)) : affixes;
-  return affixed(own, L"<>", text, sign) + (isBelow ? L"\\X" : L" ") + alternateText(s, value);
+  return affixed(own, L"<>", text, sign) + (isBelow ? L"\\X" : L" ") + alternateText(s, value, alignsPoints);
 }
 
 OdString dimensionText(const OdString& own, const OdString& measured) {

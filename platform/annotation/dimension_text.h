@@ -5,7 +5,9 @@
 
 enum class Measured : uint8_t { kLength, kAngle };
 
-// `sign` stands before the number where the settings give no prefix: R for a radius, the diameter sign.
-OdString measuredText(const DimensionSettings& settings, Measured kind, double value, std::wstring_view sign = {});
+// `sign` stands before the number where the settings give no prefix: R for a radius, the diameter sign. Stacked
+// deviations and limits begin at one place, or have their decimal points below one another.
+OdString measuredText(const DimensionSettings& settings, Measured kind, double value, std::wstring_view sign = {},
+                      bool alignsPoints = false);
 // What a user put in its place: empty is the measured text, and so is each "<>" in it.
 OdString dimensionText(const OdString& own, const OdString& measured);

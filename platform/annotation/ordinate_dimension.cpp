@@ -56,7 +56,7 @@ OdDbOrdinateDimension::TextStand OdDbOrdinateDimension::textStand(const Dimensio
 }
 
 void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
-  constexpr auto kLine = DimensionDrawing::kExtension1;
+  constexpr auto kLine = DimensionDrawing::kExtension2;  // its linetype is DIMLTEX2
   const OdGePoint2d from = inPlane(defining_), to = inPlane(leaderEnd_);
   OdGeVector2d way = axis(!usesX_);
   double length = (to - from).dotProduct(way);
@@ -76,7 +76,10 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
       drawing.numberLine(i);
     }
   }
-  if (text.isUnderlined && !dimse1()) drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
+  if (text.isUnderlined && !dimse1()) {
+    drawing.line(kLine, to, to + way * (drawing.gap + drawing.textWidth()));
+    drawing.numberLine(0);
+  }
   drawing.placeText(isUsingDefaultTextPosition() ? to + text.fromLeader : drawing.textPlace(), text.angle);
 }
 

@@ -53,10 +53,13 @@ void RoundDimension::drawArc(DimensionDrawing& drawing, OdGePoint2d center) cons
 }
 
 // The line goes to where the user put the text. A horizontal text has a leader that comes to it.
-void RoundDimension::turnToText(OdGePoint2d center) {
+void RoundDimension::turnToText(const OdGePoint3d& middle) {
+  const OdGePoint2d center = inPlane(middle);
+  const double radius = inPlane(chord_).distanceTo(center);
+  // In a plane of its own the line would leave the circle.
+  if (middle.distanceTo(chord_) > radius + 1e-9 * std::max(radius, 1.0)) return;
   DimensionDrawing drawing(*this);
   const OdGeVector2d toText = drawing.textPlace() - center;
-  const double radius = inPlane(chord_).distanceTo(center);
   for (int i = 0; i < 3; ++i) {  // a text that is turned to be readable changes sides
     const OdGeVector2d way = (inPlane(chord_) - center).normal();
     const bool isLevel = std::abs(std::sin(drawing.textAngle(way.angle(), false) - way.angle())) > 1e-6;
@@ -151,7 +154,7 @@ void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
 void OdDbDiametricDimension::settle() {
   if (!isTextJustMoved()) return;
   const OdGePoint3d center = lerp(far_, chord_, 0.5);
-  turnToText(inPlane(center));
+  turnToText(center);
   far_ = center - (chord_ - center);
 }
 
@@ -204,7 +207,7 @@ void OdDbRadialDimensionLarge::drawParts(DimensionDrawing& drawing) const {
   }
   const double length = (tip - from).dotProduct(way);
   DimensionDrawing::SpanEnds ends;
-  ends.hasArrow[0] = false, ends.isReversed = true;  // its one arrowhead is the first
+  ends.hasArrow[0] = false, ends.isReversed = true;  // it is flipped as the first one
   if (length > 1e-9) {
     drawing.span({from, way, length}, ends, 0);
   } else {
@@ -247,6 +250,14 @@ OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 14) override_ = filer.rdPoint3d();
     if (group == 15) jog_ = filer.rdPoint3d();
     if (group == 40) jogAngle_ = filer.rdDouble();
+  }
+  // Some programs write the false centre, the kink and then the point on the arc.
+  const auto isOnArc = [&](const OdGePoint3d& point) {
+    return std::abs(point.distanceTo(center_) - measurementRead()) < 1e-3 * measurementRead();
+  };
+  if (!isOnArc(chord_) && isOnArc(jog_)) {
+    const OdGePoint3d onArc = jog_;
+    jog_ = override_, override_ = chord_, chord_ = onArc;
   }
   return eOk;
 }

@@ -15,7 +15,7 @@ class RoundDimension : public OdDbDimension {
  protected:
   void drawRound(DimensionDrawing& drawing, OdGePoint2d from, OdGePoint2d center, bool isDiameter) const;
   void drawArc(DimensionDrawing& drawing, OdGePoint2d center) const;
-  void turnToText(OdGePoint2d center);
+  void turnToText(const OdGePoint3d& center);
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
@@ -44,7 +44,7 @@ class OdDbRadialDimension : public RoundDimension {
   const wchar_t* measuredSign() const override { return L"R"; }
   std::vector<OdGePoint3d*> points() override { return {&center_, &chord_}; }
   void settle() override {
-    if (isTextJustMoved()) turnToText(inPlane(center_));
+    if (isTextJustMoved()) turnToText(center_);
   }
   void drawParts(DimensionDrawing& drawing) const override;
 

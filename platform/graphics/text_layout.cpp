@@ -35,7 +35,8 @@ struct Piece {
   Format format;
   double width = 0;
   bool mayBreakAfter = false;
-  size_t begin = 0;  // in the contents
+  size_t begin = 0;                    // in the contents
+  double indent = 0, belowIndent = 0;  // of both parts, so that their decimal points meet
 };
 
 bool isChinese(wchar_t c) { return c >= 0x2E80 && c <= 0xFFDC && !(c >= 0xD800 && c <= 0xF8FF); }
@@ -367,11 +368,21 @@ class Reader {
       add(Kind::word, above).begin = begin;
       return;
     }
+    const bool alignsPoints = separator == '^' && above.ends_with(L"  ");
     Piece& piece = add(Kind::stack, above.trim(L" "));
     piece.begin = begin;
     piece.below = below.trim(L" "), piece.separator = separator;
     double lower = measureText(now_.style, piece.below).end.x, size = now_.style.textSize;
-    piece.width = separator == '#' ? piece.width + lower + size * 0.4 : std::max(piece.width, lower);
+    if (alignsPoints) {
+      const double further = widthToPoint(piece.text) - widthToPoint(piece.below);
+      piece.indent = std::max(-further, 0.0), piece.belowIndent = std::max(further, 0.0);
+    }
+    piece.width = separator == '#' ? piece.width + lower + size * 0.4
+                                   : std::max(piece.indent + piece.width, piece.belowIndent + lower);
+  }
+
+  double widthToPoint(const OdString& number) const {
+    return measureText(now_.style, OdString(number.substr(0, number.find_last_of(L".,")))).end.x;
   }
 
   const std::wstring_view whole_;
@@ -564,7 +575,7 @@ class Composer {
     double size = style.textSize, low = baseline_ + stackReach(piece, lineHeight).first;
     double high = baseline_ + stackReach(piece, lineHeight).second - size;
     double upper = measureText(style, piece.text).end.x, lower = measureText(style, piece.below).end.x;
-    double upperX = x, lowerX = x;
+    double upperX = x + piece.indent, lowerX = x + piece.belowIndent;
     if (piece.separator == '#') {
       lowerX = x + upper + size * 0.4;
       out_.bars.push_back({{x + upper - size * 0.1, low}, {lowerX + size * 0.1, high + size}, piece.format.color});

@@ -4,6 +4,7 @@
 //   \P new line   \N new column            \f face|b1|i0|c0|p0; \F file;  font          \H 3; \H 0.7x;  height
 //   \C 1; colour index     \L \O \K (ended by \l \o \k)  line under, over, through
 //   \A 0; 1; 2; bottom, middle, top of the line      \S a/b; a#b; a^b;  stacked, with a bar, a slash, nothing
+//   \S a  ^b; two blanks: the decimal points stand below one another
 //   \p i-2,l2,r1,qc,t4,r8;  first line, left, right, alignment (l c r, justified j d) and tab stops of the paragraph
 //   \W 0.8; width          \Q 15; slant           \T 2; distance of letters          \~ blank that doesn't break
 #pragma once

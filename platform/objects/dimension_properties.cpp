@@ -191,9 +191,9 @@ const Rows<OdDbDimension> dimension{
     of(Dim::DIMASZ, isNotOrdinate),
     of(Dim::DIMSD1, hasTwoLines),
     of(Dim::DIMSD2, hasTwoLines),
-    of(Dim::DIMCLRD, isAny),
-    of(Dim::DIMLTYPE, isAny),
-    of(Dim::DIMLWD, isAny),
+    of(Dim::DIMCLRD, isNotOrdinate),
+    of(Dim::DIMLTYPE, isNotOrdinate),
+    of(Dim::DIMLWD, isNotOrdinate),
     of(Dim::DIMDLE, hasTwoLines),
     of(Dim::DIMSE1, hasTwoLines),
     of(Dim::DIMSE2, hasTwoLines),
@@ -316,8 +316,6 @@ const Rows<OdDbDiametricDimension> diameter{centerMark<OdDbDiametricDimension>()
                                             centerMarkSize<OdDbDiametricDimension>()};
 using Jogged = OdDbRadialDimensionLarge;
 const Rows<Jogged> jogged{{L"JogAngle", &Jogged::jogAngle, &Jogged::setJogAngle},
-                          centerMark<Jogged>(),
-                          centerMarkSize<Jogged>(),
                           {L"OverrideCenter", &Jogged::overrideCenter, &Jogged::setOverrideCenter},
                           {L"JogPoint", &Jogged::jogPoint, &Jogged::setJogPoint}};
 

@@ -23,10 +23,17 @@ constexpr Text textTooLong{25431, L"\n标注文字太长。"};
 constexpr int longestText = 133;
 }  // namespace
 
-HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
+HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point, DeferredSnap* touched) {
   for (;;) {
     kvedInitGet(kAnyText);
+    if (touched) kvedBeginOsnapEx(Deferred::kPerpendicularOrTangent);
     const HostStatus status = base ? askPoint(*base, prompt, point) : askPoint(prompt, point);
+    if (touched && status == RTNORM) {
+      OdGePoint3d picked = kvdbWcs2Ucs(point);
+      *touched = kvedGetOsnapEx(picked);
+      point = kvdbUcs2Wcs(picked);
+    }
+    if (touched) kvedEndOsnapEx();
     if (status != RTKWORD) return status;
     OdString typed;
     kvedGetInput(typed);

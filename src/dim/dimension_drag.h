@@ -5,13 +5,16 @@
 #include <optional>
 
 #include "editor/jig.h"
+#include "editor/snap.h"
 #include "windows/resources.h"
 
 class OdDbDimension;
 
 // WCS, also the base, from which a typed distance goes toward the cursor; without one it goes from LASTPOINT.
 // RTNORM, RTNONE on Enter, RTCAN.
-HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point);
+// `touched` gets a perpendicular or tangent snap, which only the next point settles.
+HostStatus getDimPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point,
+                       DeferredSnap* touched = nullptr);
 HostStatus getDimAngle(const OdString& prompt, double& angle);  // from the X axis of the UCS
 
 // The options that change the text. RTCAN: given up, the dimension is as it was.

@@ -3,6 +3,7 @@
 #include "annotation/radial_dimension.h"
 #include "core/variables.h"
 #include "dim/dimension_drag.h"
+#include "draw/touching_line_jig.h"
 #include "editor/coordinates.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -55,6 +56,25 @@ HostStatus selectMeasured(ExtensionOrigins& origins) {
   return RTNORM;
 }
 
+// The first point slides along its object until the second one is known.
+HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touched) {
+  if (KvSpecialLineJig::canTouch(touched)) {
+    kvutPrintf(askSecond);
+    KvSpecialLineJig jig(origins.first, touched);
+    if (jig.run() != KvEdJig::kNormal) return RTCAN;
+    origins.first = jig.startPoint(), origins.second = jig.endPoint();
+    return RTNORM;
+  }
+  const HostStatus status = getDimPoint(&origins.first, askSecond, origins.second);
+  if (status != RTNORM || !touched.entity) return status;
+  const auto mode = touched.snap == Snap::kTangent ? OdDb::kSnapTangent : OdDb::kSnapPerpendicular;
+  OdGePoint3dArray feet;
+  touched.entity->getOsnapPoints(mode, 0, origins.first, origins.second, {}, feet);
+  const auto distance = [picked = origins.first](const OdGePoint3d& foot) { return foot.distanceTo(picked); };
+  if (!feet.isEmpty()) origins.first = *std::ranges::min_element(feet, {}, distance);
+  return RTNORM;
+}
+
 }  // namespace
 
 void ExtensionOrigins::referToDiameter() {
@@ -75,12 +95,14 @@ ViewportFactor viewportFactorOf(const lmutads::PickedGeometry& picked) {
 }
 
 HostStatus getExtLineOrigins(ExtensionOrigins& origins) {
-  HostStatus status = getDimPoint(nullptr, askFirst, origins.first);
+  DeferredSnap touched;
+  HostStatus status = getDimPoint(nullptr, askFirst, origins.first, &touched);
   if (status == RTNONE) return selectMeasured(origins);
   if (status != RTNORM) return status;
-  recordPickedPointRef(origins.references, 0);
-  status = getDimPoint(&origins.first, askSecond, origins.second);
+  const bool isOnObject = recordPickedPointRef(origins.references, 0), isTouching = touched.snap != Snap::kNone;
+  status = isTouching ? askWhileTouching(origins, touched) : getDimPoint(&origins.first, askSecond, origins.second);
   if (status != RTNORM) return status;
+  if (isOnObject) origins.references.first().point = origins.first;
   recordPickedPointRef(origins.references, 1);
   origins.factor = computeTransSpatialDimLfac(origins.references);
   return RTNORM;

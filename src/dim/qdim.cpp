@@ -28,6 +28,7 @@ constexpr Text priorityIs{22742, L"\n关联标注优先级 = %s"};
 constexpr Text selectGeometry{22743, L"\n选择要标注的几何图形: "},
     removeGeometry{22744, L"\n选择要从标注中删除的几何图形: "};
 constexpr Text nothingFound{22745, L"\n未找到要标注的对象。"}, badPoints{22755, L"\n发现无效的标注点号。"};
+constexpr Text noRowThere{22790, L"\n标注点在此方向上没有间距。需要在另一侧指定位置。"};
 constexpr Text tooMany{22764, L"\n无法标注过多对象"};
 constexpr Text onlyRound{22765, L"\n仅能从选定的几何图形中创建半径或直径标注。"};
 constexpr Text noRound{22766, L"\n当前未选定圆弧和圆。"};
@@ -184,7 +185,7 @@ class CKvQDimCmd final : public CKvDimRxCommand {
   void choose(Mode mode, bool isPossible);
   void editPoints();
   void changeSettings() const;
-  void place(const OdGePoint3d& cursor) const;
+  bool place(const OdGePoint3d& cursor) const;  // false: nothing can be measured from there
   void placeLinear(const Row& row) const;
   void placeOrdinates(const Row& row) const;
   void placeRound(const OdGePoint3d& cursor) const;
@@ -344,13 +345,15 @@ void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
   }
 }
 
-void CKvQDimCmd::place(const OdGePoint3d& cursor) const {
-  if (mode_ >= kRadius) return placeRound(cursor);
+bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
+  if (mode_ >= kRadius) return placeRound(cursor), true;
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
+  if (row.items.empty()) return kvedPrompt(noRowThere), false;
   mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
   for (OdDbObjectId id : points_.replaced) {
     if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
   }
+  return true;
 }
 
 int CKvQDimCmd::execute() {
@@ -372,8 +375,8 @@ int CKvQDimCmd::execute() {
     lastMode.set(mode_);
     switch (answer) {
       case KvEdJig::kNormal:
-        place(drag.point());
-        return RTNORM;
+        if (place(drag.point())) return RTNORM;
+        break;
       case KvEdJig::kCancel:
         return RTCAN;
       case kToContinuous:

@@ -73,8 +73,17 @@ void CKvNewDimstyleDlg::startChosen() {
   showStart();
 }
 
-// A child gets its name from its parent.
-void CKvNewDimstyleDlg::useChosen() { EnableItems({kName}, item<CComboBox>(kUse).GetCurSel() == 0); }
+// A child gets its name from its parent, and starts with that.
+void CKvNewDimstyleDlg::useChosen() {
+  const int use = item<CComboBox>(kUse).GetCurSel();
+  const auto parent = std::ranges::find(styles_, parentStyleName(from_.name), &ListedStyle::name);
+  if (use && parentStyleName(from_.name) != from_.name && parent != styles_.end()) {
+    from_ = *parent;
+    showStart();
+    item<CComboBox>(kUse).SetCurSel(use);
+  }
+  EnableItems({kName}, use == 0);
+}
 
 void CKvNewDimstyleDlg::OnOK() {
   const auto use = DimStyleUse(item<CComboBox>(kUse).GetCurSel());

@@ -42,8 +42,14 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
   struct Parts {
     OdString before, after, end;
   };
+  struct Written {
+    OdString value;
+    Parts parts;
+  };
   const Access<OdString> variable = words(which);
+  const auto written = std::make_shared<Written>();  // a suffix that is being typed may end like the mark
   const auto parts = [=] {
+    if (variable.get() == written->value) return written->parts;
     Parts parts{{}, variable.get(), {}};
     if (equalNoCase(parts.after.right(2), newLine)) {
       parts.end = parts.after.right(2);
@@ -56,6 +62,7 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
   };
   const auto write = [=](const Parts& p) {
     variable.set((p.before.empty() ? L"" : p.before + mark) + p.after + p.end);
+    *written = {variable.get(), p};
   };
   text(prefixEdit,
        {[=] { return parts().before; },
@@ -69,6 +76,10 @@ void StylePage::affixes(Dim which, const OdString& mark, int prefixEdit, int suf
           write({parts().before, after, parts().end});
         }},
        mark);
+  on(EN_KILLFOCUS, suffixEdit, [=, this] {  // where alternate units stand is chosen on their own page
+    const OdString typed = GetDlgItemText(suffixEdit);
+    if (equalNoCase(typed.right(2), newLine)) SetDlgItemText(suffixEdit, typed.left(typed.getLength() - 2));
+  });
 }
 
 void StylePage::zeros(Dim which, const ZeroBoxes& boxes) {

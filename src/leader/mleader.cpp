@@ -358,7 +358,11 @@ HostStatus CKvMLeaderCmd::finishContent() {
   };
   hang();
   store();
-  if (look().content == MLeaderLook::kBlock) return askBlockValues();
+  if (look().content == MLeaderLook::kBlock) {
+    const HostStatus status = askBlockValues();
+    hang();  // the values make it wider or narrower
+    return status;
+  }
   if (look().content != MLeaderLook::kText) return RTNORM;
   bool isNew = true;
   if (!defaultText_.empty() && askYesNo(askOverwrite, false, isNew) == RTCAN) return RTCAN;

@@ -78,7 +78,10 @@ TEST_F(Dimensions, TextsOfMeasurements) {
       {[](Settings& s) { s.setDimpost(L" mm"); }, 7, L"7 mm"},
       {[](Settings& s) { s.setDimlunit(4), s.setDimdec(1), s.setDimfrac(2); }, 14.5, L"1'-2 1/2\""},
       {[](Settings& s) { s.setDimlunit(5), s.setDimdec(2); }, 2.25, L"2{\\H1x;\\S1/4;}"},
-      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100); }, 0.25, L"25cm"},
+      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100); }, 0.25, L"0.25"},
+      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimmzf(100), s.setDimzin(12); }, 0.25, L"25cm"},
+      {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5,
+       L"5\u00B10.1"},
       {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5, L"5\u00B10.1"},
       {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"\\A0;5{\\H1x;\\S+0.2^ -0.1;}"},
       {[](Settings& s) { s.setDimlim(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"{\\H1x;\\S5.2^ 4.9;}"},
@@ -134,6 +137,29 @@ TEST_F(Dimensions, ShowWhatTheirExtendedDataSay) {
   plain->getGeomExtents(after);
   EXPECT_GT(after.maxPoint.y, before.maxPoint.y);
   EXPECT_NEAR(after.maxPoint.y, expected.maxPoint.y, 1e-9);
+
+  plain->setDimtol(true), plain->setDimtp(12.5), plain->setDimtm(0.25);
+  const auto contents = [&] {
+    OdString text;
+    plain->formatMeasurement(text, 20);
+    return text;
+  };
+  EXPECT_EQ(contents(), L"\\A1;\\A0;20{\\H1x;\\S+12.5^ -0.25;}");
+  plain->setXData({{1001, L"ACAD_DSTYLE_DIMTALN"}, {1070, 392}, {1070, 1}});
+  EXPECT_EQ(contents(), L"\\A1;\\A0;20{\\H1x;\\S+12.5  ^ -0.25;}");
+}
+
+TEST_F(Dimensions, TextsAreReadFromTheOtherSide) {
+  for (const bool isOther : {false, true}) {
+    auto dimension = across(20);
+    dimension->setDimtxtdirection(isOther);
+    OdDbEntityArray parts;
+    dimension->explode(parts);
+    for (const auto& part : parts) {
+      const auto* text = castTo<OdDbMText>(part.get());
+      EXPECT_TRUE(!text || text->direction().x == (isOther ? -1 : 1));
+    }
+  }
 }
 
 TEST_F(Dimensions, MeasureWhatTheyAreFor) {

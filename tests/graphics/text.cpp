@@ -103,6 +103,14 @@ TEST(TextLayout, FormatsReachToTheBrace) {
   EXPECT_EQ(layout.height, 5);
 }
 
+TEST(TextLayout, DecimalPointsStandBelowOneAnother) {
+  const TextLayout layout = layOutText({}, L"\\S+12.5  ^ -0.25;x");
+  ASSERT_EQ(layout.runs.size(), 3u);
+  const double indent = width(L"+12") - width(L"-0");
+  EXPECT_NEAR(layout.runs[1].position.x - layout.runs[0].position.x, indent, 1e-9);
+  EXPECT_NEAR(layout.runs[2].position.x, std::max(width(L"+12.5"), indent + width(L"-0.25")), 1e-9);
+}
+
 TEST(TextLayout, LinesStandFiveThirdsApart) {
   TextFormat format;
   format.style.textSize = 3, format.spacingFactor = 2, format.alignment = 2;
