@@ -11,6 +11,7 @@
 #include "entities/arc.h"
 #include "entities/other_scales.h"
 #include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/polyline_shape.h"
 #include "entities/vertex.h"
 #include "entities/viewport.h"
@@ -136,6 +137,38 @@ static std::optional<OdGiPolyline> shapeBefore(const PlanarPolyline& polyline) {
   return shape;
 }
 
+static std::vector<PathSegment> segmentsOf(const OdGiPolyline& shape) {
+  std::vector<PathSegment> segments;
+  for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(segmentOf(shape, i));
+  return segments;
+}
+
+static std::vector<PathSegment> segmentsOf(const OdDb3dPolyline& polyline, const OdDb3dPolyline* old) {
+  std::vector<PathSegment> segments;
+  std::optional<OdGePoint3d> first, last;
+  for (const OdDb3dPolylineVertex* vertex : polyline.vertices()) {
+    if (old && isNewInCommand(vertex->objectId())) continue;
+    const auto* before = castTo<OdDb3dPolylineVertex>(old ? objectBeforeCommand(vertex->objectId()) : nullptr);
+    const OdGePoint3d point = (before ? before : vertex)->position();
+    if (last) segments.push_back({*last, point});
+    if (!first) first = point;
+    last = point;
+  }
+  if (!segments.empty() && (old ? old : &polyline)->isClosed()) segments.push_back({*last, *first});
+  return segments;
+}
+
+// As they were before the command, and as they are; none when the polyline hasn't changed.
+static std::pair<std::vector<PathSegment>, std::vector<PathSegment>> changedSegments(const OdDbCurve& curve) {
+  if (const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve)) {
+    if (const auto old = shapeBefore(*polyline)) return {segmentsOf(*old), segmentsOf(polyline->shape())};
+  }
+  const auto* free = castTo<OdDb3dPolyline>(&curve);
+  const auto* old = castTo<OdDb3dPolyline>(free ? objectBeforeCommand(free->objectId()) : nullptr);
+  if (!old || free->polyType() != OdDb::k3dSimplePoly || old->polyType() != OdDb::k3dSimplePoly) return {};
+  return {segmentsOf(*free, old), segmentsOf(*free, nullptr)};
+}
+
 // The segment of a polyline that a snap names, as it is or as it was before the command, in the coordinates of the
 // polyline.
 static std::optional<PathSegment> namedSegment(const OdDbOsnapPointRef& reference, bool wasBefore) {
@@ -162,27 +195,29 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   if (!reference || reference->getIdPath().objectIds.isEmpty()) return;
   OdDbFullSubentPath path = reference->getIdPath();
   OdDbObjectId& named = path.objectIds.last();  // of an old polyline the vertex where the segment starts, behind it
-  auto vertex = open<OdDb2dVertex>(named);
+  auto vertex = open<OdDbVertex>(named);
   const OdDbObjectId id = vertex ? vertex->ownerId() : named;
   if (path.objectIds[0] != id && path.objectIds[0] != named) return;  // in a block
   auto curve = open<OdDbCurve>(id);
-  const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
-  const auto* flat = vertex ? castTo<OdDb2dPolyline>(curve.get()) : nullptr;
+  if (!curve) return;
   OdDbObjectIdArray vertices;
-  if (flat) {
+  if (const auto* flat = vertex ? castTo<OdDb2dPolyline>(curve.get()) : nullptr) {
     for (const OdDb2dVertex* each : flat->vertices()) vertices.append(each->objectId());
   }
+  if (const auto* free = vertex ? castTo<OdDb3dPolyline>(curve.get()) : nullptr) {
+    for (const OdDb3dPolylineVertex* each : free->vertices()) vertices.append(each->objectId());
+  }
   const auto at = std::find(vertices.begin(), vertices.end(), named);
-  const int segment = flat ? int(at - vertices.begin()) : path.subentId.index - 1;
-  const auto old = polyline ? shapeBefore(*polyline) : std::nullopt;
-  if (!old || segment < 0) return;
-  const auto same = renumbered(*old, polyline->shape(), segment, reference->osnapType(), point);
+  const int segment = vertex ? int(at - vertices.begin()) : path.subentId.index - 1;
+  const auto [old, segments] = changedSegments(*curve);
+  if (old.empty() || segments.empty() || segment < 0) return;
+  const auto same = renumbered(old, segments, segment, reference->osnapType(), point);
   OdDbOsnapPointRef::Place now;
   if (!same || (reference->find(point, now) && now.point.isEqualTo(point))) return;
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
   OdDbOsnapPointRef moved = *reference;
   path.subentId.index = same->segment + 1;
-  if (flat) {
+  if (vertex) {
     named = vertices[size_t(same->segment)];
     vertex.close(), curve.close();
     if (auto start = openForWrite<OdDbObject>(named)) start->addPersistentReactor(objectId());

@@ -1,11 +1,12 @@
 #include "annotation/renumbered_segment.h"
 
-#include "entities/polyline_shape.h"
-
 namespace {
 
 using Ref = OdDbOsnapPointRef;
+using Segments = std::vector<PathSegment>;
 constexpr OdGeTol within(1e-6);
+
+bool isClosed(const Segments& segments) { return segments.back().end.isEqualTo(segments.front().start); }
 
 bool isOn(const PathSegment& segment, const OdGePoint3d& point) {
   return segment.pointAt(segment.nearest(point, {}, false, false)).isEqualTo(point, within);
@@ -21,15 +22,14 @@ Ref::OsnapType turned(Ref::OsnapType type) {
 }
 
 // The same segments in another order: turned round, or beginning elsewhere.
-int reordered(const OdGiPolyline& before, const OdGiPolyline& now, int segment) {
-  const int count = segmentCount(before);
-  OdGeVector2d moved;  // on the whole; most changes need no closer look
-  for (size_t i = 0; i < before.vertices.size(); ++i) moved += now.vertices[i].point - before.vertices[i].point;
+int reordered(const Segments& before, const Segments& now, int segment) {
+  const int count = int(before.size());
+  OdGeVector3d moved = now.back().end - before.back().end;  // on the whole; most changes need no closer look
+  for (size_t i = 0; i < before.size(); ++i) moved += now[i].start - before[i].start;
   if (moved.length() > 1e-6 * count) return -1;
   const auto isSame = [&](int old, int other) {
-    return segmentOf(before, (old % count + count) % count)
-        .pointAt(0.5)
-        .isEqualTo(segmentOf(now, (other % count + count) % count).pointAt(0.5), within);
+    const size_t i = size_t((old % count + count) % count), j = size_t((other % count + count) % count);
+    return before[i].pointAt(0.5).isEqualTo(now[j].pointAt(0.5), within);
   };
   for (int found = 0; found < count; ++found) {
     if (!isSame(segment, found)) continue;
@@ -43,18 +43,18 @@ int reordered(const OdGiPolyline& before, const OdGiPolyline& now, int segment) 
 }
 
 // What is left of it, or what it has become a part of. Rather a piece that has the point at one end.
-int remaining(const PathSegment& old, const OdGiPolyline& now, const OdGePoint3d& point) {
+int remaining(const PathSegment& old, const Segments& now, const OdGePoint3d& point) {
   int best = -1;
   double most = 0;
-  for (int i = 0; i < segmentCount(now); ++i) {
-    const PathSegment other = segmentOf(now, i);
+  for (int i = 0; i < int(now.size()); ++i) {
+    const PathSegment& other = now[size_t(i)];
     if (!isOn(old, other.pointAt(0.5)) && !isOn(other, old.pointAt(0.5))) continue;
     const bool hasPoint = other.start.isEqualTo(point, within) || other.end.isEqualTo(point, within);
     const double value = other.length() + (hasPoint ? 1e100 : 0);
     if (value > most) best = i, most = value;
   }
-  for (int i = 0; best < 0 && i < segmentCount(now); ++i) {  // bent, but the vertex is still there
-    const PathSegment other = segmentOf(now, i);
+  for (int i = 0; best < 0 && i < int(now.size()); ++i) {  // bent, but the vertex is still there
+    const PathSegment& other = now[size_t(i)];
     if (other.start.isEqualTo(point, within) || other.end.isEqualTo(point, within)) best = i;
   }
   return best;
@@ -62,20 +62,20 @@ int remaining(const PathSegment& old, const OdGiPolyline& now, const OdGePoint3d
 
 }  // namespace
 
-std::optional<SamePlace> renumbered(const OdGiPolyline& before, const OdGiPolyline& now, int segment,
-                                    Ref::OsnapType type, const OdGePoint3d& point) {
-  if (segment >= segmentCount(before)) return {};
-  const PathSegment old = segmentOf(before, segment);
+std::optional<SamePlace> renumbered(const Segments& before, const Segments& now, int segment, Ref::OsnapType type,
+                                    const OdGePoint3d& point) {
+  if (segment >= int(before.size())) return {};
+  const PathSegment& old = before[size_t(segment)];
   const bool isEnd = type == Ref::kStart || type == Ref::kEnd;
   if (isEnd && !(type == Ref::kStart ? old.start : old.end).isEqualTo(point, within)) return {};
-  if (segmentCount(before) == segmentCount(now) && before.vertices.size() == now.vertices.size()) {
+  if (before.size() == now.size() && isClosed(before) == isClosed(now)) {
     const int found = reordered(before, now, segment);
     if (found < 0) return {};
-    return SamePlace{found, runsBackwards(old, segmentOf(now, found)) ? turned(type) : type};
+    return SamePlace{found, runsBackwards(old, now[size_t(found)]) ? turned(type) : type};
   }
   const int found = remaining(old, now, point);
   if (found < 0) return SamePlace{-1, type};
-  const PathSegment other = segmentOf(now, found);
+  const PathSegment& other = now[size_t(found)];
   if (isEnd && other.start.isEqualTo(point, within)) return SamePlace{found, Ref::kStart};
   if (isEnd && other.end.isEqualTo(point, within)) return SamePlace{found, Ref::kEnd};
   return SamePlace{found, runsBackwards(old, other) ? turned(type) : type};

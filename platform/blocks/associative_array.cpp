@@ -77,6 +77,30 @@ OdResult copyInto(const OdDbObjectIdArray& ids, OdDbObjectId owner, const OdGeMa
   return eOk;
 }
 
+bool isRound(const OdGeCurve3d& curve) {
+  return curve.type() == OdGeType::circArc || curve.type() == OdGeType::ellipArc;
+}
+
+// Which way it turns, as an axis.
+OdGeVector3d turnOf(const OdGeCurve3d& curve) {
+  const OdGeInterval range = curve.getInterval();
+  const auto at = [&](double part) { return curve.evalPoint(range.lowerBound() + part * range.length()); };
+  return (at(0.1) - at(0)).crossProduct(at(0.2) - at(0.1));
+}
+
+// Arcs always run counter-clockwise, and circles begin at their right: a mirrored one is the same path all the same.
+bool isSamePath(const OdGeCurve3d& now, const OdGeNurbsData& path) {
+  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, OdGeTol(1e-6)); };
+  if (std::ranges::equal(OdGeNurbCurve3d::fromCurve(now).data().points, path.points, isSame)) return true;
+  if (!isRound(now) || !path.isValid()) return false;
+  const OdGeNurbCurve3d old(path);
+  const OdGeInterval range = old.getInterval();
+  if (std::abs(now.length() - old.length()) > 1e-6 * std::max(1.0, old.length())) return false;
+  return std::ranges::all_of(std::initializer_list<double>{0, 0.3, 0.6, 1}, [&](double part) {
+    return now.distanceTo(old.evalPoint(range.lowerBound() + part * range.length())) < 1e-6;
+  });
+}
+
 OdGeVector3d ucsDirection(const OdDbDatabase& database, const wchar_t* name) {
   const bool isModel = database.currentSpaceId() == database.getModelSpaceId();
   OdResBuf value;
@@ -339,8 +363,11 @@ bool OdDbAssocArrayActionBody::followPath() {
   const auto shape = curve->getGeCurve();
   const auto inBlock = shape ? shape->transformed(arrayToWorld().inverse()) : nullptr;
   if (!inBlock) return false;
+  if (isSamePath(*inBlock, old->path())) return true;
   auto& path = static_cast<PathParameters&>(changeParameters());
-  const double oldLength = OdGeNurbCurve3d(path.path()).length(), length = inBlock->length();
+  const OdGeNurbCurve3d before(path.path());
+  if (isRound(*inBlock) && turnOf(*inBlock).dotProduct(turnOf(before)) < 0) inBlock->reverseParam();
+  const double oldLength = before.length(), length = inBlock->length();
   path.setPath(path.pathId(), *inBlock);
   if (std::abs(length - oldLength) <= 1e-6 * std::max(1.0, oldLength)) return true;
   const int open = inBlock->isClosed() ? 0 : 1;
@@ -362,9 +389,7 @@ void OdDbAssocArrayActionBody::arrayWasChanged() {
   const auto shape = curve && isOnPath(*curve) ? curve->getGeCurve() : nullptr;
   const auto before = shape ? shape->transformed(builtAt_.inverse()) : nullptr;
   if (!before) return;
-  const OdGeNurbsData now = OdGeNurbCurve3d::fromCurve(*before).data();
-  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, OdGeTol(1e-6)); };
-  if (!std::ranges::equal(now.points, path->path().points, isSame)) return void(evaluate());
+  if (!isSamePath(*before, path->path())) return void(evaluate());
   curve->removePersistentReactor(ownerId());
   assertWriteEnabled();
   builtAt_ = place;

@@ -126,6 +126,27 @@ OdResult OdDb2dPolyline::setShape(const OdGiPolyline& shape) {
   return eOk;
 }
 
+void OdDb2dPolyline::keepFit() {
+  const OdGiPolyline drawn = shape();
+  straighten();
+  setShape(drawn);
+}
+
+OdResult OdDb2dPolyline::setFittedShape(const OdGiPolyline& shape) {
+  std::vector<OdDb2dVertex> before;
+  for (const OdDb2dVertex* vertex : vertices()) before.push_back(*vertex);
+  if (OdResult result = setShape(shape)) return result;
+  changeVertices([&](OdDb2dVertex& vertex) {
+    const auto same = std::ranges::find_if(
+        before, [&](const OdDb2dVertex& old) { return old.position().convert2d() == vertex.position().convert2d(); });
+    const bool isOld = same != before.end();
+    vertex.setVertexType(isOld ? same->vertexType() : OdDb::k2dSimpleVertex);
+    vertex.setTangent(isOld ? same->tangent() : 0);
+    vertex.useTangent(isOld && same->isTangentUsed());
+  });
+  return eOk;
+}
+
 std::unique_ptr<PlanarPolyline> OdDb2dPolyline::withShape(const OdGiPolyline& shape) const {
   auto polyline = std::make_unique<OdDb2dPolyline>();
   polyline->setShape(shape);

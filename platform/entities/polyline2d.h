@@ -20,6 +20,9 @@ class OdDb2dPolyline : public PlanarPolyline {
   OdDb::Poly2dType polyType() const { return type_; }
   OdResult convertToPolyType(OdDb::Poly2dType type);  // refits: SPLINESEGS pieces per segment
   OdResult straighten();                              // back to simple vertices without bulges and tangents
+  void keepFit();  // what fitting made becomes its own: an ordinary polyline that looks the same
+  // Of a curve-fit one: it stays fitted, and the vertices that are still there keep their kinds and tangents.
+  OdResult setFittedShape(const OdGiPolyline& shape);
   OdResult curveFit() { return convertToPolyType(OdDb::k2dCurveFitPoly); }  // arcs that honour the vertex tangents
 
   OdResult makeClosed() { return setClosed(true); }

@@ -82,7 +82,8 @@ class ChainOffset {
     owners_.resize(raw_.size(), {sources_.size() - 1, 0});
     addLimits();
     findCrossings();
-    return chainUp(survivors(), curves);
+    Pieces left = survivors();
+    return (reachesAcross_ && runAcrossGaps(curves)) || chainUp(std::move(left), curves);
   }
 
  private:
@@ -141,7 +142,12 @@ class ChainOffset {
     if (!before.getTrimmedOffset(distance_, normal_, first) || !behind.getTrimmedOffset(distance_, normal_, second)) {
       return false;
     }
-    const OdGeCurve3dPtr on = carrier(*first[0]), in = carrier(*second[0]);
+    return leadOn(*first[0], *second[0], corner, from, to, raw_);
+  }
+
+  bool leadOn(const OdGeCurve3d& first, const OdGeCurve3d& second, const OdGePoint3d& corner, const OdGePoint3d& from,
+              const OdGePoint3d& to, Pieces& added) const {
+    const OdGeCurve3dPtr on = carrier(first), in = carrier(second);
     const OdGeCurveCurveInt3d meetings(*on, *in, normal_);
     const OdGePoint3d* best = nullptr;
     for (int i = 0; i < meetings.numIntPoints(); ++i) {
@@ -161,9 +167,88 @@ class ChainOffset {
     // The long way round a circle is no extension.
     if (longer->length() > OdaPI * 2 * from.distanceTo(*best) + tol_) return false;
     if (earlier->length() > OdaPI * 2 * to.distanceTo(*best) + tol_) return false;
-    if (longer->length() > tol_) raw_.append(std::move(longer));
-    if (earlier->length() > tol_) raw_.append(std::move(earlier));
+    if (longer->length() > tol_) added.append(std::move(longer));
+    if (earlier->length() > tol_) added.append(std::move(earlier));
     return true;
+  }
+
+  // Where a narrow part of the chain is gone, lengthened corners reach past each other. Round ones meet: what is led on
+  // in place of them is the outline. False when there is no such place.
+  bool runAcrossGaps(OdArray<OdGeCurve3dPtr>& curves) const {
+    OdArray<OdGeCurve3dPtr> round;
+    if (!ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet).run(round)) return false;
+    bool isFound = false;
+    for (auto& curve : round) {
+      const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*curve);
+      const int count = chain.numPieces();
+      const auto piece = [&](int i) -> const OdGeCurve3d& { return chain.piece((i % count + count) % count); };
+      const bool isLoop = chain.isClosed();
+      int first = 0;
+      while (first < count && isCorner(piece(first))) ++first;
+      if (first == count || (first && !isLoop)) return false;
+      Pieces whole;
+      const auto add = [&](OdGeCurve3dPtr next) {
+        if (whole.isEmpty() || !(merge(whole.last(), *next) || foldBack(whole.last(), *next))) {
+          whole.append(std::move(next));
+        }
+      };
+      for (int i = first; i < first + count; ++i) {
+        if (!isCorner(piece(i))) {
+          add(piece(i).copy());
+          continue;
+        }
+        int behind = i;
+        while (behind < first + count && isCorner(piece(behind))) ++behind;
+        if (behind == first + count && !isLoop) return false;
+        isFound |= behind > i + 1;
+        const OdGeCurve3d &before = piece(i - 1), &next = piece(behind);
+        const Ends from(before), to(next);
+        Pieces added;
+        const OdGeVector3d gap = to.start - from.end;
+        const bool isStraightOn = before.type() == OdGeType::lineSeg && next.type() == OdGeType::lineSeg &&
+                                  gap.isCodirectionalTo(from.in, OdGeTol(1e-7)) &&
+                                  gap.isCodirectionalTo(to.out, OdGeTol(1e-7));
+        if (isStraightOn) added.append(std::make_unique<OdGeLineSeg3d>(from.end, to.start));
+        if (!isLineOrArc(before) || !isLineOrArc(next)) return false;
+        if (!isStraightOn && !leadOn(before, next, Ends(piece(i)).end, from.end, to.start, added)) return false;
+        // Lines may also become shorter, but not by more than there is of them.
+        const auto isTooShort = [&](const OdGeCurve3dPtr& part) {
+          const OdGeVector3d out = Ends(*part).out;
+          return part->type() == OdGeType::lineSeg &&
+                 ((out.isCodirectionalTo(-from.in, OdGeTol(1e-6)) && part->length() >= before.length()) ||
+                  (out.isCodirectionalTo(-to.out, OdGeTol(1e-6)) && part->length() >= next.length()));
+        };
+        if (std::ranges::any_of(added, isTooShort)) return false;
+        for (auto& part : added) add(std::move(part));
+        i = behind - 1;
+      }
+      if (isLoop && whole.size() > 1 &&
+          (merge(whole.last(), *whole.first()) || foldBack(whole.last(), *whole.first()))) {
+        whole.first() = std::move(whole.last());
+        whole.pop_back();
+      }
+      curve = std::make_unique<OdGeCompositeCurve3d>(std::move(whole));
+    }
+    if (!isFound) return false;
+    for (auto& curve : round) curves.append(std::move(curve));
+    return true;
+  }
+
+  // A line and a part of it, or more, back again.
+  static bool foldBack(OdGeCurve3dPtr& first, const OdGeCurve3d& second) {
+    if (first->type() != OdGeType::lineSeg || second.type() != OdGeType::lineSeg) return false;
+    const auto &a = static_cast<const OdGeLineSeg3d&>(*first), &b = static_cast<const OdGeLineSeg3d&>(second);
+    if (!a.direction().isCodirectionalTo(-b.direction(), OdGeTol(1e-7))) return false;
+    first = std::make_unique<OdGeLineSeg3d>(a.startPoint(), b.endPoint());
+    return true;
+  }
+
+  bool isCorner(const OdGeCurve3d& curve) const {
+    if (curve.type() != OdGeType::circArc) return false;
+    const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
+    return std::abs(arc.radius() - std::abs(distance_)) < tol_ && std::ranges::any_of(sources_, [&](const auto* source) {
+             return Ends(*source).start.isEqualTo(arc.center(), OdGeTol(tol_));
+           });
   }
 
   // What comes too near to an open chain may also end where only its other side or its ends would be parallel.
@@ -210,6 +295,15 @@ class ChainOffset {
     return false;
   }
 
+  // Whether a lengthened corner meets what doesn't begin or end there.
+  void noteReach(size_t a, size_t b) {
+    const auto &one = owners_[a], &other = owners_[b];
+    const bool isLengthened = one.first != one.second || other.first != other.second;
+    const bool isNeighbor = one.first == other.first || one.first == other.second || one.second == other.first ||
+                            one.second == other.second;
+    reachesAcross_ |= corner_ == OdGeOffsetCorner::extend && isLengthened && !isNeighbor;
+  }
+
   // The raw pieces cut where they meet anything, without those parts that come too near to the chain.
   Pieces survivors() {
     struct Box {
@@ -241,6 +335,7 @@ class ChainOffset {
           continue;
         }
         const OdGeCurveCurveInt3d meetings(*a.curve, *b.curve, normal_);
+        if (meetings.numIntPoints() && a.rank >= 0 && b.rank >= 0) noteReach(size_t(a.rank), size_t(b.rank));
         for (int m = 0; m < meetings.numIntPoints(); ++m) {
           double onA, onB;
           meetings.getIntParams(m, onA, onB);
@@ -378,7 +473,7 @@ class ChainOffset {
   double distance_;
   OdGeVector3d normal_;
   OdGeOffsetCorner corner_;
-  bool closed_;
+  bool closed_, reachesAcross_ = false;
   double tol_, slack_ = 0;
   std::vector<const OdGeCurve3d*> sources_;
   Pieces raw_, limits_;

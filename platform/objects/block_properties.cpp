@@ -16,6 +16,7 @@
 #include "images/raster_image.h"
 #include "objects/object_access.h"
 #include "objects/visual_style_names.h"
+#include "services/folders.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
@@ -61,6 +62,15 @@ std::optional<OdString> externalPath(const OdDbBlockReference& reference) {
 
 constexpr double degrees = OdaPI / 180;
 
+bool hasTooManyItems(const OdDbAssocArrayActionBody& body, const wchar_t* changedCount, double value) {
+  const auto& array = static_cast<const OdDbAssocArrayCommonParameters&>(body.parameters());
+  const double before = std::max(1.0, array.getValueParam(changedCount));
+  const double items = double(array.itemsPerRow()) * array.rowCount() * array.levelCount() / before * value;
+  OdString most;
+  kvedGetEnv(L"MaxArray", most);
+  return value > 32767 || items > std::wcstod(most.c_str(), nullptr) + 0.5;
+}
+
 // A number of an array, by the name that its parameters have for it.
 template <class V>
 Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
@@ -81,6 +91,9 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             if (!body) return eNotApplicable;
             if (unit == degrees && std::abs(double(value)) < 1e-10) return eOutOfRange;
             if (std::is_same_v<V, int> && std::wstring_view(parameter).ends_with(L"Count") && int(value) < 1) {
+              return eOutOfRange;
+            }
+            if (std::wstring_view(parameter).ends_with(L"Count") && hasTooManyItems(*body, parameter, double(value))) {
               return eOutOfRange;
             }
             body->changeParameters().setValueParam(parameter, double(value) / unit);

@@ -28,14 +28,13 @@ class CKvNewArrayCmd final : public RxCommand {
 
 // Asked again when nothing but boundaries of viewports was selected.
 bool CKvNewArrayCmd::selectObjects() {
-  const OdResBufList filter{{-4, L"<NOT"}, {0, L"VIEWPORT"}, {-4, L"NOT>"},
-                            {-4, L"<NOT"}, {0, L"ATTDEF"},   {-4, L"NOT>"}};
+  const OdResBufList filter = arrayableObjects();
   for (bool implied = true; sources_.isEmpty(); implied = false) {
     RxSelectSet selection;
     selection.setFilterLockedLayer(true, true);
     selection.setRejectNonCurrentSpace(true);
     selection.setRejectPaperSpaceViewport(true);
-    if (!(implied && selection.impliedSelect() == kSelected) && selection.userSelect(filter) != kSelected) return false;
+    if (!(implied && selection.impliedSelect(filter) == kSelected) && selection.userSelect(filter) != kSelected) return false;
     sources_ = selection.ids();
     filterViewportClipObjects(sources_);
   }

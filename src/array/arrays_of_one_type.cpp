@@ -11,31 +11,29 @@ namespace {
 class ArrayOfOneType : public RxCommand {
  protected:
   using Loop = OdDbObjectId(ArrayRun&, const OdDbObjectIdArray&);
-  int makeArray(Loop* loop, bool filtersViewports);
+  int makeArray(Loop* loop);
 
  private:
-  static bool selectObjects(bool filtersViewports, OdDbObjectIdArray& sources);
+  static bool selectObjects(OdDbObjectIdArray& sources);
 };
 
-bool ArrayOfOneType::selectObjects(bool filtersViewports, OdDbObjectIdArray& sources) {
-  OdResBufList filter;
-  if (filtersViewports) filter = {{-4, L"<NOT"}, {0, L"VIEWPORT"}, {-4, L"NOT>"}};
+bool ArrayOfOneType::selectObjects(OdDbObjectIdArray& sources) {
   while (sources.isEmpty()) {
     RxSelectSet selection;
     selection.setRejectNonCurrentSpace(true);
     selection.setRejectPaperSpaceViewport(true);
     selection.setFilterLockedLayer(true, true);
-    if (selection.userSelect(filter) != kSelected) return false;
+    if (selection.userSelect(arrayableObjects()) != kSelected) return false;
     sources = selection.ids();
-    if (filtersViewports) filterViewportClipObjects(sources);
+    filterViewportClipObjects(sources);
   }
   lmutads::sortAarryByDrawOrder(sources);
   return true;
 }
 
-int ArrayOfOneType::makeArray(Loop* loop, bool filtersViewports) {
+int ArrayOfOneType::makeArray(Loop* loop) {
   OdDbObjectIdArray sources;
-  if (isCurrentLayerLocked() || !selectObjects(filtersViewports, sources)) return 0;
+  if (isCurrentLayerLocked() || !selectObjects(sources)) return 0;
   ArrayRun run;
   run.associative = shortVariable(L"ARRAYASSOCIATIVITY") != 0;
   finishArray(loop(run, sources), run, sources, false);
@@ -45,15 +43,15 @@ int ArrayOfOneType::makeArray(Loop* loop, bool filtersViewports) {
 
 class CKvArrayRectCmd final : public ArrayOfOneType {
   const wchar_t* internalName() const override { return L"ARRAYRECTCMD"; }
-  int execute() override { return makeArray(runRectArrayLoop, true); }
+  int execute() override { return makeArray(runRectArrayLoop); }
 };
 class CKvArrayPolarCmd final : public ArrayOfOneType {
   const wchar_t* internalName() const override { return L"ARRAYPOLARCMD"; }
-  int execute() override { return makeArray(runPolarArrayLoop, true); }
+  int execute() override { return makeArray(runPolarArrayLoop); }
 };
 class CKvArraypathCmd final : public ArrayOfOneType {
   const wchar_t* internalName() const override { return L"ARRAYPATHCMD"; }
-  int execute() override { return makeArray(runPathArrayLoop, false); }
+  int execute() override { return makeArray(runPathArrayLoop); }
 };
 
 ANNOUNCE_COMMAND(CKvArrayRectCmd);

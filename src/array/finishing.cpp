@@ -48,6 +48,10 @@ bool askWhetherToErase() {
 
 }  // namespace
 
+OdResBufList arrayableObjects() {
+  return {{-4, L"<NOT"}, {0, L"VIEWPORT"}, {-4, L"NOT>"}, {-4, L"<NOT"}, {0, L"ATTDEF"}, {-4, L"NOT>"}};
+}
+
 void filterViewportClipObjects(OdDbObjectIdArray& ids) {
   if (shortVariable(L"TILEMODE", 1) == 1) return;
   auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());

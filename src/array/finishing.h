@@ -2,6 +2,7 @@
 #pragma once
 #include "array/array_data.h"
 
+OdResBufList arrayableObjects();  // a filter for the selection: neither viewports nor attribute definitions
 // Takes the boundaries of clipped viewports out; they are no objects to be arrayed.
 void filterViewportClipObjects(OdDbObjectIdArray& ids);
 // False when DELOBJ, or the user, keeps them.

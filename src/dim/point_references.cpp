@@ -88,25 +88,6 @@ void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPo
   addVertex<OdDb3dPolyline>(curve, segment, reference);
 }
 
-// `point` lies in the coordinates of the object.
-void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
-  const auto* curve = castTo<OdDbCurve>(&object);
-  if (!curve) return;
-  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
-    return referToSegment(*curve, point, reference);
-  }
-  OdGePoint3d closest, start, end;
-  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
-  const auto shape = curve->getGeCurve();
-  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
-    reference.nearPointParam /= last;
-  }
-  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
-  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
-    reference.osnapType = point.distanceTo(start) <= point.distanceTo(end) ? Ref::kStart : Ref::kEnd;
-  }
-}
-
 // Below an external reference objects go by their handles.
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   const int insert = !ids.isEmpty() && open<OdDbViewport>(ids[0]) ? 1 : 0;
@@ -131,6 +112,24 @@ bool isAssociableEntity(const OdDbEntity& entity) {
   return castTo<OdDbPoint>(&entity) || castTo<OdDbMText>(&entity) || castTo<OdDbText>(&entity) ||
          castTo<OdDbShape>(&entity) || castTo<OdDbRegion>(&entity) ||
          isAnyOf(entity, {L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
+}
+
+void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
+  const auto* curve = castTo<OdDbCurve>(&object);
+  if (!curve) return;
+  if (castTo<OdDbPolyline>(curve) || castTo<OdDb2dPolyline>(curve) || castTo<OdDb3dPolyline>(curve)) {
+    return referToSegment(*curve, point, reference);
+  }
+  OdGePoint3d closest, start, end;
+  if (curve->getClosestPointTo(point, closest) || curve->getParamAtPoint(closest, reference.nearPointParam)) return;
+  const auto shape = curve->getGeCurve();
+  if (double last = 0; shape && shape->type() == OdGeType::lineSeg && !curve->getEndParam(last) && last != 0) {
+    reference.nearPointParam /= last;
+  }
+  const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
+  if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
+    reference.osnapType = point.distanceTo(start) <= point.distanceTo(end) ? Ref::kStart : Ref::kEnd;
+  }
 }
 
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {

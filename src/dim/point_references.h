@@ -15,6 +15,10 @@ using DimAssocPointRefs = OdArray<DimAssocPointRef>;
 
 bool isAssociableEntity(const OdDbEntity& entity);
 
+// Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
+// which end it is. `point` lies in the coordinates of the object.
+void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference);
+
 // Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
 // that dimensions don't follow.
 bool recordPickedPointRef(DimAssocPointRefs& references, int index);

@@ -8,8 +8,9 @@ double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const Od
   const OdGeVector3d view = lmutads::getCurViewDirection();
   if (view.isParallelTo(up)) return pick.distanceTo(base);
   const double direct = (pick - base).dotProduct(up);
-  const bool offPlane = std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) > 1e-9;
-  if (offPlane && std::abs(direct) > 1e-9) return direct;
+  const bool isInPlane =
+      up.isParallelTo(ucsNormalVector()) && std::abs(kvdbWcs2Ucs(pick).z - realVariable(L"ELEVATION")) < 1e-9;
+  if (!isInPlane && std::abs(direct) > 1e-9) return direct;
   // A point in the plane stands for the one above it that the viewer sees there.
   const OdGeVector3d sight = sightOf(pick), across = up.crossProduct(sight), facing = across.crossProduct(up);
   return (pick - base).project(facing, sight).dotProduct(up);

@@ -142,7 +142,7 @@ int tarnOffsetCmd::execute() {
 // RTNONE to end.
 HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
   for (;;) {
-    kvedInitGet(kAnyText | kNoLimits, objectOptions);
+    kvedInitGet(kNoLimits, objectOptions);
     OdGePoint3d point;
     const HostStatus status = kvedEntSel(selectObject, id, point);
     if (status == RTERROR && shortVariable(L"ERRNO") == 52) return RTNONE;

@@ -43,8 +43,8 @@ void openRow(std::vector<T>& row, bool& closed) {
 
 // ---- Flat polylines, as plain shapes ----
 
-// Arcs that a fit has made stay where they are: the polyline is an ordinary one from then on, and `places` tells where
-// its own vertices stand among them. Splined ones are changed by their frame and fitted anew.
+// Arcs that a fit has made stay where they are; `places` tells where the polyline's own vertices stand among them.
+// Splined ones are changed by their frame and fitted anew.
 template <class Change>
 bool changeShape(PlanarPolyline& polyline, Change change) {
   auto* old = castTo<OdDb2dPolyline>(&polyline);
@@ -57,12 +57,11 @@ bool changeShape(PlanarPolyline& polyline, Change change) {
     for (int i = 0; i < vertices.length(); ++i) {
       if (!isMade(*vertices[size_t(i)])) places.push_back(i);
     }
-    old->convertToPolyType(OdDb::k2dSimplePoly);
-  } else {
-    if (type != OdDb::k2dSimplePoly) old->convertToPolyType(OdDb::k2dSimplePoly);
-    shape = polyline.shape();
-    for (int i = 0; i < int(shape.vertices.size()); ++i) places.push_back(i);
+    return change(shape, places) && old->setFittedShape(shape) == eOk;
   }
+  if (type != OdDb::k2dSimplePoly) old->convertToPolyType(OdDb::k2dSimplePoly);
+  shape = polyline.shape();
+  for (int i = 0; i < int(shape.vertices.size()); ++i) places.push_back(i);
   const bool isChanged = change(shape, places);
   if (isChanged && polyline.setShape(shape) != eOk) return false;
   if (type >= OdDb::k2dQuadraticPoly) splineAnew(*old);
@@ -191,6 +190,9 @@ bool straightenBetween(OdDbObjectId id, int first, int last) {
 
 bool breakBetween(OdDbObjectId id, int first, int last) {
   std::unique_ptr<OdDbCurve> second;
+  std::unique_ptr<OdDb2dPolyline> fitted;
+  if (auto old = open<OdDb2dPolyline>(id); old && old->polyType() == OdDb::k2dCurveFitPoly) fitted = cloneOf(*old);
+  const bool isFitted = fitted != nullptr;
   const bool isBroken = changeEither(
       id,
       [&](OdGiPolyline& shape, const std::vector<int>& places) {
@@ -201,6 +203,7 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
         if (rest.empty()) return true;
         OdGiPolyline other = shape;
         other.vertices = rest;
+        if (fitted) return fitted->setFittedShape(other), second = std::move(fitted), true;
         auto polyline = std::make_unique<OdDbPolyline>();
         polyline->setShape(other);
         const bool isOld = id.objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
@@ -215,6 +218,7 @@ bool breakBetween(OdDbObjectId id, int first, int last) {
         if (!rest.empty()) second = std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, OdGePoint3dArray(rest));
         return true;
       });
+  if (isBroken && isFitted) open<OdDb2dPolyline>(id, OdDb::kForWrite)->keepFit();
   if (!second) return isBroken;
   auto source = open<OdDbCurve>(id);
   second->setPropertiesFrom(source.get());

@@ -58,6 +58,7 @@ class CKv3DAlignCmd final : public RxCommand {
 int CKv3DAlignCmd::execute() {
   if (kvdbGetBeditBlockTableRecord()) return kvutPrintf(notInBlockEditor, L"3DALIGN"), RTNORM;
   if (selection_.impliedSelect() != kSelected && selection_.userSelect() != kSelected) return RTCAN;
+  selection_.addAssocViewportToSSget();
   if (askSources() != RTNORM || askDestinations() != RTNORM) return RTCAN;
   if (destinations_.size() == 2) {
     const OdGeVector3d x = destinations_[1] - destinations_[0], up = ucsNormalVector();

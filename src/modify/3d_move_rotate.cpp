@@ -108,6 +108,7 @@ HostStatus CKv3dRotateCmd::rotateAboutAxis() {
   tellAngleSettings(angleTitle);
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.userSelect() != kSelected) return RTCAN;
+  selection.addAssocViewportToSSget();
   const Highlighted highlighted(selection);
   OdGePoint3d base;
   kvedInitGet(0);

@@ -61,7 +61,9 @@ HostStatus CKvAlignCmd::selectObjects() {
   objects_.setFilterLockedLayer(true, true);
   objects_.setRejectNonCurrentSpace(true);
   objects_.setRejectPaperSpaceViewport(true);
-  return objects_.impliedSelect() == kSelected || objects_.userSelect() == kSelected ? RTNORM : RTCAN;
+  if (objects_.impliedSelect() != kSelected && objects_.userSelect() != kSelected) return RTCAN;
+  objects_.addAssocViewportToSSget();
+  return RTNORM;
 }
 
 HostStatus CKvAlignCmd::askPairs() {

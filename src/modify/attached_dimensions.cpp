@@ -26,7 +26,8 @@ void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
     auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
     for (int i = 0; association && i < 4; ++i) {
       const OdDbOsnapPointRef* reference = association->pointRef(i);
-      if (!reference || !arcs.contains(reference->getIdPath().objectIds.first())) continue;
+      if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // a free point
+      if (!arcs.contains(reference->getIdPath().objectIds.first())) continue;
       const auto type = reference->osnapType();
       if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
       OdDbOsnapPointRef swapped = *reference;

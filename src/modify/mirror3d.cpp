@@ -144,6 +144,7 @@ int Mirror3dCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  selection.addAssocViewportToSSget();
   OdGePlane plane;
   bool erase = false;
   if (askMirrorPlane(plane) != RTNORM || askYesNo(askErase, false, erase) == RTCAN) return RTERROR;

@@ -179,6 +179,7 @@ int CKvRotate3dCmd::execute() {
   tellAngleSettings(angleTitle);
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  selection.addAssocViewportToSSget();
   Axis axis;
   double angle = 0;
   if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;

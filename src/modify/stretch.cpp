@@ -11,6 +11,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
+#include "entities/viewport.h"
 #include "graphics/draw.h"
 #include "windows/resources.h"
 
@@ -64,6 +65,12 @@ StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDispl
     }
   }
   return record;
+}
+
+bool movesWhole(const StretchRecord& record) {
+  auto entity = open<OdDbEntity>(record.id);
+  OdGePoint3dArray points;
+  return entity && entity->getStretchPoints(points) == eOk && record.points.size() == points.size();
 }
 
 // Those whose plane is not that of the UCS. True when there were any.
@@ -163,7 +170,17 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
   }
   if (isImplied) kvutPrintf(stretchingFound, selection.length());
   const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
-  for (const SelectedObject& object : selection) records_.append(recordOf(object, toDisplay));
+  RxSelectSet moved;
+  for (const SelectedObject& object : selection) {
+    records_.append(recordOf(object, toDisplay));
+    if (movesWhole(records_.last())) moved.add(object.id);
+  }
+  moved.addAssocViewportToSSget();
+  for (OdDbObjectId id : moved.ids()) {
+    if (id.objectClass() == OdDbViewport::desc() && !selection.contains(id)) {
+      records_.append({id, {0, 1, 2, 3}, nullptr, nullptr});  // its corners
+    }
+  }
   return records_.isEmpty() ? RTNONE : RTNORM;
 }
 
@@ -173,7 +190,7 @@ bool commonPolylineUcs(const OdArray<StretchRecord>& records, OdGeMatrix3d& ucs)
   OdGePoint3d start;
   for (const StretchRecord& record : records) {
     auto polyline = open<OdDbPolyline>(record.id);
-    if (!polyline || polyline->normal() == ucsNormalVector()) return false;
+    if (!polyline || polyline->normal().isParallelTo(ucsNormalVector())) return false;
     if (&record != &records.first() && !(polyline->getEcs() == common)) return false;
     if (&record == &records.first()) common = polyline->getEcs(), polyline->getStartPoint(start);
   }

@@ -1,33 +1,34 @@
 #include "trim/attached_points.h"
 
 #include "annotation/dimension.h"
-#include "entities/line.h"
-#include "entities/polyline.h"
-#include "entities/polyline2d.h"
+#include "dim/point_references.h"
+#include "entities/curve.h"
+#include "entities/vertex.h"
 
 namespace {
 
 constexpr int references = 4;
 
-// Names the point on another curve. Polylines are named by their segments.
+// Itself, or only a vertex of it.
+bool names(const OdDbOsnapPointRef& reference, OdDbObjectId object) {
+  const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
+  if (ids.isEmpty() || ids.contains(object)) return !ids.isEmpty();
+  auto vertex = open<OdDbVertex>(ids.last());
+  return vertex && vertex->ownerId() == object;
+}
+
+// Names the point on another curve.
 void attach(OdDbOsnapPointRef& reference, const OdDbCurve& piece, OdDbObjectId old, const OdGePoint3d& point) {
-  OdDbFullSubentPath path = reference.getIdPath();
-  std::replace(path.objectIds.begin(), path.objectIds.end(), old, piece.objectId());
-  double param = 0, end = 0;
-  piece.getParamAtPoint(point, param), piece.getEndParam(end);
-  if (castTo<OdDbPolyline>(&piece) || castTo<OdDb2dPolyline>(&piece)) {
-    const int segment = std::clamp(int(param + 1e-9), 0, std::max(0, int(end + 0.5) - 1));
-    const double part = param - segment;
-    path.subentId = {OdDb::kEdgeSubentType, segment + 1};
-    const auto type = reference.osnapType();
-    if (type == OdDbOsnapPointRef::kEnd && part < 1e-9) reference.setOsnapType(OdDbOsnapPointRef::kStart);
-    if (type == OdDbOsnapPointRef::kStart && part > 1 - 1e-9) reference.setOsnapType(OdDbOsnapPointRef::kEnd);
-    param = part;
-  } else if (castTo<OdDbLine>(&piece) && end > 0) {
-    param /= end;
-  }
-  reference.setNearPointParam(param);
-  reference.setIdPath(path);
+  DimAssocPointRef moved;
+  moved.osnapType = reference.osnapType();
+  moved.path = {reference.getIdPath().objectIds, {}};
+  OdDbObjectIdArray& ids = moved.path.objectIds;
+  while (ids.length() > 1 && ids.contains(old) && ids.last() != old) ids.removeAt(ids.size() - 1);  // a vertex of it
+  ids.last() = piece.objectId();
+  referTo(piece, point, moved);
+  reference.setOsnapType(moved.osnapType);
+  reference.setNearPointParam(moved.nearPointParam);
+  reference.setIdPath(moved.path);
 }
 
 }  // namespace
@@ -41,7 +42,7 @@ AttachedPoints::AttachedPoints(OdDbObjectId object) : object_(object) {
     for (int i = 0; dimension && i < references; ++i) {
       const OdDbOsnapPointRef* reference = association->pointRef(i);
       const OdGePoint3d* point = reference ? dimension->associationPoint(i) : nullptr;
-      if (point && reference->getIdPath().objectIds.contains(object)) entries_.push_back({id, i, *point});
+      if (point && names(*reference, object)) entries_.push_back({id, i, *point});
     }
   }
 }
@@ -58,10 +59,11 @@ void AttachedPoints::moveTo(const OdDbObjectIdArray& pieces) const {
       attach(moved, *piece, object_, entry.point);
       association->setPointRef(entry.index, &moved);
       piece = {};
-      if (pieces[i] == object_) break;
-      if (auto changed = open<OdDbCurve>(pieces[i], OdDb::kForWrite);
-          !changed->hasPersistentReactor(entry.association)) {
-        changed->addPersistentReactor(entry.association);
+      for (OdDbObjectId id : {pieces[i], moved.getIdPath().objectIds.last()}) {  // the vertex of an old polyline, too
+        auto changed = open<OdDbObject>(id, OdDb::kForWrite);
+        if (changed && !changed->hasPersistentReactor(entry.association)) {
+          changed->addPersistentReactor(entry.association);
+        }
       }
       break;
     }

@@ -1,3 +1,5 @@
+#include "annotation/angular_dimension.h"
+#include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "app/command.h"
@@ -18,6 +20,8 @@
 #include "entities/line.h"
 #include "entities/planar_polyline.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/solid.h"
 #include "trim/attached_points.h"
 #include "trim/cut.h"
@@ -37,6 +41,7 @@ constexpr Text askSecond{25837, L"\n指定第二个打断点: "};
 constexpr Text isBlock{25838, L"无法打断一个块"};
 constexpr Text cantBreak{25839, L"对象无法被打断"};
 constexpr Text closedNeedsTwo{25842, L"\n无法仅在一点打断闭合的周期性曲线."};
+constexpr Text disassociated{20662, L"\n标注已解除关联。"};
 constexpr Keywords firstOption{20300, L"First _First"};
 
 constexpr double near = 1e-7;
@@ -160,6 +165,26 @@ HostStatus CKvBreakCmd::breakObject() {
   return status;
 }
 
+// Hatches, whose boundary gets a gap, and angles at old polylines stay as they are. To be called before the change, of
+// which they would hear.
+void releaseFollowers(OdDbObjectId broken) {
+  OdDbObjectIdArray hatches, angles;
+  {
+    auto curve = open<OdDbCurve>(broken);
+    const bool isOldPolyline = castTo<OdDb2dPolyline>(curve.get()) || castTo<OdDb3dPolyline>(curve.get());
+    for (OdDbObjectId id : curve->persistentReactors()) {
+      if (id.objectClass() == OdDbHatch::desc()) hatches.append(id);
+      auto association = isOldPolyline ? open<OdDbDimAssoc>(id) : Opened<OdDbDimAssoc>();
+      if (association && open<AngularDimension>(association->dimObjId())) angles.append(id);
+    }
+  }
+  for (OdDbObjectId id : hatches) open<OdDbCurve>(broken, OdDb::kForWrite)->removePersistentReactor(id);
+  for (OdDbObjectId id : angles) {
+    open<OdDbDimAssoc>(id, OdDb::kForWrite)->removeAssociativity();
+    kvedPrompt(disassociated);
+  }
+}
+
 HostStatus CKvBreakCmd::breakCurve() {
   std::optional<BreakPlan> plan;
   OdDbCurveArray pieces;
@@ -176,14 +201,11 @@ HostStatus CKvBreakCmd::breakCurve() {
     return curve && curve->erase() == eOk ? RTNORM : RTFAIL;
   }
   if (plan->removed >= 0 && plan->removed < pieces.length()) pieces.removeAt(size_t(plan->removed));
+  releaseFollowers(id_);
   const AttachedPoints attached(id_);
   const OdDbObjectIdArray left = replaceByPieces(id_, std::move(pieces));
   if (left.isEmpty()) return kvedPrompt(cantBreak), RTFAIL;
   attached.moveTo(left);
-  auto curve = open<OdDbCurve>(id_, OdDb::kForWrite);
-  for (OdDbObjectId id : std::vector<OdDbObjectId>(curve->persistentReactors())) {
-    if (id.objectClass() == OdDbHatch::desc()) curve->removePersistentReactor(id);  // its boundary has a gap now
-  }
   return RTNORM;
 }
 

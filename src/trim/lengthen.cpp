@@ -109,22 +109,6 @@ HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
   return curve.handOverTo(std::move(pieces[atStart])) == eObjectToBeDeleted ? RTNORM : RTERROR;
 }
 
-// Straight on, and fitted again through one vertex more.
-HostStatus lengthenFitted(OdDb2dPolyline& polyline, bool atStart, double by) {
-  double param = 0;
-  OdGePoint3d end;
-  OdGeVector3d along;
-  if ((atStart ? polyline.getStartParam(param) : polyline.getEndParam(param)) != eOk ||
-      polyline.getPointAtParam(param, end) != eOk || polyline.getFirstDeriv(param, along) != eOk) {
-    return RTERROR;
-  }
-  end += along.normal() * (atStart ? -by : by);
-  auto vertex = std::make_unique<OdDb2dVertex>(kvdbWcs2Ecs(end, polyline.normal()));
-  polyline.straighten();
-  atStart ? polyline.insertVertexAt(nullptr, std::move(vertex)) : polyline.appendVertex(std::move(vertex));
-  return polyline.convertToPolyType(OdDb::k2dCubicPoly) == eOk ? RTNORM : RTERROR;
-}
-
 HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
   const std::optional<double> full = fullLength(curve);
@@ -136,7 +120,7 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   const auto* chain = castTo<OdDb3dPolyline>(&curve);
   if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvutPrintf(cantLengthen), RTNONE;
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
-  if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) return lengthenFitted(*fitted, atStart, by);
+  if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // as when it is cut
   double param = 0;
   if (curve.getParamAtDist(atStart ? -by : length + by, param) != eOk) return RTERROR;
   return curve.extend(param) == eOk ? RTNORM : RTERROR;
