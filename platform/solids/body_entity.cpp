@@ -47,7 +47,11 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
   std::vector<BodySource> sources(files.size());
   for (size_t i = 0; i < files.size(); ++i) {
     files[i]->isRead = true;
-    if (!readBodyRecords(files[i]->text, sources[i].version, sources[i].records)) sources[i].records.clear();
+    try {
+      if (readBodyRecords(files[i]->text, sources[i].version, sources[i].records)) continue;
+    } catch (const std::exception&) {  // a damaged one doesn't take the others with it
+    }
+    sources[i].records.clear();
   }
   try {
     std::vector<BodyShape> bodies = modeller().readEach(sources);
@@ -114,15 +118,13 @@ std::unique_ptr<OdDbRegion> regionOfFace(const BodyParts& parts, int face) {
   return OdDbRegion::fromLoops(flat.plane, std::move(loops));
 }
 
-std::unique_ptr<OdDbEntity> BodyEntity::curvedFace(const BodyShape&) const { return nullptr; }
-
 std::unique_ptr<OdDbEntity> BodyEntity::faceEntity(int face) const {
   const BodyParts& parts = modeller().parts(shape());
   std::unique_ptr<OdDbEntity> entity;
   if (parts.faces[size_t(face)].isPlanar) {
     entity = regionOfFace(parts, face);
   } else {
-    entity = curvedFace(modeller().faceOf(shape(), face));
+    entity = bodyFrom(modeller().faceOf(shape(), face), false);
   }
   if (entity) entity->setPropertiesFrom(this);
   if (const PartLook& look = parts.faces[size_t(face)].look; entity) {
@@ -232,7 +234,9 @@ OdResult BodyEntity::getGsMarkersAtSubentPath(const OdDbFullSubentPath& path, Od
 
 OdResult BodyEntity::subExplode(OdDbEntityArray& pieces) const {
   if (isNull()) return eInvalidInput;
-  const size_t faces = modeller().parts(shape()).faces.size(), before = pieces.size();
+  const BodyParts& parts = modeller().parts(shape());
+  const size_t faces = parts.faces.size(), before = pieces.size();
+  if (faces == 1 && parts.solids == 0 && !parts.faces[0].isPlanar) return eInvalidInput;  // it is its only piece
   for (size_t i = 0; i < faces; ++i) {
     if (auto face = faceEntity(int(i))) pieces.append(std::move(face));
   }

@@ -44,7 +44,6 @@ class BodyEntity : public OdDbEntity {
 
   // A planar face as a region, a curved one as a surface.
   std::unique_ptr<OdDbEntity> faceEntity(int face) const;
-  virtual std::unique_ptr<OdDbEntity> curvedFace(const BodyShape& face) const;
   virtual void shapeChanged() {}
 
  private:

@@ -133,7 +133,7 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
   size_t at = binaryHeads[0].size();
   const auto bytes = [&](size_t count) {
     const std::string_view found = data.substr(std::min(at, data.size()), count);
-    at += count;
+    at = found.size() == count ? at + count : data.size();
     return found.size() == count ? found : std::string_view();
   };
   const auto integer = [&](size_t size) {
@@ -231,7 +231,7 @@ static bool readTextBody(std::string_view text, int& version, std::vector<std::v
       size_t length = 0;
       std::from_chars(word.data() + 1, word.data() + word.size(), length);
       if (length > text.size() - std::min(end + 1, text.size())) return false;
-      word = text.substr(end + 1, length), at = end + 1 + length;
+      at = std::min(end + 1, text.size()), word = text.substr(at, length), at += length;
       words.emplace_back(word);
     } else if (word == "#") {
       if (words.empty()) return false;

@@ -196,6 +196,12 @@ TEST(Modeller, ReadsSoundBodiesBesideOthers) {
   EXPECT_NEAR(m.measure(bodies[2]).volume, 8, 1e-6);
 }
 
+TEST(Modeller, ATextThatBreaksOffGivesNoRecords) {
+  int version = 0;
+  BodyRecords records;
+  EXPECT_FALSE(readBodyRecords("\n\n\n@\xa7", version, records));
+}
+
 // A rod with a round end, a groove around it and a key in its side, then hollow: the same wherever it lies.
 TEST(Modeller, CombinesTheSameEverywhere) {
   Modeller& m = modeller();
