@@ -90,7 +90,7 @@ struct ProjectedEdge {
 struct ProjectionForm {
   bool withHidden = true;
   bool isFlat = true;     // in the plane through the origin that faces the viewer; else where the edges lie in space
-  bool oneByOne = false;  // no body hides anything of another
+  bool oneByOne = false;  // each line with the body it belongs to
 };
 
 class Modeller {

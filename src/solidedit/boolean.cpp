@@ -198,15 +198,19 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
 void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
   OdDbObjectIdArray ids = operands.surfaces;
   for (OdDbObjectId id : operands.solids) ids.append(id);
+  for (OdDbObjectId id : operands.regions) ids.append(id);
   OdArray<std::unique_ptr<OdDbEntity>> shared;
   shared.append(cloneOf(*open<OdDbEntity>(ids.first())));
   for (size_t i = 1; i < ids.size(); ++i) {
     const auto entity = open<OdDbEntity>(ids[i]);
-    const auto& other = dynamic_cast<const BodyEntity&>(*entity);
+    std::unique_ptr<BodyEntity> area;
+    if (BodyProfile profile; castTo<OdDbRegion>(entity.get()) && profileOf(*entity, profile))
+      area = bodyFrom(profile.shape, false);
+    const auto* other = area ? area.get() : dynamic_cast<const BodyEntity*>(entity.get());
     OdArray<std::unique_ptr<OdDbEntity>> left;
     for (const auto& piece : shared) {
       const auto* body = dynamic_cast<const BodyEntity*>(piece.get());
-      if (!body || commonOf(*body, other, left) != eOk) return kvutPrintf(notCombined, ids.length());
+      if (!body || !other || commonOf(*body, *other, left) != eOk) return kvutPrintf(notCombined, ids.length());
     }
     shared = std::move(left);
   }
@@ -225,11 +229,7 @@ int CKvIntersectCmd::execute() {
   const auto groups = coplanarGroups(operands.regions);
   const bool hasSurfaces = !operands.surfaces.isEmpty() && operands.count() > 1;
   if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedPrompt(tooFew), RTCAN;
-  if (hasSurfaces) {
-    intersectWithSurfaces(operands);
-    for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);
-    return RTNORM;
-  }
+  if (hasSurfaces) return intersectWithSurfaces(operands), RTNORM;
   if (!allMeet(operands.solids)) return RTNORM;
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
   for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);

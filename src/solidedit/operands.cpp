@@ -85,7 +85,9 @@ OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::u
   OdGeExtents3d own, others;
   if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return eOk;
   for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
-    if (own.minPoint.*axis > others.maxPoint.*axis || others.minPoint.*axis > own.maxPoint.*axis) return eOk;
+    constexpr double near = 1e-7;  // flat ones may lie in one plane
+    if (own.minPoint.*axis > others.maxPoint.*axis + near || others.minPoint.*axis > own.maxPoint.*axis + near)
+      return eOk;
   }
   const bool areSolids = castTo<OdDb3dSolid>(&one) && castTo<OdDb3dSolid>(&other);
   const BodyShape shared = modeller().combine(one.shape(), {other.shape()}, BodyOperation::kIntersect);
