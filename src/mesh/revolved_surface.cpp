@@ -28,7 +28,11 @@ class CKvRevsurfCmd final : public RxCommand {
 
 // The corners of straight pieces, and points along curved ones.
 OdGePoint3dArray pointsAlong(const OdDbCurve& curve, int pieces) {
-  if (!castTo<OdDbPolyline>(&curve)) return divided(curve, pieces);
+  const auto* old = castTo<OdDb2dPolyline>(&curve);
+  const auto* inSpace = castTo<OdDb3dPolyline>(&curve);
+  const bool hasCorners = castTo<OdDbPolyline>(&curve) || (old && old->polyType() == OdDb::k2dSimplePoly) ||
+                          (inSpace && inSpace->polyType() == OdDb::k3dSimplePoly);
+  if (!hasCorners) return divided(curve, pieces);
   OdGePoint3dArray points;
   for (double at = 0, end = 0; curve.getEndParam(end) == eOk && at < end - 1e-9; ++at) {
     OdGeVector3d bend;

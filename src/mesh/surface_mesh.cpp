@@ -1,5 +1,8 @@
 #include "mesh/surface_mesh.h"
 
+#include <array>
+#include <map>
+
 #include "app/command_services.h"
 #include "core/variables.h"
 #include "editor/output.h"
@@ -48,6 +51,31 @@ static std::unique_ptr<OdDbEntity> gridOf(const std::vector<OdGePoint3dArray>& r
   return mesh;
 }
 
+// Where rows meet, as on an axis, the faces share their corners; those that shrink to a line go.
+static void joinEqualPoints(OdGePoint3dArray& points, OdArray<int>& faces) {
+  std::map<std::array<int64_t, 3>, int> places;
+  OdGePoint3dArray joined;
+  std::vector<int> now;
+  for (const OdGePoint3d& p : points) {
+    const auto [place, isNew] = places.try_emplace(
+        {std::llround(p.x * 1e8), std::llround(p.y * 1e8), std::llround(p.z * 1e8)}, joined.length());
+    if (isNew) joined.append(p);
+    now.push_back(place->second);
+  }
+  OdArray<int> kept;
+  for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1) {
+    std::vector<int> corners;
+    for (int i = 1; i <= faces[at]; ++i) {
+      const int corner = now[size_t(faces[at + size_t(i)])];
+      if (std::ranges::find(corners, corner) == corners.end()) corners.push_back(corner);
+    }
+    if (corners.size() < 3) continue;
+    kept.append(int(corners.size()));
+    for (int corner : corners) kept.append(corner);
+  }
+  points = std::move(joined), faces = std::move(kept);
+}
+
 static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& rows, bool closed, bool isRing) {
   OdGePoint3dArray points;
   OdArray<int> faces;
@@ -70,6 +98,7 @@ static std::unique_ptr<OdDbEntity> facesOf(const std::vector<OdGePoint3dArray>& 
       faces.append(here + (above > 1 ? i : 0));
     }
   }
+  joinEqualPoints(points, faces);
   auto mesh = std::make_unique<OdDbSubDMesh>();
   mesh->setDatabaseDefaults();
   if (mesh->setSubDMesh(points, faces, 0) != eOk) return nullptr;

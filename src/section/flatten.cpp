@@ -135,7 +135,7 @@ int CKvFlattenCmd::execute() {
     if (flat.isEmpty()) continue;
     entity->erase();
     for (auto& one : flat) {
-      one->setDatabaseDefaults();
+      one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
       appendEntityToCurrentSpace(std::move(one));
     }
   }

@@ -269,11 +269,14 @@ Status CKvSolViewCmd::byEdge() {
   }
   type_ = side->type, base_ = kvdbUcs2Wcs(point);
   readSource(picked);
-  view_.target = {};
   kvedMspace();
   kvedSetCurrentVPort(open<OdDbViewport>(picked)->number());
   const auto [right, up] = screenAxes(*open<OdDbViewport>(picked));
-  lookAcross(side->x ? up : right, right * side->x + up * side->y, true);
+  // What the source shows at the point comes to stand beside it.
+  const OdGeVector3d along = side->x ? up : right;
+  const OdGePoint3d shown = open<OdDbViewport>(picked)->modelToPaper().inverse() * *base_;
+  view_.target = (along * shown.asVector().dotProduct(along)).asPoint();
+  lookAcross(along, right * side->x + up * side->y, true);
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   return place();
 }
@@ -323,9 +326,15 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   if (!(a == b)) lookAcross(b - a, side - a, isAligned);
   cut_[0] = a, cut_[1] = b, cut_[2] = b + source_.direction.normalize();
   view_.target = a + (b - a) / 2;
-  base_ = open<OdDbViewport>(viewport)->modelToPaper() * view_.target;
+  const OdGeMatrix3d toPaper = open<OdDbViewport>(viewport)->modelToPaper();
+  base_ = toPaper * view_.target;
+  const OdGeVector3d onPaper = toPaper * b - toPaper * a;
   if (isSection && !askViewScale()) return kGaveUp;
-  const TemporaryVariable ortho(L"ORTHOMODE", 1);
+  // It is dragged along the line and square to it.
+  toSheet();
+  kvedGrDraw(kvdbWcs2Ucs(toPaper * a), kvdbWcs2Ucs(toPaper * b), -1, true);
+  const TemporaryVariable ortho(L"ORTHOMODE", 1),
+      axes(L"SNAPANG", std::atan2(onPaper.dotProduct(ucsYDir()), onPaper.dotProduct(ucsXDir())));
   return place();
 }
 

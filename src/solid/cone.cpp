@@ -56,7 +56,7 @@ class ConeCommand : public RxCommand {
   HostStatus askBodyHeight();
   HostStatus askHeightByPoints();
   HostStatus askAxis();
-  HostStatus askTop();
+  HostStatus askTop(double height);
   HostStatus finish(double height);
 
   void setRound(const RoundBase& base);
@@ -184,7 +184,7 @@ HostStatus ConeCommand::askBodyHeight() {
         return askHeightByPoints();
       case kThird:
         if (isCone_) {
-          if (askTop() != RTNORM) return RTCAN;
+          if (askTop(std::abs(drag.lastShown()) > least ? drag.lastShown() : offered) != RTNORM) return RTCAN;
           namesTop = false;
           break;
         }
@@ -235,17 +235,19 @@ HostStatus ConeCommand::askAxis() {
 }
 
 // 0 makes a point, also as the radius of the last one.
-HostStatus ConeCommand::askTop() {
+HostStatus ConeCommand::askTop(double height) {
   const double offered = lastTopRadius.get();
   const TemporaryVariable zeros(L"DIMZIN", 1);
   const OdString question = OdString(askTopRadius) + L" <" + kvdbRToS(offered) + L">: ";
-  const auto take = [&](const SizeDrag& at) { topRadius_ = std::max(at.size(), 0.0); };
-  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(lastHeight.get()); });
+  const auto take = [&](const SizeDrag& at) {
+    topRadius_ = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
   for (;;) {
-    const int status = drag.askDistance(question, center_ + axis_ * lastHeight.get(), offered, true);
+    const int status = drag.askDistance(question, center_ + axis_ * height, offered, true);
     if (status != KvEdJig::kNormal) return RTCAN;
     take(drag);
-    if (drag.size() >= (drag.isPicked() ? least : 0)) return RTNORM;
+    if (topRadius_ >= (drag.isPicked() ? least : 0) && drag.size() >= 0) return RTNORM;
     kvutPrintf(invalid);
   }
 }

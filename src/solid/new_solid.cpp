@@ -39,6 +39,10 @@ std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGeP
   return body;
 }
 
+double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis, const OdGeVector3d& axis) {
+  return (point - onAxis).crossProduct(axis).length();
+}
+
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
   if (!body) return kvutPrintf(L"\nA body of this size cannot be made."), RTERROR;
   body->setDatabaseDefaults();

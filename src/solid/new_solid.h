@@ -31,6 +31,8 @@ class MakeBodiesWith {      // another way, as long as this lives
 // The body set at its place with these X and Z axes.
 std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGePoint3d& center, const OdGeVector3d& x,
                                    const OdGeVector3d& z);
+double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis,
+                        const OdGeVector3d& axis);  // a unit vector
 // Into the current space. RTERROR for null.
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory = true);
 

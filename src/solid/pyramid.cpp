@@ -46,7 +46,7 @@ class CKvPyramidCmd final : public RxCommand {
   HostStatus askBodyHeight();
   HostStatus askHeightByPoints();
   HostStatus askAxis();
-  HostStatus askTop();
+  HostStatus askTop(double height);
   HostStatus finish(double height);
 
   // A radius is kept as that of the corners; users give that of the sides while it is circumscribed.
@@ -165,7 +165,7 @@ HostStatus CKvPyramidCmd::askBodyHeight() {
       case kAxis:
         return askAxis();
       case kTop:
-        if (askTop() != RTNORM) return RTCAN;
+        if (askTop(std::abs(drag.lastShown()) > least ? drag.lastShown() : offered) != RTNORM) return RTCAN;
         mayChooseTop = false;
         break;
       default:
@@ -203,10 +203,11 @@ HostStatus CKvPyramidCmd::askAxis() {
 }
 
 // 0 makes a point, also as the radius of the last one.
-HostStatus CKvPyramidCmd::askTop() {
-  const double offered = lastTopRadius.get(), height = lastHeight.get();
+HostStatus CKvPyramidCmd::askTop(double height) {
+  const double offered = lastTopRadius.get();
   const auto take = [&](const SizeDrag& at) {
-    topRadius_ = at.isOffered() ? offered : toCorner(std::max(at.size(), 0.0));
+    const double shown = at.isPicked() ? distanceFromAxis(at.point(), center_, axis_) : std::max(at.size(), 0.0);
+    topRadius_ = at.isOffered() ? offered : toCorner(shown);
   };
   SizeDrag drag([&](const SizeDrag& at) { return take(at), solid(height); });
   const OdString question = formatText(askTopRadius, lmutads::FormatReal(offered));
