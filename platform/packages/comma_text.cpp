@@ -53,6 +53,14 @@ OdString quotedValue(const OdString& value, wchar_t separator) {
   return L"\"" + text + L"\"";
 }
 
+OdString exportedValue(const OdString& value) {
+  const bool isSigned = value.size() > 1 && std::wstring_view(L"=+-@").find(value[0]) != std::wstring_view::npos;
+  const bool isNumber = isSigned && value.find_first_of(L"0123456789") != value.npos &&
+                        value.find_first_not_of(L"0123456789.,%", 1) == value.npos &&
+                        (value[0] == L'+' || value[0] == L'-');
+  return quotedValue(isSigned && !isNumber ? OdString(L"'" + value) : value);
+}
+
 bool CommaText::write(std::wstring_view path) const {
   OdString text;
   for (const auto& row : rows) {

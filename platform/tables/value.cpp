@@ -80,8 +80,12 @@ OdString OdValue::editText() const {
     case kPoint:
     case k3dPoint:
       return plain(point().x) + L"," + plain(point().y) + L"," + plain(point().z);
-    case kDate:
-      return format();
+    case kDate: {  // in numbers alone, whatever shows
+      const OdString pattern = ValueFormat(format_).datePattern;
+      const bool hasDate = pattern.empty() || pattern.find_first_of(L"yMdxc") != pattern.npos;
+      const OdString time = dateToText(date(), L"H:mm:ss"), day = dateToText(date(), L"M/d/yyyy");
+      return !hasDate ? time : time == L"0:00:00" ? day : OdString(day + L" " + time);
+    }
     default:
       return text();
   }

@@ -85,9 +85,15 @@ bool readDate(const OdString& text, Moment& moment) {
   return false;
 }
 
+// "13:30", "1:30:00 PM"
 bool readTime(const OdString& text, Moment& moment) {
-  const std::vector<int> n = numbersOf(splitAt(text, L":"), 2);
+  OdString clock = trimmed(text).upper();
+  const bool isMorning = clock.ends_with(L"AM"), isHalf = isMorning || clock.ends_with(L"PM");
+  if (isHalf) clock.resize(clock.size() - 2);
+  std::vector<int> n = numbersOf(splitAt(clock, L":"), 2);
   if (n.size() < 2 || n.size() > 3 || n[0] > 23 || n[1] > 59 || n.back() > 59) return false;
+  if (isHalf && (n[0] < 1 || n[0] > 12)) return false;
+  if (isHalf) n[0] = n[0] % 12 + (isMorning ? 0 : 12);
   moment.form = n.size() == 2 ? 4 : 5;
   moment.hour = n[0], moment.minute = n[1], moment.second = n.size() == 3 ? n[2] : 0;
   return true;

@@ -212,11 +212,19 @@ void saveDataLinkRecords(std::vector<DataLinkRecord> records) {
       link->erase();
     }
   }
+  // Names may have gone from one link to another: all that change are given up before any is taken.
   for (const DataLinkRecord& record : records) {
-    if (record.deleted || record.name.empty()) continue;
-    const bool isNew = record.objectId.isNull();
-    if (auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
-      writeDataLinkRecord(record, *link, isNew);
+    if (record.deleted || record.name.empty() || record.isOfExtraction()) continue;
+    const auto link = open<OdDbDataLink>(record.objectId);
+    if (!link || link->getName() == record.name) continue;
+    open<OdDbDataLink>(record.objectId, OdDb::kForWrite)->setName(L"renamed link " + record.objectId.handle().ascii());
+  }
+  for (bool isNew : {false, true}) {
+    for (const DataLinkRecord& record : records) {
+      if (record.deleted || record.name.empty() || record.objectId.isNull() != isNew) continue;
+      if (auto link = isNew ? addLink(record.name) : open<OdDbDataLink>(record.objectId, OdDb::kForWrite)) {
+        writeDataLinkRecord(record, *link, isNew);
+      }
     }
   }
 }
@@ -268,10 +276,17 @@ bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& r
 
 OdDbObjectId createDataExtractionLink(const OdString& file) {
   if (!fileExists(file)) return {};
-  const OdString name = formatText(L"%s - %s", OdString(extraction), fileName(file));
-  // An extraction that is run again keeps its link: other tables may show it.
+  const OdString usual = formatText(L"%s - %s", OdString(extraction), fileName(file));
+  // An extraction that is run again keeps its link: other tables may show it. Files in other folders have their own.
   const auto links = open<OdDbDictionary>(curDatabase()->getDictionaryId(OdDbDataLink::kDictionary));
-  const OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
+  OdString name = usual;
+  OdDbObjectId old = links ? links->getAt(name) : OdDbObjectId();
+  for (int number = 2; old; ++number) {
+    const auto link = open<OdDbDataLink>(old);
+    if (link && link->isOf(OdDbDataLink::kExtraction) && isSamePath(link->connectionString(), file)) break;
+    name = formatText(L"%s (%d)", usual, number);
+    old = links->getAt(name);
+  }
   auto link = old ? open<OdDbDataLink>(old, OdDb::kForWrite) : addLink(name);
   if (!link) return {};
   link->setToolTip(formatText(L"%s\n%s\n%s", OdString(dataLink), name, file));
@@ -383,6 +398,8 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   if (record.sheets.size() < count || number < 1 || size_t(number) > record.sheets.size()) number = 1;
   const auto other = std::ranges::find(record.sheets, number, &DataLinkSheet::number);
   record.sheetName = other == record.sheets.end() ? OdString() : other->name;
+  if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
+  if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
   const OdString text = OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + record.sourcePath;
   KvUiMessageBox(sheetMissing, text.c_str(), MB_ICONEXCLAMATION);
 }

@@ -5,6 +5,7 @@
 
 #include "core/path.h"
 #include "database/database.h"
+#include "datalink/cell_text.h"
 #include "datalink/linked_ranges.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -23,6 +24,7 @@ constexpr Text largeRemark{272412,
                            L"to consider creating several smaller ones instread."};
 constexpr int largeTable = 2000, largePreview = 120, mostCells = 1000000;
 constexpr double pointsPerInch = 72, pixelsPerInch = 96, unitsPerInch = pixelsPerInch / 100, roomBesideText = 1;
+constexpr double hiddenSize = 0.01;  // of columns and rows: they have to have one
 
 // Of the workbook in the drawing: pixels are hundredths of an inch there.
 double metricFactor() { return curDatabase()->measurement() ? 25.4 : 1; }
@@ -73,12 +75,21 @@ OdString brokenWord(std::wstring_view word, double width, const std::function<do
   return lines + OdString(word.substr(begin));
 }
 
+// Also an amount, a percentage, a date or a time.
+bool isOneNumber(const OdString& text) {
+  double number;
+  AmountText amount;
+  if (numberFromCellText(text, number) || parseCurrencyText(text, amount)) return true;
+  return text.find_first_of(L"0123456789") != text.npos &&
+         std::ranges::none_of(text, [](wchar_t c) { return std::iswalpha(wint_t(c)) || std::iswspace(wint_t(c)); });
+}
+
 void setText(OdDbTable& table, int row, int column, const OdString& text, const CellLook& look) {
   table.setValue(row, column, OdValue(contentsOf(text, look)));
   const auto shown = table.cellText(row, column);
   const double width = shown ? shown->width() : 0;
   if (width <= 0 || shown->actualWidth() <= width) return;
-  if (double number; numberFromCellText(text, number)) {  // stays whole: formulas may read it
+  if (isOneNumber(text)) {  // stays whole: formulas may read it
     table.setColumnWidth(column, table.columnWidth(column) + shown->actualWidth() - width);
     return;
   }
@@ -101,7 +112,7 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
 void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const CellArea& area) {
   for (int column = area.left; column <= area.right; ++column) {
     const double width = lengthOf(sheet.columnWidth(column));
-    if (width > 0) table.setColumnWidth(range.left + column - area.left, width + roomBesideText);
+    table.setColumnWidth(range.left + column - area.left, width > 0 ? width + roomBesideText : hiddenSize);
   }
   for (int row = area.top; row <= area.bottom; ++row) {
     for (int column = area.left; column <= area.right; ++column) {
@@ -117,12 +128,12 @@ void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
       const OdString text = sheet.text(row, column);
-      if (!text.empty()) setText(table, toRow, toColumn, text, look);
+      if (!text.empty() && !isHiddenCell(sheet, row, column)) setText(table, toRow, toColumn, text, look);
     }
   }
   for (int row = area.top; row <= area.bottom; ++row) {
     const double height = lengthOf(sheet.rowHeight(row));
-    if (height > 0) table.setRowHeight(range.top + row - area.top, height);
+    table.setRowHeight(range.top + row - area.top, height > 0 ? height : hiddenSize);
   }
   lockCellRange(table, range);
 }
@@ -170,6 +181,14 @@ CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet) {
   area.bottom = std::clamp(area.bottom, area.top, std::max(area.top, used.bottom));
   area.right = std::clamp(area.right, area.left, std::max(area.left, used.right));
   return area;
+}
+
+bool isHiddenCell(const Sheet& sheet, int row, int column) {
+  const CellArea cell = sheet.mergedArea(row, column);
+  bool hasWidth = false, hasHeight = false;
+  for (int i = cell.left; i <= cell.right && !hasWidth; ++i) hasWidth = sheet.columnWidth(i) > 0;
+  for (int i = cell.top; i <= cell.bottom && !hasHeight; ++i) hasHeight = sheet.rowHeight(i) > 0;
+  return !hasWidth || !hasHeight;
 }
 
 bool confirmLargeTable() {

@@ -6,14 +6,15 @@
 
 // A free table; null when the workbook can't be read. Its link is that of the record.
 std::unique_ptr<OdDbTable> createTableFromDataLink(const DataLinkRecord& record);
-void placeNewTable(OdDbTable& table, const OdGePoint3d& place);        // along the X axis of the UCS
+void placeNewTable(OdDbTable& table, const OdGePoint3d& place);  // along the X axis of the UCS
 
 // Links cells of a table that weren't linked, or fills linked ones anew. Other things make way. False: nothing changed.
 bool updateTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
 bool refreshTableRange(const DataLinkRecord& record, OdDbTable& table, const CellRange& range);
 
 bool isRangeTooLargeForPreview(const DataLinkRecord& record);
-bool confirmLargeTable();  // whether the user wants a table of 2000 cells or more
+bool isHiddenCell(const Sheet& sheet, int row, int column);  // its rows or columns are; tables leave it empty
+bool confirmLargeTable();                                    // whether the user wants a table of 2000 cells or more
 
 // The cells of the sheet that a record means.
 CellArea linkedArea(const DataLinkRecord& record, const Sheet& sheet);

@@ -44,6 +44,7 @@ bool writeRange(const DataLinkRecord& record, const OdDbTable& table, const Cell
       const CellRange merged = table.mergedRange(row, column);
       if (merged.top != row || merged.left != column) continue;
       const int toRow = area.top + row - range.top, toColumn = area.left + column - range.left;
+      if (isHiddenCell(*sheet, toRow, toColumn)) continue;
       const OdString text = shownText(table, row, column);
       if (inOneLine(sheet->text(toRow, toColumn)) == inOneLine(text)) continue;
       sheet->setText(toRow, toColumn, text);

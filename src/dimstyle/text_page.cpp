@@ -5,6 +5,7 @@
 #include "database/styles/text_style.h"
 #include "dimstyle/style_page.h"
 #include "editor/document.h"
+#include "text/style_dialog.h"
 #include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
@@ -156,13 +157,8 @@ void CKvDimtextDlg::frame(bool on) const {
   style_.values.setDimgap(on ? -gap : gap);
 }
 
-// The dialog of the text styles begins with the current one.
 void CKvDimtextDlg::editTextStyles() {
-  OdDbDatabase* drawing = curDatabase();
-  const OdDbObjectId current = drawing->textstyle();
-  drawing->setTextstyle(values().dimtxsty());
-  runCommandObject(textStyleCommand);
-  drawing->setTextstyle(current);
+  chooseTextStyle(values().dimtxsty());
   showAll();
 }
 

@@ -1,14 +1,17 @@
 // The first page: a new extraction, or one that is there already.
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
+#include "windows/message_box.h"
 #include "windows/resources.h"
 
 namespace {
 
 constexpr Text openTemplate{27356, L"打开样板"}, openExisting{27357, L"选择现有的数据提取文件"};
 constexpr Text saveNew{27358, L"将数据提取另存为"};
+constexpr const wchar_t* cannotRead = L"\"%s\" is missing or holds no data extraction.";
 
 class CKvEattextCmdBeginPage final : public ExtractionPage {
   enum Control {
@@ -60,29 +63,44 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
   }
 
   int OnWizardNext() override {
+    data_.templatePath = data_.useTemplate ? GetDlgItemText(kTemplate) : OdString();
+    if (!readChoices(creates() ? data_.templatePath : GetDlgItemText(kExisting))) return -1;
     if (!creates()) {
       if (data_.fileIsNew) removeFile(data_.dxeFilePath);
-      data_.fileIsNew = false;
+      data_.fileIsNew = hasFile_ = false;
       data_.dxeFilePath = GetDlgItemText(kExisting);
-    } else if (!data_.fileIsNew && !createFile()) {
+    } else if (!hasFile_ && !createFile()) {
       return -1;
     }
-    data_.templatePath = data_.useTemplate ? GetDlgItemText(kTemplate) : OdString();
     data_.beginPageDone = true;
     return 0;
   }
 
-  // It stands for this extraction in the link of the table.
+  // Once: what the user changes on the other pages stays when he comes back to this one.
+  bool readChoices(const OdString& path) {
+    if (path.empty() || path == readFrom_) return true;
+    if (!data_.saved.read(path)) {
+      KvUiMessageBox(nullptr, formatText(cannotRead, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
+      return false;
+    }
+    readFrom_ = path;
+    return true;
+  }
+
+  // It stands for this extraction in the link of the table. One that is there is replaced at the end only.
   bool createFile() {
     CKvUiNavDialog dialog(CNavFilterArray{{L"Data extraction files", L"*.dxe"}}, this);
     dialog.SetDialogCaption(saveNew);
     dialog.SetCreatingFile(true);
     dialog.SetConfirmReplace(true);
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
-    if (!writeFile(dialog.GetData(0), {})) return false;
     data_.dxeFilePath = dialog.GetData(0);
-    return data_.fileIsNew = true;
+    data_.fileIsNew = !fileExists(data_.dxeFilePath);
+    return hasFile_ = !data_.fileIsNew || writeFile(data_.dxeFilePath, {});
   }
+
+  bool hasFile_ = false;  // for a new extraction
+  OdString readFrom_;
 };
 
 }  // namespace

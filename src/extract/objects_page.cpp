@@ -51,8 +51,31 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     return result;
   }
   bool OnSetActive() override {
+    showSavedChoices();
     fill();
     return ExtractionPage::OnSetActive();
+  }
+
+  ChoiceLines choices() const override {
+    ChoiceLines lines;
+    addControls(lines, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks});
+    for (const ObjectTypeRecord& type : data_.extraction.types) {
+      if (!type.userSet && type.displayName == type.name) continue;
+      const OdString tick = !type.userSet ? L"" : type.checked ? L"1" : L"0";
+      lines.push_back({L"type", type.name, type.isBlock ? L"block" : L"", type.displayName, tick});
+    }
+    return lines;
+  }
+  void showChoices(const ChoiceLines& lines) override {
+    showControls(lines);
+    for (const std::vector<OdString>& line : lines) {
+      if (line[0] != L"type" || line.size() != 5) continue;
+      for (ObjectTypeRecord& type : data_.extraction.types) {
+        if (type.name != line[1] || type.isBlock != !line[2].empty()) continue;
+        type.displayName = line[3];
+        type.userSet = !line[4].empty(), type.checked = line[4] == L"1";
+      }
+    }
   }
 
   ObjectTypeRecord& typeOf(LPARAM data) { return data_.extraction.types[size_t(data)]; }

@@ -45,7 +45,7 @@ bool writeColumns(const OdString& path, const Grid& grid) {
 bool writeValues(const OdString& path, const Grid& grid) {
   OdString text;
   for (const auto& row : grid) {
-    for (const OdString& value : row) text += (value.empty() ? OdString(L" ") : quotedValue(value)) + L",";
+    for (const OdString& value : row) text += (value.empty() ? OdString(L" ") : exportedValue(value)) + L",";
     text += L"\n";
   }
   return writeTextFile(path, text);

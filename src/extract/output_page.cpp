@@ -43,8 +43,20 @@ class CKvEatTextSixPage final : public ExtractionPage {
     return result;
   }
   bool OnSetActive() override {
+    showSavedChoices();
     showChoice();
     return ExtractionPage::OnSetActive();
+  }
+  ChoiceLines choices() const override {
+    ChoiceLines lines;
+    addControls(lines, {kTable, kFile}, {kPath});
+    if (!data_.outputFilePath.empty()) lines.back().back() = data_.outputFilePath;
+    return lines;
+  }
+  void showChoices(const ChoiceLines& lines) override {
+    showControls(lines);
+    if (data_.forDataLink) CheckDlgButton(kTable, 1);
+    if (data_.useTemplate) SetDlgItemText(kPath, usualPath());  // not into the file of the other extraction
   }
   void showChoice() {
     const bool toFile = IsDlgButtonChecked(kFile);

@@ -68,7 +68,27 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     return result;
   }
 
+  ChoiceLines choices() const override {
+    ChoiceLines lines;
+    for (const auto& [category, checked] : categoryChecks_) {
+      lines.push_back({L"category", category, checked ? L"1" : L"0"});
+    }
+    for (const auto& [property, choice] : choices_) {
+      lines.push_back(
+          {L"property", property.category, property.name, choice.displayName, choice.checked ? L"1" : L"0"});
+    }
+    return lines;
+  }
+  void showChoices(const ChoiceLines& lines) override {
+    for (const std::vector<OdString>& line : lines) {
+      const bool checked = line.back() == L"1";
+      if (line[0] == L"category") categoryChecks_[line[1]] = checked;
+      if (line[0] == L"property" && line.size() == 5) choices_[{line[1], line[2]}] = {line[3], checked};
+    }
+  }
+
   bool OnSetActive() override {
+    showSavedChoices();
     properties_ = data_.extraction.propertiesOfChecked();
     categories_.ResetContent();
     std::set<OdString> names;

@@ -44,10 +44,12 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   BOOL OnInitDialog() override;
   bool OnSetActive() override;
   int OnWizardNext() override;
+  ChoiceLines choices() const override;
+  void showChoices(const ChoiceLines& lines) override;
 
   void makeRows();
   void fill();
-  void sort(const std::vector<SortCriterion>& criteria);
+  void sort();
   size_t columnNamed(const OdString& name) const;
   OdString cell(const Row& row, size_t column) const;
   std::vector<std::vector<OdString>> grid() const;
@@ -70,15 +72,16 @@ CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) :
   on(BN_CLICKED, {kCombine, kWithCount, kWithName}, [this] {
     columns_[countColumn].visible = IsDlgButtonChecked(kWithCount);
     columns_[nameColumn].visible = IsDlgButtonChecked(kWithName);
-    makeRows(), fill();
+    makeRows(), sort();
   });
   on(BN_CLICKED, kLink, [this] { linkExternalData(this); });
   on(BN_CLICKED, kSort, [this] {
-    if (chooseSorting(headings(), criteria_, this)) sort(criteria_);
+    if (chooseSorting(headings(), criteria_, this)) sort();
   });
   on(BN_CLICKED, kPreview, [this] { showFullPreview(grid(), this); });
   on(LVN_COLUMNCLICK, kGrid, [this](Notification& click) {
-    sort({{item<CListCtrl>(kGrid).GetColumnText(click.subItem), std::exchange(ascending_, !ascending_)}});
+    criteria_ = {{item<CListCtrl>(kGrid).GetColumnText(click.subItem), std::exchange(ascending_, !ascending_)}};
+    sort();
   });
   on(NM_RCLICK, kGrid, &CKvEattextOptimizeDataPage::openMenu);
   for (int i = 0; i < mostHidden; ++i) on(BN_CLICKED, kMenuShow + i, &CKvEattextOptimizeDataPage::menuChosen);
@@ -93,6 +96,7 @@ BOOL CKvEattextOptimizeDataPage::OnInitDialog() {
 }
 
 bool CKvEattextOptimizeDataPage::OnSetActive() {
+  showSavedChoices();
   std::set<OdString> names;
   for (const auto& chosen : data_.chosen) names.insert(chosen.displayName);
   columns_ = {{countHeading, bool(IsDlgButtonChecked(kWithCount))}, {nameHeading, bool(IsDlgButtonChecked(kWithName))}};
@@ -101,8 +105,29 @@ bool CKvEattextOptimizeDataPage::OnSetActive() {
     columns_.push_back({name, known == remembered_.end() || known->second});
   }
   makeRows();
-  fill();
+  sort();
   return ExtractionPage::OnSetActive();
+}
+
+ChoiceLines CKvEattextOptimizeDataPage::choices() const {
+  ChoiceLines lines;
+  addControls(lines, {kCombine, kWithCount, kWithName});
+  for (const auto& [name, visible] : remembered_) lines.push_back({L"column", name, visible ? L"1" : L"0"});
+  for (const SortCriterion& one : criteria_) lines.push_back({L"sort", one.column, one.ascending ? L"1" : L"0"});
+  if (hasFooter_) lines.push_back({L"footer", L"1"});
+  return lines;
+}
+
+void CKvEattextOptimizeDataPage::showChoices(const ChoiceLines& lines) {
+  showControls(lines);
+  criteria_.clear();
+  hasFooter_ = false;
+  for (const std::vector<OdString>& line : lines) {
+    const bool isOn = line.back() == L"1";
+    if (line[0] == L"column") remembered_[line[1]] = isOn;
+    if (line[0] == L"sort") criteria_.push_back({line[1], isOn});
+    if (line[0] == L"footer") hasFooter_ = true;
+  }
 }
 
 size_t CKvEattextOptimizeDataPage::columnNamed(const OdString& name) const {
@@ -205,7 +230,9 @@ struct SortKey {
   }
 };
 
-void CKvEattextOptimizeDataPage::sort(const std::vector<SortCriterion>& criteria) {
+void CKvEattextOptimizeDataPage::sort() {
+  const std::vector<SortCriterion>& criteria = criteria_;
+  if (criteria.empty()) return fill();
   // The keys are worked out once for each row, not for each comparison.
   std::vector<std::pair<std::vector<SortKey>, Row>> keyed;
   for (Row& row : rows_) {

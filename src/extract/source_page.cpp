@@ -61,6 +61,8 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   BOOL OnInitDialog() override;
   bool OnSetActive() override;
   int OnWizardNext() override;
+  ChoiceLines choices() const override;
+  void showChoices(const ChoiceLines& lines) override;
 
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
   bool selects() const { return IsDlgButtonChecked(kFromSelection); }
@@ -70,6 +72,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   void showButtons();
   void pickObjects();
   void addFolder(HTREEITEM instead);
+  HTREEITEM addFolderItem(const FolderOptions& options);
   void addDrawings();
   HTREEITEM addItem(const OdString& text, HTREEITEM parent, bool checkable = false);
   void withCurrentChanged();
@@ -80,7 +83,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   std::vector<OdString> sourceFiles() const;
 
   HTREEITEM folders_ = nullptr, drawings_ = nullptr;
-  std::map<HTREEITEM, OdString> paths_;  // of folders, without the remark on their wildcard
+  std::map<HTREEITEM, FolderOptions> sourceFolders_;
   OdDbObjectIdArray selected_;
   ExtractionSettings settings_;
   FolderOptions folderOptions_;
@@ -122,6 +125,7 @@ BOOL CKvEattextCmdDefdatasrcPage::OnInitDialog() {
 }
 
 bool CKvEattextCmdDefdatasrcPage::OnSetActive() {
+  showSavedChoices();
   showButtons();
   return ExtractionPage::OnSetActive();
 }
@@ -185,9 +189,9 @@ std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
   const auto add = [&](const OdString& path) {
     if (known.insert(absolutePath(path)).second) files.push_back(path);
   };
-  for (const auto& [folder, path] : paths_) {
+  for (const auto& [folder, options] : sourceFolders_) {
     for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {
-      if (tree().GetCheck(file)) add(joinPath(path, tree().GetItemText(file)));
+      if (tree().GetCheck(file)) add(joinPath(options.folder, tree().GetItemText(file)));
     }
   }
   const HTREEITEM own = currentItem();
@@ -199,11 +203,16 @@ std::vector<OdString> CKvEattextCmdDefdatasrcPage::sourceFiles() const {
 
 void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
   if (!chooseFolder(folderOptions_, this)) return;
-  if (instead) paths_.erase(instead), tree().DeleteItem(instead);
-  const HTREEITEM folder = addItem(folderOptions_.folder + folderOptions_.remark(), folders_);
-  paths_[folder] = folderOptions_.folder;
+  if (instead) sourceFolders_.erase(instead), tree().DeleteItem(instead);
+  const HTREEITEM folder = addFolderItem(folderOptions_);
   for (const OdString& file : folderOptions_.files()) addItem(file, folder, true);
   showButtons();
+}
+
+HTREEITEM CKvEattextCmdDefdatasrcPage::addFolderItem(const FolderOptions& options) {
+  const HTREEITEM folder = addItem(options.folder + options.remark(), folders_);
+  sourceFolders_[folder] = options;
+  return folder;
 }
 
 void CKvEattextCmdDefdatasrcPage::addDrawings() {
@@ -240,7 +249,7 @@ void CKvEattextCmdDefdatasrcPage::removeSelected() {
     always.set(message.getCheckState());
   }
   if (isCurrentDrawing) CheckDlgButton(kWithCurrent, 0);
-  paths_.erase(selected);
+  sourceFolders_.erase(selected);
   tree().DeleteItem(selected);
   showButtons();
 }
@@ -270,6 +279,70 @@ void CKvEattextCmdDefdatasrcPage::checkInside(HTREEITEM parent, F&& wanted) {
     tree().SetCheck(file, wanted(tree().GetCheck(file)));
   }
   showButtons();
+}
+
+// ---- In the file of the extraction ----
+
+static OdString flags(std::initializer_list<bool> values) {
+  OdString text;
+  for (bool value : values) text += value ? L'1' : L'0';
+  return text;
+}
+
+ChoiceLines CKvEattextCmdDefdatasrcPage::choices() const {
+  ChoiceLines lines;
+  addControls(lines, {kFromDrawings, kFromSelection, kWithCurrent});
+  lines.push_back({L"settings", flags({settings_.nested, settings_.references, settings_.referencesCount,
+                                       settings_.modelSpaceOnly, settings_.allSpaces})});
+  for (const auto& [folder, options] : sourceFolders_) {
+    lines.push_back({L"folder", absolutePath(options.folder), options.wildcard,
+                     flags({options.followsNew, options.withSubfolders, options.usesWildcard})});
+    for (HTREEITEM file = tree().GetChildItem(folder); file; file = tree().GetNextSiblingItem(file)) {
+      lines.push_back({L"file", tree().GetItemText(file), flags({tree().GetCheck(file)})});
+    }
+  }
+  const HTREEITEM own = currentItem();
+  for (HTREEITEM file = tree().GetChildItem(drawings_); file; file = tree().GetNextSiblingItem(file)) {
+    if (file != own) lines.push_back({L"drawing", absolutePath(tree().GetItemText(file))});
+  }
+  for (OdDbObjectId id : selected_) lines.push_back({L"object", id.handle().ascii(), current()});
+  return lines;
+}
+
+void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
+  showControls(lines);
+  withCurrentChanged();
+  HTREEITEM folder = nullptr;
+  std::set<OdString> known;  // files of this folder
+  const auto addNewFiles = [&] {
+    if (!folder || !sourceFolders_[folder].followsNew) return;
+    for (const OdString& file : sourceFolders_[folder].files()) {
+      if (!known.contains(file)) addItem(file, folder, true);
+    }
+  };
+  for (const std::vector<OdString>& line : lines) {
+    const OdString &kind = line[0], &value = line[1];
+    const auto isOn = [&](size_t i) { return i < line.back().size() && line.back()[i] == L'1'; };
+    if (kind == L"settings") settings_ = {isOn(0), isOn(1), isOn(2), isOn(3), isOn(4)};
+    if (kind == L"folder" && line.size() == 4) {
+      addNewFiles();
+      folder = addFolderItem({value, line[2], isOn(0), isOn(1), isOn(2)});
+      known.clear();
+    }
+    if (kind == L"file" && folder) {
+      known.insert(value);
+      if (fileExists(joinPath(sourceFolders_[folder].folder, value))) {
+        tree().SetCheck(addItem(value, folder, true), isOn(0));
+      }
+    }
+    if (kind == L"drawing" && !isSamePath(value, current())) addItem(value, drawings_);
+    if (kind == L"object" && isSamePath(line.back(), current())) {
+      const OdDbObjectId id = curDatabase()->getOdDbObjectId(OdDbHandle(value));
+      if (open<OdDbEntity>(id)) selected_.append(id);
+    }
+  }
+  addNewFiles();
+  showSource();
 }
 
 int CKvEattextCmdDefdatasrcPage::OnWizardNext() {

@@ -55,6 +55,19 @@ class CKvEatTextSevenPage final : public ExtractionPage {
  private:
   void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kPreview, preview_); }
   BOOL OnInitDialog() override;
+  bool OnSetActive() override {
+    showSavedChoices();
+    return ExtractionPage::OnSetActive();
+  }
+  ChoiceLines choices() const override {
+    ChoiceLines lines;
+    addControls(lines, {kAsStyle, kManually, kWithHeader}, {kTitle});
+    for (int id : {kStyles, kTitleStyle, kHeaderStyle, kDataStyle}) {
+      lines.push_back({L"list", formatText(L"%d", id), GetDlgItemText(id)});
+    }
+    return lines;
+  }
+  void showChoices(const ChoiceLines& lines) override;
   void fillStyles();
   void styleChosen();
   void showState();
@@ -80,6 +93,24 @@ BOOL CKvEatTextSevenPage::OnInitDialog() {
   CheckRadioButton(kAsStyle, kManually, kManually);
   fillStyles();
   return result;
+}
+
+// Styles that the drawing doesn't have leave the usual ones. The first list fills the others.
+void CKvEatTextSevenPage::showChoices(const ChoiceLines& lines) {
+  for (const std::vector<OdString>& line : lines) {
+    if (line[0] != L"list" || line.size() != 3) continue;
+    for (int id : {kStyles, kTitleStyle, kHeaderStyle, kDataStyle}) {
+      const auto& list = item<CComboBox>(id);
+      const int place = line[1] == formatText(L"%d", id) ? list.FindStringExact(-1, line[2]) : -1;
+      if (place < 0) continue;
+      list.SetCurSel(place);
+      if (id == kStyles) styleChosen();
+    }
+  }
+  showControls(lines);
+  const auto look = open<OdDbTableStyle>(style());
+  if (!look || !look->hasStartingTable()) CheckRadioButton(kAsStyle, kManually, kManually);
+  showState();
 }
 
 void CKvEatTextSevenPage::fillStyles() {

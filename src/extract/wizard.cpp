@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "controls/message_dialog.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
@@ -25,6 +26,7 @@ constexpr Text exitTitle{412128, L"数据提取 - 退出向导"}, askExit{27387,
 constexpr Text yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
 constexpr Text askLarge{412139,
                         L"\"表格的单元数超过2000个。\"如果表格太大，很快就会耗尽系统资源。是否仍要创建该表格？"};
+constexpr Text cantWrite{27300, L"写入文件\"%s\"时出错。"};
 constexpr int largeTable = 2000;
 
 // Where the first page is missing, the others count one less: "(Page 1 of 7)".
@@ -97,6 +99,32 @@ bool ExtractionPage::OnSetActive() {
   return true;
 }
 
+bool ExtractionPage::OnKillActive() {
+  if (!CPropertyPage::OnKillActive()) return false;
+  data_.saved.pages[templateNumber()] = choices();
+  return true;
+}
+
+void ExtractionPage::showSavedChoices() {
+  if (data_.saved.unseen.erase(templateNumber())) showChoices(data_.saved.pages[templateNumber()]);
+}
+
+void ExtractionPage::addControls(ChoiceLines& lines, std::initializer_list<int> buttons,
+                                 std::initializer_list<int> texts) const {
+  for (int id : buttons) lines.push_back({L"button", formatText(L"%d", id), IsDlgButtonChecked(id) ? L"1" : L"0"});
+  for (int id : texts) lines.push_back({L"text", formatText(L"%d", id), GetDlgItemText(id)});
+}
+
+void ExtractionPage::showControls(const ChoiceLines& lines) const {
+  for (const std::vector<OdString>& line : lines) {
+    if (line.size() != 3) continue;
+    const int id = int(std::wcstol(line[1].c_str(), nullptr, 10));
+    if (!GetDlgItem(id)) continue;
+    if (line[0] == L"button") CheckDlgButton(id, line[2] == L"1");
+    if (line[0] == L"text") SetDlgItemText(id, line[2]);
+  }
+}
+
 bool ExtractionPage::OnQueryCancel() {
   if (templateNumber() == kBeginPage && !data_.beginPageDone) return true;
   CKvMessageDlg message(this);
@@ -117,7 +145,12 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   CPropertySheet sheet(OdString(title), parent);
   sheet.SetWizardMode();
   for (const auto& page : pages) sheet.AddPage(*page);
-  if (sheet.DoModal() == ID_WIZFINISH) return true;
+  if (sheet.DoModal() == ID_WIZFINISH) {
+    if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
+      KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(data.dxeFilePath)).c_str(), MB_ICONSTOP);
+    }
+    return true;
+  }
   if (data.fileIsNew) removeFile(data.dxeFilePath);
   return false;
 }
@@ -126,7 +159,10 @@ bool editExtractionLink(OdDbObjectId id, CWnd* parent) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
   if (const auto link = open<OdDbDataLink>(id)) data.dxeFilePath = link->connectionString();
-  if (!fileExists(data.dxeFilePath) || !runExtractionWizard(data, parent)) return false;
+  if (!fileExists(data.dxeFilePath)) return false;
+  data.keepsChoices = data.saved.read(data.dxeFilePath);
+  if (!runExtractionWizard(data, parent)) return false;
+  writeOutputFile(data);
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable);
   return true;
 }

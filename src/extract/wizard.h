@@ -1,6 +1,7 @@
 // The wizard of DATAEXTRACTION: what its pages hand on to each other, and the pages.
 #pragma once
 #include "extract/extraction.h"
+#include "extract/saved_choices.h"
 #include "tables/table.h"
 #include "windows/property_sheet.h"
 
@@ -22,6 +23,8 @@ struct EattextSheetData {
   bool useTemplate = false, beginPageDone = false;
   bool fileIsNew = false;    // made by this run
   bool forDataLink = false;  // for a table that is there; it has no first page then
+  SavedChoices saved;
+  bool keepsChoices = true;  // false: the file was made by another program, and stays as it is
 };
 
 class ExtractionPage : public CPropertyPage {
@@ -30,7 +33,16 @@ class ExtractionPage : public CPropertyPage {
 
  protected:
   bool OnSetActive() override;
+  bool OnKillActive() override;
   bool OnQueryCancel() override;
+
+  // What the file of the extraction keeps of this page. Pages that have some show it before anything else.
+  virtual ChoiceLines choices() const { return {}; }
+  virtual void showChoices(const ChoiceLines&) {}
+  void showSavedChoices();
+  void addControls(ChoiceLines& lines, std::initializer_list<int> buttons, std::initializer_list<int> texts = {}) const;
+  void showControls(const ChoiceLines& lines) const;
+
   void allow(int buttons) const { sheet()->SetWizardButtons(buttons); }
 
   EattextSheetData& data_;

@@ -11,6 +11,7 @@
 #include "database/styles/text_style.h"
 #include "editor/document.h"
 #include "editor/text_editing.h"
+#include "text/style_dialog.h"
 #include "windows/controls.h"
 #include "windows/resources.h"
 
@@ -352,11 +353,7 @@ void CKvMleaderStyleContentDlg::editText() {
 }
 
 void CKvMleaderStyleContentDlg::editTextStyles() {
-  OdDbDatabase* drawing = curDatabase();
-  const OdDbObjectId current = drawing->textstyle();
-  if (look().textStyle) drawing->setTextstyle(look().textStyle);
-  runCommandObject(textStyleCommand);
-  drawing->setTextstyle(current);
+  chooseTextStyle(look().textStyle);
   showAll();
 }
 

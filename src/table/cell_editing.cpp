@@ -152,7 +152,7 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
 
 HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit& how) {
   if (refuseLocked(id)) return RTCAN;
-  OdString text = how.startsWith;
+  OdString text = how.startsWith, before;
   int index = how.content;
   {
     auto table = open<OdDbTable>(id);
@@ -167,6 +167,7 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
     if (isThere && !how.startsEmpty && text.empty()) {
       const TableContent& content = all[size_t(index)];
       text = content.type == TableContent::kField ? textOfFormula(content.field, id) : content.value.editText();
+      before = text;
     }
   }
   const CellInSight sight(id, row, column);
@@ -176,6 +177,7 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
     } else if (!editTextLines(text)) {
       return RTCAN;
     }
+    if (!before.empty() && text == before) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;
     {
       const auto table = open<OdDbTable>(id);

@@ -38,7 +38,7 @@ OdString valuesOf(const OdDbTable& table) {
   for (int i = 0; i < table.numRows(); ++i) {
     const int row = table.flowsUp() ? table.numRows() - 1 - i : i;
     for (int column = 0; column < table.numColumns(); ++column) {
-      const OdString value = quotedValue(valueText(table, row, column));
+      const OdString value = exportedValue(valueText(table, row, column));
       text += (value.empty() ? OdString(L" ") : value) + L",";
     }
     text += L"\n";

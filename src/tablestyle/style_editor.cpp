@@ -12,6 +12,7 @@
 #include "tablestyle/format_dialog.h"
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
+#include "text/style_dialog.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
@@ -135,13 +136,8 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
     number(kAngle, 0, {kAngle_, 0}, of(&CellFormat::rotation));
     color(kColor, of(&CellFormat::color));
     on(BN_CLICKED, kEditStyles, [this] {
-      OdDbDatabase* drawing = curDatabase();
-      const OdDbObjectId current = drawing->textstyle();
-      if (edited_.look().textStyle) drawing->setTextstyle(edited_.look().textStyle);
-      const OdDbObjectId before = drawing->textstyle();
-      runCommandObject(textStyleCommand);
-      const OdDbObjectId chosen = drawing->textstyle();
-      drawing->setTextstyle(current);
+      const OdDbObjectId before = edited_.look().textStyle;
+      const OdDbObjectId chosen = chooseTextStyle(before);
       if (chosen != before) takeStyle(chosen);
       showAll();
     });

@@ -13,17 +13,22 @@ OdDbObjectIdArray tablesOfStyle(OdDbObjectId style) {
   return users;
 }
 
-bool isCellStyleUsed(OdDbObjectId style, const OdString& name) {
-  const OdDbObjectIdArray users = tablesOfStyle(style);
-  return std::any_of(users.begin(), users.end(), [&](OdDbObjectId id) {
-    auto table = open<OdDbTable>(id);
-    for (int row = 0; row < table->numRows(); ++row) {
-      for (int column = 0; column < table->numColumns(); ++column) {
-        if (equalNoCase(table->cellStyleInForce(row, column), name)) return true;
-      }
+static bool usesCellStyle(const OdDbTable& table, const OdString& name) {
+  for (int row = 0; row < table.numRows(); ++row) {
+    for (int column = 0; column < table.numColumns(); ++column) {
+      if (equalNoCase(table.cellStyleInForce(row, column), name)) return true;
     }
-    return false;
-  });
+  }
+  return false;
+}
+
+bool isCellStyleUsed(OdDbObjectId id, const OdString& name) {
+  const auto style = open<OdDbTableStyle>(id);
+  const auto start = style ? style->startingTable() : nullptr;
+  if (start && usesCellStyle(*start, name)) return true;
+  const OdDbObjectIdArray users = tablesOfStyle(id);
+  return std::any_of(users.begin(), users.end(),
+                     [&](OdDbObjectId user) { return usesCellStyle(*open<OdDbTable>(user), name); });
 }
 
 static std::unique_ptr<OdDbTable> sample(const OdDbTableStyle& style, std::vector<OdString> rows, int columns,
@@ -69,8 +74,20 @@ std::unique_ptr<OdDbTable> sampleOfCellStyle(const OdDbTableStyle& style, const 
   return sample(style, {name, name}, 2, size, size);
 }
 
+using Renamed = std::vector<std::pair<OdString, OdString>>;  // to an empty name: it is gone
+
+static void renameCellStyles(OdDbTable& table, const Renamed& renamed) {
+  for (int row = -1; row < table.numRows(); ++row) {
+    for (int column = -1; column < table.numColumns(); ++column) {
+      const OdString name = table.cellStyle(row, column);
+      const auto found = std::ranges::find_if(renamed, [&](const auto& one) { return equalNoCase(one.first, name); });
+      if (!name.empty() && found != renamed.end()) table.setCellStyle(row, column, found->second);
+    }
+  }
+}
+
 void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
-  std::vector<std::pair<OdString, OdString>> renamed;  // empty: it is gone
+  Renamed renamed;
   {
     auto stored = open<OdDbTableStyle>(id, OdDb::kForWrite);
     if (!stored) return;
@@ -81,22 +98,15 @@ void storeTableStyle(OdDbObjectId id, const OdDbTableStyle& edited) {
       if (name != old.name) renamed.push_back({old.name, name});
     }
     stored->takeFrom(edited);
-  }
-  const auto newName = [&](const OdString& name) {
-    for (const auto& [before, after] : renamed) {
-      if (equalNoCase(before, name)) return after;
+    if (const auto start = renamed.empty() ? nullptr : stored->startingTable()) {
+      renameCellStyles(*start, renamed);
+      stored->setStartingTable(start.get());
     }
-    return name;
-  };
+  }
   for (OdDbObjectId user : tablesOfStyle(id)) {
     auto table = open<OdDbTable>(user, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!table) continue;
-    for (int row = -1; row < table->numRows() && !renamed.empty(); ++row) {
-      for (int column = -1; column < table->numColumns(); ++column) {
-        const OdString name = table->cellStyle(row, column);
-        if (!name.empty() && newName(name) != name) table->setCellStyle(row, column, newName(name));
-      }
-    }
+    if (!renamed.empty()) renameCellStyles(*table, renamed);
     table->followStyle();
   }
 }

@@ -600,7 +600,7 @@ void CKvdlgStyle::setCurrent() {
   const OdString name = selectedName();
   if (name.empty()) return;
   askToSave();
-  lmutads::setVar(L"TEXTSTYLE", name);
+  if (preset_.empty()) lmutads::setVar(L"TEXTSTYLE", name);
   current_ = name;
   fillStyles();
   applied();
@@ -620,7 +620,7 @@ void CKvdlgStyle::newStyle() {
       if (!added) return;
       write(*added);
       added.close();
-      lmutads::setVar(L"TEXTSTYLE", dialog.name);
+      if (preset_.empty()) lmutads::setVar(L"TEXTSTYLE", dialog.name);
       current_ = dialog.name;
       fillStyles();
       return applied();
@@ -646,7 +646,7 @@ void CKvdlgStyle::deleteStyle() {
   const OdString name = selectedName();
   const OdDbObjectId id = findTextStyleId(name);
   if (id.isNull() || equalNoCase(name, L"Standard")) return;
-  if (name == current_ || usedStyles().contains(id)) {
+  if (name == current_ || id == curDatabase()->textstyle() || usedStyles().contains(id)) {
     KvUiMessageBox(nullptr, inUse, MB_ICONEXCLAMATION);
     return;
   }
@@ -717,4 +717,10 @@ OdString runTextStyleDialog(const OdString& preset) {
   CKvdlgStyle dialog(preset);
   dialog.DoModal();
   return dialog.currentName();
+}
+
+OdDbObjectId chooseTextStyle(OdDbObjectId style) {
+  const OdDbObjectId shown = style ? style : curDatabase()->textstyle();
+  const OdDbObjectId chosen = findTextStyleId(runTextStyleDialog(open<OdDbTextStyleTableRecord>(shown)->getName()));
+  return chosen == shown ? style : chosen;
 }
