@@ -216,10 +216,23 @@ OdResult OdDbAttribute::updateMTextAttribute() {
 
 OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
                                               const OdGeMatrix3d& blockTransform) {
+  return definition ? setAttributeFromBlock(definition, blockTransform, definition->textString()) : eInvalidInput;
+}
+
+OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* definition,
+                                              const OdGeMatrix3d& blockTransform, const OdString& value) {
   if (!definition) return eInvalidInput;
   assertWriteEnabled();
   OdDbText::operator=(*definition);
   data_ = definition->data_;
+  if (value != definition->textString()) {
+    setTextString(value);
+    if (data_.mtext) {
+      auto lines = std::make_shared<OdDbMText>(*data_.mtext);
+      lines->setContents(value);
+      data_.mtext = std::move(lines);
+    }
+  }
   adjustAlignment();  // the value is as long as it is, not as the tag
   return transformBy(blockTransform);
 }

@@ -87,6 +87,9 @@ class OdDbAttribute : public OdDbText {
 
   // Takes everything over from the definition, its text too, moved by the matrix.
   OdResult setAttributeFromBlock(const OdDbAttributeDefinition* definition, const OdGeMatrix3d& blockTransform);
+  // With a value of its own: in a mirrored block the place depends on its length.
+  OdResult setAttributeFromBlock(const OdDbAttributeDefinition* definition, const OdGeMatrix3d& blockTransform,
+                                 const OdString& value);
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

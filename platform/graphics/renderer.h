@@ -63,6 +63,9 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
 
  private:
+  int mostNested() const override {  // files keep every line
+    return canvas_.writesLetters() ? 3000000 : OdGiBaseVectorizer::mostNested();
+  }
   bool wantsSegments() const override { return !highlightedMarkers.empty(); }
   bool standsOut() const { return isHighlighting || highlightedMarkers.contains(traits().selectionMarker()); }
   const PlotPen* penOf(const Look& look) const;

@@ -49,10 +49,9 @@ OdGiBaseVectorizer::Look OdGiBaseVectorizer::look() const {
 }
 
 void OdGiBaseVectorizer::draw(const OdGiDrawable* drawable) {
-  constexpr size_t deepest = 64;        // a block that contains itself ends here
-  constexpr int mostNested = 20000000;  // blocks in blocks may multiply to more than anybody waits for
+  constexpr size_t deepest = 64;  // a block that contains itself ends here
   if (!drawable || path_.size() >= deepest || regenAbort()) return;
-  if (path_.size() > 1 && ++nested_ > mostNested) return;
+  if (path_.size() > 1 && ++nested_ > mostNested()) return;
   OdGiSubEntityTraits outerTraits = traits_;
   std::optional<Surrounding> outerSurrounding = around_;
   bool wasHidden = isHidden_;

@@ -69,6 +69,7 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   // Faces by the indices of their corners; draws their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData);
+  virtual int mostNested() const { return 20000000; }   // blocks in blocks may multiply to more than anybody waits for
   virtual bool wantsSegments() const { return false; }  // polylines come segment by segment, each with its marker
 
   // The look of the next primitive, with what comes from layers and block references put in.

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -31,8 +32,10 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
   } else if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
+    const NestedWalk walk;
     std::vector<BodyShape> parts;
     for (OdDbObjectId id : block->newIterator()) {
+      if (!walk.goesOn()) break;
       if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts, frozenLayers);
     }
     for (const OdGeMatrix3d& place : placesOf(*reference))

@@ -122,6 +122,7 @@ class CKvSubAttdefCmd final : public RxCommand {
   HostStatus askHeightAndRotation(const OdGePoint3d& ucsPoint);
   HostStatus askTextHeight(const OdGePoint3d& ucsPoint);
   HostStatus askAnyHeight(const OdGePoint3d& ucsPoint);
+  double drawnHeight() const;  // an annotative text has its height on paper
 
   bool askLines(OdDbMText& lines);
   HostStatus askFrame();
@@ -263,7 +264,7 @@ HostStatus CKvSubAttdefCmd::askStartPoint() {
     }
     if (status == RTNONE) {
       const auto previous = open<OdDbAttributeDefinition>(findLastAttributeDefinition());
-      if (previous) return placeBelow(*made_, *previous), height_ = previous->height(), RTNORM;
+      if (previous) return placeBelow(*made_, *previous), height_ *= previous->height() / drawnHeight(), RTNORM;
       printfTerminalLsp(needsPoint);
       continue;
     }
@@ -308,6 +309,11 @@ HostStatus CKvSubAttdefCmd::askTextHeight(const OdGePoint3d& ucsPoint) {
   return styleHeight_ > 0 ? RTNORM : askAnyHeight(ucsPoint);
 }
 
+double CKvSubAttdefCmd::drawnHeight() const {
+  const double scale = isAnnotative_ || styleIsAnnotative_ ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  return scale > 0 ? height_ / scale : height_;
+}
+
 HostStatus CKvSubAttdefCmd::askAnyHeight(const OdGePoint3d& ucsPoint) {
   kvedInitGet(kNoZero | kNoNegative);
   return kvedGetDist(
@@ -321,7 +327,7 @@ HostStatus CKvSubAttdefCmd::askHeightAndRotation(const OdGePoint3d& ucsPoint) {
   const HostStatus status = kvedGetOrient(&ucsPoint, formatText(askRotation, kvdbAngToS(angle)), angle);
   if (status == RTCAN) return RTCAN;
   if (status == RTNORM) lastRotation.set(angle);
-  made_->setHeight(height_);
+  made_->setHeight(drawnHeight());
   made_->setRotation(textRotationInUcs(angle));
   return RTNORM;
 }
@@ -350,7 +356,7 @@ HostStatus CKvSubAttdefCmd::askFrame() {
   CKvSubattdefCmdMtextFrameEntity frame(first);
   double width = 0;
   for (bool isAsking = true; isAsking;) {
-    lines->setTextHeight(height_);
+    lines->setTextHeight(drawnHeight());
     frame.show(*lines, lines->rotation() - textRotationInUcs(0));
     frame.dragTo(first);
     FollowingDrag drag(frame, [&](const OdGePoint3d& corner) { frame.dragTo(kvdbWcs2Ucs(corner)); });
@@ -373,7 +379,7 @@ HostStatus CKvSubAttdefCmd::askFrame() {
   lines->setWidth(width), lines->setLocation(kvdbUcs2Wcs(frame.anchor()));
   const OdGePoint3d location = lines->location();
   const double rotation = lines->rotation();
-  made_->setHeight(height_), made_->setRotation(rotation);
+  made_->setHeight(drawnHeight()), made_->setRotation(rotation);
   made_->setPosition(location);
   setLines(*made_, std::move(lines));
   return RTNORM;

@@ -115,6 +115,7 @@ BOOL CKvAttdefDlg::OnInitDialog() {
 bool CKvAttdefDlg::hasSeveralLines() const { return IsDlgButtonChecked(kLinesBox); }
 
 void CKvAttdefDlg::modeClicked() {
+  if (!hasSeveralLines()) value.clear();  // the field has it in one line
   const CComboBox& list = item<CComboBox>(kJustification);
   const JustificationName& chosen = chosenJustification(list);
   fillJustificationList(list, hasSeveralLines());

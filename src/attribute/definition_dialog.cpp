@@ -41,8 +41,10 @@ class CKvBattmanCmd_EditAtt_AttDlg final : public LivePage {
   OdDbAttributeDefinition& definition() const { return static_cast<OdDbAttributeDefinition&>(*edited_.text); }
   void allShown() override;
   void editLines();
+  void setSeveralLines(bool on);
   EditedAttribute& edited_;
-  const bool hadLines_;  // as the block has it: those of the references can't go back to one
+  std::optional<OdDbText> singleLine_;  // before it became several
+  const bool hadLines_;                 // as the block has it: those of the references can't go back to one
 };
 
 class CKvBattmanCmd_EditAttDlg final : public CKvUiCmdTabMainDialog {
@@ -88,9 +90,23 @@ CKvBattmanCmd_EditAtt_AttDlg::CKvBattmanCmd_EditAtt_AttDlg(EditedAttribute& edit
   check(kConstant, {[this] { return definition().isConstant(); }, setMode(&OdDbAttributeDefinition::setConstant)});
   check(kVerify, {[this] { return definition().isVerifiable(); }, setMode(&OdDbAttributeDefinition::setVerifiable)});
   check(kPreset, {[this] { return definition().isPreset(); }, setMode(&OdDbAttributeDefinition::setPreset)});
-  check(kSeveralLines, {[this] { return definition().isMTextAttributeDefinition(); },
-                        setMode(&OdDbAttributeDefinition::convertIntoMTextAttributeDefinition)});
+  check(kSeveralLines,
+        {[this] { return definition().isMTextAttributeDefinition(); }, [this](bool on) { setSeveralLines(on); }});
   on(BN_CLICKED, kEditLines, &CKvBattmanCmd_EditAtt_AttDlg::editLines);
+}
+
+void CKvBattmanCmd_EditAtt_AttDlg::setSeveralLines(bool on) {
+  const OdString value = valueInOneLine(definition());
+  if (on) singleLine_ = definition();
+  definition().convertIntoMTextAttributeDefinition(on);
+  if (!on && singleLine_) {
+    definition().setHorizontalMode(singleLine_->horizontalMode());
+    definition().setVerticalMode(singleLine_->verticalMode());
+    definition().setPosition(singleLine_->position());
+    definition().setAlignmentPoint(singleLine_->alignmentPoint());
+  }
+  if (!on) definition().setTextString(value);
+  edited_.changed();
 }
 
 void CKvBattmanCmd_EditAtt_AttDlg::allShown() {

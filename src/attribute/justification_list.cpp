@@ -27,18 +27,27 @@ std::span<const JustificationName> justificationNames(bool severalLines) {
 int justificationIndex(const JustificationName& justification) { return int(&justification - names); }
 const JustificationName& justificationAt(int index) { return names[index]; }
 
+// Where a text begins that ends at a point: as far away as it is long.
+static OdGePoint3d startWhenRight(const OdDbText& text, const OdGePoint3d& end) {
+  OdDbText moved(text);
+  moved.setHorizontalMode(OdDbText::kRight), moved.setVerticalMode(OdDbText::kBaseline);
+  moved.setAlignmentPoint(end);
+  return moved.position();
+}
+
 void setJustification(OdDbText& text, const JustificationName& justification) {
   if (auto lines = linesOf(text)) {
     lines->setAttachment(justification.attachment);
     return setLines(text, std::move(lines));
   }
-  const OdGePoint3d held = text.isDefaultAlignment() ? text.position() : text.alignmentPoint(), start = text.position();
-  OdGePoint3dArray corners;
-  text.getBoundingPoints(corners);
+  const bool hasTwoPoints = justificationNameOf(text).needsTwoPoints();
+  const OdGePoint3d start = text.position(),
+                    held = text.isDefaultAlignment() || hasTwoPoints ? start : text.alignmentPoint();
+  const OdGePoint3d end = hasTwoPoints ? text.alignmentPoint() : start + (start - startWhenRight(text, start));
   text.setHorizontalMode(justification.horizontal), text.setVerticalMode(justification.vertical);
   if (justification.needsTwoPoints()) {  // along the baseline that it has
     text.setPosition(start);
-    text.setAlignmentPoint(corners.length() < 4 ? start : start + (corners[1] - corners[0]));
+    text.setAlignmentPoint(end);
   } else if (text.isDefaultAlignment()) {
     text.setPosition(held);
   } else {

@@ -29,10 +29,10 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
   const OdString value = contentsOf(attribute);
   const FieldText field = textField(attribute);
   const auto before = linesOf(attribute);
-  attribute.setAttributeFromBlock(&definition, reference.blockTransform());
+  const OdString shown = before && !definition.isMTextAttributeDefinition() ? before->text() : value;
+  attribute.setAttributeFromBlock(&definition, reference.blockTransform(), shown);
   auto lines = linesOf(attribute);
   if (!lines) {
-    attribute.setTextString(before ? before->text() : value);
     return field.isEmpty() ? void() : setTextField(attribute, field);
   }
   if (before) keepLook(*lines, *before);

@@ -81,7 +81,8 @@ OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sour
   }
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block || block->isLayout()) return {};
-  if (dialog.keepsContents) moveBlockOrigin(*block, dialog.basePoint);
+  if (dialog.keepsContents && (dialog.hasNewBase || dialog.basePointOnScreen))
+    moveBlockOrigin(*block, dialog.basePoint);
   setProperties(*block, dialog);
   transaction.end();
   return id;

@@ -275,8 +275,9 @@ OdDbObjectId BlockDefinitionHelper::insertBlockReference(std::wstring_view name,
     const auto definition = texts.empty() ? Opened<OdDbAttributeDefinition>() : open<OdDbAttributeDefinition>(id);
     if (!definition || definition->isConstant()) continue;
     auto attribute = std::make_unique<OdDbAttribute>();
-    attribute->setAttributeFromBlock(definition.get(), reference->blockTransform());
-    if (const auto text = texts.find(definition->tag()); text != texts.end()) attribute->setTextString(text->second);
+    const auto text = texts.find(definition->tag());
+    attribute->setAttributeFromBlock(definition.get(), reference->blockTransform(),
+                                     text == texts.end() ? definition->textString() : text->second);
     oddbCopyAnnotative(attribute.get(), definition.get());
     reference->appendAttribute(std::move(attribute));
   }

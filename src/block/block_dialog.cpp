@@ -134,7 +134,8 @@ KvUiBlockCmdDialog::KvUiBlockCmdDialog(OdDbObjectIdArray selected)
     enableControls();
   });
   on(CBN_SELCHANGE, kUnits, [this] { changed_ = true; });
-  on(EN_CHANGE, {kX, kY, kZ, kDescription}, [this](int) { changed_ = true; });
+  on(EN_CHANGE, kDescription, [this] { changed_ = true; });
+  on(EN_CHANGE, {kX, kY, kZ}, [this](int) { changed_ = hasNewBase = true; });
   on(CBN_SELCHANGE, kName, &KvUiBlockCmdDialog::nameChosen);
   on(CBN_KILLFOCUS, kName, &KvUiBlockCmdDialog::nameLeft);
 }
@@ -148,7 +149,7 @@ BOOL KvUiBlockCmdDialog::OnInitDialog() {
   CKvUiCmdDialog::OnInitDialog();
   enableControls();
   showObjects();
-  changed_ = false;
+  changed_ = hasNewBase = false;
   names.SetFocus();
   return FALSE;
 }
@@ -197,13 +198,14 @@ void KvUiBlockCmdDialog::nameChosen() {
   showObjects();
 }
 
-// A typed name that is in the list counts as chosen there.
+// A typed name that is in the list counts as chosen there, unless objects wait to become that block.
 void KvUiBlockCmdDialog::nameLeft() {
   const CComboBox& names = item<CComboBox>(kName);
   const int listed = names.FindStringExact(-1, names.GetWindowText().trim());
   if (listed == names.GetCurSel()) return;
   if (listed >= 0) {
     names.SetCurSel(listed);
+    if (!objectIds.isEmpty() && !keepsContents) return;
   } else {
     const OdString typed = names.GetWindowText();
     names.SetCurSel(-1), names.SetWindowText(typed);
@@ -236,7 +238,7 @@ void KvUiBlockCmdDialog::pickBasePoint() {
   });
   if (status != RTNORM) return;
   for (int id : {kX, kY, kZ}) showField(id);
-  changed_ = true;
+  changed_ = hasNewBase = true;
 }
 
 void KvUiBlockCmdDialog::selectObjects() {

@@ -16,7 +16,8 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   bool redefines = false;
   int basePointOnScreen = 0, objectsOnScreen = 0, opensInBlockEditor = 0;
   int annotative = 0, matchesOrientation = 0, scalesUniformly = 1, explodable = 0;
-  OdGePoint3d basePoint;  // UCS
+  OdGePoint3d basePoint;    // UCS
+  bool hasNewBase = false;  // it was typed or picked
   int disposition = kConvert, insertUnits = 0;
   HyperlinkData hyperlink;
 

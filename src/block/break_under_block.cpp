@@ -65,6 +65,17 @@ static bool isInside(const std::vector<OdGePoint3dArray>& loops, const OdGeMatri
   return inside;
 }
 
+static OdGeDoubleArray sortedParams(const OdDbCurve& curve, const OdGePoint3dArray& points) {
+  OdGeDoubleArray params;
+  for (const OdGePoint3d& point : points) {
+    OdGePoint3d on;
+    double param;
+    if (curve.getClosestPointTo(point, on) == eOk && curve.getParamAtPoint(on, param) == eOk) params.append(param);
+  }
+  std::ranges::sort(params);
+  return params;
+}
+
 // The pieces of the curve between its crossings with the outline that lie within.
 static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline,
                      const std::vector<OdGePoint3dArray>& loops, const OdGePlane& plane) {
@@ -76,18 +87,11 @@ static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
     for (const BoundaryEntity& loop : outline) {
       curve->intersectWith(loop.entity.get(), OdDb::kOnBothOperands, plane, points);
     }
-    OdGeDoubleArray crossings, within;
-    for (const OdGePoint3d& point : points) {
-      OdGePoint3d on;
-      double param;
-      if (curve->getClosestPointTo(point, on) == eOk && curve->getParamAtPoint(on, param) == eOk)
-        crossings.append(param);
-    }
+    const OdGeDoubleArray crossings = sortedParams(*curve, points);
     if (crossings.isEmpty()) return;
-    std::ranges::sort(crossings);
     double first = 0, last = 0;
     curve->getStartParam(first), curve->getEndParam(last);
-    OdGeDoubleArray bounds{first};
+    OdGeDoubleArray bounds{first}, within;
     bounds.append(crossings), bounds.append(last);
     const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal());
     for (int i = 1; i < bounds.length(); ++i) {
@@ -101,10 +105,35 @@ static void cutCurve(OdDbObjectId id, const std::vector<BoundaryEntity>& outline
   applyTrim(record);
 }
 
+// An open contact has no outline: the piece between the outermost points where its lines meet the curve.
+static void cutBetweenEnds(OdDbObjectId id, const OdDbEntityArray& symbol, const OdGePlane& plane) {
+  TrimRecord record;
+  record.objectId = id;
+  {
+    const auto curve = open<OdDbCurve>(id);
+    if (curve->isClosed()) return;  // either side might be meant
+    OdGePoint3dArray points;
+    for (const auto& part : symbol) {
+      curve->intersectWith(part.get(), OdDb::kOnBothOperands, plane, points);
+      const auto* line = castTo<OdDbCurve>(part.get());
+      OdGePoint3d ends[2], on;
+      if (!line || line->getStartPoint(ends[0]) || line->getEndPoint(ends[1])) continue;
+      for (const OdGePoint3d& end : ends) {  // it may lie along the curve
+        if (curve->getClosestPointTo(end, on) == eOk && on.isEqualTo(end, OdGeTol(1e-6))) points.append(end);
+      }
+    }
+    const OdGeDoubleArray met = sortedParams(*curve, points);
+    if (met.isEmpty() || met.last() - met.first() < 1e-9) return;
+    const OdGeDoubleArray ends{met.first(), met.last()}, middle{(met.first() + met.last()) / 2};
+    if (!choosePieces(*curve, ends, middle, 1e-9, record)) return;
+  }
+  applyTrim(record);
+}
+
 void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   const std::vector<BoundaryEntity> outline = outlineOf(id);
   const std::vector<OdGePoint3dArray> loops = pointsOf(outline);
-  if (loops.empty()) return;
+  if (loops.empty() && mode == BreakMode::kHide) return;
   if (mode == BreakMode::kHide) {
     OdDbObjectIdArray wipeouts;
     for (size_t i = 0; i < loops.size(); ++i) {
@@ -116,10 +145,13 @@ void breakBlockReference(OdDbObjectId id, BreakMode mode) {
   }
   const auto reference = open<OdDbBlockReference>(id);
   const OdGePlane plane(reference->position(), reference->normal());
+  OdDbEntityArray symbol;
+  if (loops.empty()) reference->explode(symbol);
   for (OdDbObjectId curve : curvesNear(*reference)) {
     const bool isEditable = !lmutads::isObjLocked(curve) && lmutads::isObjInCurrentSpace(curve) &&
                             (!lmutads::isRefEditting() || lmutads::isObjInWorkset(curve));
-    if (isEditable) cutCurve(curve, outline, loops, plane);
+    if (!isEditable) continue;
+    loops.empty() ? cutBetweenEnds(curve, symbol, plane) : cutCurve(curve, outline, loops, plane);
   }
 }
 

@@ -152,6 +152,7 @@ HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file,
   }
   if (file.empty()) file = name;
   if (!isBlockDefined(name)) return insertBlockByName(name, file, false);
+  if (isExternalReferenceBlockName(name)) return refuse(isReference);
   bool yes = true;
   if (mayAsk && asksToRedefine() && !lmutads::isCalledLispOrArx() &&
       (getYesNoByString(formatText(askRedefine, name), false, yes) == RTCAN || !yes)) {

@@ -127,7 +127,9 @@ bool askAttributeValues(OdDbBlockReference& reference) {
       if (!promptAttributeValue(questionFor(prompt, value, severalLines), severalLines, value)) return false;
     }
     const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute && value != usual) setContents(*attribute, value);
+    if (!attribute || value == usual) continue;
+    attribute->setAttributeFromBlock(definition.get(), reference.blockTransform(), value);
+    setContents(*attribute, value);
   }
   return true;
 }

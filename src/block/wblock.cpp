@@ -36,9 +36,11 @@ OdDbObjectIdArray selectedObjects() {
 HostStatus convertToBlock(const CKvWblockDialog& dialog) {
   const OdString name = withoutExtension(fileName(dialog.fileName));
   const bool hasQuestions = hasPromptedAttributeDefinitions(dialog.objects);
-  const TemporaryVariable units(L"INSUNITS", dialog.insertUnits);
-  if (!createBlockFromSelection(name, dialog.objects, isBlockDefined(name), dialog.basePoint, false, false)) {
-    return RTERROR;
+  {
+    const TemporaryVariable units(L"INSUNITS", dialog.insertUnits);
+    if (!createBlockFromSelection(name, dialog.objects, isBlockDefined(name), dialog.basePoint, false, false)) {
+      return RTERROR;
+    }
   }
   const OdDbObjectId reference = insertBlockInPlace(findBlockRecordId(name), dialog.basePoint);
   if (hasQuestions && reference) attEditInvoke(reference);

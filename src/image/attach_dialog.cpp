@@ -105,6 +105,7 @@ bool askImageName(const OdString& name, const OdString& path) {
 
 CKvImageAttachDlg::CKvImageAttachDlg(const OdString& path) : AttachDialog(700, controls, texts) {
   path_ = path;
+  setRegKey(L"IMAGEATTACHCMD_DLG");
   on(CBN_SELCHANGE, kName, &CKvImageAttachDlg::nameChosen);
   on(BN_CLICKED, kBrowse, &CKvImageAttachDlg::browse);
   on(BN_CLICKED, kUseWorldFile, &CKvImageAttachDlg::useWorldFile);

@@ -116,6 +116,7 @@ void ImageClip::askNew() {
       return;
     } else if (option == kPolygonal) {
       if (!drawing.askPolygon(polygonTexts, points_)) return;
+      if (!hasArea(points_)) return printfTerminalLsp(isInvalid);
       points_.append(OdGePoint2d(points_.first()));
       return write(OdDbRasterImage::kPoly, points_);
     } else if (option == kRectangular) {

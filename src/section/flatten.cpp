@@ -5,12 +5,15 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
@@ -27,6 +30,7 @@
 namespace {
 
 constexpr Text askObjects{52083, L"Select objects to convert to 2d..."};
+constexpr Text leftAsTheyAre{5208301, L"\n%d 个对象未更改: 其块包含过多嵌套部分。\n"};
 
 class CKvFlattenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FlattenCmd"; }
@@ -88,7 +92,9 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   if (!source) return nullptr;
   OdDbEntityArray contents, parts;
   if (reference.explode(contents) != eOk) return nullptr;
+  const NestedWalk walk;
   for (const auto& part : contents) {
+    if (!walk.goesOn()) return nullptr;
     if (castTo<OdDbAttributeDefinition>(part.get())) continue;
     for (auto& flat : flattened(*part)) parts.append(std::move(flat));
   }
@@ -128,10 +134,19 @@ int CKvFlattenCmd::execute() {
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
+  int left = 0;
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) continue;
+    const NestedWalk walk;
+    std::optional<Transaction> newBlocks;
+    if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
     OdDbEntityArray flat = flattened(*entity);
+    if (walk.isTooLong()) {
+      ++left;
+      continue;
+    }
+    if (newBlocks) newBlocks->end();
     if (flat.isEmpty()) continue;
     entity->erase();
     for (auto& one : flat) {
@@ -139,6 +154,7 @@ int CKvFlattenCmd::execute() {
       appendEntityToCurrentSpace(std::move(one));
     }
   }
+  if (left) kvutPrintf(leftAsTheyAre, left);
   return RTNORM;
 }
 

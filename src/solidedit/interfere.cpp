@@ -20,6 +20,7 @@
 
 namespace {
 
+constexpr Text cannotCompare{5208302, L"\n无法比较块中的对象: 嵌套部分过多。\n"};
 constexpr Text onlyInModel{20939, L"\n** 该命令只能在模型空间中使用 **\n"};
 constexpr Text askFirst{20940, L"\n选择第一组对象或 [嵌套选择(N)]: "},
     askFirstWithSettings{20947, L"\n选择第一组对象或 [嵌套选择(N)/设置(S)]: "};
@@ -152,8 +153,9 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
   if (result == InterferenceSet::kOnlyOne) return kvutPrintf(onlyOne), false;
+  if (result == InterferenceSet::kFailed) return kvutPrintf(cannotCompare), false;
   if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
-  if (result == InterferenceSet::kFailed || (!found_.pairCount() && found_.failedCount())) return false;
+  if (!found_.pairCount() && found_.failedCount()) return false;
   if (!found_.pairCount()) return kvutPrintf(noneMeet), false;
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "editor/current_space.h"
@@ -19,10 +20,11 @@ bool isBody(const OdDbEntity* entity) { return castTo<OdDb3dSolid>(entity) || ca
 
 // False as soon as the visitor is, or a block can't be read.
 bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer, const Visit& visit) {
+  const NestedWalk walk;
   const OdGeMatrix3d toWorld = outer * reference.blockTransform();
   bool goesOn = true;
   lmutads::travelBlockTableRecord(reference.blockTableRecord(), [&](OdDbEntity* part) {
-    if (!goesOn) return;
+    if (!goesOn || !(goesOn = walk.goesOn())) return;
     if (isBody(part)) goesOn = visit(dynamic_cast<BodyEntity&>(*part), toWorld);
     if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitBodies(*nested, toWorld, visit);
   });

@@ -110,7 +110,7 @@ bool UnderlayClip::askPoints() {
         return selectPolyline();
       case kPolygonal:
         if (!drawing.askPolygon(polygonTexts, points_)) return false;
-        return !isPolygonSelfIntersecting(points_, true) || (kvutPrintf(isInvalid), false);
+        return (hasArea(points_) && !isPolygonSelfIntersecting(points_, true)) || (kvutPrintf(isInvalid), false);
       case kInvert:
         hidesInside_ = !hidesInside_;
         kvutPrintf(L"\n%s%s", OdString(hidesInside_ ? hidesInside : hidesOutside), OdString(chooseOutline));

@@ -13,6 +13,15 @@ CurveExtent classifyDegenerateCurve(const OdDbCurve& curve) {
   return curve.getArea(area) == eOk && area < nothing ? CurveExtent::kWithoutArea : CurveExtent::kUsable;
 }
 
+bool hasArea(const OdGePoint2dArray& corners) {
+  double twice = 0;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const OdGePoint2d &a = corners[i], &b = corners[(i + 1) % corners.size()];
+    twice += a.x * b.y - b.x * a.y;
+  }
+  return std::fabs(twice) > 2e-10;
+}
+
 bool isPolygonSelfIntersecting(const OdGePoint2dArray& points, bool closed) {
   const size_t count = points.size();
   const auto edge = [&](size_t i) { return OdGeLineSeg2d(points[i], points[(i + 1) % count]); };

@@ -12,15 +12,6 @@ static constexpr Text askFirst{23479, L"\n指定第一点: "}, askNext{23480, L"
 static constexpr Text noPoint{23481, L"\n响应无效。"}, noLength{23482, L"\n无效点，多边形线段长度为零。"};
 static constexpr Text crosses{23485, L"\n无效点，多边形线段不能相交。"};
 
-static bool hasArea(const OdGePoint2dArray& corners) {
-  double twice = 0;
-  for (size_t i = 0; i < corners.size(); ++i) {
-    const OdGePoint2d &a = corners[i], &b = corners[(i + 1) % corners.size()];
-    twice += a.x * b.y - b.x * a.y;
-  }
-  return std::fabs(twice) > 2e-10;
-}
-
 static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
   for (;;) {
     OdGePoint3d point;

@@ -1,4 +1,5 @@
 #include "blocks/attribute.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "blocks/spatial_filter.h"
@@ -88,6 +89,45 @@ TEST_F(BlockReferences, BlocksThatMultiply) {
   OdGeExtents3d box;
   ASSERT_EQ(OdDbBlockReference({0, 0, 0}, inner).getGeomExtents(box), eOk);
   EXPECT_EQ(sketch(box.minPoint) + " " + sketch(box.maxPoint), "-1,-1 62,1");
+}
+
+// Ten references in each of 31 levels: nobody could wait until all parts were visited.
+TEST_F(BlockReferences, NestedWalksEnd) {
+  OdDbObjectId inner = block;
+  for (int level = 0; level < 31; ++level) {
+    const OdDbObjectId outer = addBlock(formatText(L"Level %d", level).c_str());
+    for (int i = 0; i < 10; ++i) add(std::make_unique<OdDbBlockReference>(OdGePoint3d(i, 0, 0), inner), outer);
+    inner = outer;
+  }
+  const std::function<void(OdDbObjectId)> visit = [&](OdDbObjectId id) {
+    const NestedWalk walk;
+    forEachInBlock(id, [&](const OdDbEntity& part) {
+      const auto* reference = castTo<OdDbBlockReference>(&part);
+      if (NestedWalk::goesOn() && reference) visit(reference->blockTableRecord());
+    });
+  };
+  {
+    const NestedWalk outermost;
+    visit(inner);
+    EXPECT_TRUE(NestedWalk::isTooLong());
+  }
+  EXPECT_FALSE(NestedWalk::isTooLong());  // the next one begins anew
+}
+
+TEST_F(BlockReferences, ConstantAttributesShowTheirValue) {
+  const OdDbObjectId sign = addBlock(L"Sign");
+  auto made = std::make_unique<OdDbAttributeDefinition>(OdGePoint3d(), L"a long value", L"T", L"");
+  made->setHeight(1), made->setConstant(true);
+  const OdDbObjectId definition = add(std::move(made), sign);
+  const OdDbBlockReference reference({0, 0, 0}, sign);
+  OdDbText text(OdGePoint3d(), L"a long value");
+  text.setHeight(1);
+  OdGeExtents3d box, expected;
+  ASSERT_EQ(reference.getGeomExtents(box), eOk);
+  ASSERT_EQ(text.getGeomExtents(expected), eOk);
+  EXPECT_EQ(sketch(box.maxPoint), sketch(expected.maxPoint));
+  open<OdDbAttributeDefinition>(definition, OdDb::kForWrite)->setInvisible(true);
+  EXPECT_NE(reference.getGeomExtents(box), eOk);
 }
 
 TEST_F(BlockReferences, MoreThanMemoryHolds) {
