@@ -73,7 +73,7 @@ void CKvBoundaryDlg::pickPoints() {
   BeginEditorCommand();
   bool isDone = pickInternalPoints();
   if (isDone && asPolylines_ && !builder_.loopsAreLinesAndArcs()) {
-    isDone = KvUiMessageBox(warning, askRegions, MB_YESNO | MB_ICONSTOP) == IDYES;
+    isDone = KvUiMessageBox((productName() + OdString(warning)).c_str(), askRegions, MB_YESNO | MB_ICONSTOP) == IDYES;
     asPolylines_ = false;
   }
   if (isDone) {
@@ -102,7 +102,7 @@ bool CKvBoundaryDlg::pickInternalPoints() {
     }
     if (status != RTNORM) continue;
     OdDbObjectIdArray outlines;
-    const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, true);
+    const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false);
     if (picked == HatchPick::kStopped) return false;
     tellWhy(picked);
   }

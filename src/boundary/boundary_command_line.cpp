@@ -107,12 +107,8 @@ HostStatus CKvSubBoundaryCmd::finish() {
 // RTNONE: none are wanted.
 HostStatus CKvSubBoundaryCmd::confirmRegions() {
   bool yes = true;
-  if (lmutads::isCalledLispOrArx()) {
-    const HostStatus status = promptYesNo(askRegions, true, yes);
-    return status != RTNORM && status != RTNONE ? RTCAN : yes ? RTNORM : RTNONE;
-  }
-  const HostStatus status = getYesNoByString(OdString(askRegions) + L"? <Y>", true, yes);
-  return status == RTCAN ? RTCAN : yes ? RTNORM : RTNONE;
+  const HostStatus status = promptYesNo(L"\n" + OdString(askRegions), true, yes);
+  return status != RTNORM && status != RTNONE ? RTCAN : yes ? RTNORM : RTNONE;
 }
 
 HostStatus CKvSubBoundaryCmd::askAdvancedOptions() {

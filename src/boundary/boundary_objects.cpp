@@ -7,11 +7,13 @@
 #include "editor/coordinates.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/ray.h"
 #include "entities/text.h"
 #include "entities/xline.h"
 #include "geometry/arc2d.h"
+#include "geometry/boolean_loop.h"
 #include "solids/region.h"
 #include "windows/resources.h"
 
@@ -152,8 +154,23 @@ static void addUnboundedLines(CKvBoundLoopBuilder& builder, const OdDbObjectIdAr
   }
 }
 
+// The loops around all edges of the builder, and those within.
+static OdArray<OdGeHatchLoop> loopsSeenFromOutside(CKvBoundLoopBuilder& builder) {
+  builder.addExtentsFrame();
+  OdGeExtents2d box;
+  builder.hatchBuilder()->getGeoExtents(box.minPoint, box.maxPoint);
+  OdArray<OdGeHatchLoop> loops;
+  constexpr OdGeVector2d behindFrame(50, 50);
+  if (!box.isValid() || builder.evaluateHatch() != RTNORM ||
+      builder.hatchBuilder()->getLoops(box.minPoint + behindFrame, loops) != OdGeLocation::inside) {
+    return {};
+  }
+  std::erase_if(loops, [](const OdGeHatchLoop& loop) { return loop.tags.contains({}); });  // the frame
+  return loops;
+}
+
 std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeVector3d& normal, double elevation,
-                                       bool asPolylines, bool allLoops) {
+                                       bool asPolylines, bool allLoops, bool withTexts) {
   CKvBoundLoopBuilder builder(true, true);
   builder.prepare(normal);
   OdDbObjectIdArray bounded = ids;
@@ -162,24 +179,25 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
   });
   builder.addObjects(bounded);
   addUnboundedLines(builder, ids);
-  builder.addExtentsFrame();
   std::vector<BoundaryEntity> boundaries;
-  OdGeExtents2d box;
-  builder.hatchBuilder()->getGeoExtents(box.minPoint, box.maxPoint);
-  OdArray<OdGeHatchLoop> loops;
-  constexpr OdGeVector2d behindFrame(50, 50);
-  if (!box.isValid() || builder.evaluateHatch() != RTNORM ||
-      builder.hatchBuilder()->getLoops(box.minPoint + behindFrame, loops) != OdGeLocation::inside) {
-    return boundaries;
-  }
-  for (const OdGeHatchLoop& loop : loops) {
-    if (loop.tags.contains({}) || (!allLoops && loop.level != 1)) continue;  // without a tag: the frame
+  std::vector<OdGeBooleanLoop> outer;
+  for (const OdGeHatchLoop& loop : loopsSeenFromOutside(builder)) {
+    if (!allLoops && loop.level != 1) continue;
     auto entity = makeBoundaryEntity(loop.edges, asPolylines, normal, elevation);
     BoundaryEntity& made = boundaries.emplace_back();
     made.entity = std::move(entity), made.level = loop.level;
     for (OdDbObjectId id : loop.tags) {
       if (!made.sources.contains(id)) made.sources.append(id);
     }
+    if (withTexts) outer.emplace_back(loop.edges);
+  }
+  for (const auto& text : builder.texts()) {
+    if (!withTexts || !castTo<OdDbMText>(text->clone.get())) continue;
+    const HatchLoopInfo::Curves box = entityBoundaryEdges(*text->clone, normal);
+    const OdGeBooleanLoop shape(box);
+    if (std::any_of(outer.begin(), outer.end(), [&](const auto& loop) { return loop.contains(shape); })) continue;
+    BoundaryEntity& made = boundaries.emplace_back();
+    made.entity = makeBoundaryEntity(box, asPolylines, normal, elevation), made.sources = {text->id};
   }
   return boundaries;
 }

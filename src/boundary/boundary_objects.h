@@ -12,7 +12,8 @@ struct BoundaryEntity {
   OdDbObjectIdArray sources;
 };
 // Around all objects of a plane, which may cross, or with all loops within. Without an entity: it can't be one.
+// With texts: also around those of several lines and of dimensions that lie outside.
 std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeVector3d& normal, double elevation,
-                                       bool asPolylines, bool allLoops);
+                                       bool asPolylines, bool allLoops, bool withTexts = false);
 // What other modules reach as "CreateBoundaryFun": the outlines of objects in the current drawing plane, or all loops.
 std::vector<BoundaryEntity> createBoundaryFun(const OdDbObjectIdArray& ids, bool asPolylines, bool allLoops);

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr Text polylinesMade{21688, L"\nBOUNDARY 已创建 %d 个多段线"};
-constexpr Text regionsMade{21689, L"\nBOUNDARY 已创建 %d 个面域"};
 constexpr Text loopsExtracted{43120, L"\n已提取 %d 个环。\n已创建 %d 个面域。"};
 
 constexpr Text invalidBoundary{21577, L"图案填充 - 边界无效"};
@@ -32,8 +31,8 @@ void createPickedBoundaries(CKvHatchLoopBuilder& builder, bool asPolylines) {
   const int count =
       builder.createBoundaryObjects(ucsNormalVector(), getUcsPlaneElevation(), asPolylines, lightweight, false)
           .length();
-  if (!asPolylines) kvedPromptF(loopsExtracted, count, count);
-  if (count) kvedPromptF(asPolylines ? polylinesMade : regionsMade, count);
+  if (!asPolylines) return kvedPromptF(loopsExtracted, count, count);
+  if (count) kvedPromptF(polylinesMade, count);
 }
 
 void showBoundaryError(HatchPick reason) {

@@ -4,6 +4,7 @@
 #include "boundary/boundary_objects.h"
 #include "boundary/picked_loops.h"
 #include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
@@ -59,11 +60,14 @@ HostStatus CKvOutlineCmd::selectObjects(OdDbObjectIdArray& ids) const {
   return status;
 }
 
+// Outlines face the way that the drawing plane does.
 PlaneGroup& CKvOutlineCmd::groupIn(const OdGePlane& plane) {
   for (PlaneGroup& group : groups_) {
     if (group.plane.isCoplanarTo(plane)) return group;
   }
-  return groups_.emplace_back(PlaneGroup{plane, {}});
+  const bool isTurned = plane.normal().dotProduct(ucsNormalVector()) < -1e-9;
+  const OdGeVector3d normal = isTurned ? -plane.normal() : plane.normal();
+  return groups_.emplace_back(PlaneGroup{OdGePlane(plane.pointOnPlane(), normal), {}});
 }
 
 // Straight objects belong to a plane that others give, else two of them make one.
@@ -98,9 +102,9 @@ void CKvOutlineCmd::groupByPlane(const OdDbObjectIdArray& ids) {
     const auto partner = std::find_if(alone.begin(), alone.end(), [&](const Straight& other) {
       const OdGeVector3d between = one.point - other.point;
       const bool isParallel = one.direction.isParallelTo(other.direction);
-      const OdGeVector3d normal = one.direction.crossProduct(isParallel ? between : other.direction);
+      const OdGeVector3d normal = (isParallel ? between : other.direction).crossProduct(one.direction);
       if (normal.length() < 1e-9 || !OdGePlane(one.point, normal).isOn(other.point, near)) return false;
-      groups_.push_back({OdGePlane(one.point, normal.normal()), {other.id, one.id}});
+      groupIn(OdGePlane(one.point, normal.normal())).ids.append({other.id, one.id});
       return true;
     });
     if (partner == alone.end()) {
@@ -115,10 +119,10 @@ void CKvOutlineCmd::traceOutline(const PlaneGroup& group) const {
   const OdGeVector3d normal = group.plane.normal();
   const double elevation = group.plane.pointOnPlane().asVector().dotProduct(normal);
   bool asPolylines = true;
-  std::vector<BoundaryEntity> outlines = outlinesOf(group.ids, normal, elevation, true, false);
+  std::vector<BoundaryEntity> outlines = outlinesOf(group.ids, normal, elevation, true, false, true);
   if (outlines.empty() || std::any_of(outlines.begin(), outlines.end(), [](auto& one) { return !one.entity; })) {
     asPolylines = false;
-    outlines = outlinesOf(group.ids, normal, elevation, false, false);
+    outlines = outlinesOf(group.ids, normal, elevation, false, false, true);
   }
   int count = 0;
   for (BoundaryEntity& outline : outlines) {

@@ -13,7 +13,9 @@
 #include "geometry/arc2d.h"
 
 CKvHatchLoopBuilder::CKvHatchLoopBuilder(bool simpleText)
-    : CKvBoundLoopBuilder(simpleText, true), appendEntityFn(convertPolylineType) {}
+    : CKvBoundLoopBuilder(simpleText, true), appendEntityFn(convertPolylineType) {
+  setInterrupt(&patience_);
+}
 CKvHatchLoopBuilder::~CKvHatchLoopBuilder() { clear(); }
 
 void CKvHatchLoopBuilder::clear() {

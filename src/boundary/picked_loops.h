@@ -1,6 +1,7 @@
 // The boundaries that a hatch or boundary command gathers: loops around picked points, selected objects and objects
 // drawn on the way. Each step can be taken back until clear() ends the run.
 #pragma once
+#include <chrono>
 #include <deque>
 #include <functional>
 #include <map>
@@ -135,7 +136,6 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   HatchPick gatherAround(const OdGePoint3d& point, const OdGeVector3d& normal, bool withTexts);
   bool holdsCellAround(const OdGePoint3d& point) const;
   bool viewChanged();
-  void sayAnalysing();
   HatchPick tellOutside(bool report) const;
   int referenceLoop(OdGePoint2d point, const HatchLoopList& found) const;
   using LoopsByStart = std::multimap<double, HatchLoopInfo*>;  // the x of their first point
@@ -151,7 +151,17 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   LoopChoice choice_ = LoopChoice::kByType;
   double rayAngle_ = 0;
 
-  bool needsEvaluation_ = true, saidAnalysing_ = false;
+  // Esc ends a search. One that takes longer than a second says what it does.
+  class Patience final : public OdGeHatchInterrupt {
+   public:
+    void begin() { since_ = std::chrono::steady_clock::now(), hasSpoken_ = false; }
+
+   private:
+    bool isInterrupted(int index) override;
+    std::chrono::steady_clock::time_point since_;
+    bool hasSpoken_ = true;
+  } patience_;
+  bool needsEvaluation_ = true;
   bool holdsScreen_ = false;  // the hatch builder has the objects of the screen, else those that a command gave
   double heldGap_ = -1;       // and closes gaps up to this; -1: they aren't all there
   View view_;                 // when the screen was looked through

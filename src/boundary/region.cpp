@@ -112,7 +112,9 @@ bool RegionCmd::isUsable(OdDbObjectId id) const {
   if (!is(OdDbCurve::desc()) || is(OdDbHelix::desc())) return false;
   if (is(OdDbPolyline::desc())) removeRepeatedVertices(id);
   auto curve = ::open<OdDbCurve>(id);
-  return curve && !crossesItself(*curve);
+  double area = 0;
+  const bool isFlat = curve && curve->isClosed() && !curve->getArea(area) && std::abs(area) < 1e-10;
+  return curve && !isFlat && !crossesItself(*curve);
 }
 
 // The loops that the open curves form in their plane.

@@ -11,6 +11,7 @@
 #include "database/follow_up.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
+#include "hatch/edited_loops.h"
 
 namespace {
 
@@ -69,6 +70,49 @@ std::optional<double> commonHeight(const OdGePoint3dArray& points, const OdGeVec
   return height;
 }
 
+// The object as it was before the command.
+const OdDbEntity* entityBefore(OdDbObjectId id, const OdDbEntity& now) {
+  const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
+  return before ? before : &now;
+}
+
+// On which side of each object a loop lies: counter-clockwise it runs along them forwards or backwards. Nothing when an
+// object has no direction.
+using Sides = std::map<OdDbObjectId, bool>;
+Sides sidesOf(OdGeHatchLoop loop, const OdGeVector3d& normal, bool before) {
+  const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal);
+  loop.putInOrder(1e-6);
+  Sides sides;
+  for (size_t i = 0; i < loop.edges.size(); ++i) {
+    const auto [side, isNew] = sides.try_emplace(loop.tags[i]);
+    if (!isNew) continue;
+    const auto entity = open<OdDbEntity>(loop.tags[i]);
+    const auto* curve = castTo<OdDbCurve>(entity && before ? entityBefore(loop.tags[i], *entity) : entity.get());
+    const OdGeCurve2d& edge = *loop.edges[i];
+    const double middle = (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
+    OdGePoint3d point;
+    OdGeVector3d along;
+    double param = 0;
+    if (!curve || curve->getClosestPointTo(toWorld * OdGePoint3d(edge.evalPoint(middle)), point) ||
+        curve->getParamAtPoint(point, param) || curve->getFirstDeriv(param, along)) {
+      return {};
+    }
+    side->second = along.dotProduct(toWorld * OdGeVector3d(edge.firstDeriv(middle))) > 0;
+  }
+  return sides;
+}
+
+void putNearestFirst(HatchLoopList& loops, OdGePoint2d point, const OdGeVector3d& normal) {
+  std::vector<std::pair<double, std::unique_ptr<HatchLoopInfo>>> sorted;
+  for (auto& loop : loops) {
+    double distance = 0;
+    const OdGeLocation where = booleanLoopFromLoop(*loop, normal).pointLocation(point, distance);
+    sorted.emplace_back(where == OdGeLocation::outside ? distance : 0, std::move(loop));
+  }
+  std::stable_sort(sorted.begin(), sorted.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (size_t i = 0; i < loops.size(); ++i) loops[i] = std::move(sorted[i].second);
+}
+
 }  // namespace
 
 bool HatchAssocRecompute::run() {
@@ -78,6 +122,7 @@ bool HatchAssocRecompute::run() {
   }
   const auto isUnchanged = [](const OldLoop& old) { return old.state == State::kUnchanged; };
   if (std::all_of(loops_.begin(), loops_.end(), isUnchanged)) return true;
+  leadIslandSeeds();
 
   HatchLoopList rebuilt = rebuildDroppedObjects(), texts = findTextBoxLoops();
   std::vector<HatchLoopInfo*> found, result;
@@ -130,9 +175,14 @@ bool HatchAssocRecompute::externalLostErasedObject() const {
 }
 
 bool HatchAssocRecompute::loadLoops() {
+  const auto* before = castTo<OdDbHatch>(objectBeforeCommand(hatch_.objectId()));
+  if (before && before->numLoops() != hatch_.numLoops()) before = nullptr;
   for (int i = 0; i < hatch_.numLoops(); ++i) {
-    loops_.emplace_back().loop = hatchLoopToInfo(hatch_, i);
-    if (!loops_.back().loop) return false;
+    OldLoop& old = loops_.emplace_back();
+    old.loop = hatchLoopToInfo(hatch_, i);
+    if (!old.loop) return false;
+    const auto loopBefore = before ? hatchLoopToInfo(*before, i) : nullptr;
+    old.seedBefore = (loopBefore ? *loopBefore : *old.loop).seedPoint;
   }
   std::stable_sort(loops_.begin(), loops_.end(),
                    [](const OldLoop& a, const OldLoop& b) { return rankOf(*a.loop) < rankOf(*b.loop); });
@@ -190,20 +240,92 @@ void HatchAssocRecompute::take(CKvBoundLoopBuilder& builder, const OdDbObjectIdA
   builder.evaluateHatch();
 }
 
-// A loop found around a point is looked for there again, then among the outlines of all, then among all loops.
+// Where a point went with the objects around it: those nearby count most.
+OdGePoint2d HatchAssocRecompute::followObjects(OdGePoint2d point, const OdDbObjectIdArray& ids) const {
+  if (isNewInCommand(hatch_.objectId())) return point;
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(hatch_.normal());
+  OdGeVector2d way;
+  double weights = 0;
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id);
+    OdGePoint3dArray before, now;
+    if (!entity || entity->getStretchPoints(now) || entityBefore(id, *entity)->getStretchPoints(before)) continue;
+    if (before.size() != now.size()) continue;
+    for (size_t i = 0; i < now.size(); ++i) {
+      const OdGePoint2d from = (toPlane * before[i]).convert2d();
+      const double weight = 1 / ((from - point).lengthSqrd() + 1e-12);
+      way += ((toPlane * now[i]).convert2d() - from) * weight, weights += weight;
+    }
+  }
+  return weights > 0 ? point + way / weights : point;
+}
+
+// Of the cells that the objects form now, those that lie between them as the one around the point did.
+HatchLoopList HatchAssocRecompute::cellsOnSameSides(OdGePoint2d point, const CKvBoundLoopBuilder& now,
+                                                    const OdDbObjectIdArray& ids) const {
+  HatchLoopList same;
+  OdArray<OdGeHatchLoop> cells = now.hatchBuilder()->getLoops();
+  if (cells.size() < 2 || !areCurves(ids) || isNewInCommand(hatch_.objectId())) return same;
+  CKvBoundLoopBuilder before(false, true);
+  before.prepare(hatch_.normal());
+  for (OdDbObjectId id : ids) {
+    if (const auto entity = open<OdDbEntity>(id)) before.addEntity(*entityBefore(id, *entity), id);
+  }
+  before.evaluateHatch();
+  OdArray<OdGeHatchLoop> around;
+  before.hatchBuilder()->getLoops(point, around);
+  const Sides wanted = around.isEmpty() ? Sides() : sidesOf(std::move(around.first()), hatch_.normal(), true);
+  if (wanted.empty()) return same;
+  now.getLoops(same);
+  for (size_t i = 0; i < cells.size(); ++i) {
+    if (sidesOf(std::move(cells[i]), hatch_.normal(), false) != wanted) same[i].reset();
+  }
+  std::erase(same, nullptr);
+  return same;
+}
+
+// The picked point stays when it can.
+void HatchAssocRecompute::settleSeed(OldLoop& old, OdGePoint2d moved) const {
+  HatchLoopEntry entry;
+  entry.loop = std::move(old.replacement);
+  entry.loop->seedPoint = old.loop->seedPoint;
+  if (old.loop->loopType & OdDbHatch::kExternal && !entry.pointInLoop(old.loop->seedPoint)) {
+    entry.loop->seedPoint = moved;
+    entry.ensureSeedPoint();
+  }
+  old.replacement = std::move(entry.loop);
+}
+
+// Islands keep the point of the loop around them.
+void HatchAssocRecompute::leadIslandSeeds() {
+  const auto now = [](OldLoop& old) { return old.replacement ? old.replacement.get() : old.loop.get(); };
+  for (OldLoop& outer : loops_) {
+    const OdGePoint2d from = outer.loop->seedPoint, to = now(outer)->seedPoint;
+    if (!(outer.loop->loopType & OdDbHatch::kExternal) || from == to) continue;
+    for (OldLoop& other : loops_) {
+      if (!(other.loop->loopType & OdDbHatch::kExternal) && now(other)->seedPoint == from) now(other)->seedPoint = to;
+    }
+  }
+}
+
+// A loop found around a point is looked for where that went with its objects, then among the outlines of all, then
+// among all loops.
 bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& ids) {
   const bool isExternal = old.loop->loopType & OdDbHatch::kExternal;
+  const OdGePoint2d seed = followObjects(old.seedBefore, ids);
   CKvBoundLoopBuilder builder(false, true), framed(false, true);
   take(builder, ids);
   foundDuplicate_ = false;
-  for (int pass = 1; pass <= 3 && !old.replacement; ++pass) {
+  for (int pass = 0; pass <= 3 && !old.replacement; ++pass) {
     HatchLoopList candidates;
-    if (pass == 1) builder.getLoopsAtPoint(old.loop->seedPoint, candidates);
+    if (pass == 0 && isExternal) candidates = cellsOnSameSides(old.seedBefore, builder, ids);
+    if (pass == 1) builder.getLoopsAtPoint(seed, candidates);
     if (pass == 2 && !isExternal) take(framed, ids, true), framed.getOuterLoops(candidates);
     if (pass == 3) builder.getLoops(candidates);
     if (candidates.empty()) continue;
+    if (isExternal && pass != 1) putNearestFirst(candidates, seed, hatch_.normal());
     const Candidate chosen =
-        isExternal ? selectForExternal(candidates, ids) : selectBySeed(candidates, *old.loop, pass == 2);
+        isExternal ? selectForExternal(candidates, ids) : selectBySeed(candidates, *old.loop, seed, pass == 2);
     if (chosen != candidates.end()) old.replacement = std::move(*chosen);
   }
   if (!old.replacement) {
@@ -214,8 +336,9 @@ bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& 
   if (isExternal && hasIdOutside(*old.loop, loop.boundaryIds)) return false;
   old.state = State::kReplaced;
   loop.loopType |= OdDbHatch::kDerived;
-  loop.seedPoint = old.loop->seedPoint;
+  if (isExternal) loop.loopType |= OdDbHatch::kExternal;
   loop.boundaryIds = ids;
+  settleSeed(old, seed);
   return true;
 }
 
@@ -258,7 +381,7 @@ HatchAssocRecompute::Candidate HatchAssocRecompute::selectForExternal(HatchLoopL
 }
 
 HatchAssocRecompute::Candidate HatchAssocRecompute::selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old,
-                                                                 bool outermostOnly) {
+                                                                 OdGePoint2d seed, bool outermostOnly) {
   // One that replaced a loop just like the old one may do so twice.
   const auto twin = std::find_if(loops_.begin(), loops_.end(), [&](const OldLoop& other) {
     return other.loop.get() != &old && isSameHatchLoop(*other.loop, &old);
@@ -268,7 +391,7 @@ HatchAssocRecompute::Candidate HatchAssocRecompute::selectBySeed(HatchLoopList& 
   for (Candidate c = candidates.begin(); c != candidates.end(); ++c) {
     if (outermostOnly && !((*c)->loopType & OdDbHatch::kOutermost)) continue;
     double distance = 0;
-    booleanLoopFromLoop(**c, hatch_.normal()).pointLocation(old.seedPoint, distance);
+    booleanLoopFromLoop(**c, hatch_.normal()).pointLocation(seed, distance);
     if (distance >= nearest) continue;
     if (const OldLoop* taken = replacedBySame(**c)) {
       foundDuplicate_ = true;

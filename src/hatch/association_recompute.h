@@ -17,6 +17,7 @@ class HatchAssocRecompute {
   enum class State { kUnchanged, kReplaced, kDropped, kDuplicate };
   struct OldLoop {
     std::unique_ptr<HatchLoopInfo> loop, replacement;
+    OdGePoint2d seedBefore;  // where the picked point was before the command
     State state = State::kUnchanged;
   };
   using Candidate = HatchLoopList::iterator;
@@ -26,9 +27,13 @@ class HatchAssocRecompute {
   bool checkComplexity() const;
   bool processChangedObject(OdDbObjectId changed);
   bool replaceDerived(OldLoop& old, const OdDbObjectIdArray& ids);
+  OdGePoint2d followObjects(OdGePoint2d point, const OdDbObjectIdArray& ids) const;
+  HatchLoopList cellsOnSameSides(OdGePoint2d point, const CKvBoundLoopBuilder& now, const OdDbObjectIdArray& ids) const;
+  void settleSeed(OldLoop& old, OdGePoint2d moved) const;
+  void leadIslandSeeds();
   bool replaceSelected(OldLoop& old, const OdDbObjectIdArray& ids);
   Candidate selectForExternal(HatchLoopList& candidates, const OdDbObjectIdArray& ids);
-  Candidate selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old, bool outermostOnly);
+  Candidate selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old, OdGePoint2d seed, bool outermostOnly);
   const OldLoop* replacedBySame(const HatchLoopInfo& candidate) const;
   HatchLoopList rebuildDroppedObjects() const;
   HatchLoopList findTextBoxLoops() const;

@@ -12,12 +12,11 @@ namespace {
 constexpr Text askRemoved{20830, L"\n选择对象或 [添加边界(A)]: "};
 constexpr Text askRemovedOrUndo{20831, L"\n选择对象或 [添加边界(A)/放弃(U)]: "};
 constexpr Keywords removeOptions{20206, L"Add _Add"}, removeOrUndoOptions{20205, L"Add Undo _Add Undo"};
-constexpr Text onLockedLayer{21646, L"\n该对象在锁定的图层上。"};
 constexpr Text notABoundary{20832, L"\n所选对象不是导出的孤岛。"};
 
 }  // namespace
 
-HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder, bool leavesLocked) {
+HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder) {
   for (;;) {
     const bool canUndo = builder.removeRecordCount();
     OdDbObjectId id;
@@ -26,10 +25,6 @@ HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder, bool leavesLocked)
     const HostStatus status = kvedEntSel(canUndo ? askRemovedOrUndo : askRemoved, id, point);
     if (status == RTCAN) return builder.undoAllRemoves(), RTCAN;
     if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status == RTNORM && leavesLocked && lmutads::isObjLocked(id)) {
-      kvutPrintf(onLockedLayer);
-      continue;
-    }
     if (status == RTNORM) {
       builder.highlightBoundaryObject(id, false);
       if (!builder.removeBoundaryObject(id)) kvutPrintf(notABoundary);

@@ -4,5 +4,4 @@
 #include "core/result.h"
 
 // RTNONE; RTKWORD when the user wants to add some instead; RTCAN: all are back.
-// On demand what lies on a locked layer stays.
-HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder, bool leavesLocked = false);
+HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder);

@@ -207,6 +207,7 @@ bool CKvHatchLoops::recomputeLoopsAtPoints(const OdDbHatch& hatch, const OdGePoi
   bool isChanged = false, isSplit = false;
   for (const OdGePoint3d& world : points) {
     const OdGePoint2d point = (toPlane * world).convert2d();
+    for (HatchLoopEntry& entry : entries_) entry.isSplit = false;  // what is left of one cut may be cut again
     const bool isRemoved = preferRemoval && removeLoopsAtPoint(point);
     const bool isCut = !isRemoved && (splitLoopsAtPoint(point, cutters) || cutByOwnBoundary(point, given));
     isSplit |= isCut;

@@ -80,7 +80,10 @@ void CKvGradientDlg::showGradient() {
   ShowItems({kColor2, kChooseColor2}, !gradient.isOneColor);
   color1_.showColor(gradient.color1), color2_.showColor(gradient.color2);
   GradientSettings sample = gradient;
-  for (sample.name = 1; sample.name <= gradientCount; ++sample.name) swatches_[sample.name - 1].showGradient(sample);
+  for (sample.name = 1; sample.name <= gradientCount; ++sample.name) {
+    swatches_[sample.name - 1].showGradient(sample);
+    swatches_[sample.name - 1].setChosen(sample.name == gradient.name);
+  }
   SetDlgItemText(kChosen, gradient.gradientName(true));
 }
 

@@ -135,11 +135,12 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
   }
 
   OdDbObjectIdArray blocks;
+  bool isLocked = false;
   for (const auto& [id, boundaries] : run.boundaries) {
     if (boundaries.changed.empty()) continue;
     if (auto hatch = open<OdDbHatch>(id); !hatch || !hatch->associative()) continue;
     if (lmutads::isObjLocked(id) || lmutads::isObjFrozened(id)) {
-      kvutPrintf(L"\n%s", hatchIsLocked);
+      isLocked = true;
       continue;
     }
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
@@ -156,6 +157,7 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
       blocks.append(owner);
     }
   }
+  if (isLocked) kvutPrintf(L"\n%s", hatchIsLocked);
   if (!blocks.isEmpty()) kvedPostRegen(kRegenBlocks, blocks);
 }
 

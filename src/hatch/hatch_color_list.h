@@ -1,18 +1,21 @@
 // A list of colours with one entry of its own above them: the current colour, or none.
 #pragma once
+#include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "windows/color_combo_box.h"
+#include "windows/device_context.h"
 #include "windows/resources.h"
 
 class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
  public:
-  explicit CHPTrueColorComboBox(const Text& special) : special_(special) {}
+  explicit CHPTrueColorComboBox(const Text& special, bool isNone = true) : special_(special), isNone_(isNone) {}
   void choose(const OdCmColor& color) {
     SetCurSel(color.isNone() ? FindItemByCargo(kFreeCargo) : AddColorToMRU(color));
   }
   OdCmColor chosen() const {
     return GetCurrentItemCargo() == kFreeCargo ? OdCmColor(OdCmEntityColor::fromIndex(257)) : GetCurrentItemColor();
   }
+  OdCmColor layerColor() const { return GetCurrentLayerColor(); }
   OdDbObjectId layer;  // that ByLayer stands for; none: the current one
 
  private:
@@ -25,8 +28,16 @@ class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
     CKvUiTrueColorComboBox::OnAddItems();
   }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
-    if (cargo != kFreeCargo) CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
+    if (cargo != kFreeCargo) return CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
+    if (!isNone_) {
+      const OdCmColor current = workingDatabase()->cecolor();
+      return paintColorSwatch(dc, rect, current.isByLayer() ? GetCurrentLayerColor() : current);
+    }
+    paintColorSwatch(dc, rect, OdCmEntityColor(255, 255, 255));
+    dc.SelectObject(CPen{PS_SOLID, 1, 0});
+    dc.Polyline({{rect.left + 1, rect.bottom - 2}, {rect.right - 2, rect.top + 1}});
   }
 
   const Text special_;
+  const bool isNone_;
 };

@@ -392,14 +392,17 @@ HostStatus HatchRun::askIslandStyle() {
   return lmutads::setVar(L"HPNAME", fill_.name);
 }
 
+// Whatever the drawing rounds to: small ones matter.
+static OdString textOfGap(double gap) { return formatText(L"%.15f", gap).trimRight(L"0").trimRight(L"."); }
+
 HostStatus HatchRun::askGapTolerance() {
   for (;;) {
     double gap = realVariable(L"HPGAPTOL");
-    const HostStatus status = kvedGetDist(nullptr, formatText(askGap, kvdbRToS(gap, 2, -1)), gap);
+    const HostStatus status = kvedGetDist(nullptr, formatText(askGap, textOfGap(gap)), gap);
     if (status != RTNORM) return status;
     if (gap >= 0 && gap < 5000 + 1e-10) {
       lmutads::setVar(L"HPGAPTOL", std::min(gap, 5000.0));
-      kvutPrintf(gapIsSet, kvdbRToS(gap, 2, -1));
+      kvutPrintf(gapIsSet, textOfGap(gap));
       return RTNORM;
     }
     kvutPrintf(badGap);

@@ -20,6 +20,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void loadHatch();
   void fillLists();
   void showLists();
+  void showLayerColor();
   void enableControls();
   void toggleOptions();
   void showMore(bool on) override {

@@ -4,6 +4,7 @@
 #include "entities/picture.h"
 #include "hatch/fill_angle.h"
 #include "hatch/pattern_questions.h"
+#include "windows/device_context.h"
 
 constexpr double unitsPerPixel = 0.1;
 
@@ -87,4 +88,19 @@ void HatchSwatch::showGradient(const GradientSettings& gradient) {
 
 void HatchSwatch::showColor(const OdCmColor& color) {
   showHatch([](OdDbHatch& hatch) { return hatch.setPattern(OdDbHatch::kPreDefined, L"SOLID") == eOk; }, color, 10);
+}
+
+void HatchSwatch::setChosen(bool isChosen) {
+  if (std::exchange(isChosen_, isChosen) != isChosen) Invalidate();
+}
+
+void HatchSwatch::OnPaint() {
+  CKvUiPreviewStatic::OnPaint();
+  if (!isChosen_) return;
+  CClientDC dc(*this);
+  CRect frame = GetClientRect();
+  for (COLORREF color : {GetSysColor(COLOR_HIGHLIGHT), GetSysColor(COLOR_HIGHLIGHT), GetSysColor(COLOR_WINDOW)}) {
+    dc.FrameRect(frame, CBrush{color});
+    frame.DeflateRect(1, 1);
+  }
 }

@@ -13,7 +13,10 @@ class HatchSwatch final : public CKvUiPreviewStatic {
   void showFill(const HatchFill& fill, const OdCmColor& color, const OdCmColor& background);
   void showGradient(const GradientSettings& gradient);
   void showColor(const OdCmColor& color);
+  void setChosen(bool isChosen);  // with a frame
 
  private:
+  void OnPaint() override;
+  bool isChosen_ = false;
   void showHatch(const std::function<bool(OdDbHatch&)>& fill, const OdCmColor& color, double size);
 };

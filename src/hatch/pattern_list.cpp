@@ -27,7 +27,7 @@ void CKvPatternEnum::loadStandardPatterns() {
 
 void CKvPatternEnum::loadUserPatterns() {
   OdString path;
-  if (kvedFindFile(L"tarnusr.pat", path) == RTNORM) readPatternFile(path, kStandard);
+  if (kvedFindFile(L"tarnusr.pat", path) == RTNORM) readPatternFile(path, kAdditional);
 }
 
 void CKvPatternEnum::loadSupportPathPatterns() {
@@ -35,7 +35,12 @@ void CKvPatternEnum::loadSupportPathPatterns() {
   getSupportFolders(folders);
   for (const OdString& folder : folders) {
     for (const OdString& path : findFiles(joinPath(folder, L"*.pat"))) {
-      if (fileExists(path)) readPatternFile(path, kAdditional);
+      CKvPatternEnum file;
+      if (!fileExists(path) || !file.readPatternFile(path, kAdditional)) continue;
+      for (const SiglePattern& pattern : file.additional()) {
+        const bool isFound = equalNoCase(pattern.name + L".pat", fileName(path));
+        if (isFound && !hasPattern(additional(), pattern.name)) lists_[kAdditional].push_back(pattern);
+      }
     }
   }
 }
@@ -43,17 +48,18 @@ void CKvPatternEnum::loadSupportPathPatterns() {
 bool CKvPatternEnum::readPatternFile(const OdString& path, Target target) {
   OdString text;
   if (!readSupportFile(path, text)) return false;
-  for (const OdString& line : linesOf(text)) {
-    if (!line.empty() && line[0] == L'*') addPattern(std::wstring_view(line).substr(1), target);
+  for (OdString& line : linesOf(text)) {
+    if (!line.trim().starts_with(L'*')) continue;
+    addPattern(std::wstring_view(line).substr(1), target);
+    lists_[target].back().file = path;
   }
   return true;
 }
 
 int CKvPatternEnum::addPattern(std::wstring_view header, Target target) {
-  const size_t comma = header.find(L',');
-  if (comma == header.npos) return 0;
+  const size_t comma = std::min(header.find(L','), header.size());
   Patterns& patterns = lists_[target];
-  patterns.push_back({OdString(header.substr(0, comma)), OdString(header.substr(comma + 1))});
+  patterns.push_back({OdString(header.substr(0, comma)).trim(), header.substr(std::min(comma + 1, header.size())), {}});
   return int(patterns.size()) - 1;
 }
 

@@ -7,6 +7,7 @@
 
 struct SiglePattern {
   OdString name, description;  // as they stand in the file, blanks included
+  OdString file;
 };
 
 class CKvPatternEnum {
@@ -15,11 +16,12 @@ class CKvPatternEnum {
   enum Target { kStandard, kAdditional };
 
   void loadAllPatterns();
-  void loadStandardPatterns();     // for inches or millimetres, as the drawing measures
-  void loadUserPatterns();         // the user's own file
-  void loadSupportPathPatterns();  // every pattern file of the support folders: the additional ones
+  void loadStandardPatterns();  // for inches or millimetres, as the drawing measures
+  void loadUserPatterns();      // the user's own file
+  // Of each pattern file of the support folders the pattern that is called like it: no other can be found by its name.
+  void loadSupportPathPatterns();
   bool readPatternFile(const OdString& path, Target target);
-  int addPattern(std::wstring_view header, Target target);  // "name,description"; its index, 0 when nothing was added
+  int addPattern(std::wstring_view header, Target target);  // "name" or "name,description"; its index
   void clear();
 
   const Patterns& standard() const { return lists_[kStandard]; }

@@ -7,11 +7,13 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "hatch/pattern_palette.h"
 #include "prompts/prompts.h"
 #include "windows/device_context.h"
 #include "windows/message_box.h"
+#include "windows/notification.h"
 
 namespace {
 
@@ -65,7 +67,15 @@ std::vector<OdString> recentPatterns(bool isCustom) {
 
 }  // namespace
 
-CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent), backgrounds_(none) {
+void CKvPaddingDlg::PatternNames::PreSubclassWindow() { ModifyStyle(0, CBS_OWNERDRAWFIXED | CBS_HASSTRINGS); }
+void CKvPaddingDlg::PatternNames::DrawItem(const DRAWITEMSTRUCT& item) {
+  CComboBox::DrawItem(item);
+  if (item.itemID + 1 != recentCount || item.itemState & ODS_COMBOBOXEDIT) return;
+  const CRect& rect = item.rcItem;
+  item.dc->FillSolidRect({rect.left, rect.bottom - 1, rect.right, rect.bottom}, GetSysColor(COLOR_BTNSHADOW));
+}
+
+CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent, false), backgrounds_(none, true) {
   const auto isPositive = [](double value) { return value > 0; };
   field(kAngle, fill.angle, turn(), invalidInput);
   field(kScale, fill.scale, distance().where(isPositive), invalidInput);
@@ -86,6 +96,8 @@ CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent), 
 
 void CKvPaddingDlg::DoDataExchange(CDataExchange& exchange) {
   CKvUiTabChildDialog::DoDataExchange(exchange);
+  DDX_Control(exchange, kPattern, names_);
+  DDX_Control(exchange, kCustom, customNames_);
   DDX_Control(exchange, kColor, colors_);
   DDX_Control(exchange, kBackground, backgrounds_);
   DDX_Control(exchange, kSwatch, swatch_);
@@ -105,15 +117,17 @@ void CKvPaddingDlg::fillLists() {
   patterns_.loadAllPatterns();
   for (const Text& type : types) item<CComboBox>(kType).AddString(type);
   for (const bool isCustom : {false, true}) {
-    for (const OdString& name : recentPatterns(isCustom))
-      item<CComboBox>(isCustom ? kCustom : kPattern).AddString(name);
+    const auto& names = item<CComboBox>(isCustom ? kCustom : kPattern);
+    for (const OdString& name : recentPatterns(isCustom)) names.AddString(name);
+    (isCustom ? customNames_ : names_).recentCount = names.GetCount();
+    for (const SiglePattern& pattern : isCustom ? patterns_.additional() : patterns_.standard())
+      names.AddString(pattern.name);
   }
-  for (const SiglePattern& pattern : patterns_.standard()) item<CComboBox>(kPattern).AddString(pattern.name);
-  for (const SiglePattern& pattern : patterns_.additional()) item<CComboBox>(kCustom).AddString(pattern.name);
   for (int degrees = 0; degrees < 360; degrees += 15) {
     item<CComboBox>(kAngle).AddString(kvdbRawAngToS(degrees * OdaPI / 180));
   }
-  for (int quarters = 1; quarters <= 8; ++quarters) item<CComboBox>(kScale).AddString(kvdbRToS(quarters / 4.0, -1, -1));
+  for (int quarters = 1; quarters <= 8; ++quarters)
+    item<CComboBox>(kScale).AddString(formatText(L"%g", quarters / 4.0));
   item<CComboBox>(kPenWidth).AddString(L"");
   for (double width : penWidths) item<CComboBox>(kPenWidth).AddString(formatText(L"%.2fmm", width));
   for (const Text& corner : corners) item<CComboBox>(kCorner).AddString(corner);
@@ -128,10 +142,10 @@ void CKvPaddingDlg::reload() {
 void CKvPaddingDlg::showPattern() {
   const auto type = std::find(std::begin(patternTypes), std::end(patternTypes), fill.type);
   item<CComboBox>(kType).SetCurSel(int(type - std::begin(patternTypes)));
-  auto& names = item<CComboBox>(fill.type == OdDbHatch::kCustomDefined ? kCustom : kPattern);
+  PatternNames& names = fill.type == OdDbHatch::kCustomDefined ? customNames_ : names_;
   const OdString name = fill.plainName();
   if (fill.type != OdDbHatch::kUserDefined && !name.empty() && names.FindStringExact(-1, name) < 0)
-    names.InsertString(0, name);
+    names.InsertString(0, name), ++names.recentCount;
   if (fill.type != OdDbHatch::kUserDefined) names.SetCurSel(names.FindStringExact(-1, name));
   colors_.choose(color), backgrounds_.choose(background);
   enableControls();
@@ -139,7 +153,8 @@ void CKvPaddingDlg::showPattern() {
 
 void CKvPaddingDlg::takePattern() {
   fill.type = patternTypes[std::max(item<CComboBox>(kType).GetCurSel(), 0)];
-  const auto& names = item<CComboBox>(fill.type == OdDbHatch::kCustomDefined ? kCustom : kPattern);
+  const PatternNames& names = fill.type == OdDbHatch::kCustomDefined ? customNames_ : names_;
+  if (fill.type != OdDbHatch::kUserDefined && names.GetCurSel() < 0) names.SetCurSel(0);  // the one used last
   fill.name = fill.type == OdDbHatch::kUserDefined ? OdString(L"_USER") : names.GetLBText(names.GetCurSel());
   color = colors_.chosen(), background = backgrounds_.chosen();
   enableControls();
@@ -161,7 +176,15 @@ void CKvPaddingDlg::enableControls() {
   showOrigin(isSpecified && item<CButton>(kFromExtents).GetCheck() ? item<CComboBox>(kCorner).GetCurSel() : -1);
   HatchFill sample = fill;
   sample.isDouble = item<CButton>(kDouble).GetCheck();
-  swatch_.showFill(sample, color, background);
+  const OdCmColor own = color.isNone() ? curDatabase()->cecolor() : color;
+  swatch_.showFill(sample, own.isByLayer() ? colors_.layerColor() : own, background);
+}
+
+void CKvPaddingDlg::showLayer(OdDbObjectId layer) {
+  colors_.layer = backgrounds_.layer = layer;
+  if (!m_hWnd) return;
+  colors_.Invalidate(), backgrounds_.Invalidate();
+  enableControls();
 }
 
 // The box of the boundary, with a cross where the pattern begins. -1: it is no place of the box.

@@ -18,9 +18,9 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   OdGePoint2d originPoint;
 
   HatchOrigin origin() const;
-  bool take();    // all of it; false after a message
-  void reload();  // after the members changed
-  void showLayer(OdDbObjectId layer) { colors_.layer = backgrounds_.layer = layer; }
+  bool take();                         // all of it; false after a message
+  void reload();                       // after the members changed
+  void showLayer(OdDbObjectId layer);  // whose color ByLayer means
   void pickOrigin();
   void keepPattern() const;  // at the top of its list from now on
 
@@ -36,7 +36,18 @@ class CKvPaddingDlg final : public CKvUiTabChildDialog {
   void openPalette();
   bool OnTabChanging() override { return take(); }
 
+  // A line parts the patterns that were used last from the others.
+  class PatternNames final : public CComboBox {
+   public:
+    int recentCount = 0;
+
+   private:
+    void PreSubclassWindow() override;
+    void DrawItem(const DRAWITEMSTRUCT& item) override;
+  };
+
   CKvPatternEnum patterns_;
+  PatternNames names_, customNames_;
   CHPTrueColorComboBox colors_, backgrounds_;
   HatchSwatch swatch_;
   bool isInPaperUnits_ = false;

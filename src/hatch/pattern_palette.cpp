@@ -1,6 +1,7 @@
 #include "hatch/pattern_palette.h"
 
 #include "annotation/hatch.h"
+#include "core/shown_path.h"
 #include "hatch/hatch_swatch.h"
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_questions.h"
@@ -11,14 +12,15 @@ namespace {
 
 constexpr Text otherTitle{21684, L"其他预定义"}, customTitle{21685, L"自定义"};
 
-enum Control { kTab = 12052, kList = 12053, kDescription = 12057 };
+enum Control { kTab = 12052, kList = 12053, kDescription = 12057, kFile = 12058 };
 
 class PatternListTab final : public CKvUiTabChildDialog {
  public:
   PatternListTab() : CKvUiTabChildDialog(886) {
-    on(LVN_ITEMCHANGED, kList, [this] { OnTabActivation(true); });
+    on(LVN_ITEMCHANGED, kList, &PatternListTab::showChosen);
     on(NM_DBLCLK, kList, [this] { GetMainDialog()->OnOK(); });
   }
+  bool isCustom = false;
   void add(const SiglePattern& pattern) { patterns_.push_back(&pattern); }
   bool select(const OdString& name) const {
     const auto& list = item<CListCtrl>(kList);
@@ -35,8 +37,15 @@ class PatternListTab final : public CKvUiTabChildDialog {
 
  private:
   void OnTabActivation(bool isShown) override {
+    if (!isShown) return;
+    if (!chosen() && !patterns_.empty()) select(patterns_[0]->name);
+    showChosen();
+  }
+  void showChosen() {
     const SiglePattern* pattern = chosen();
-    if (isShown) GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->description : OdString());
+    GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->description : OdString());
+    GetMainDialog()->SetDlgItemText(kFile, pattern && isCustom ? shownPath(pattern->file) : OdString());
+    GetMainDialog()->EnableItems({IDOK}, pattern);
   }
   BOOL OnInitDialog() override {
     constexpr int size = 32;
@@ -60,8 +69,14 @@ class PatternListTab final : public CKvUiTabChildDialog {
 
 class CPatternSelDlg final : public CKvUiTabMainDialog {
  public:
-  CPatternSelDlg(CWnd* parent, const CKvPatternEnum& patterns, OdString& name)
-      : CKvUiTabMainDialog(885, parent), name_(name) {
+  CPatternSelDlg(CWnd* parent, const CKvPatternEnum& patterns, OdString& name, PatternPages pages)
+      : CKvUiTabMainDialog(885, parent),
+        name_(name),
+        first_(pages == PatternPages::kCustom ? 3 : 0),
+        count_(pages == PatternPages::kAll          ? 4
+               : pages == PatternPages::kPredefined ? 3
+                                                    : 1) {
+    pages_[3].isCustom = true;
     for (const SiglePattern& pattern : patterns.standard()) {
       const OdString upper = pattern.name.upper();
       pages_[upper.starts_with(L"ANSI") ? 0 : upper.find(L"ISO") != upper.npos ? 1 : 2].add(pattern);
@@ -78,14 +93,14 @@ class CPatternSelDlg final : public CKvUiTabMainDialog {
     const BOOL first = CKvUiTabMainDialog::OnInitDialog();
     SetTarnTabPointer(&tab_);
     const OdString titles[] = {L"ANSI", L"ISO", OdString(otherTitle), OdString(customTitle)};
-    for (int i = 0; i < 4; ++i) AddTab(i, titles[i], 886, pages_[i]);
+    for (int i = 0; i < count_; ++i) AddTab(i, titles[first_ + i], 886, pages_[first_ + i]);
     int active = 0;
-    while (active < 4 && !pages_[active].select(name_)) ++active;
-    SetActiveTab(active % 4);
+    while (active < count_ && !pages_[first_ + active].select(name_)) ++active;
+    SetActiveTab(active % count_);
     return first;
   }
   void OnOK() override {
-    const SiglePattern* chosen = pages_[tab_.GetActiveTab()].chosen();
+    const SiglePattern* chosen = pages_[first_ + tab_.GetActiveTab()].chosen();
     if (!chosen) return;
     name_ = chosen->name;
     CKvUiTabMainDialog::OnOK();
@@ -94,10 +109,11 @@ class CPatternSelDlg final : public CKvUiTabMainDialog {
   OdString& name_;
   CPwUiTab tab_;
   PatternListTab pages_[4];
+  const int first_, count_;  // of those that are shown
 };
 
 }  // namespace
 
-bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name) {
-  return CPatternSelDlg(parent, patterns, name).DoModal() == IDOK;
+bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name, PatternPages pages) {
+  return CPatternSelDlg(parent, patterns, name, pages).DoModal() == IDOK;
 }

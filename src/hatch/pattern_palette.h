@@ -5,5 +5,7 @@
 class CKvPatternEnum;
 class CWnd;
 
-// False when the user gave up. The name may come from the custom patterns as well.
-bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name);
+enum class PatternPages { kAll, kPredefined, kCustom };
+// False when the user gave up.
+bool choosePattern(CWnd* parent, const CKvPatternEnum& patterns, OdString& name,
+                   PatternPages pages = PatternPages::kAll);

@@ -144,7 +144,7 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
         kvedPrompt(badStyle);
         continue;
       }
-      lmutads::setVar(L"HPISLANDDETECTION", int(place));
+      if (!fill.isInUse) lmutads::setVar(L"HPISLANDDETECTION", int(place));
       answer.erase(comma);
     }
     const OdString mark = isExploded ? L"*" : L"";

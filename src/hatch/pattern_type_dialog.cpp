@@ -17,10 +17,15 @@ class CKVPatteryType final : public CKvUiDialog {
  public:
   CKVPatteryType(CWnd* parent, int& type, OdString& name) : CKvUiDialog(833, parent), type_(type), name_(name) {
     patterns_.loadAllPatterns();
-    on(CBN_SELCHANGE, kType, &CKVPatteryType::fillNames);
+    on(CBN_SELCHANGE, kType, [this] {
+      fillNames();
+      if (item<CComboBox>(kName).GetCurSel() < 0) item<CComboBox>(kName).SetCurSel(0);
+    });
     on(BN_CLICKED, kBrowse, [this] {
       OdString chosen = item<CComboBox>(kName).GetWindowText();
-      if (choosePattern(this, patterns_, chosen)) item<CComboBox>(kName).SelectString(-1, chosen);
+      const bool isCustom = item<CComboBox>(kType).GetCurSel() == OdDbHatch::kCustomDefined;
+      if (choosePattern(this, patterns_, chosen, isCustom ? PatternPages::kCustom : PatternPages::kPredefined))
+        item<CComboBox>(kName).SetCurSel(item<CComboBox>(kName).FindStringExact(-1, chosen));
     });
   }
 
@@ -32,22 +37,26 @@ class CKVPatteryType final : public CKvUiDialog {
     fillNames();
     return first;
   }
+  const CKvPatternEnum::Patterns& patternsOf(int type) const {
+    static const CKvPatternEnum::Patterns none;
+    return type == OdDbHatch::kPreDefined      ? patterns_.standard()
+           : type == OdDbHatch::kCustomDefined ? patterns_.additional()
+                                               : none;
+  }
   void fillNames() {
     const int type = item<CComboBox>(kType).GetCurSel();
     const auto& names = item<CComboBox>(kName);
     names.ResetContent();
-    const CKvPatternEnum::Patterns none;
-    const auto& patterns = type == OdDbHatch::kPreDefined      ? patterns_.standard()
-                           : type == OdDbHatch::kCustomDefined ? patterns_.additional()
-                                                               : none;
-    for (const SiglePattern& pattern : patterns) names.AddString(pattern.name);
-    names.SetCurSel(std::max(0, names.FindStringExact(-1, name_)));
-    EnableItems({kName, kBrowse}, type != OdDbHatch::kUserDefined);
+    for (const SiglePattern& pattern : patternsOf(type)) names.AddString(pattern.name);
+    names.SetCurSel(names.FindStringExact(-1, name_));
+    EnableItems({kName, kBrowse}, names.GetCount() > 0);
+    EnableItems({IDOK}, names.GetCount() > 0 || type != OdDbHatch::kCustomDefined);
   }
+  // What was left open stays as it is.
   void OnOK() override {
     const int type = item<CComboBox>(kType).GetCurSel();
     const OdString name = type == OdDbHatch::kUserDefined ? L"_U" : item<CComboBox>(kName).GetWindowText();
-    if (name.empty()) return;  // no custom pattern is known
+    if (type < 0 || name.empty() || (type == type_ && name == name_)) return OnCancel();
     type_ = type, name_ = name;
     CKvUiDialog::OnOK();
   }

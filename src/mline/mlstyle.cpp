@@ -69,6 +69,7 @@ class NewStyleDialog final : public CKvUiDialog {
     auto& sources = item<CComboBox>(kSource);
     for (const OdString& style : styleNames()) sources.AddString(style);
     sources.SetCurSel(sources.FindStringExact(-1, source));
+    EnableItems({kSource}, sources.GetCount() > 1);
     OdString proposal;
     for (int i = 2; !isNewName(proposal); ++i) proposal = formatText(L"%s-%d", source.left(27), i);
     SetDlgItemText(kName, proposal);
@@ -295,7 +296,7 @@ void StyleManager::deleteStyle() {
   if (KvUiMessageBox(nullptr, formatText(askDelete, name).c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
   const OdDbObjectId id = styles()->getAt(name);
   if (styles(OdDb::kForWrite)->remove(id) == eOk) open<OdDbMlineStyle>(id, OdDb::kForWrite)->erase();
-  fill({});
+  fill(list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED) - 1, 0));
 }
 
 void StyleManager::load() {

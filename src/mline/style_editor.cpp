@@ -61,6 +61,7 @@ StyleEditor::StyleEditor(const Text& title, const OdDbMlineStyle& source, const 
   field(kStartAngle, startAngle_, number(10, 170), badAngle);
   field(kEndAngle, endAngle_, number(10, 170), badAngle);
   checkFieldsOnLeaving();
+  on(EN_CHANGE, kOffset, &StyleEditor::offsetTyped);
   on(BN_CLICKED, kAdd, &StyleEditor::addElement);
   on(BN_CLICKED, kDelete, &StyleEditor::deleteElement);
   on(BN_CLICKED, kLinetype, &StyleEditor::chooseElementLinetype);
@@ -123,7 +124,9 @@ void StyleEditor::selectionChanged() {
   EnableItems({kDelete}, row >= 0 && style_.numElements() > 1);
   if (row < 0) return;
   offset_ = style_.elementAt(row).offset;
+  isListing_ = true;
   showField(kOffset);
+  isListing_ = false;
   colors_.SetCurrentColor(style_.elementAt(row).color);
 }
 
@@ -138,6 +141,14 @@ void StyleEditor::setElement(double offset, const OdCmColor& color, OdDbObjectId
     style_.addElement(place, offset, color, linetype);
   }
   listElements(place);
+}
+
+// The row follows at once; it takes its place when the field is left.
+void StyleEditor::offsetTyped() {
+  const int row = selected();
+  double offset = 0;
+  if (isListing_ || row < 0 || kvdbDisToF(GetDlgItemText(kOffset), -1, offset) != RTNORM) return;
+  item<CListCtrl>(kElements).SetItemText(row, 0, formatText(L"%.15G", offset));
 }
 
 void StyleEditor::addElement() {

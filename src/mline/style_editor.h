@@ -31,7 +31,7 @@ class StyleEditor final : public CKvUiDialog {
   void listElements(int selected);
   int selected() const;
   void selectionChanged();
-  void addElement(), deleteElement(), colorChanged(), chooseElementLinetype(), capsChanged();
+  void offsetTyped(), addElement(), deleteElement(), colorChanged(), chooseElementLinetype(), capsChanged();
   void setElement(double offset, const OdCmColor& color, OdDbObjectId linetype);
 
   const OdString title_;

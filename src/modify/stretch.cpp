@@ -1,3 +1,4 @@
+#include "annotation/hatch.h"
 #include "annotation/linear_dimension.h"
 #include "app/command.h"
 #include "app/variable_store.h"
@@ -32,6 +33,7 @@ struct StretchRecord {
   OdDbObjectId id;
   OdArray<int> points;  // which of the object's stretch points move
   std::unique_ptr<OdDbEntity> source, preview;
+  bool followsAll = false;  // a hatch whose boundaries all move whole: it goes with them, as when it is moved
 };
 
 // Inside, or on the boundary.
@@ -71,6 +73,19 @@ bool movesWhole(const StretchRecord& record) {
   auto entity = open<OdDbEntity>(record.id);
   OdGePoint3dArray points;
   return entity && entity->getStretchPoints(points) == eOk && record.points.size() == points.size();
+}
+
+bool goesAlong(OdDbObjectId id, const SelectionSet& moved) {
+  const auto hatch = open<OdDbHatch>(id);
+  OdDbObjectIdArray boundaries;
+  if (hatch && hatch->associative()) hatch->getAssocObjIds(boundaries);
+  return !boundaries.isEmpty() &&
+         std::all_of(boundaries.begin(), boundaries.end(), [&](OdDbObjectId one) { return moved.contains(one); });
+}
+
+OdResult stretchEntity(OdDbEntity& entity, const StretchRecord& record, const OdGeVector3d& offset) {
+  return record.followsAll ? entity.transformBy(OdGeMatrix3d::translation(offset))
+                           : entity.moveStretchPointsAt(record.points, offset);
 }
 
 // Those whose plane is not that of the UCS. True when there were any.
@@ -131,7 +146,7 @@ class StretchJig final : public KvEdJig {
     for (StretchRecord& record : records_) {
       if (!record.source) continue;
       record.preview = cloneOf(*record.source);
-      if (record.preview) record.preview->moveStretchPointsAt(record.points, offset);
+      if (record.preview) stretchEntity(*record.preview, record, offset);
     }
     return true;
   }
@@ -175,6 +190,7 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
     records_.append(recordOf(object, toDisplay));
     if (movesWhole(records_.last())) moved.add(object.id);
   }
+  for (StretchRecord& record : records_) record.followsAll = goesAlong(record.id, moved);
   moved.addAssocViewportToSSget();
   for (OdDbObjectId id : moved.ids()) {
     if (id.objectClass() == OdDbViewport::desc() && !selection.contains(id)) {
@@ -252,9 +268,9 @@ void kvrxStretchCmd::stretch(const OdGeVector3d& displacement) {
   const OdGeVector3d offset = kvdbUcs2Wcs(displacement);
   UnchangedObjects unchanged;
   for (const StretchRecord& record : records_) {
-    if (record.points.isEmpty()) continue;
+    if (record.points.isEmpty() && !record.followsAll) continue;
     auto entity = open<OdDbEntity>(record.id, OdDb::kForWrite);
-    unchanged.note(entity && entity->moveStretchPointsAt(record.points, offset) == eOk);
+    unchanged.note(entity && stretchEntity(*entity, record, offset) == eOk);
   }
 }
 

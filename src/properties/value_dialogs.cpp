@@ -36,13 +36,19 @@ bool choosePatternOf(const OdDbObjectIdArray& ids, CWnd* parent, OdString& name)
   if (const auto hatch = open<OdDbHatch>(ids[0])) name = hatch->patternName();
   CKvPatternEnum patterns;
   patterns.loadAllPatterns();
-  return choosePattern(parent, patterns, name);
+  return choosePattern(parent, patterns, name, PatternPages::kPredefined);
 }
 
 bool editPatternType(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
   int type = OdDbHatch::kPreDefined;
   OdString name;
-  if (const auto first = open<OdDbHatch>(ids[0])) type = first->patternType(), name = first->patternName();
+  for (OdDbObjectId id : ids) {
+    const auto hatch = open<OdDbHatch>(id);
+    if (!hatch) continue;
+    if (id == ids[0]) type = hatch->patternType(), name = hatch->patternName();
+    if (hatch->patternType() != type) type = -1;
+    if (hatch->patternName() != name) name.clear();
+  }
   if (!choosePatternType(parent, type, name)) return false;
   const KvAxDocLock lock;
   const ModelessChange step;

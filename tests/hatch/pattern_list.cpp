@@ -33,7 +33,7 @@ TEST_F(PatternList, ReadsHeadersWithDescriptions) {
     ASSERT_TRUE(writeFile(path, file));
     list.clear();
     ASSERT_TRUE(list.readPatternFile(path, CKvPatternEnum::kStandard));
-    ASSERT_EQ(list.standard().size(), 2u);
+    ASSERT_EQ(list.standard().size(), 3u);
     EXPECT_EQ(list.standard()[0].name, L"ABC");
     EXPECT_EQ(list.standard()[0].description, L" Brick, red");
   }
@@ -60,16 +60,19 @@ TEST_F(PatternList, ListsByName) {
 }
 
 TEST_F(PatternList, ReadsTheFilesOfTheSupportFolders) {
-  ASSERT_TRUE(writeFile(joinPath(own, L"one.pat"), "*one,1\r\n*two,2\r\n"));
+  ASSERT_TRUE(writeFile(joinPath(own, L"one.pat"), "*first,0\r\n  *one\r\n*two,2\r\n"));
   ASSERT_TRUE(writeFile(joinPath(own, L"one.txt"), "*no,0\r\n"));
   ASSERT_TRUE(writeFile(joinPath(second, L"three.pat"), "*three,3\r\n"));
+  ASSERT_TRUE(writeFile(joinPath(second, L"one.pat"), "*ONE,again\r\n"));
   kvedSetEnv(L"TARN", own + L";" + second);
   list.loadAllPatterns();
   EXPECT_TRUE(CKvPatternEnum::hasPattern(list.standard(), L"ANSI31"));
   EXPECT_FALSE(CKvPatternEnum::hasPattern(list.standard(), L"one"));
-  EXPECT_TRUE(CKvPatternEnum::hasPattern(list.additional(), L"two"));
-  EXPECT_TRUE(CKvPatternEnum::hasPattern(list.additional(), L"three"));
-  EXPECT_FALSE(CKvPatternEnum::hasPattern(list.additional(), L"no"));
+  // Others can't be found by their names.
+  ASSERT_EQ(list.additional().size(), 2u);
+  EXPECT_EQ(list.additional()[0].name, L"one");
+  EXPECT_EQ(list.additional()[0].file, joinPath(own, L"one.pat"));
+  EXPECT_EQ(list.additional()[1].name, L"three");
 
   kvedSetEnv(L"TARN", own + L";;" + second);  // an empty entry ends the list
   std::vector<OdString> folders;
