@@ -85,9 +85,8 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
   }
 }
 
-enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2 };  // FIELDEVAL
 void updateFields(OdDbDatabase& drawing, FieldMoment moment) {
-  if (shortVariable(L"FIELDEVAL", 31) & moment) updateTextFields(drawing);
+  if (shortVariable(L"FIELDEVAL", 31) & moment) updateTextFields(drawing, moment);
 }
 
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/views.h"
 #include "host_commands.h"
 #include "services/module_interfaces.h"
 #include "tables/table.h"
@@ -22,7 +23,8 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
     if (status != RTNORM) return false;
     OdDbObjectId found;
     int row, column;
-    if (tableCellAt(curDatabase()->currentSpaceId(), kvdbUcs2Wcs(point), found, row, column) &&
+    const OdGePoint3d place = kvdbUcs2Wcs(point);
+    if (tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), found, row, column) &&
         (!base || found == table)) {
       table = found;
       cell = open<OdDbTable>(found)->mergedRange(row, column);

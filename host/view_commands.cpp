@@ -30,7 +30,7 @@ void addViewCommands() {
       L"REDRAW", [] { kvedRedraw(); }, whileSelected);
   const auto regenerate = [](void (*regen)()) {
     return [regen] {
-      if (shortVariable(L"FIELDEVAL", 31) & 16) updateTextFields(*curDatabase());
+      if (shortVariable(L"FIELDEVAL", 31) & kWhenRegenerated) updateTextFields(*curDatabase(), kWhenRegenerated);
       regen();
     };
   };

@@ -51,6 +51,23 @@ static FieldText storedField(OdDbObjectId id, int depth) {
 
 FieldText storedField(OdDbObjectId id) { return storedField(id, 0); }
 
+int momentsOfField(OdDbObjectId id) {
+  const auto object = open<OdDbProxyObject>(id);
+  int moments = 0;
+  std::vector<OdDbObjectId> children;
+  for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
+    if (group.type == 360) children.push_back(idOf(group));
+    if (group.type != 91) continue;
+    moments = int(group.integer());
+    break;
+  }
+  if (!children.empty()) moments = kAnyMoment;  // the text around them doesn't matter
+  for (OdDbObjectId child : children) {
+    if (child != id) moments &= momentsOfField(child);
+  }
+  return moments;
+}
+
 double shownChecksum(OdDbObjectId id) {
   const auto object = open<OdDbProxyObject>(id);
   bool isNext = false;
@@ -68,7 +85,8 @@ static std::unique_ptr<OdDbProxyObject> fieldObject() {
   return object;
 }
 
-static void storePart(OdDbProxyObject& object, const FieldPart& part, const std::vector<OdDbObjectId>& objects) {
+static void storePart(OdDbProxyObject& object, const FieldPart& part, const std::vector<OdDbObjectId>& objects,
+                      int moments) {
   const OdString inner(part.code.substr(2, part.code.size() - 4));
   OdResBufList groups{{100, L"AcDbField"},
                       {1, OdString(inner.substr(1, std::min(inner.find_first_of(L" ."), inner.size()) - 1))}};
@@ -76,7 +94,7 @@ static void storePart(OdDbProxyObject& object, const FieldPart& part, const std:
   groups.insert(groups.end(), {{90, 0}, {97, int64_t(objects.size())}});
   for (OdDbObjectId each : objects) groups.push_back(groupOf(331, each));
   const bool isGood = part.problem.empty();
-  groups.insert(groups.end(), {{91, 63},
+  groups.insert(groups.end(), {{91, moments},
                                {92, 0},
                                {94, 59},
                                {95, isGood ? 2 : 4},
@@ -91,7 +109,7 @@ static void storePart(OdDbProxyObject& object, const FieldPart& part, const std:
 }
 
 OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vector<FieldPart>& parts,
-                        const std::vector<OdDbObjectId>& objects) {
+                        const std::vector<OdDbObjectId>& objects, int moments) {
   OdDbObjectId id;
   if (owner.setField(name, fieldObject(), id) != eOk) return {};
   OdString code, shown;
@@ -101,7 +119,7 @@ OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vect
     code += part.code.empty() ? part.text : OdString(L"%<\\_FldIdx " + std::to_wstring(children.size()) + L">%");
     if (part.code.empty()) continue;
     const auto child = owner.database()->addOdDbObject(fieldObject(), id);
-    storePart(static_cast<OdDbProxyObject&>(*child), part, objects);
+    storePart(static_cast<OdDbProxyObject&>(*child), part, objects, moments);
     children.push_back(groupOf(360, child->objectId()));
   }
   OdResBufList groups{{100, L"AcDbField"}, {1, L"_text"}};
@@ -109,7 +127,7 @@ OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vect
   groups.emplace_back(90, int64_t(children.size()));
   groups.insert(groups.end(), children.begin(), children.end());
   groups.insert(groups.end(),
-                {{97, 0}, {91, 63}, {92, 0}, {94, 9}, {95, 2}, {96, 0}, {300, L""}, {93, 1}, {6, checksumName}});
+                {{97, 0}, {91, moments}, {92, 0}, {94, 9}, {95, 2}, {96, 0}, {300, L""}, {93, 1}, {6, checksumName}});
   OdValue(checksum(shown)).write(groups);
   groups.emplace_back(7, L"ACFD_FIELD_VALUE");
   OdValue().write(groups);

@@ -11,4 +11,6 @@ FieldText storedField(OdDbObjectId id);  // with all that it owns; empty when th
 double shownChecksum(OdDbObjectId id);
 // Under a name of the object. The parts tell what the codes came to, so that programs without fields show it too.
 OdDbObjectId storeField(OdDbObject& owner, const OdString& name, const std::vector<FieldPart>& parts,
-                        const std::vector<OdDbObjectId>& objects);
+                        const std::vector<OdDbObjectId>& objects, int moments = kAnyMoment);
+// When all of its parts may change: a sum of FieldMoment.
+int momentsOfField(OdDbObjectId id);

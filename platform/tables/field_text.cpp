@@ -3,12 +3,15 @@
 #include <array>
 #include <cmath>
 
+#include "blocks/block_reference.h"
 #include "core/macro_expression.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
+#include "database/layout.h"
 #include "packages/workbook.h"
 
 bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
@@ -253,7 +256,14 @@ OdString nameOfDrawing(const OdString& format) {
 }
 
 // What fields call otherwise than system variables.
-OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, FieldPart& part) {
+OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, OdDbObjectId owner,
+                      FieldPart& part) {
+  if (equalNoCase(name, L"CTAB")) {
+    const auto reference = open<OdDbBlockReference>(owner);  // of an attribute
+    const auto space = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : owner);
+    const auto sheet = open<OdDbLayout>(space ? space->getLayoutId() : OdDbObjectId());
+    if (sheet) return OdValue(sheet->getLayoutName());
+  }
   if (equalNoCase(name, L"Date")) return OdValue(OdDbDate::now());
   if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
   if (database && equalNoCase(name, L"CreateDate")) return OdValue(database->tdcreate());
@@ -273,7 +283,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
 
 // One code, without its marks. What is wrong is noted in the part.
 OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
-                     FieldPart& part) {
+                     OdDbObjectId owner, FieldPart& part) {
   const auto isCalled = [&](std::wstring_view name) {  // "\AcVar Date", or with a version: "\AcVar.17.2 Date"
     if (!code.starts_with(name)) return false;
     code =
@@ -288,7 +298,7 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
     if (!evaluateExpression(code, field.objects, cells, number, part.problem)) return OdValue(OdString(unknown));
     value = OdValue(number);
   } else if (isCalled(L"\\AcVar")) {
-    value = variableValue(code, format, database, part);
+    value = variableValue(code, format, database, owner, part);
   } else if (isCalled(L"\\AcObjProp")) {
     const size_t place = code.find(placeMark), dot = code.find(L").");
     const auto index = place == code.npos ? field.objects.size()
@@ -328,7 +338,7 @@ bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObje
   return Expression(expression, objects, cells).evaluate(result, problem);
 }
 
-FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database) {
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId owner) {
   FieldResult result;
   size_t at = 0, count = 0;
   OdString around;
@@ -341,7 +351,7 @@ FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbD
     if (end == field.code.npos) break;
     FieldPart part{field.code.substr(start, end + 2 - start), {}};
     const OdString inner(field.code.substr(start + 2, end - start - 2));
-    result.value = part.value = evaluateCode(inner, field, cells, database, part);
+    result.value = part.value = evaluateCode(inner, field, cells, database, owner, part);
     part.text = part.value.format();
     result.text += part.text;
     result.isKnown &= part.isKnown;

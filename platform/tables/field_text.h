@@ -12,6 +12,10 @@
 
 class OdDbDatabase;
 
+// When fields change, as FIELDEVAL and the fields themselves count it.
+enum FieldMoment { kWhenOpened = 1, kWhenSaved = 2, kWhenPlotted = 4, kWhenSent = 8, kWhenRegenerated = 16 };
+constexpr int kAnyMoment = 63;  // also on demand
+
 struct FieldText {
   OdString code;
   std::vector<OdDbObjectId> objects;
@@ -49,7 +53,9 @@ struct FieldResult {
   std::vector<FieldPart> parts{};
   bool isKnown = true;
 };
-FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database);
+// The owner of the text tells on which sheet it lies; without one the current sheet counts.
+FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
+                          OdDbObjectId owner = {});
 
 // A number from an expression: + - * / ^ ( ), cells, Sum, Average and Count.
 bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObjectId>& objects, FieldCells* cells,

@@ -199,6 +199,12 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
   moveReferences(true, at, count);
+  // One that lies within merged cells stays theirs.
+  const bool mergesRow = numColumns() > 1 && styleFormat(style).mergesRow;
+  for (int i = at; mergesRow && i < at + count; ++i) {
+    const CellRange whole{i, 0, i, numColumns() - 1};
+    if (std::ranges::none_of(areas, [&](const CellRange& area) { return area.meets(whole); })) areas.push_back(whole);
+  }
   merge(areas);
   changed(true);
   return eOk;
@@ -600,7 +606,7 @@ class OdDbTable::Formulas final : public FieldCells {
     for (size_t k = 0; k < table_.cell(row, column).contents.size(); ++k) {
       if (table_.cell(row, column).contents[k].type != TableContent::kField) continue;
       const TableContent content = table_.cell(row, column).contents[k];
-      FieldResult result = evaluateField(content.field, this, table_.database());
+      FieldResult result = evaluateField(content.field, this, table_.database(), table_.ownerId());
       if (!result.isKnown && !content.shown.empty()) continue;  // as another program left it
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);

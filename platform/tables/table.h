@@ -123,8 +123,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult setDataLink(const CellRange& range, OdDbObjectId link);  // others in the way go
   OdResult removeDataLink(int row, int column);
 
-  // The cell under a point of the world; of merged ones the first.
-  bool cellAt(const OdGePoint3d& point, int& row, int& column) const;
+  // The cell that covers a point of the world for who looks along the direction; of merged ones the first.
+  bool cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const;
   // Top left, top right, bottom left, bottom right in the world; of merged cells all of them.
   OdResult getCellExtents(int row, int column, OdGePoint3dArray& corners) const;
   // A text as the cell would show it, in the space of the block.
@@ -228,5 +228,6 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   bool isStale_ = false, isUpdating_ = false;
 };
 
-// Of several tables in a space the one on top. False: the point, WCS, is on no cell.
-bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column);
+// Of several visible tables in a space the one on top. False: the point, WCS, is on no cell.
+bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, const OdGeVector3d& sight, OdDbObjectId& table, int& row,
+                 int& column);

@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
+#include "database/styles/layer_record.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
@@ -117,19 +118,30 @@ bool OdDbTable::cellIn(const OdGePoint3d& point, int& row, int& column) const {
   return false;
 }
 
-bool OdDbTable::cellAt(const OdGePoint3d& point, int& row, int& column) const {
-  const OdGePoint3d local = blockTransform().inverse() * point;
-  return std::abs(local.z) < tiny && cellIn(local, row, column);
+bool OdDbTable::cellAt(const OdGePoint3d& point, const OdGeVector3d& sight, int& row, int& column) const {
+  const OdGeMatrix3d toTable = blockTransform().inverse();
+  const OdGePoint3d local = toTable * point;
+  const OdGeVector3d along = toTable * sight;
+  if (std::abs(local.z) < tiny) return cellIn(local, row, column);
+  if (std::abs(along.z) < tiny) return false;  // seen from its edge
+  return cellIn(local - along * (local.z / along.z), row, column);
 }
 
-bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column) {
+static bool isVisible(const OdDbEntity& entity) {
+  const auto layer = open<OdDbLayerTableRecord>(entity.layerId());
+  return entity.visibility() == OdDb::kVisible && (!layer || (!layer->isOff() && !layer->isFrozen()));
+}
+
+bool tableCellAt(OdDbObjectId space, const OdGePoint3d& point, const OdGeVector3d& sight, OdDbObjectId& table, int& row,
+                 int& column) {
   bool isFound = false;
   auto block = open<OdDbBlockTableRecord>(space);
   if (!block) return false;
   for (OdDbObjectId id : block->newIterator()) {
     int r, c;
     if (id.objectClass() != OdDbTable::desc()) continue;
-    if (open<OdDbTable>(id)->cellAt(point, r, c)) table = id, row = r, column = c, isFound = true;
+    const auto each = open<OdDbTable>(id);
+    if (isVisible(*each) && each->cellAt(point, sight, r, c)) table = id, row = r, column = c, isFound = true;
   }
   return isFound;
 }
@@ -283,7 +295,9 @@ double OdDbTable::neededHeight(int row, int column) const {
   const std::vector<Placed> placed = place(row, column);
   if (placed.empty()) return 0;
   if (placed.size() == 1 && placed.front().entity->isA() == OdDbMText::desc() && format(row, column, 0).rotation == 0) {
-    needed = static_cast<const OdDbMText&>(*placed.front().entity).actualHeight();
+    constexpr double belowLine = 1 / 3.0;  // for letters that reach below it, as in empty rows
+    const auto& text = static_cast<const OdDbMText&>(*placed.front().entity);
+    needed = text.actualHeight() + text.textHeight() * belowLine;
   } else {
     OdGeExtents3d both;
     for (const Placed& one : placed) {

@@ -47,13 +47,13 @@ FieldText textField(const OdDbEntity& text) {
   return evaluateField(field, nullptr, text.database()).isKnown ? field : FieldText();
 }
 
-void setTextField(OdDbEntity& text, const FieldText& field) {
+void setTextField(OdDbEntity& text, const FieldText& field, int moments) {
   text.removeField(textKey);
   if (field.isEmpty()) return;
-  const FieldResult result = evaluateField(field, nullptr, text.database());
+  const FieldResult result = evaluateField(field, nullptr, text.database(), text.ownerId());
   setContents(text, result.text);
   const bool hasCodes = std::ranges::any_of(result.parts, [](const FieldPart& part) { return !part.code.empty(); });
-  if (hasCodes) storeField(text, textKey, result.parts, field.objects);
+  if (hasCodes) storeField(text, textKey, result.parts, field.objects, moments);
 }
 
 void takeTypedField(OdDbEntity& text) {
@@ -63,24 +63,28 @@ void takeTypedField(OdDbEntity& text) {
   if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
 }
 
-static void update(OdDbObjectId id) {
+static void update(OdDbObjectId id, FieldMoment moment) {
   const auto text = open<OdDbEntity>(id);
   const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();
-  if (field.isEmpty() || evaluateField(field, nullptr, id.database()).text == contentsOf(*text)) return;
-  if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) setTextField(*changed, field);
+  if (field.isEmpty()) return;
+  const int moments = momentsOfField(text->getField(textKey));
+  if (!(moments & moment)) return;
+  if (evaluateField(field, nullptr, id.database(), text->ownerId()).text == contentsOf(*text)) return;
+  const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (changed) setTextField(*changed, field, moments);
 }
 
-void updateTextFields(OdDbDatabase& drawing) {
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) {
   for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
     for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
       const OdRxClass* type = id.objectClass();
-      if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id);
+      if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment);
       if (!type->isDerivedFrom(OdDbBlockReference::desc())) continue;
       OdDbObjectIdArray attributes;
       for (const OdDbAttribute* attribute : open<OdDbBlockReference>(id)->attributes()) {
         if (attribute->extensionDictionary()) attributes.append(attribute->objectId());
       }
-      for (OdDbObjectId attribute : attributes) update(attribute);
+      for (OdDbObjectId attribute : attributes) update(attribute, moment);
     }
   }
 }

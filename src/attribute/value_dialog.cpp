@@ -64,15 +64,26 @@ void CKvAtteditDlg::loadDefinitions(OdDbObjectId id) {
   }
 }
 
-std::vector<std::pair<OdDbObjectId, OdString>> CKvAtteditDlg::values() const {
-  std::vector<std::pair<OdDbObjectId, OdString>> all;
+void CKvAtteditDlg::setValues(const Texts& texts) {
+  for (const auto& [attribute, text] : texts) {
+    for (Value& value : values_) {
+      if (value.attribute != attribute) continue;
+      value.text = text;
+      if (value.lines) value.lines->setContents(text);
+    }
+  }
+}
+
+CKvAtteditDlg::Texts CKvAtteditDlg::values() const {
+  Texts all;
   for (const Value& value : values_)
     all.push_back({value.attribute, value.lines ? value.lines->contents() : value.text});
   return all;
 }
 
-std::vector<std::pair<OdDbObjectId, OdString>> askAttributeValues(OdDbObjectId block, bool asks) {
+CKvAtteditDlg::Texts askAttributeValues(OdDbObjectId block, bool asks, const CKvAtteditDlg::Texts& present) {
   CKvAtteditDlg dialog(block);
+  dialog.setValues(present);
   const auto usual = dialog.values();
   return asks && !usual.empty() && dialog.DoModal() == IDOK ? dialog.values() : usual;
 }

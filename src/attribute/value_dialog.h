@@ -17,7 +17,9 @@ class CKvAtteditDlg final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override;
 
   // By the attributes, or the definitions of the block.
-  std::vector<std::pair<OdDbObjectId, OdString>> values() const;
+  using Texts = std::vector<std::pair<OdDbObjectId, OdString>>;
+  Texts values() const;
+  void setValues(const Texts& texts);
 
  private:
   struct Value {
@@ -48,9 +50,9 @@ class CKvAtteditDlg final : public CKvUiDialog {
   bool editsLocked_ = false, isShowing_ = false;
 };
 
-// What the attributes of a block say where it is shown without a reference of its own: as defined, or as the user
-// wants.
-std::vector<std::pair<OdDbObjectId, OdString>> askAttributeValues(OdDbObjectId block, bool asks);
+// What the attributes of a block say where it is shown without a reference of its own: as present or defined, or as
+// the user wants.
+CKvAtteditDlg::Texts askAttributeValues(OdDbObjectId block, bool asks, const CKvAtteditDlg::Texts& present);
 
 // Lets the user fill in the attributes of a new reference, also those on locked layers.
 void attEditInvoke(OdDbObjectId reference);

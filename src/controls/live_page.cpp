@@ -143,12 +143,12 @@ void LivePage::linetype(int box, const Access<OdDbObjectId>& value) {
       });
 }
 
-void LivePage::lineweight(int box, const Access<int>& value) {
+void LivePage::lineweight(int box, const Access<int>& value, bool withDefault) {
   listOf<CKvUiLineWeightComboBox, int>(
       box, value,
       [](CKvUiLineWeightComboBox& list, const int& weight) { list.SetCurSel(list.FindItemByLineWeight(weight)); },
       [](const CKvUiLineWeightComboBox& list) { return list.GetCurrentItemLineWeight(); })
-      .SetUseDefault(true);
+      .SetUseDefault(withDefault);
 }
 
 void LivePage::change(int id, const std::function<void()>& write) {

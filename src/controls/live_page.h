@@ -51,7 +51,7 @@ class LivePage : public CKvUiTabChildDialog {
   void list(int box, const std::function<std::vector<Entry>()>& entries, const Access<int>& value);
   void color(int box, const Access<OdCmColor>& value);
   void linetype(int box, const Access<OdDbObjectId>& value);  // null: ByBlock
-  void lineweight(int box, const Access<int>& value);
+  void lineweight(int box, const Access<int>& value, bool withDefault = true);
   // Any other list: an object of its own, what selects a value in it, and what tells the selected one.
   template <class Box, class T>
   Box& listOf(int box, const Access<T>& value, void (*select)(Box&, const T&), T (*selected)(const Box&)) {

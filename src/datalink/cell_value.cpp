@@ -62,6 +62,13 @@ OdString formatOf(NumberKind kind) {
   return formatText(L"%%lu%d", shortVariable(L"LUNITS") == units ? ofDrawing : units);
 }
 
+// "1:50" is a scale and "10g" a weight: only what shows as it was typed is a time, an angle or a point.
+bool showsAsTyped(const Typed& typed, const OdString& text) {
+  OdValue value = typed.value;
+  value.setUnitType(typed.unit), value.setFormat(typed.format);
+  return value.format() == OdString(text).trim();
+}
+
 // What a text looks like.
 Typed typedValue(const OdString& text) {
   OdGePoint3d point;
@@ -76,14 +83,22 @@ Typed typedValue(const OdString& text) {
     if (std::abs(textToReal(text)) > 1e15) return {OdValue(text)};
     return {OdValue(textToReal(text)), OdValue::kUnitless, L"%lu2%pr0"};
   }
-  if (textToPoint(text, point)) return {OdValue(point), OdValue::kUnitless, L"%lu6%th44"};
+  if (textToPoint(text, point)) {
+    const Typed typed{OdValue(point), OdValue::kUnitless, L"%lu6%th44"};
+    if (showsAsTyped(typed, text)) return typed;
+  }
   if (isDateTimeText(text, form) && textToTimeStamp(text, date)) {
-    return {OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : form <= 5 ? L"%X" : L"%c"};
+    const bool isTime = form == 4 || form == 5;
+    const Typed typed{OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : isTime ? L"%X" : L"%c"};
+    if (!isTime || showsAsTyped(typed, text)) return typed;
   }
   if (parseCurrencyText(text, amount)) return amountOf(amount, OdValue::kCurrency);
   if (parsePercentText(text, amount)) return amountOf(amount, OdValue::kPercentage);
   if (isRealNumberText(text, kind)) return {OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind)};
-  if (parseAngleText(text, angle)) return {OdValue(angle), OdValue::kAngle, L"%au5"};
+  if (parseAngleText(text, angle)) {
+    const Typed typed{OdValue(angle), OdValue::kAngle, L"%au5"};
+    if (showsAsTyped(typed, text)) return typed;
+  }
   const size_t comma = text.find(wideComma);
   if (comma != text.npos) {
     const OdString first = text.substr(0, comma), second = text.substr(comma + 1);

@@ -10,6 +10,7 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
 
@@ -25,6 +26,7 @@ constexpr Text noFile{
     56235,
     L"Windows do not find the file '%s'. Please assure the file name is or not current, then execute it "
     L"again."};
+constexpr Text noProgram{0, L"There is no program on this computer that opens \"%s\"."};
 constexpr Text badCharacters{56751, L"Data link - Unsupported Characters"};
 constexpr Text lengthTitle{56236, L"Data link - Text Length"};
 constexpr Text tooShort{27015, L"Names must be at least one character long."};
@@ -47,7 +49,19 @@ enum Control {
   kPreview,
   kNoLink,
 };
+enum Icon { kNewIcon = 1, kLinkIcon, kMissingIcon };
 enum MenuItem { kMenuCreate = 1126, kMenuEdit, kMenuRename, kMenuOpen, kMenuDelete };
+
+void sayTaken(const OdString& name, CWnd* parent) {
+  CKvMessageDlg message(parent);
+  message.setTitle(takenTitle);
+  message.addParagraph(formatText(isTaken, name), true);
+  message.addParagraph(enterOther);
+  message.setShowIcon(false);
+  message.setShowOkButton(false);
+  message.setCancelCaption(closeIt);
+  message.DoModal();
+}
 
 // Asks for the name of a new link, then for what it links to.
 class CKvTableDataLinkInputDlg final : public CKvUiDialog {
@@ -66,16 +80,7 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
     item<CEdit>(kName).SetFocus();
     if (name.empty()) return void(KvUiMessageBox(lengthTitle, tooShort));
     if (!checkNameCharacters(name, badCharacters)) return;
-    if (findDataLinkRecordByName(records_, name)) {
-      CKvMessageDlg message(this);
-      message.setTitle(takenTitle);
-      message.addParagraph(formatText(isTaken, name), true);
-      message.addParagraph(enterOther);
-      message.setShowIcon(false);
-      message.setShowOkButton(false);
-      message.setCancelCaption(closeIt);
-      return void(message.DoModal());
-    }
+    if (findDataLinkRecordByName(records_, name)) return sayTaken(name, this);
     CWnd* const parent = GetParent();
     CKvUiDialog::OnOK();
     CKvTableDataLinkNewDlg(name, &records_, parent).DoModal();
@@ -87,7 +92,9 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
 
 void openLinkedFile(const DataLinkRecord& record) {
   const OdString path = resolveDataLinkFilePath(record);
-  if (!openAddress(path)) KvUiMessageBox(path.c_str(), formatText(noFile, path).c_str(), MB_ICONSTOP);
+  if (openAddress(path)) return;
+  const OdString text = formatText(fileExists(path) ? OdString(noProgram) : OdString(noFile), shownPath(path));
+  KvUiMessageBox(shownPath(path).c_str(), text.c_str(), MB_ICONSTOP);
 }
 
 CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecord>& records, CWnd* parent)
@@ -119,6 +126,9 @@ void CKvTableDataLinkManagerDlg::DoDataExchange(CDataExchange& exchange) { DDX_C
 BOOL CKvTableDataLinkManagerDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (!title_.empty()) SetWindowText(title_);
+  CImageList icons(16, 16);
+  for (int number : {56530, 56531, 56532, 56533}) icons.Add(LoadPicture(number));
+  tree().SetImageList(icons);
   int isOn = 0;
   GetDialogData(L"Preview", isOn);
   CheckDlgButton(kPreviewOn, isOn == 1);
@@ -144,9 +154,11 @@ void CKvTableDataLinkManagerDlg::fill() {
   for (const DataLinkRecord& record : records_) {
     if (record.deleted) continue;
     const HTREEITEM link = tree().InsertItem(record.name, root);
+    tree().SetItemImage(link, fileExists(resolveDataLinkFilePath(record)) ? kLinkIcon : kMissingIcon);
     if (isNameOf(record, current_)) selected = link;
   }
   createItem_ = tree().InsertItem(createLink, root);
+  tree().SetItemImage(createItem_, kNewIcon);
   tree().Expand(root);
   tree().SelectItem(selected);
   isFilling_ = false;
@@ -251,7 +263,9 @@ void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
   const OdString name = OdString(edit.text).trim();
   if (!record || name.empty() || name == record->name) return;
   if (!checkNameCharacters(name, badCharacters)) return;
-  if (const DataLinkRecord* other = findDataLinkRecordByName(records_, name); other && other != record) return;
+  if (const DataLinkRecord* other = findDataLinkRecordByName(records_, name); other && other != record) {
+    return sayTaken(name, this);
+  }
   record->name = current_ = name;
   fill();
 }

@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 #include "tables/data_link.h"
 #include "windows/resources.h"
 
@@ -21,7 +22,7 @@ OdString shownText(const OdDbTable& table, int row, int column) {
   OdString text;
   for (int k = 0; k < int(table.contents(row, column).size()); ++k) text += plainText(table.textString(row, column, k));
   text.replace(L"\r\n", L"\n");
-  return text;
+  return withoutControlCodes(text);
 }
 
 // Lines break where the cells of the table end, too.
@@ -80,6 +81,15 @@ void DataLinkUpdate::updateDataLink(OdDbObjectId link) {
 
 void DataLinkUpdate::updateAll() {
   for (const DataLinkRecord& record : records_) updateDataLink(record.objectId);
+}
+
+DataLinkUpdate::Links DataLinkUpdate::links() const {
+  std::set<OdDbObjectId> all, failed;
+  for (const Range& range : found_) {
+    all.insert(std::get<1>(range));
+    if (!updated_.contains(range)) failed.insert(std::get<1>(range));
+  }
+  return {int(all.size()), int(failed.size())};
 }
 
 void DataLinkUpdate::report() const {

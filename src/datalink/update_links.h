@@ -12,6 +12,10 @@ class DataLinkUpdate {
   void updateDataLink(OdDbObjectId link);                            // in all tables that show it
   void updateAll();
   void report() const;
+  struct Links {
+    int all, failed;
+  };
+  Links links() const;
 
  private:
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell

@@ -189,7 +189,7 @@ void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings
 std::vector<PropertyName> Extraction::propertiesOfChecked() const {
   std::set<PropertyName> names;
   for (const ObjectTypeRecord& type : types) {
-    if (type.checked && type.present) names.insert(type.properties.begin(), type.properties.end());
+    if (type.isWanted()) names.insert(type.properties.begin(), type.properties.end());
   }
   return {names.begin(), names.end()};
 }
@@ -206,7 +206,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::vector<int> checked;
   std::vector<std::vector<std::pair<OdDbHandle, int>>> objects(drawings_.size());  // of each drawing, with their types
   for (size_t i = 0; i < types.size(); ++i) {
-    if (!types[i].checked || !types[i].present) continue;
+    if (!types[i].isWanted()) continue;
     checked.push_back(int(i));
   }
   std::ranges::sort(checked, {}, [&](int i) { return types[size_t(i)].name; });

@@ -35,6 +35,8 @@ struct ObjectTypeRecord {
   bool isCounted = true;                  // false: an external reference that doesn't count as a block
   OdString sourceDrawing;                 // the first one with such an object
   bool checked = false, userSet = false;  // by the user
+  bool isListed = true;                   // false: a filter hides it, and it isn't extracted
+  bool isWanted() const { return checked && present && isListed; }
   struct Occurrence {
     int drawing;
     OdDbHandle handle;

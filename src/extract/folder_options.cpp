@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <set>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/wildcards.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
@@ -45,7 +45,7 @@ class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
     return result;
   }
   void showState() {
-    SetDlgItemText(kFolder, folder_);
+    SetDlgItemText(kFolder, shownPath(folder_));
     EnableItems({kOk}, !folder_.empty());
     EnableItems({kWildcard}, IsDlgButtonChecked(kUsesWildcard));
   }

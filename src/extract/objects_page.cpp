@@ -97,7 +97,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     for (size_t i = 0; i < data_.extraction.types.size(); ++i) {
       ObjectTypeRecord& type = data_.extraction.types[i];
       if (!type.userSet) type.checked = type.present && !type.isXref;
-      if (!isListed(type)) continue;
+      type.isListed = isListed(type);
+      if (!type.isListed) continue;
       const int row = list_.InsertItem(list_.GetItemCount(), type.name, -1, LPARAM(i));
       list_.SetItemText(row, 1, type.displayName);
       list_.SetItemText(row, 2, type.isBlock ? block : nonBlock);
@@ -106,13 +107,6 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     list_.SortByColumn(0);
     isFilling_ = false;
     showButtons();
-  }
-
-  // What isn't listed isn't extracted.
-  std::vector<bool> wanted() const {
-    std::vector<bool> marks(data_.extraction.types.size());
-    for (int row = 0; row < list_.GetItemCount(); ++row) marks[size_t(list_.GetItemData(row))] = list_.GetCheck(row);
-    return marks;
   }
 
   void takeChecks() {
@@ -126,10 +120,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void showButtons() {
-    const std::vector<bool> marks = wanted();
-    bool some = false;
-    for (size_t i = 0; i < marks.size(); ++i) some = some || (marks[i] && data_.extraction.types[i].present);
-    allow(PSWIZB_BACK | (some ? PSWIZB_NEXT : 0));
+    const bool isAny = std::ranges::any_of(data_.extraction.types, &ObjectTypeRecord::isWanted);
+    allow(PSWIZB_BACK | (isAny ? PSWIZB_NEXT : 0));
   }
 
   void checkAll(int command) {
@@ -160,12 +152,6 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     const OdDbObjectId id = drawing.get() ? drawing.get()->getBlockTable()->getAt(type->name) : OdDbObjectId();
     constexpr int size = 120;
     item<CStatic>(kPicture).SetBitmap(id ? previewOf(id, size, size) : nullptr);
-  }
-
-  int OnWizardNext() override {
-    const std::vector<bool> marks = wanted();
-    for (size_t i = 0; i < marks.size(); ++i) data_.extraction.types[i].checked = marks[i];
-    return 0;
   }
 
   EditedList list_;

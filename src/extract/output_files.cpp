@@ -33,7 +33,7 @@ bool writeColumns(const OdString& path, const Grid& grid) {
   OdString text;
   for (const auto& row : grid) {
     for (size_t i = 0; i < widths.size(); ++i) {
-      text += row[i].empty() ? OdString(L" ") : row[i];
+      text += row[i];
       text.append(widths[i] - row[i].size() + 1, L' ');
     }
     text += L"\n";
@@ -48,7 +48,7 @@ bool writeValues(const OdString& path, const Grid& grid) {
     for (const OdString& value : row) text += (value.empty() ? OdString(L" ") : exportedValue(value)) + L",";
     text += L"\n";
   }
-  return writeTextFile(path, text);
+  return writeTextFile(path, text, TextEncoding::kUtf8Marked);  // spreadsheet programs look for the mark
 }
 
 }  // namespace
@@ -61,7 +61,7 @@ void writeOutputFile(const EattextSheetData& data) {
                     : extension == L".csv" ? writeValues(path, data.dataGrid)
                                            : writeColumns(path, data.dataGrid);
   if (done) {
-    kvutPrintf(L"%s%s%s", OdString(madeFile), path, OdString(endOfPath));
+    kvutPrintf(L"%s%s%s", OdString(madeFile), shownPath(path), OdString(endOfPath));
   } else {
     KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(path)).c_str(), MB_ICONSTOP);
   }

@@ -6,11 +6,12 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/summary_info.h"
 #include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
 #include "tables/table.h"
 #include "windows/resources.h"
 
@@ -64,7 +65,7 @@ std::vector<OdString> drawingTexts(const OdDbDatabase& drawing, const OdString& 
           info.revisionNumber,
           info.hyperlinkBase,
           fileName(path),
-          folderOf(path),
+          shownPath(folderOf(path)),
           formatText(L"%d", file.size),
           timeText(file.modified),
           timeText(file.created),
@@ -86,18 +87,19 @@ OdString textOf(const PropertyLine& line, const PropertyValue& value) {
   if (const bool* flag = std::get_if<bool>(&value)) return *flag ? L"True" : L"False";
   if (const double* number = std::get_if<double>(&value)) {
     const bool isAngle = line.kind == PropertyKind::kAngle || line.kind == PropertyKind::kIncludedAngle;
-    return formatText(L"%.4f", isAngle ? *number * 180 / OdaPI : *number);
+    const OdString text = formatText(L"%.4f", isAngle ? *number * 180 / OdaPI : *number);
+    return text == L"-0.0000" ? OdString(L"0.0000") : text;
   }
   return shownValue(line.kind, value, line.isPart() ? std::vector<OdString>() : line.property().valueNames());
 }
 
 OdString textOf(const OdDbAttribute& attribute) {
   const auto lines = attribute.getMTextAttribute();
-  return lines ? plainText(lines->contents()) : attribute.textString();
+  return withoutControlCodes(lines ? plainText(lines->contents()) : attribute.textString());
 }
 OdString textOf(const OdDbAttributeDefinition& definition) {
   const auto lines = definition.getMTextAttributeDefinition();
-  return lines ? plainText(lines->contents()) : definition.textString();
+  return withoutControlCodes(lines ? plainText(lines->contents()) : definition.textString());
 }
 
 // The tags of a reference with what they say: its own attributes, then the constant ones of its block.

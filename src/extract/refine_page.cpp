@@ -156,16 +156,19 @@ void CKvEattextOptimizeDataPage::makeRows() {
       const auto at = std::ranges::find_if(sources[i], [&](size_t place) { return row.texts[place] >= 0; });
       texts.push_back(at == sources[i].end() ? -1 : row.texts[*at]);
     }
-    if (combines) {
-      const auto [at, isNew] = known.emplace(std::pair{row.type, texts}, rows_.size());
-      if (!isNew) {
-        ++rows_[at->second].count;
-        continue;
-      }
+    const auto [at, isNew] = known.emplace(std::pair{row.type, texts}, rows_.size());
+    if (isNew) {
+      rows_.push_back({1, row.type, std::move(texts)});
+    } else {
+      ++rows_[at->second].count;
     }
-    rows_.push_back({1, row.type, std::move(texts)});
   }
   std::ranges::reverse(rows_);
+  if (combines) return;
+  std::vector<Row> single;  // equal ones below each other
+  single.reserve(found.rows.size());
+  for (Row& row : rows_) single.insert(single.end(), size_t(std::exchange(row.count, 1)), row);
+  rows_ = std::move(single);
 }
 
 OdString CKvEattextOptimizeDataPage::cell(const Row& row, size_t column) const {

@@ -1,7 +1,7 @@
 // The page with the drawings, or the objects, to extract from.
 #include "app/remembered.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -66,7 +66,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
 
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(kTree); }
   bool selects() const { return IsDlgButtonChecked(kFromSelection); }
-  OdString current() const { return curDatabase()->getFilename(); }
+  OdString current() const { return shownPath(curDatabase()->getFilename()); }
   HTREEITEM currentItem() const;
   void showSource();
   void showButtons();
@@ -210,7 +210,7 @@ void CKvEattextCmdDefdatasrcPage::addFolder(HTREEITEM instead) {
 }
 
 HTREEITEM CKvEattextCmdDefdatasrcPage::addFolderItem(const FolderOptions& options) {
-  const HTREEITEM folder = addItem(options.folder + options.remark(), folders_);
+  const HTREEITEM folder = addItem(shownPath(options.folder) + options.remark(), folders_);
   sourceFolders_[folder] = options;
   return folder;
 }
@@ -220,7 +220,7 @@ void CKvEattextCmdDefdatasrcPage::addDrawings() {
   if (kvedGetFileNavDialog(selectFiles, {}, L"dwg;dxf", selectFiles, kSeveralFiles, files) == RTNORM) {
     const std::vector<OdString> there = sourceFiles();
     for (const OdResBuf& file : files) {
-      const OdString path = file.text();
+      const OdString path = shownPath(file.text());
       if (std::ranges::any_of(there, [&](const OdString& other) { return isSamePath(other, path); })) continue;
       const bool isOpen = isSamePath(path, current());
       addItem(isOpen ? OdString(current() + OdString(isCurrent)) : path, drawings_);
@@ -335,7 +335,7 @@ void CKvEattextCmdDefdatasrcPage::showChoices(const ChoiceLines& lines) {
         tree().SetCheck(addItem(value, folder, true), isOn(0));
       }
     }
-    if (kind == L"drawing" && !isSamePath(value, current())) addItem(value, drawings_);
+    if (kind == L"drawing" && !isSamePath(value, current())) addItem(shownPath(value), drawings_);
     if (kind == L"object" && isSamePath(line.back(), current())) {
       const OdDbObjectId id = curDatabase()->getOdDbObjectId(OdDbHandle(value));
       if (open<OdDbEntity>(id)) selected_.append(id);
@@ -355,7 +355,7 @@ int CKvEattextCmdDefdatasrcPage::OnWizardNext() {
   if (files.empty() || !found.scan(files, settings_)) return -1;
   if (!found.unreadable.empty()) {
     OdString names;
-    for (const OdString& path : found.unreadable) names += path + L"\n";
+    for (const OdString& path : found.unreadable) names += shownPath(path) + L"\n";
     KvUiMessageBox(nullptr, formatText(cantRead, names).c_str(), MB_ICONEXCLAMATION);
     if (found.unreadable.size() == files.size()) return -1;
   }

@@ -27,6 +27,7 @@ constexpr Text yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
 constexpr Text askLarge{412139,
                         L"\"表格的单元数超过2000个。\"如果表格太大，很快就会耗尽系统资源。是否仍要创建该表格？"};
 constexpr Text cantWrite{27300, L"写入文件\"%s\"时出错。"};
+constexpr Text noFile{0, L"Cannot find file \"%s\" of this data extraction."};
 constexpr int largeTable = 2000;
 
 // Where the first page is missing, the others count one less: "(Page 1 of 7)".
@@ -155,14 +156,16 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   return false;
 }
 
-bool editExtractionLink(OdDbObjectId id, CWnd* parent) {
+void editExtractionLink(OdDbObjectId id, CWnd* parent) {
   EattextSheetData data;
   data.forDataLink = data.beginPageDone = true;
   if (const auto link = open<OdDbDataLink>(id)) data.dxeFilePath = link->connectionString();
-  if (!fileExists(data.dxeFilePath)) return false;
+  if (!fileExists(data.dxeFilePath)) {
+    KvUiMessageBox(nullptr, formatText(noFile, shownPath(data.dxeFilePath)).c_str(), MB_ICONEXCLAMATION);
+    return;
+  }
   data.keepsChoices = data.saved.read(data.dxeFilePath);
-  if (!runExtractionWizard(data, parent)) return false;
+  if (!runExtractionWizard(data, parent)) return;
   writeOutputFile(data);
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable);
-  return true;
 }

@@ -70,7 +70,7 @@ std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data);
 
 // Whether the user went to its end.
 bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr);
-// Extracts anew for the tables that show this link. False: its file is gone, or the user gave up.
-bool editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);
+// Extracts anew for the tables that show this link.
+void editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);
 
 void writeOutputFile(const EattextSheetData& data);

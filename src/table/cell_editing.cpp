@@ -60,6 +60,15 @@ bool isNumbering(const OdString& text) {
          std::all_of(text.begin(), text.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; });
 }
 
+// As numbers stand, unless the user has placed what is in the cell.
+void placeAtRight(OdDbTable& table, int row, int column) {
+  if (table.ownFormat(row, column).own & CellFormat::kAlignment) return;
+  constexpr int topRight = 3;
+  CellFormat own;
+  own.own = CellFormat::kAlignment, own.alignment = topRight;
+  table.setFormat(row, column, own);
+}
+
 // Into the content, or a new one behind the others.
 void store(OdDbTable& table, int row, int column, int index, const OdString& text) {
   std::vector<TableContent> contents = table.contents(row, column);
@@ -71,13 +80,7 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
     setCellValueFromText(table, row, column, text);
     const OdValue value = table.value(row, column);
     const bool isRecognised = look.dataType == OdValue::kGeneral && value.dataType() != OdValue::kString;
-    // Numbers stand at the right, unless the user has placed what is in the cell.
-    if (isRecognised && !value.isEmpty() && !(table.ownFormat(row, column).own & CellFormat::kAlignment)) {
-      constexpr int topRight = 3;
-      CellFormat own;
-      own.own = CellFormat::kAlignment, own.alignment = topRight;
-      table.setFormat(row, column, own);
-    }
+    if (isRecognised && !value.isEmpty()) placeAtRight(table, row, column);
     return;
   }
   if (isField) {
@@ -96,6 +99,10 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   std::erase_if(contents,
                 [](const TableContent& one) { return one.type == TableContent::kValue && one.value.isEmpty(); });
   table.setContents(row, column, std::move(contents));
+  if (isField) table.evaluateFields();
+  const OdValue result = table.value(row, column);
+  const bool isNumber = result.dataType() == OdValue::kDouble || result.dataType() == OdValue::kLong;
+  if (isField && isNumber && look.dataType == OdValue::kGeneral) placeAtRight(table, row, column);
 }
 
 // A cell that is edited is in sight; afterwards the view is what it was.
@@ -131,7 +138,7 @@ class CellInSight {
 }  // namespace
 
 bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
-  return tableCellAt(curDatabase()->currentSpaceId(), point, cell.table, cell.row, cell.column);
+  return tableCellAt(curDatabase()->currentSpaceId(), point, sightOf(point), cell.table, cell.row, cell.column);
 }
 
 HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits) {

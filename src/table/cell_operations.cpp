@@ -96,6 +96,14 @@ constexpr Text aboutDetach{56754,
                            L"spreadsheet will no longer be "
                            L"associated, and the data in the cells will be static."};
 
+constexpr Text updateTitle{56913, L"Table - Cannot Update Data"};
+constexpr Text notUpdated{56914, L"%d of the data links could not be updated."};
+constexpr Text whyNotUpdated{56915,
+                             L"The linked data could not be located because the data file might have been moved, "
+                             L"renamed, or deleted. It is also possible that the data file is inaccessible over a "
+                             L"network."};
+constexpr Text linksUpdated{272415, L"%s data link(s) updated successfully."};
+
 std::vector<LinkedRange> linksOf(OdDbObjectId id, const CellRange& range) {
   std::vector<LinkedRange> links = collectTableDataLinkRanges(*open<OdDbTable>(id));
   std::erase_if(links, [&](const LinkedRange& link) { return !link.range.meets(range); });
@@ -116,7 +124,13 @@ void attachLink(OdDbObjectId id, const CellRange& range) {
 void updateLinks(OdDbObjectId id) {
   DataLinkUpdate update;
   update.updateTable(id);
-  update.report();
+  const auto [all, failed] = update.links();
+  if (failed) {
+    const OdString text = formatText(notUpdated, failed) + L"\r\n\r\n" + OdString(whyNotUpdated);
+    KvUiMessageBox(OdString(updateTitle).c_str(), text.c_str(), MB_ICONSTOP);
+  } else if (all) {
+    kvutPrintf(L"\n" + formatText(linksUpdated, formatText(L"%d", all)) + L"\n");
+  }
 }
 
 // False: the cells have several.
@@ -164,7 +178,9 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
   const OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
   bool isThere = false;
-  return isDataExtractionLink(link, isThere) && editExtractionLink(link);
+  if (!isDataExtractionLink(link, isThere)) return false;
+  editExtractionLink(link);
+  return true;
 }
 
 }  // namespace

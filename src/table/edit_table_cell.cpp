@@ -2,19 +2,26 @@
 // palettes ask of cells.
 #include "app/command.h"
 #include "controls/field_dialog.h"
+#include "database/filer.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
+#include "table/cell_operations.h"
 #include "table/cell_requests.h"
 #include "table/content_dialog.h"
 #include "table/formula_picking.h"
-#include "tablestyle/table_words.h"
+#include "tablestyle/format_dialog.h"
+#include "tablestyle/style_editor.h"
+#include "tablestyle/table_styles.h"
+#include "tablestyle/tablestyle.h"
+#include "windows/color_dialog.h"
 
 namespace {
 
 constexpr Text askTable{52740, L"选择表格:"}, askRange{52741, L"\nCell or range in An:Bn format:"};
 constexpr Text badRange{52742, L"\nInvalid cell range. Examples: A, 1, A1, A1:C4."};
 constexpr Text cantChange{0, L"\nThe table cannot be changed this way."};
+constexpr Text isLocked{27433, L"无法编辑数据已锁定的单元。"};
 constexpr Text askMain{52743, L"[Operation/Content/Format/Style/Datalink/Quit/ExecuteOneAction]:"};
 constexpr Text askOperation{52744,
                             L"[BAck/insert ABove/insert BElow/delete ROw/insert LEft/insert RIght/delete COlumn/Merge/"
@@ -37,6 +44,7 @@ constexpr Keywords mergeWords{35122, L"BAck mergeAll mergeHorizontal mergeVertic
 constexpr Keywords dataTypeWords{
     35123, L"BAck General Text Angle POint Date CurrencY DecNumber Percentage WholeNumber CustoM Quit"};
 constexpr Keywords alignmentWords{35124, L"BAck TL TC TR ML MC MR BL BC BR Quit"};
+constexpr Text modifyTitle{27032, L"修改表格样式: %s"};
 constexpr HostStatus quits = HostStatus(-5003);
 
 class CKvEditTableCellCmd final : public RxCommand {
@@ -49,8 +57,13 @@ class CKvEditTableCellCmd final : public RxCommand {
   HostStatus dataType();
   HostStatus format();
   HostStatus align();
+  HostStatus style();
+  void background();
   void lock(int state, bool on);
   void insertField();
+  void run(CellOperation operation) { runCellOperation(table_, {top_, left_, bottom_, right_}, int(operation)); }
+  bool refuseLockedCells(bool (OdDbTable::*isEditable)(int, int) const) const;
+  bool readCells(const OdString& text);
   void change(const std::function<OdResult(OdDbTable&)>& how);
 
   OdDbObjectId table_;
@@ -82,37 +95,59 @@ int CKvEditTableCellCmd::execute() {
   if (refuseLocked(table_)) return RTCAN;
   if (HostStatus status = askCells(); status != RTNORM) return status;
   while (true) {
-    enum { kOperation = 1, kContent, kFormat, kStyle };  // the others have no questions
-    int choice = 0, none = 0;
+    enum { kOperation = 1, kContent, kFormat, kStyle, kDatalink };
+    int choice = 0;
     HostStatus status = ask(askMain, mainWords, choice);
     if (status != RTNORM) return status;
     if (choice == kOperation) status = operation();
     if (choice == kContent) status = content();
     if (choice == kFormat) status = format();
-    if (choice == kStyle) status = ask(askStyle, styleWords, none);
+    if (choice == kStyle) status = style();
+    if (choice == kDatalink) run(CellOperation::kDataLink);
     if (ends(status)) return status;
   }
 }
 
-// "B2" or "A1:C4", in any order of the corners.
+// "B2" or "A1:C4", in any order of the corners; "A" is a column and "1" a row.
+bool CKvEditTableCellCmd::readCells(const OdString& text) {
+  const auto table = open<OdDbTable>(table_);
+  const size_t colon = std::min(text.find(L':'), text.size());
+  const OdString first = text.substr(0, colon), second = text.substr(std::min(colon + 1, text.size()));
+  const OdString last = second.empty() ? first : second;
+  const auto isAll = [&](bool (*is)(wchar_t)) {
+    return !first.empty() && std::ranges::all_of(first, is) && std::ranges::all_of(last, is);
+  };
+  if (isAll([](wchar_t c) { return c >= L'0' && c <= L'9'; })) {
+    if (!readCellAddress(L"A" + first, top_, left_) || !readCellAddress(L"A" + last, bottom_, right_)) return false;
+    right_ = table->numColumns() - 1;
+  } else if (isAll([](wchar_t c) { return iswalpha(wint_t(c)) != 0; })) {
+    if (!readCellAddress(first + L"1", top_, left_) || !readCellAddress(last + L"1", bottom_, right_)) return false;
+    bottom_ = table->numRows() - 1;
+  } else if (!readCellAddress(first, top_, left_) || !readCellAddress(last, bottom_, right_)) {
+    return false;
+  }
+  if (top_ > bottom_) std::swap(top_, bottom_);
+  if (left_ > right_) std::swap(left_, right_);
+  return bottom_ < table->numRows() && right_ < table->numColumns();
+}
+
 HostStatus CKvEditTableCellCmd::askCells() {
   while (true) {
     OdString text;
     if (HostStatus status = kvedGetString(false, askRange, text); status != RTNORM) return status;
-    const size_t colon = std::min(text.find(L':'), text.size());
-    const OdString first(text.substr(0, colon)), second(text.substr(std::min(colon + 1, text.size())));
-    const bool isShort = first.size() == 2 && (second.empty() || second.size() == 2);
-    if (isShort && readCellAddress(first, top_, left_)) {
-      bottom_ = top_, right_ = left_;
-      auto table = open<OdDbTable>(table_);
-      if (second.empty() || readCellAddress(second, bottom_, right_)) {
-        if (top_ > bottom_) std::swap(top_, bottom_);
-        if (left_ > right_) std::swap(left_, right_);
-        if (table && bottom_ < table->numRows() && right_ < table->numColumns()) return RTNORM;
-      }
-    }
+    if (readCells(text)) return RTNORM;
     kvutPrintf(badRange);
   }
+}
+
+bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, int) const) const {
+  const auto table = open<OdDbTable>(table_);
+  for (int row = top_; row <= bottom_; ++row) {
+    for (int column = left_; column <= right_; ++column) {
+      if (!(*table.*isEditable)(row, column)) return kvutPrintf(L"\n%s", OdString(isLocked)), true;
+    }
+  }
+  return false;
 }
 
 void CKvEditTableCellCmd::change(const std::function<OdResult(OdDbTable&)>& how) {
@@ -121,7 +156,20 @@ void CKvEditTableCellCmd::change(const std::function<OdResult(OdDbTable&)>& how)
 }
 
 HostStatus CKvEditTableCellCmd::operation() {
-  enum { kAbove = 2, kBelow, kDeleteRow, kLeft, kRight, kDeleteColumn, kMerge, kUnmerge, kFormula, kBlock, kField };
+  enum {
+    kAbove = 2,
+    kBelow,
+    kDeleteRow,
+    kLeft,
+    kRight,
+    kDeleteColumn,
+    kMerge,
+    kUnmerge,
+    kFormula,
+    kBlock,
+    kField,
+    kBorder
+  };
   while (true) {
     int choice = 0;
     if (HostStatus status = ask(askOperation, operationWords, choice); status != RTNORM) return status;
@@ -167,8 +215,14 @@ HostStatus CKvEditTableCellCmd::operation() {
       case kBlock:
         requestCell(CellRequest::kInsertBlock, {table_, {top_, left_, bottom_, right_}});
         break;
+      case kFormula:
+        insertFormula(table_, top_, left_, L"Formula");
+        break;
       case kField:
         insertField();
+        break;
+      case kBorder:
+        run(CellOperation::kBorders);
         break;
       default:
         break;
@@ -178,6 +232,7 @@ HostStatus CKvEditTableCellCmd::operation() {
 
 void CKvEditTableCellCmd::insertField() {
   FieldText field;
+  if (refuseLockedCells(&OdDbTable::isContentEditable)) return;
   if (!askField(nullptr, field)) return;
   change([&](OdDbTable& table) { return table.setField(top_, left_, field); });
 }
@@ -208,7 +263,9 @@ HostStatus CKvEditTableCellCmd::content() {
     if (status != RTNORM) return status;
     if (choice == kDatatype) status = dataType();
     if (choice == kLock || choice == kUnlock) lock(OdDbTable::kContentLocked, choice == kLock);
-    if (choice == kManage) editCellContents(table_, {top_, left_, bottom_, right_});
+    if (choice == kManage && !refuseLockedCells(&OdDbTable::isContentEditable)) {
+      editCellContents(table_, {top_, left_, bottom_, right_});
+    }
     if (ends(status)) return status;
   }
 }
@@ -220,8 +277,10 @@ HostStatus CKvEditTableCellCmd::dataType() {
       CellData::kCurrency, CellData::kDecimal, CellData::kPercentage, CellData::kWhole, CellData::kGeneral};
   int choice = 0;
   if (HostStatus status = ask(askDataType, dataTypeWords, choice); status != RTNORM) return status;
-  const auto [type, unit] = typesOf(types[std::clamp(choice - 2, 0, int(std::size(types)) - 1)]);
-  change([&](OdDbTable& table) { return table.setDataFormat(top_, left_, type, unit, {}); });
+  if (refuseLockedCells(&OdDbTable::isFormatEditable)) return RTNORM;
+  const CellData data = types[std::clamp(choice - 2, 0, int(std::size(types)) - 1)];
+  const auto [type, unit] = typesOf(data);
+  change([&](OdDbTable& table) { return table.setDataFormat(top_, left_, type, unit, usualCellFormat(data)); });
   return RTNORM;
 }
 
@@ -244,6 +303,7 @@ HostStatus CKvEditTableCellCmd::format() {
     HostStatus status = ask(askFormat, formatWords, choice);
     if (status != RTNORM) return status;
     if (choice == kAlignment) status = align();
+    if (choice == kBackground) background();
     if (choice == kLock || choice == kUnlock) lock(OdDbTable::kFormatLocked, choice == kLock);
     if (ends(status)) return status;
   }
@@ -252,6 +312,7 @@ HostStatus CKvEditTableCellCmd::format() {
 HostStatus CKvEditTableCellCmd::align() {
   int choice = 0;
   if (HostStatus status = ask(askAlignment, alignmentWords, choice); status != RTNORM) return status;
+  if (refuseLockedCells(&OdDbTable::isFormatEditable)) return RTNORM;
   change([&](OdDbTable& table) {
     CellFormat own;
     own.own = CellFormat::kAlignment;
@@ -261,6 +322,36 @@ HostStatus CKvEditTableCellCmd::align() {
     }
     return eOk;
   });
+  return RTNORM;
+}
+
+void CKvEditTableCellCmd::background() {
+  if (refuseLockedCells(&OdDbTable::isFormatEditable)) return;
+  CellFormat own;
+  own.own = CellFormat::kBackground;
+  own.background = open<OdDbTable>(table_)->format(top_, left_).background;
+  if (!chooseColor(own.background, true, {})) return;
+  change([&](OdDbTable& table) {
+    for (int row = top_; row <= bottom_; ++row) {
+      for (int column = left_; column <= right_; ++column) table.setFormat(row, column, own);
+    }
+    return eOk;
+  });
+}
+
+HostStatus CKvEditTableCellCmd::style() {
+  enum { kEdit = 2, kNew, kCellStyles };
+  int choice = 0;
+  if (HostStatus status = ask(askStyle, styleWords, choice); status != RTNORM) return status;
+  if (choice == kNew) chooseTableStyle();
+  if (choice == kCellStyles) run(CellOperation::kManageStyles);
+  if (choice != kEdit) return RTNORM;
+  const OdDbObjectId id = open<OdDbTable>(table_)->tableStyle();
+  std::unique_ptr<OdDbTableStyle> edited;
+  if (const auto stored = open<OdDbTableStyle>(id)) edited = std::make_unique<OdDbTableStyle>(*stored);
+  if (edited && editTableStyle(nullptr, *edited, formatText(modifyTitle, nameOfObject(id)), id)) {
+    storeTableStyle(id, *edited);
+  }
   return RTNORM;
 }
 

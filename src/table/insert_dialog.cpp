@@ -114,8 +114,7 @@ BOOL CKvTableCmdDlg::OnInitDialog() {
   CheckDlgButton(kPreview, settings().integer(L"Preview", 1) == 1);
   for (const auto& [spin, edit] : spins) item<CSpinButtonCtrl>(spin).SetBuddy(GetDlgItem(edit));
   CheckDlgButton(kEmptyTable, true);
-  item<CComboBox>(kLinks).AddString(links_.empty() ? noLinks : chooseLink);
-  item<CComboBox>(kLinks).SetCurSel(0);
+  invite();
   fillStyles();
   return TRUE;
 }
@@ -163,11 +162,12 @@ void CKvTableCmdDlg::showSample() {
   const bool isShown = IsDlgButtonChecked(kPreview);
   std::unique_ptr<OdDbTable> linked;
   if (isShown && source_ == kDataLink && !isRangeTooLargeForPreview(link_)) linked = createTableFromDataLink(link_);
-  ShowItems({kSample}, isShown && (source_ == kEmpty || linked));
-  ShowItems({kNoPreview}, isShown && source_ != kEmpty && !linked);
+  const bool isOfStyle = source_ == kEmpty || (source_ == kDataLink && !link_.isFilled());
+  ShowItems({kSample}, isShown && (isOfStyle || linked));
+  ShowItems({kNoPreview}, isShown && !isOfStyle && !linked);
   if (linked) return sample_.setEntity(std::move(linked));
   auto style = open<OdDbTableStyle>(table_.style);
-  if (!isShown || source_ != kEmpty || !style) return;
+  if (!isShown || !isOfStyle || !style) return;
   if (!hasStart_) return sample_.setEntity(sampleOfStyle(*style, {kindAt(0), kindAt(1), kindAt(2)}));
   style = {};
   sample_.setEntity(std::make_unique<OdDbTable>(*startingTableOf(table_.style, leftOut())));
@@ -217,6 +217,13 @@ void CKvTableCmdDlg::fillLinks() {
   list.SetCurSel(list.FindStringExact(-1, link_.name));
 }
 
+void CKvTableCmdDlg::invite() {
+  const auto& list = item<CComboBox>(kLinks);
+  list.ResetContent();
+  list.AddString(links_.empty() ? noLinks : chooseLink);
+  list.SetCurSel(0);
+}
+
 void CKvTableCmdDlg::linkChosen() {
   const int chosen = item<CComboBox>(kLinks).GetCurSel();
   if (chosen == int(links_.size())) return manageLinks();
@@ -236,7 +243,11 @@ void CKvTableCmdDlg::manageLinks() {
   const DataLinkRecord* const link = findDataLinkRecordByName(links_, isChosen ? manager.getCurrentName() : link_.name);
   link_ = link ? *link : DataLinkRecord();
   fillLinks();
-  linkChosen();
+  if (link) {
+    linkChosen();
+  } else {
+    invite();
+  }
   showSizes();
   showSample();
 }
@@ -253,7 +264,7 @@ bool CKvTableCmdDlg::takeCount(int id, int& value) {
   constexpr size_t longest = 5;
   const bool isNumber = !text.empty() && text.size() <= longest &&
                         std::all_of(text.begin(), text.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; });
-  const int number = isNumber ? std::stoi(text) : 0;
+  const int number = isNumber ? std::stoi(text) : -1;
   if (number < (hasStart_ ? 0 : 1) || number > 32767) return refuse(id);
   value = number;
   return true;

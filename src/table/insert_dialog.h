@@ -26,6 +26,7 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   void showSizes();
   void showSample();
   void fillLinks();
+  void invite();  // to choose a link
   void linkChosen();
   void manageLinks();
   OdString kindAt(int row) const;

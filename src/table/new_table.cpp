@@ -17,7 +17,25 @@ std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftO
   std::shared_ptr<OdDbTable> table = style ? style->startingTable() : nullptr;
   if (!table) return nullptr;
   table->setTableStyle(styleId);
+  const auto hasText = [&](int row, int column) {
+    const auto& contents = table->contents(row, column);
+    return std::ranges::any_of(contents, [](const TableContent& one) {
+      return one.type != TableContent::kValue || !one.value.isEmpty();
+    });
+  };
+  const auto mergesWell = [&](int row) {  // nothing gets lost by it
+    for (int column = 0; column < table->numColumns(); ++column) {
+      const CellRange merged = table->mergedRange(row, column);
+      if (merged.top != merged.bottom || (column && merged.left == column && hasText(row, column))) return false;
+    }
+    return table->numColumns() > 1;
+  };
   for (int row = 0; row < table->numRows(); ++row) {
+    if (leftOut & kNoOwnFormats) {
+      static constexpr const wchar_t* kinds[] = {OdDbTableStyle::kTitle, OdDbTableStyle::kHeader,
+                                                 OdDbTableStyle::kData};
+      table->setCellStyle(row, -1, kinds[std::min(row, 2)]);
+    }
     for (int column = 0; column < table->numColumns(); ++column) {
       const TableCellStyle* look = style->cellStyle(table->cellStyleInForce(row, column));
       const bool isLabel = look && look->cellClass == TableCellStyle::kLabel;
@@ -32,6 +50,8 @@ std::shared_ptr<const OdDbTable> startingTableOf(OdDbObjectId styleId, int leftO
       if (leftOut & kNoOwnFormats) table->setOwnFormat(row, column, {});
       if (leftOut & kNoLinks) table->removeDataLink(row, column);
     }
+    const OdString kind = table->cellStyleInForce(row, 0);
+    if (style->format(kind).mergesRow && mergesWell(row)) table->mergeCells(row, 0, row, table->numColumns() - 1);
   }
   return table;
 }

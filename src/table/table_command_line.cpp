@@ -48,6 +48,7 @@ constexpr Text askLarge{57100,
                         L"anyway? [Yes/No] %s:"};
 constexpr Text yesText{57101, L"Y"}, noText{57102, L"N"};
 constexpr Text askStyle{52717, L"\n输入表格样式名称 <%s>: "}, noSuchStyle{52718, L"\n表格样式名无效。"};
+constexpr Text tooWide{0, L"\nThe columns cannot be that wide."};
 constexpr Text askWidth{52719, L"\n输入单元宽度 <%s>: "}, askHeight{52720, L"\n输入最小单元高度 <%d 行>: "};
 constexpr Text askPlace{52733, L"\n指定插入点或 [样式(S)/宽度(W)/高度(H)]: "};
 constexpr Text askCornerOrWidth{52734, L"\n指定第一角点或 [样式(S)/宽度(W)]: "};
@@ -177,9 +178,13 @@ HostStatus CKvsubTableCmd::askFirstPoint(OdGePoint3d& point) {
 HostStatus CKvsubTableCmd::askOption(const OdString& option) {
   if (option == L"Width") {
     kvedInitGet(kNoZero | kNoNegative);
-    const HostStatus status =
-        kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(table_.columnWidth)), table_.columnWidth);
-    if (status == RTNORM) settings().setReal(L"ColumnWidth", table_.columnWidth);
+    constexpr double most = 1e33;
+    double width = table_.columnWidth;
+    const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width)), width);
+    if (status != RTNORM) return status;
+    if (width > most) return kvutPrintf(tooWide), RTERROR;
+    table_.columnWidth = width;
+    settings().setReal(L"ColumnWidth", width);
     return status;
   }
   if (option == L"Height") {

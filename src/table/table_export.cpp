@@ -6,6 +6,7 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
+#include "graphics/text_shape.h"
 #include "packages/comma_text.h"
 #include "tables/table.h"
 #include "windows/file_dialog.h"
@@ -38,7 +39,7 @@ OdString valuesOf(const OdDbTable& table) {
   for (int i = 0; i < table.numRows(); ++i) {
     const int row = table.flowsUp() ? table.numRows() - 1 - i : i;
     for (int column = 0; column < table.numColumns(); ++column) {
-      const OdString value = exportedValue(valueText(table, row, column));
+      const OdString value = exportedValue(withoutControlCodes(valueText(table, row, column)));
       text += (value.empty() ? OdString(L" ") : value) + L",";
     }
     text += L"\n";
@@ -68,7 +69,7 @@ int CKvTableExportCmd::execute() {
         dialog.SetConfirmReplace(true);
         dialog.SetInitialFileName(L"Table1.csv");
         if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
-        if (writeTextFile(dialog.GetData(0), valuesOf(*table))) return RTNORM;
+        if (writeTextFile(dialog.GetData(0), valuesOf(*table), TextEncoding::kUtf8Marked)) return RTNORM;
         KvUiMessageBox(nullptr, formatText(cantOpen, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
         return RTNORM;
       }

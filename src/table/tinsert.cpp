@@ -98,7 +98,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   TableContent content = dialog.content;
   content.block = dialog.block();
   if (!content.block || refuseBlock(content.block, id)) return RTNORM;
-  content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1);
+  content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1, present.attributes);
   if (content.attributes.empty() && open<OdDbBlockTableRecord>(content.block)->hasAttributeDefinitions()) {
     kvutPrintf(hasNoAttributes);
   }

@@ -30,7 +30,6 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     on(NM_DBLCLK, kStyles, &CKvTableStyleCellStyleManager::editName);
     on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
       if (key.key == VK_DELETE && canDelete()) remove();
-      if (key.key == VK_F2) editName();
     });
     on(NM_RCLICK, kStyles, &CKvTableStyleCellStyleManager::openMenu);
     on(BN_CLICKED, kNew, [this] {
@@ -91,7 +90,9 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
   }
   void rename(const OdString& typed) {
     const OdString name = OdString(typed).trim();
-    if (!isGoodStyleName(StyleKind::kCellStyle, name, [&] { return isCellStyleNameTaken(style_, name); })) return;
+    if (name == current_) return;
+    const auto isTaken = [&] { return !equalNoCase(name, current_) && isCellStyleNameTaken(style_, name); };
+    if (!isGoodStyleName(StyleKind::kCellStyle, name, isTaken)) return;
     if (style_.renameCellStyle(current_, name) == eOk) current_ = name;
     fill();
   }

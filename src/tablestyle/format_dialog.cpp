@@ -50,6 +50,7 @@ ValueFormat usualFormat(CellData data) {
   if (data == CellData::kPercentage || data == CellData::kCurrency) format.linearUnits = 2, format.precision = 2;
   if (data == CellData::kPercentage) format.suffix = L"%";
   if (data == CellData::kCurrency) format.prefix = OdString(localCurrency);
+  if (data == CellData::kAngle) format.angleUnits = angular[kCurrentUnits].unit;
   return format;
 }
 
@@ -142,7 +143,8 @@ class CKvTableStyleFromat final : public CKvUiDialog {
     std::optional<ValueFormat>& format = formats_[int(data_)];
     if (!format) {
       format = usualFormat(data_);
-      format->decimalSign = lastSigns.decimal, format->thousandsSign = lastSigns.thousands;
+      format->decimalSign = lastSigns.decimal;
+      if (!isAngle() && data_ != CellData::kPoint) format->thousandsSign = lastSigns.thousands;
       GetDialogData(L"zs", format->zeros);
     }
     return *format;
@@ -305,6 +307,8 @@ void CKvTableStyleFromat::showExample() {
 }
 
 }  // namespace
+
+OdString usualCellFormat(CellData data) { return usualFormat(data).format(); }
 
 bool editCellDataFormat(CWnd* parent, CellDataFormat& format, const OdValue& example, bool canChangeType) {
   return CKvTableStyleFromat(parent, format, example, canChangeType).DoModal() == IDOK;

@@ -79,7 +79,9 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
                isWhole = data_ == CellData::kWhole;
     const int unit = format_.linearUnits == 6 ? shortVariable(L"LUNITS", ::kDecimal) : format_.linearUnits;
     const bool hasUnit = data_ == CellData::kPoint || data_ == CellData::kDecimal;
-    const bool inFeet = hasUnit && (unit == kArchitectural || unit == kEngineering);
+    const bool isWithoutUnit = data_ == CellData::kAngle ? format_.angleUnits < 0 : hasUnit && unit == 0;
+    const bool inFeet = (hasUnit && (unit == kArchitectural || unit == kEngineering)) ||
+                        (isWithoutUnit && !format_.format().empty());
     EnableItems({kFactor, kFactorLabel}, hasFactor());
     EnableItems({kPrefix, kPrefixLabel, kSuffix, kSuffixLabel}, !hasSymbol);
     EnableItems({kDecimal, kDecimalLabel}, !isWhole);
@@ -101,6 +103,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     for (const auto& [id, bit] : zeros) {
       if (GetDlgItem(id)->IsWindowEnabled() && IsDlgButtonChecked(id)) format_.zeros |= bit;
     }
+    enableControls();
     showExample();
   }
 

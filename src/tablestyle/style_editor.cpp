@@ -29,6 +29,21 @@ constexpr Text heightTip{27065, L"设置文字高度。数据和列标题单元�
 constexpr Text spacingTip{27072, L"确定双线边界的间距。默认间距为 %s。"};
 constexpr char textStyleCommand[] = "CKvStyleCmdDlg";
 
+double fixedHeight(OdDbObjectId textStyle) {
+  const auto font = open<OdDbTextStyleTableRecord>(textStyle);
+  return font ? font->textSize() : 0;
+}
+
+// A text style may say how high its texts are.
+void takeFixedHeights(OdDbTableStyle& style) {
+  for (TableCellStyle cellStyle : std::vector(style.cellStyles())) {
+    const double fixed = fixedHeight(cellStyle.format.textStyle);
+    if (fixed <= 0 || fixed == cellStyle.format.textHeight) continue;
+    cellStyle.format.textHeight = fixed;
+    style.setCellStyle(std::move(cellStyle));
+  }
+}
+
 // What the pages work on.
 struct Edited {
   OdDbTableStyle& style;
@@ -136,24 +151,17 @@ class CKvTableStyleUpdateTabText final : public CellStylePage {
     number(kAngle, 0, {kAngle_, 0}, of(&CellFormat::rotation));
     color(kColor, of(&CellFormat::color));
     on(BN_CLICKED, kEditStyles, [this] {
-      const OdDbObjectId before = edited_.look().textStyle;
-      const OdDbObjectId chosen = chooseTextStyle(before);
-      if (chosen != before) takeStyle(chosen);
+      takeStyle(chooseTextStyle(edited_.look().textStyle));
       showAll();
     });
   }
 
  private:
   static constexpr NumberKind kAngle_ = LivePage::kAngle;
-  static double fixedHeight(OdDbObjectId style) {
-    const auto font = open<OdDbTextStyleTableRecord>(style);
-    return font ? font->textSize() : 0;
-  }
   void takeStyle(OdDbObjectId style) {
-    edited_.change([&](CellFormat& look) {
-      look.textStyle = style;
-      if (const double fixed = fixedHeight(style); fixed > 0) look.textHeight = fixed;
-    });
+    edited_.change([&](CellFormat& look) { look.textStyle = style; });
+    takeFixedHeights(edited_.style);
+    edited_.changed();
   }
   std::vector<Entry> textStyles() {
     std::vector<Entry> entries;
@@ -201,7 +209,7 @@ class CKvTableStyleUpdateTabFrame final : public CellStylePage {
     number(kSpacing, 0, {kDistance, 0}, of(&GridLine::spacing));
     color(kColor, of(&GridLine::color));
     linetype(kLinetype, of(&GridLine::linetype));
-    lineweight(kWeight, of(&GridLine::lineWeight));
+    lineweight(kWeight, of(&GridLine::lineWeight), false);
     constexpr std::pair<int, int> buttons[] = {{kAll, kAllEdges},
                                                {kOutside, kOuterEdges},
                                                {kInside, kInsideHorizontal | kInsideVertical},
@@ -315,6 +323,7 @@ class CKvTableStyleXSJX final : public CKvUiCmdTabMainDialog {
   void create();
   void manage();
   void pickTable();
+  void takeCellStylesOf(const OdDbTable& table);
   void removeTable();
 
   OdDbTableStyle& style_;
@@ -333,6 +342,7 @@ BOOL CKvTableStyleXSJX::OnInitDialog() {
   SetWindowText(title_);
   for (const Text& text : directions) item<CComboBox>(kDirection).AddString(text);
   item<CComboBox>(kDirection).SetCurSel(style_.flowsUp() ? 0 : 1);
+  takeFixedHeights(style_);
   OdString last;
   if (GetDialogData(L"DYYSIndex", last) && style_.cellStyle(last)) edited_.cellStyle = last;
   borders_.takeLine();
@@ -399,13 +409,28 @@ void CKvTableStyleXSJX::manage() {
   showAll();
 }
 
+// Those that its cells use and this style lacks.
+void CKvTableStyleXSJX::takeCellStylesOf(const OdDbTable& table) {
+  const auto source = open<OdDbTableStyle>(table.tableStyle());
+  for (int row = 0; source && row < table.numRows(); ++row) {
+    for (int column = 0; column < table.numColumns(); ++column) {
+      const OdString name = table.cellStyleInForce(row, column);
+      const TableCellStyle* used = style_.cellStyle(name) ? nullptr : source->cellStyle(name);
+      if (!used) continue;
+      TableCellStyle taken = *used;
+      taken.id = 0;
+      style_.setCellStyle(std::move(taken));
+    }
+  }
+}
+
 void CKvTableStyleXSJX::pickTable() {
   pick([&] {
     while (true) {
       SelectionSet selected;
       SelectionPrompts prompts;
       prompts.add = prompts.remove = askTable;
-      const HostStatus status = kvedSSGet(L":$:S", prompts, selected);
+      const HostStatus status = kvedSSGet(L":$:S-B-M-W-C-A-F-WP-CP-G-P", prompts, selected);
       if (status == RTCAN) return RTNONE;
       const OdDbObjectIdArray ids = selected.ids();
       auto table = open<OdDbTable>(ids.isEmpty() ? OdDbObjectId() : ids.first());
@@ -413,6 +438,7 @@ void CKvTableStyleXSJX::pickTable() {
         kvutPrintf(ids.isEmpty() ? nothingSelected : notATable);
         continue;
       }
+      takeCellStylesOf(*table);
       style_.setStartingTable(table.get());
       return RTNORM;
     }

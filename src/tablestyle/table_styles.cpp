@@ -1,5 +1,6 @@
 #include "tablestyle/table_styles.h"
 
+#include "app/new_entity.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
 #include "tablestyle/table_words.h"
@@ -33,7 +34,7 @@ bool isCellStyleUsed(OdDbObjectId id, const OdString& name) {
 
 static std::unique_ptr<OdDbTable> sample(const OdDbTableStyle& style, std::vector<OdString> rows, int columns,
                                          double height, double width) {
-  auto table = std::make_unique<OdDbTable>();
+  auto table = newEntity<OdDbTable>();
   table->setGrid(std::vector<double>(rows.size(), height), std::vector<double>(size_t(columns), width));
   table->setFlowsUp(style.flowsUp());
   for (int row = 0; row < int(rows.size()); ++row) {

@@ -71,8 +71,8 @@ class CKvTableStyleXS final : public CKvUiDialog {
     on(LVN_ITEMCHANGED, kStyles, &CKvTableStyleXS::showSelected);
     on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
       if (key.key == VK_DELETE) remove();
-      if (key.key == VK_F2) editName();
     });
+    on(LVN_BEGINLABELEDIT, kStyles, [this](Notification& edit) { edit.result = equalNoCase(selected(), standard); });
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
       if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
     });
@@ -170,8 +170,11 @@ void CKvTableStyleXS::remove() {
   question.addParagraph(formatText(askDelete, name), true);
   question.setOkCaption(deleteCaption);
   if (question.DoModal() != IDOK) return;
+  const int row = list_.GetNextItem(-1, LVIS_SELECTED);
   open<OdDbTableStyle>(styleNamed(name), OdDb::kForWrite)->erase();
   fill(currentName());
+  list_.SetItemState(std::min(row, list_.GetItemCount() - 1), LVIS_SELECTED | LVIS_FOCUSED,
+                     LVIS_SELECTED | LVIS_FOCUSED);
 }
 
 void CKvTableStyleXS::rename(const OdString& from, const OdString& typed) {

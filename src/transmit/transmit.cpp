@@ -16,8 +16,6 @@
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
-static constexpr int fieldsWhenSent = 8;  // FIELDEVAL
-
 OdString currentDrawingPath() {
   OdString folder, name;
   lmutads::getVar(L"DWGPREFIX", folder), lmutads::getVar(L"DWGNAME", name);
@@ -37,7 +35,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   while (!hasFile() || equalNoCase(fileExtension(currentDrawingPath()), L".dxf")) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName() || !hasFile()) return false;
   }
-  if (shortVariable(L"FIELDEVAL", 31) & fieldsWhenSent) updateTextFields(*curDatabase());
+  if (shortVariable(L"FIELDEVAL", 31) & kWhenSent) updateTextFields(*curDatabase(), kWhenSent);
   if (!shortVariable(L"DBMOD")) return true;
   const SaveAnswer answer = ask(SaveReason::kChanged);
   return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());

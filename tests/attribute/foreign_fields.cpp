@@ -15,8 +15,28 @@ TEST(TextFields, OfOtherProgramsKeepWhatTheyShow) {
     text->setTextString(L"Sheet 7");
     storeField(*text, L"TEXT", {{{}, L"Sheet "}, {L"%<\\AcSm.16.2 Sheet.Number>%", L"7"}}, {});
   }
-  updateTextFields(drawing);
+  updateTextFields(drawing, kWhenOpened);
   const auto text = open<OdDbText>(id);
   EXPECT_EQ(text->textString(), L"Sheet 7");
   EXPECT_TRUE(text->hasFields());
+}
+
+// A title block keeps the day on which it was dated.
+TEST(TextFields, ChangeOnlyWhenTheyAreMeantTo) {
+  OdDbDatabase drawing;
+  const auto add = [&](int moments) {
+    const auto id = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)
+                        ->appendOdDbEntity(std::make_unique<OdDbText>())
+                        ->objectId();
+    const auto text = open<OdDbText>(id, OdDb::kForWrite);
+    text->setTextString(L"21/04/2020");
+    storeField(*text, L"TEXT", {{L"%<\\AcVar Date \\f \"dd/MM/yyyy\">%", L"21/04/2020"}}, {}, moments);
+    return id;
+  };
+  const OdDbObjectId onDemand = add(32), whenSaved = add(kWhenSaved);
+  updateTextFields(drawing, kWhenOpened);
+  EXPECT_EQ(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
+  updateTextFields(drawing, kWhenSaved);
+  EXPECT_EQ(open<OdDbText>(onDemand)->textString(), L"21/04/2020");
+  EXPECT_NE(open<OdDbText>(whenSaved)->textString(), L"21/04/2020");
 }

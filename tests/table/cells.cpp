@@ -18,12 +18,12 @@ TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
   table->setRotation(OdaPI / 2);  // rows lead to the right
 
   int row, column;
-  ASSERT_TRUE(table->cellAt({125, 170, 0}, row, column));
+  ASSERT_TRUE(table->cellAt({125, 170, 0}, OdGeVector3d::kZAxis, row, column));
   EXPECT_EQ(std::pair(row, column), std::pair(2, 1));
-  ASSERT_TRUE(table->cellAt({105, 170, 0}, row, column));
+  ASSERT_TRUE(table->cellAt({105, 170, 0}, OdGeVector3d::kZAxis, row, column));
   EXPECT_EQ(std::pair(row, column), std::pair(0, 0));  // merged
-  EXPECT_FALSE(table->cellAt({125, 99, 0}, row, column));
-  EXPECT_FALSE(table->cellAt({125, 170, 5}, row, column));
+  EXPECT_FALSE(table->cellAt({125, 99, 0}, OdGeVector3d::kZAxis, row, column));
+  EXPECT_TRUE(table->cellAt({125, 170, 5}, OdGeVector3d::kZAxis, row, column));
   EXPECT_EQ(table->setTextString(3, 0, L"outside"), eInvalidInput);
 
   const OdString longText(900, L'x');
