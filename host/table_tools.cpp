@@ -18,6 +18,7 @@ static constexpr wchar_t tools[] =
 static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObjectId& table, CellRange& cell) {
   OdGePoint3d point;
   while (true) {
+    kvedInitGet(kNoObjectSnap);  // its corners belong to other cells, too
     const HostStatus status = base ? kvedGetCorner(*base, prompt, point) : kvedGetPoint(nullptr, prompt, point);
     if (status == RTNONE && base) return true;
     if (status != RTNORM) return false;

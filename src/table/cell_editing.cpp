@@ -143,7 +143,7 @@ bool cellUnder(const OdGePoint3d& point, PickedCell& cell) {
 
 HostStatus pickCell(const OdString& prompt, PickedCell& cell, int bits) {
   for (OdGePoint3d point;;) {
-    kvedInitGet(bits);
+    kvedInitGet(bits | kNoObjectSnap);  // its corners belong to other cells, too
     if (const HostStatus status = askPoint(prompt, point); status != RTNORM) return status;
     if (cellUnder(point, cell)) return RTNORM;
     kvutPrintf(noCell);
