@@ -7,6 +7,7 @@
 #include "database/hand_over.h"
 #include "database/object_access.h"
 #include "database/own_change.h"
+#include "database/passing_change.h"
 
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));
@@ -152,14 +153,25 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
 
 // ---- Steps ----
 
-// What was made and erased within one step leaves no trace of it.
-void ChangeLog::forgetPassingObjects() {
+// What was made and erased within one step leaves no trace of it, nor does a value that got back what it was.
+void ChangeLog::forgetPassingChanges() {
   const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
   std::unordered_set<const OdDbStub*> made;
+  std::unordered_set<const void*> values;
+  const auto isGone = [&](const OdDbStub* slot) {  // by itself or with its owner
+    while (slot && made.contains(slot) && !slot->is(OdDbStub::kErased))
+      slot = slot->object ? slot->object->ownerId().stub() : nullptr;
+    return slot && made.contains(slot);
+  };
   for (size_t i = begin; i < entries_.size(); ++i) {
     const Entry& entry = entries_[i];
+    if (!entry.slot) {
+      const auto* value = dynamic_cast<const PassingChange*>(static_cast<const LoggedChange*>(entry.payload));
+      if (!value || (values.insert(value->place()).second && !value->isBack())) return;
+      continue;
+    }
     if (entry.kind == Entry::kAppended) made.insert(entry.slot);
-    if (!made.contains(entry.slot) || !entry.slot->is(OdDbStub::kErased)) return;
+    if (!isGone(entry.slot)) return;
   }
   while (entries_.size() > begin) {
     drop(entries_.back(), false);
@@ -229,7 +241,7 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
-  forgetPassingObjects();
+  forgetPassingChanges();
   dropEmptySteps();
   dropOldSteps();
   if (!isRecording() && !disabled_) clear();

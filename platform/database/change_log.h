@@ -82,7 +82,7 @@ class ChangeLog {
   void push(OdDbStub* slot, Entry::Kind kind, void* payload);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
-  void forgetPassingObjects();
+  void forgetPassingChanges();
   void dropEmptySteps();
   void dropOldSteps();
   void swap(Entry& entry);

@@ -9,6 +9,7 @@
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
+#include "database/passing_change.h"
 #include "database/styles/layer_record.h"
 
 // ---- Kept values ----
@@ -61,7 +62,7 @@ void DrawingState::tellVariable(const wchar_t* name, bool before) const {
 
 namespace {
 template <class T>
-class ValueChange final : public LoggedChange {
+class ValueChange final : public LoggedChange, public PassingChange {
  public:
   ValueChange(DrawingState& state, T& place, const wchar_t* name)
       : state_(state), place_(place), other_(place), name_(name) {}
@@ -69,6 +70,8 @@ class ValueChange final : public LoggedChange {
     std::swap(place_, other_);
     state_.undoneVariables.push_back(name_);
   }
+  const void* place() const override { return &place_; }
+  bool isBack() const override { return place_ == other_; }
 
  private:
   DrawingState& state_;
@@ -247,6 +250,8 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
   if (equalNoCase(name, L"CTAB")) return setCurrentLayout(getLayoutDictionary()->getAt(value.text()));
   if (equalNoCase(name, L"CVPORT")) return setActiveViewportNumber(int(value.integer()));
   if (equalNoCase(name, L"TILEMODE") && isNumber(value)) return setTilemode(value.integer() != 0);
+  if (equalNoCase(name, L"CPLOTSTYLE") && plotStyleMode() && !equalNoCase(value.text(), L"ByColor"))
+    return eInvalidInput;  // the colour decides
   if (equalNoCase(name, L"CLAYER")) return setClayer(findByName(*this, HeaderKind::kLayer, value.text()));
   if (equalNoCase(name, L"CANNOSCALE")) {
     const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());

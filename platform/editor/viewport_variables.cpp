@@ -66,7 +66,7 @@ OdGePoint3d displayToUcs(OdGePoint2d display) {
 // A corner of what the screen shows: -1 lower left, 1 upper right.
 OdResBuf screenCorner(double side) {
   const ViewState view = currentView();
-  const OdGeVector2d half(view.height * screenSize().x / screenSize().y / 2, view.height / 2);
+  const OdGeVector2d half(view.height * currentAspect() / 2, view.height / 2);
   return OdResBuf(RT3DPOINT, displayToUcs(view.center + half * side));
 }
 

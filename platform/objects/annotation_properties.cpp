@@ -7,6 +7,7 @@
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "annotation/linear_dimension.h"
+#include "annotation/multileader.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "blocks/associative_array.h"
@@ -96,6 +97,7 @@ const Rows<OdDbAttributeDefinition> definition{annotative<OdDbAttributeDefinitio
                                                annotationScale<OdDbAttributeDefinition>()};
 const Rows<OdDbDimension> annotativeDimension{annotative<OdDbDimension>(), annotationScale<OdDbDimension>()};
 const Rows<OdDbLeader> annotativeLeader{annotative<OdDbLeader>(), annotationScale<OdDbLeader>()};
+const Rows<OdDbMLeader> multileader{annotative<OdDbMLeader>(), annotationScale<OdDbMLeader>()};
 const Rows<OdDbFcf> tolerance{annotative<OdDbFcf>(), annotationScale<OdDbFcf>()};
 const Rows<OdDbHatch> hatch{annotative<OdDbHatch>(), annotationScale<OdDbHatch>()};
 
@@ -142,8 +144,13 @@ OdResult setColumns(OdDbMText& text, int type) {
     columns.width = text.width() > 0 ? text.width() : text.actualWidth();
     columns.gutter = columns.width / 6;
   }
-  if (type != OdDbMText::kNoColumns && columns.count == 1) columns.count = 2;
+  const bool areOfOneHeight = type == OdDbMText::kDynamicColumns && columns.heights.empty();
+  if (areOfOneHeight)
+    columns.count = 0;  // as many as the text needs
+  else if (type != OdDbMText::kNoColumns && columns.count < 2)
+    columns.count = 2;
   if (const OdResult result = text.setColumns(columns)) return result;
+  if (areOfOneHeight) text.setColumnAutoHeight(true);
   return text.setColumnType(type);
 }
 bool hasNoColumns(const OdDbMText& text) { return columnsOf(text) == OdDbMText::kNoColumns; }

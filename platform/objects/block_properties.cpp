@@ -45,6 +45,8 @@ Row<OdDbBlockReference> scale(const wchar_t* name, double OdGeScale3d::*axis) {
           [axis](OdDbBlockReference& r, double factor) {
             if (factor == 0) return eOutOfRange;
             OdGeScale3d factors = r.scaleFactors();
+            const auto block = open<OdDbBlockTableRecord>(r.blockTableRecord());
+            if (block && block->blockScaling() == 1) factors = {factor, factor, factor};
             factors.*axis = factor;
             return withAttributes(&OdDbBlockReference::setScaleFactors)(r, factors);
           }};
@@ -69,6 +71,28 @@ bool hasTooManyItems(const OdDbAssocArrayActionBody& body, const wchar_t* change
   OdString most;
   kvedGetEnv(L"MaxArray", most);
   return value > 32767 || items > std::wcstod(most.c_str(), nullptr) + 0.5;
+}
+
+// Around a centre the number of items, the angle between them and the one that they fill follow from each other.
+OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed, double value) {
+  constexpr double turn = 360, same = 1e-8;
+  const auto between = [](double fill, int items) {  // all the way round, the last one comes before the first
+    return fill / (turn - fill < same ? items : std::max(items - 1, 1));
+  };
+  if (changed == L"AngleBetweenItems") {
+    const double fill = value * std::max(array.itemCount() - 1, 1);
+    if (value <= 0 || fill > turn - same) return eOutOfRange;  // some would lie on others
+    array.setAngleBetweenItems(value), array.setFillAngle(fill);
+  } else if (changed == L"FillAngle") {
+    if (value < 0) array.setDirection(OdDbAssocArrayPolarParameters::kClockwise);
+    const double rest = std::fmod(std::abs(value), turn), fill = rest < same ? turn : rest;
+    array.setFillAngle(fill), array.setAngleBetweenItems(between(fill, array.itemCount()));
+  } else if (changed == L"ItemCount") {
+    array.setItemCount(int(value)), array.setAngleBetweenItems(between(array.fillAngle(), int(value)));
+  } else {
+    array.setValueParam(changed, value);
+  }
+  return eOk;
 }
 
 // A number of an array, by the name that its parameters have for it.
@@ -96,7 +120,12 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             if (std::wstring_view(parameter).ends_with(L"Count") && hasTooManyItems(*body, parameter, double(value))) {
               return eOutOfRange;
             }
-            body->changeParameters().setValueParam(parameter, double(value) / unit);
+            OdDbAssocArrayParameters& parameters = body->changeParameters();
+            if (auto* polar = dynamic_cast<OdDbAssocArrayPolarParameters*>(&parameters)) {
+              if (const OdResult result = setPolar(*polar, parameter, double(value) / unit)) return result;
+            } else {
+              parameters.setValueParam(parameter, double(value) / unit);
+            }
             // Brought up to date when the command, or the change in the palette, ends.
             const auto action = open<OdDbAssocAction>(body->ownerId(), OdDb::kForWrite);
             return action ? (action->setStatus(kChangedDirectlyAssocStatus), eOk) : eNotApplicable;
@@ -348,8 +377,9 @@ const Rows<OdDb3dSolid> solid{{L"SurfaceArea",
                                  const auto measures = measuresOf(s);
                                  return measures ? std::optional(measures->volume) : std::nullopt;
                                }},
-                              {L"RecordHistory", &OdDb3dSolid::recordHistory, &OdDb3dSolid::setRecordHistory},
-                              {L"ShowHistory", &OdDb3dSolid::showHistory, &OdDb3dSolid::setShowHistory}};
+                              // Kept for other programs: nothing is recorded here.
+                              {L"RecordHistory", &OdDb3dSolid::recordHistory},
+                              {L"ShowHistory", &OdDb3dSolid::showHistory}};
 
 const Rows<OdDbProxyEntity> proxy{
     {L"OriginalClass", [](const OdDbProxyEntity& p) { return OdString(p.proxyContent().className); }},

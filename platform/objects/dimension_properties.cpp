@@ -24,7 +24,9 @@ bool hasTwoLines(const OdDbObject& dimension) {  // linear, angular and arc leng
   return isAngular(dimension) || isOneOf<OdDbAlignedDimension, OdDbRotatedDimension, OdDbArcDimension>(dimension);
 }
 bool isNotOrdinate(const OdDbObject& d) { return !isOneOf<OdDbOrdinateDimension>(d); }
-bool isNotRound(const OdDbObject& d) { return !isOneOf<OdDbRadialDimension, OdDbDiametricDimension>(d); }
+bool isNotRound(const OdDbObject& d) {
+  return !isOneOf<OdDbRadialDimension, OdDbRadialDimensionLarge, OdDbDiametricDimension>(d);
+}
 bool isNotAngular(const OdDbObject& d) { return !isAngular(d); }
 bool hasFirstArrow(const OdDbObject& d) {
   return !isOneOf<OdDbOrdinateDimension, OdDbRadialDimension, OdDbRadialDimensionLarge>(d);

@@ -16,6 +16,7 @@
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "editor/coordinates.h"
+#include "entities/plane_image.h"
 #include "entities/vertex.h"
 #include "objects/object_access.h"
 #include "objects/visual_style_names.h"
@@ -81,6 +82,14 @@ OdGePoint3d placeInPlane(double x, double y, const OdGePoint3d& before, const Od
   return std::abs(slope) > 1e-6 ? place - up * (off / slope) : place - normal * off;
 }
 
+// Where the X axis of the UCS lies in the plane of the object; where that is tilted, the axis that it would have there.
+static double startOfAngles(const OdDbObject& object) {
+  const auto* entity = castTo<OdDbEntity>(&object);
+  if (!entity || kvedGetCurrentUCS() == OdGeMatrix3d::kIdentity) return 0;
+  const OdGeVector3d normal = entity->normal();
+  return ecsAngle(kvdbUcs2Wcs(ecsDirection(0, kvdbWcs2Ucs(normal))), normal);
+}
+
 static PropertyKind kindNamed(std::wstring_view name) {
   static const wchar_t* const names[] = {L"text",       L"whole",          L"number",    L"distance",  L"area",
                                          L"angle",      L"included angle", L"yes-no",    L"choice",    L"name",
@@ -144,7 +153,9 @@ void ObjectProperties::load() {
     property->name_ = field[2], property->shown_ = translated(field[3]);
     property->description_ = descriptionOf(field[3], rows.kindName);
     property->category_ = int(std::wcstol(field[4].c_str(), nullptr, 10));
-    property->kind_ = kindNamed(field[5]);
+    constexpr std::wstring_view inPlane = L" in plane";
+    property->isInPlane_ = field[5].ends_with(inPlane);
+    property->kind_ = kindNamed(field[5].substr(0, field[5].size() - (property->isInPlane_ ? inPlane.size() : 0)));
     property->weight_ = int(std::wcstol(field[7].c_str(), nullptr, 10));
     const std::vector<OdString> translations = parts(translated(field[6]), L";");
     for (const OdString& choice : parts(field[6], L";")) {
@@ -231,6 +242,11 @@ bool ObjectProperty::getValue(const OdDbObject* object, PropertyValue& value) co
   if (const OdGePoint3d* point = std::get_if<OdGePoint3d>(&value)) {
     value = kind_ == PropertyKind::kPoint ? kvdbWcs2Ucs(*point) : kvdbWcs2Ucs(point->asVector()).asPoint();
   }
+  double* angle = isInPlane_ ? std::get_if<double>(&value) : nullptr;
+  if (const double start = angle ? startOfAngles(*object) : 0) {
+    *angle = reduceAngle(*angle - start);
+    if (Oda2PI - *angle < 1e-9) *angle = 0;
+  }
   if (kind_ == PropertyKind::kChoice) {
     const int* number = std::get_if<int>(&value);
     const OdString held = number ? formatText(L"%d", *number) : std::get<OdString>(value);
@@ -248,6 +264,8 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
     return access_.set(object,
                        kind_ == PropertyKind::kPoint ? kvdbUcs2Wcs(*point) : kvdbUcs2Wcs(point->asVector()).asPoint());
   }
+  const double* angle = isInPlane_ ? std::get_if<double>(&value) : nullptr;
+  if (const double start = angle ? startOfAngles(object) : 0) return access_.set(object, reduceAngle(*angle + start));
   if (kind_ != PropertyKind::kChoice) return access_.set(object, value);
   if (std::holds_alternative<OdString>(value)) return access_.set(object, value);  // another than those offered
   const int* place = std::get_if<int>(&value);

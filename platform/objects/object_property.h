@@ -25,6 +25,7 @@ class ObjectProperty final : public IDynamicProperty {
   int id() const { return id_; }                  // by which callers know it
   const OdString& name() const { return name_; }  // "StartPoint"
   PropertyKind kind() const override { return kind_; }
+  bool followsInZ() const { return isInPlane_ && isPointLike(); }         // from X and Y
   const std::vector<OdString>& elementNames() const { return choices_; }  // of points and vertices: "Start X", …
 
   OdString GetDisplayName() const override { return shown_; }
@@ -53,6 +54,9 @@ class ObjectProperty final : public IDynamicProperty {
 
   int id_ = 0, category_ = 0, weight_ = 0;
   PropertyKind kind_ = PropertyKind::kText;
+  // An angle starts at the X axis of the object's plane, while users count it from that of the UCS. A point has no Z of
+  // its own.
+  bool isInPlane_ = false;
   OdString name_, shown_, description_;
   std::vector<OdString> choices_, choiceValues_;
   Access access_;

@@ -60,11 +60,12 @@ void PropertyLine::add(IDynamicProperty& property, std::vector<PropertyLine>& li
   }
 }
 
-std::vector<PropertyLine> PropertyLine::of(const OdDbObject& object, int vertex) {
+std::vector<PropertyLine> PropertyLine::of(const OdDbObject& object, const ChosenVertices& vertices) {
   std::vector<PropertyLine> lines;
   PropertyLine line;
-  line.vertex_ = vertex;
   for (const ObjectProperty* property : propertiesOf(object.isA())) {
+    const auto chosen = vertices.find(property);
+    line.vertex_ = chosen == vertices.end() ? 0 : chosen->second;
     if (property->name() != L"KindName") line.add(*const_cast<ObjectProperty*>(property), lines);
   }
   const DynamicProperties& added = DynamicProperties::instance();
@@ -125,6 +126,7 @@ OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) con
     if (own) return own->change(*object, value);
     return property_->setValue(object, value) ? eOk : eInvalidInput;
   }
+  if (element == 2 && own->followsInZ()) return eNotApplicable;
   const double* number = std::get_if<double>(&value);
   if (!number) return eInvalidInput;
   if (own->kind() == PropertyKind::kVertices) return own->changeVertex(*object, vertex_, size_t(element), *number);
@@ -137,6 +139,7 @@ OdResult PropertyLine::write(OdDbObject* object, const PropertyValue& value) con
 
 bool PropertyLine::isEditable(const OdDbObject* object) const {
   if (own && own->kind() == PropertyKind::kVertices && !isPart()) return true;  // to go on to another vertex
+  if (element == 2 && own->followsInZ()) return false;
   if (!object) return !property_->isReadOnly();
   if (!source_) return property_->isEditable(*object);
   const auto property = asIn(*object);
@@ -188,14 +191,14 @@ bool CommonProperty::isEditable(const OdDbObject& object) const {
   return line && line->isEditable(&object);
 }
 
-std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, int vertex) {
+std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, const ChosenVertices& vertices) {
   std::vector<CommonProperty> common;
   bool isFirst = true;
   for (OdDbObjectId id : examples) {
     const auto object = open<OdDbObject>(id);
     if (!object) continue;
     const ObjectKind kind = kindOf(*object);
-    std::vector<PropertyLine> lines = PropertyLine::of(*object, vertex);
+    std::vector<PropertyLine> lines = PropertyLine::of(*object, vertices);
     if (std::exchange(isFirst, false)) {
       for (PropertyLine& line : lines) common.emplace_back(kind, std::move(line));
     } else {

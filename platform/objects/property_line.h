@@ -7,6 +7,7 @@
 //     if (property.read(*object, value)) kvutPrintf(L"%s: %s", property.name(), property.shown(value));
 //   }
 #pragma once
+#include <map>
 #include <memory>
 
 #include "objects/object_property.h"
@@ -19,10 +20,14 @@ struct ObjectKind {
 };
 ObjectKind kindOf(const OdDbObject& object);
 
+// Which vertex of each list is meant: the first one, 0, of those that aren't named.
+using ChosenVertices = std::map<const ObjectProperty*, int>;
+
 class PropertyLine {
  public:
-  static std::vector<PropertyLine> of(const OdDbObject& object, int vertex = 0);  // in the order of the palette
-  static std::vector<PropertyLine> ofDrawing();                                   // its settings: they have no object
+  // In the order of the palette.
+  static std::vector<PropertyLine> of(const OdDbObject& object, const ChosenVertices& vertices = {});
+  static std::vector<PropertyLine> ofDrawing();  // its settings: they have no object
 
   OdString name, categoryName;  // "Center X"; a category without a name of its own has the usual one
   int category = 0, weight = 0;
@@ -83,7 +88,7 @@ class CommonProperty {
   std::vector<std::pair<ObjectKind, PropertyLine>> lines_;
 };
 // What all of them have; one object stands for its kind.
-std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, int vertex = 0);
+std::vector<CommonProperty> commonProperties(const OdDbObjectIdArray& examples, const ChosenVertices& vertices = {});
 
 // Whether they look the same to users: numbers as the drawing shows them.
 bool looksEqual(PropertyKind kind, const PropertyValue& a, const PropertyValue& b);

@@ -75,7 +75,10 @@ const Rows<OdDbText> text{
 
 const Rows<OdDbAttributeDefinition> definition{
     {L"TagString", [](const OdDbAttributeDefinition& a) { return OdString(a.tag()); },
-     &OdDbAttributeDefinition::setTag},
+     [](OdDbAttributeDefinition& a, const OdString& tag) {
+       const bool isPossible = !tag.empty() && tag.find(L' ') == tag.npos;
+       return isPossible ? a.setTag(OdString(tag).makeUpper()) : eInvalidInput;
+     }},
     {L"PromptString", [](const OdDbAttributeDefinition& a) { return OdString(a.prompt()); },
      &OdDbAttributeDefinition::setPrompt},
     {L"TextString", [](const OdDbAttributeDefinition& a) { return OdString(a.textString()); },

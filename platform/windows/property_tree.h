@@ -17,6 +17,7 @@
 // Scripts reach each row by its name, also one that is scrolled or folded out of sight: enter Radius 6, press "Pick
 // Center".
 #pragma once
+#include "core/color.h"
 #include "windows/controls.h"
 #include "windows/scroll_mark.h"
 
@@ -39,6 +40,7 @@ struct PropertyRecord {
     std::function<bool(OdString& value)> press{};  // as pick
   } more{};                                        // another button, shown while the row has the focus
   OdString tip{};
+  std::optional<OdCmEntityColor> swatch{};  // a square of that colour before the value
 };
 
 class CPropTree : public CWnd {
@@ -57,6 +59,7 @@ class CPropTree : public CWnd {
   void AddText(int id, std::wstring_view label, std::wstring_view value) { AddEdit(id, label, value, true); }
   int AddRecord(PropertyRecord record);  // the number of its control
   void SetValue(int id, std::wstring_view value, bool varies = false);
+  void UpdateRecord(int id, PropertyRecord record);  // its value and what it does; the controls stay as they are
   void RemoveAll();
   void RemoveRow(int id);
 
@@ -66,6 +69,17 @@ class CPropTree : public CWnd {
   void SetRowLabel(int id, std::wstring_view label);
   void EnsureVisible(int id);  // opens what it is folded into
   int GetRowCount() const;
+  int GetActiveRow() const { return active_; }  // the number of the control that has, or had last, the focus
+
+  // Where the user is, to go on there after the list was filled anew.
+  struct Place {
+    int scrolled = 0;
+    OdString label{};  // of the active row
+    int repeat = 0;    // how many rows of that name stand before it
+    bool hasFocus = false;
+  };
+  Place GetPlace();
+  void SetPlace(const Place& place);
 
  protected:
   BOOL OnCommand(WPARAM wParam, LPARAM lParam) override;

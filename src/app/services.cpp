@@ -10,7 +10,6 @@ struct ServiceRow {
   const char* serviceClass;  // announced as a CLmUnknown
 };
 const ServiceRow services[] = {
-    {L"IKvEtransmitService", "CKvEtransmitSeviceImp"},
     {L"CLmXrefSerivce", "CKvXrefSerivceImpl"},
     {L"CLmWmfHandler", "CWmfHandler"},
     {L"CLmTableService", "CLmTableServiceImpl"},
@@ -29,7 +28,7 @@ struct FunctionRow {
 const FunctionRow functions[] = {
     {L"key_RenamePalettes", "renamePalettes"},        {L"ATTEDIT_INVOKE", "attEditInvoke"},
     {L"GetEntityNameFun", "getEntityDisplayNameFun"}, {L"CreateBoundaryFun", "createBoundaryFun"},
-    {L"ScaleListEditDialog", "editScaleList"},        {L"RunCommandClass", "runCommandClass"},
+    {L"RunCommandClass", "runCommandClass"},
 };
 
 class Services final : public ModulePart {

@@ -149,8 +149,11 @@ void forgetGroupOrder(const OdString& name) { orders().erase(name); }
 
 // ---- Groups taken apart for a pick ----
 
+// Nothing to take back: it lasts no longer than the pick.
 static void setSelectable(OdDbObjectId id, bool on) {
+  id.database()->disableUndoRecording(true);
   if (auto group = open<OdDbGroup>(id, OdDb::kForWrite)) group->setSelectable(on);
+  id.database()->disableUndoRecording(false);
 }
 
 SingleMembers::SingleMembers(const OdDbObjectIdArray& groups) {

@@ -80,22 +80,15 @@ std::function<bool(PropertyValue&)> centre(double OdGePoint3d::*axis) {
     return value = center.*axis, true;
   };
 }
-bool viewWidth(PropertyValue& value) {
-  OdGePoint2d screen;
-  if (lmutads::getVar(L"SCREENSIZE", screen) != RTNORM || screen.y <= 0) return false;
-  return value = realVariable(L"VIEWSIZE") * screen.x / screen.y, true;
-}
+bool viewWidth(PropertyValue& value) { return value = realVariable(L"VIEWSIZE") * currentAspect(), true; }
 
 bool outsideBlockEditor() { return shortVariable(L"BLOCKEDITOR") != 1; }
 bool inViewport() { return shortVariable(L"CVPORT") != 1; }
 
 // ---- The current layout
 
-OdDbObjectId currentLayoutId() {
-  const auto space =
-      curDatabase() ? open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId()) : Opened<OdDbBlockTableRecord>();
-  return space ? space->getLayoutId() : OdDbObjectId();
-}
+// The sheet also while a viewport of it is at work.
+OdDbObjectId currentLayoutId() { return curDatabase() ? curDatabase()->currentLayoutId() : OdDbObjectId(); }
 bool isOnSheet() { return shortVariable(L"TILEMODE") == 0; }
 
 bool layoutName(PropertyValue& value) {
@@ -173,7 +166,7 @@ bool setStyleTable(const PropertyValue& value) {
   if (name.ends_with(OdString(missing))) name = name.left(int(name.size() - OdString(missing).size()));
   const bool takesNone = name == OdString(noTable);
   if (plotSettingsValidator()->setStyleTable(*layout, takesNone ? OdString() : name) != eOk) return false;
-  if (takesNone) lmutads::setVar(L"CPLOTSTYLE", L"ByLayer");
+  if (takesNone && !curDatabase()->plotStyleMode()) lmutads::setVar(L"CPLOTSTYLE", L"ByLayer");
   return true;
 }
 Values styleTables(const OdDbDatabase&) {  // those of the other kind are of no use to the drawing

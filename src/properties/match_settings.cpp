@@ -81,7 +81,7 @@ BOOL CKvMatchpropcmddlg::OnInitDialog() {
   const std::pair<int, OdString> texts[] = {{144, source_.color().colorNameForDisplay()},
                                             {146, source_.layer()},
                                             {145, source_.linetype()},
-                                            {147, kvdbRToS(source_.linetypeScale())},
+                                            {147, kvdbRToS(source_.linetypeScale(), kDecimal)},
                                             {148, lineWeightLabel(source_.lineWeight())},
                                             {1552, shownProperty(source_, L"EntityTransparency")},
                                             {149, kvdbRToS(source_.thickness())},
@@ -98,22 +98,23 @@ void CKvMatchpropcmddlg::OnOK() {
   for (const Group& group : groups) {
     if (IsDlgButtonChecked(group.checkBox)) chosen |= group.flag;
   }
-  if (curDatabase()->plotStyleMode()) chosen &= ~uint32_t(Match::kPlotStyle);  // the colour decides there
   chosenGroups.set(int(chosen));
   CKvUiDialog::OnOK();
 }
 
 }  // namespace
 
-uint32_t matchGroups() { return uint32_t(chosenGroups.get()); }
+uint32_t matchGroups() {
+  const uint32_t unused = curDatabase()->plotStyleMode() ? uint32_t(Match::kPlotStyle) : 0;  // the colour decides there
+  return uint32_t(chosenGroups.get()) & ~unused;
+}
 
 OdString matchSettingsText() {
-  OdString text = header;
+  OdString names;
   for (const Group& group : groups) {
-    if (!(matchGroups() & group.flag)) continue;
-    text += (group.flag == Match::kThickness ? L"  " : L" ") + OdString(group.name);
+    if (matchGroups() & group.flag) names += (names.empty() ? L" " : L", ") + OdString(group.name).trim();
   }
-  return text;
+  return OdString(header).trimRight() + names;
 }
 
 void showMatchPropSettings(const OdDbEntity& source) {

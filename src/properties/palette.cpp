@@ -19,10 +19,11 @@
 #include "editor/groups.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "entities/light.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
-#include "objects/lamp_names.h"
 #include "properties/folded_categories.h"
+#include "properties/lamp_colors.h"
 #include "properties/picture_lists.h"
 #include "properties/value_dialogs.h"
 #include "quickcalc/quickcalc.h"
@@ -82,9 +83,9 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
     updatePickAdd();
   });
   on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
-  on(BN_CLICKED, kUndo, [] { kvedMenuMacro(L"_.U;"); });
-  on(BN_CLICKED, kSelectObjects, [] { kvedMenuMacro(L"_.PSELECT;"); });
-  on(BN_CLICKED, kQuickSelect, [] { kvedMenuMacro(L"_.QSELECT;"); });
+  on(BN_CLICKED, kUndo, [] { startCommand(L"U"); });
+  on(BN_CLICKED, kSelectObjects, [] { startCommand(L"PSELECT"); });
+  on(BN_CLICKED, kQuickSelect, [] { startCommand(L"QSELECT"); });
 }
 
 CKvPropertiesPaletteSet::~CKvPropertiesPaletteSet() {
@@ -147,12 +148,27 @@ void CKvPropertiesPaletteSet::updatePickAdd() const {
   pickAdd_.SetBitmap(LoadPicture(shortVariable(L"PICKADD") ? kPickAddOn : kPickAddOff));
 }
 
+void CKvPropertiesPaletteSet::runOnSelection(const OdString& command) {
+  selectAgain_ = selected_;
+  startCommand(command);
+}
+
+// One that runs gives way.
+void CKvPropertiesPaletteSet::startCommand(const OdString& name) {
+  const KvApDocument* document = kvDocManagerPtr()->curDocument();
+  const bool runs = document && !document->isQuiescent();
+  kvedMenuMacro(formatText(L"%s_.%s;", runs ? L"^C^C" : L"", name));
+}
+
 // ---- Notes of what happened
 
 // The rows stay while the user looks for a value in a dialog.
 LRESULT CKvPropertiesPaletteSet::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   if (message == CKvUiMRUComboBox::kChoosingOther) return busy_ = lParam != 0, 0;
-  return CKvRxPaletteSet::WindowProc(message, wParam, lParam);
+  const LRESULT result = CKvRxPaletteSet::WindowProc(message, wParam, lParam);
+  const bool isOtherRow = message == WM_COMMAND && (HIWORD(wParam) == EN_SETFOCUS || HIWORD(wParam) == CBN_SETFOCUS);
+  if (isOtherRow) markVertex();
+  return result;
 }
 
 void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
@@ -181,6 +197,8 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
   if (!IsWindowVisible() || busy_) return;
   if (std::exchange(selectionChanged_, false)) {
     refreshNeeded_ = false;
+    const OdDbObjectIdArray again = std::exchange(selectAgain_, {});
+    if (!again.isEmpty() && kvedSSGetFirst().isEmpty()) kvedSSSetFirst(SelectionSet(again));
     takeSelection();
   } else if (std::exchange(refreshNeeded_, false)) {
     fill();
@@ -250,12 +268,14 @@ void CKvPropertiesPaletteSet::kindChosen() {
   const LPARAM place = groups_.empty() ? -1 : kinds_.GetItemData(std::max(kinds_.GetCurSel(), 0));
   ids_ = place < 0 ? selected_ : groups_[size_t(place)].ids;
   const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
-  kindName_ = kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString();
+  const OdString before =
+      std::exchange(kindName_, kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString());
   shown_ = {ids_.begin(), ids_.end()};
-  vertex_ = 0, pointRequest_ = nullptr, editedAttribute_ = {};
-  if (std::exchange(isMarked_, false)) kvedRedraw();
+  vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
   categories_.clear(), rows_.clear();
+  scrolledTo_[before] = tree_.GetPlace().scrolled;
   fill();
+  if (kindName_ != before) tree_.SetPlace({.scrolled = scrolledTo_[kindName_]});
 }
 
 void CKvPropertiesPaletteSet::noteFolded() {
@@ -278,6 +298,13 @@ static std::optional<double> coveredArea(const OdDbObjectIdArray& ids) {
 
 void CKvPropertiesPaletteSet::fill() {
   const OdDbDatabase* drawing = curDatabase();
+  layers_.clear();
+  if (drawing && ids_.isEmpty()) layers_.append(drawing->clayer());
+  std::unordered_set<OdDbObjectId> known;
+  for (OdDbObjectId id : ids_) {
+    const auto entity = open<OdDbEntity>(id);
+    if (entity && known.insert(entity->layerId()).second) layers_.append(entity->layerId());
+  }
   Records records;
   std::vector<SharedValue> values;
   std::vector<PropertyLine> settings;
@@ -289,7 +316,11 @@ void CKvPropertiesPaletteSet::fill() {
       if (line.read(nullptr, value)) records.push_back({&line, recordOf(line, value, *drawing)});
     }
   } else if (drawing) {
-    values = sharedValues(ids_, vertex_);
+    for (auto& [list, vertex] : vertices_) {  // some may have gone since
+      const auto object = open<OdDbObject>(ids_[0]);
+      vertex = object ? std::clamp(vertex, 0, std::max(list->vertexCount(*object) - 1, 0)) : 0;
+    }
+    values = sharedValues(ids_, vertices_);
     for (const SharedValue& one : values) records.push_back({&one.property.line(), recordOf(one, *drawing)});
     if (const auto area = values.empty() ? std::nullopt : coveredArea(ids_)) {
       areaLine.category = geometry;
@@ -299,24 +330,38 @@ void CKvPropertiesPaletteSet::fill() {
     }
   }
   if (!showNewValues(records)) addRecords(records);
+  markVertex();
 }
 
-// Where only values have changed, the list stays as the user has scrolled it.
+bool CKvPropertiesPaletteSet::Row::looksLike(const Row& other) const {
+  return name == other.name && choices == other.choices && readOnly == other.readOnly &&
+         onlyPicked == other.onlyPicked && hasButton == other.hasButton && hasList == other.hasList;
+}
+
+CKvPropertiesPaletteSet::Row CKvPropertiesPaletteSet::rowOf(const PropertyLine& line, const PropertyRecord& record) {
+  return {.name = record.name,
+          .choices = record.choices,
+          .readOnly = record.readOnly,
+          .onlyPicked = record.onlyPicked,
+          .hasButton = bool(record.pick),
+          .hasList = bool(record.list),
+          .vertices = line.own && line.own->kind() == PropertyKind::kVertices ? line.own : nullptr};
+}
+
+// Where only values have changed, the list stays as it is.
 bool CKvPropertiesPaletteSet::showNewValues(const Records& records) {
   if (records.empty() || rows_.size() != records.size()) return false;
   for (size_t i = 0; i < records.size(); ++i) {
-    const PropertyRecord& record = records[i].second;
-    if (rows_[i].name != record.name || rows_[i].choices != record.choices || rows_[i].readOnly != record.readOnly)
-      return false;
+    if (!rows_[i].looksLike(rowOf(*records[i].first, records[i].second))) return false;
   }
-  for (size_t i = 0; i < records.size(); ++i)
-    tree_.SetValue(rows_[i].id, records[i].second.value, records[i].second.varies);
+  for (size_t i = 0; i < records.size(); ++i) tree_.UpdateRecord(rows_[i].id, records[i].second);
   return true;
 }
 
 // Categories stand in the order of their first lines.
 void CKvPropertiesPaletteSet::addRecords(const Records& records) {
   noteFolded();
+  const CPropTree::Place place = tree_.GetPlace();
   tree_.SetRedraw(false);
   tree_.RemoveAll();
   categories_.clear();
@@ -329,18 +374,20 @@ void CKvPropertiesPaletteSet::addRecords(const Records& records) {
     if (std::ranges::find(labels, labelOf(*line)) == labels.end()) labels.push_back(labelOf(*line));
   }
   for (const OdString& label : labels) {
-    const int place = tree_.AddCategory(label);
+    const int heading = tree_.AddCategory(label);
     bool isFirst = true;
     for (size_t i = 0; i < records.size(); ++i) {
       const auto& [line, record] = records[i];
       if (labelOf(*line) != label) continue;
-      if (std::exchange(isFirst, false)) categories_.push_back({line->category, place});
-      rows_[i] = {tree_.AddRecord(record), record.name, record.choices, record.readOnly};
+      if (std::exchange(isFirst, false)) categories_.push_back({line->category, heading});
+      rows_[i] = rowOf(*line, record);
+      rows_[i].id = tree_.AddRecord(record);
     }
   }
-  for (const auto& [category, place] : categories_) {
-    if (!kindName_.empty() && isCategoryFolded(kindName_, category)) tree_.ExpandCategory(place, false);
+  for (const auto& [category, heading] : categories_) {
+    if (!kindName_.empty() && isCategoryFolded(kindName_, category)) tree_.ExpandCategory(heading, false);
   }
+  tree_.SetPlace(place);
   tree_.SetRedraw(true);
   tree_.Invalidate();
 }
@@ -385,13 +432,12 @@ static bool valueFromLabel(const CommonProperty& property, const OdString& label
   return colorFromLabel(label, color) && (value = color, true);
 }
 
-// That of an object, or the current one, as the viewport at work shows it.
-static OdCmColor colorOfLayer(OdDbObjectId object) {
-  const OdDbDatabase* drawing = curDatabase();
-  const auto entity = open<OdDbEntity>(object);
-  const auto layer = open<OdDbLayerTableRecord>(entity ? entity->layerId() : drawing ? drawing->clayer() : object);
-  bool isOverride = false;
-  return layer ? layer->color(drawing->activeViewportId(), isOverride) : OdCmColor(OdCmEntityColor::fromIndex(7));
+// Those with a name are chosen from a list. The colour of another lamp is a temperature.
+static bool areNamedLamps(const OdDbObjectIdArray& ids) {
+  return std::ranges::all_of(ids, [](OdDbObjectId id) {
+    const auto light = open<OdDbLight>(id);
+    return light && light->lampColorType() == OdDbLight::kPreset;
+  });
 }
 
 // Grey entries of the list can't be chosen.
@@ -436,15 +482,16 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   record.put = [this, property](const OdString& typed) { return put(property, typed); };
   if (record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  const bool isNamedLamp =
-      line.kind == PropertyKind::kLampColor && !shown.varies && std::iswdigit(wint_t(record.value[0])) == 0;
-  if (isNamedLamp) record.choices.assign(std::begin(lampNames), std::end(lampNames));
-  record.list = pictureListFor(
-      line, [id = ids_[0]] { return colorOfLayer(id); },
-      [this, property](const OdString& block) {
-        changeObjects(ids_, {{property, block}});
-        refreshNeeded_ = true;
-      });
+  record.list = pictureListFor(line, layers_, [this, property](const OdString& block) {
+    changeObjects(ids_, {{property, block}});
+    refreshNeeded_ = true;
+  });
+  if (line.kind == PropertyKind::kLampColor) {
+    if (areNamedLamps(ids_))
+      record.list = lampList();
+    else if (!shown.varies)
+      record.swatch = colorOfTemperature(std::wcstod(record.value.c_str(), nullptr));
+  }
   if (!record.list && !record.choices.empty() && !record.varies &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
@@ -473,7 +520,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   }
   if (record.readOnly || record.onlyPicked) return record;
   record.choices = property.choices(drawing);
-  record.list = pictureListFor(line, [] { return colorOfLayer({}); });
+  record.list = pictureListFor(line, layers_);
   if (!record.list && !record.choices.empty() &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
@@ -530,9 +577,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     if (!valueFromText(PropertyKind::kWhole, typed, value) || !object) return false;
     const int wanted = std::get<int>(value);
     if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
-    vertex_ = wanted - 1, refreshNeeded_ = true;
-    rows_.clear();  // they speak of the vertex before
-    markVertex(own);
+    vertices_[own] = wanted - 1, refreshNeeded_ = true;
     CKvRxPaletteSetManager::instancePtr()->Refurbish();
     return true;
   }
@@ -563,7 +608,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
       busy_ = true;
       const bool refused = refuseLocked(ids_);
       busy_ = false;
-      if (!refused) kvedMenuMacro(L"_.PEDITMTEXT;");
+      if (!refused) startCommand(L"PEDITMTEXT");
       return false;
     };
   }
@@ -574,7 +619,7 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   if (!isCoordinate) return {};
   return [this, own = line.own](OdString&) {
     pointRequest_ = own;
-    kvedMenuMacro(L"_.PGETPOINT;");
+    startCommand(L"PGETPOINT");
     return false;
   };
 }
@@ -584,16 +629,22 @@ bool CKvPropertiesPaletteSet::stepVertex(const ObjectProperty* own, int step, Od
   const auto object = open<OdDbObject>(ids_[0]);
   const int count = object ? own->vertexCount(*object) : 0;
   if (count == 0) return false;
-  value = formatText(L"%d", (vertex_ + step + count) % count + 1);
+  const auto shown = vertices_.find(own);
+  value = formatText(L"%d", ((shown == vertices_.end() ? 0 : shown->second) + step + count) % count + 1);
   return true;
 }
 
-void CKvPropertiesPaletteSet::markVertex(const ObjectProperty* own) {
+// While one of its rows is active.
+void CKvPropertiesPaletteSet::markVertex() {
+  const auto active = std::ranges::find(rows_, tree_.GetActiveRow(), &Row::id);
+  const ObjectProperty* vertices = active == rows_.end() ? nullptr : active->vertices;
   OdGePoint3d point;
-  if (!readPoint(own, point)) return;
-  kvedRedraw();
-  drawVertexCrossMarker(point);
-  isMarked_ = true;
+  std::optional<OdGePoint3d> wanted;
+  if (vertices && readPoint(vertices, point)) wanted = point;
+  if (wanted == marked_) return;
+  if (marked_) kvedRedraw();
+  marked_ = wanted;
+  if (marked_) drawVertexCrossMarker(*marked_);
 }
 
 // A result of several numbers is a point: it goes to all coordinates.
@@ -609,8 +660,7 @@ bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, OdString& valu
   const std::vector<double>& numbers = calculator.numbers;
   if (numbers.size() == 1) return value = formatText(L"%.15g", numbers[0]), true;
   if (!line.isPart() || ids_.isEmpty()) return false;
-  pointRequest_ = line.own;
-  givePoint({numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
+  givePoint(line.own, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
   return false;
 }
 
@@ -621,15 +671,22 @@ static int axisOf(const PropertyLine& line) {
   return last ? last - L'X' : -1;
 }
 
-bool CKvPropertiesPaletteSet::takePointRequest(OdGePoint3d& now) {
+bool CKvPropertiesPaletteSet::beginPointRequest(OdGePoint3d& now) {
   if (!pointRequest_) return false;
   readPoint(pointRequest_, now);
+  EnableWindow(false);
   return true;
+}
+
+void CKvPropertiesPaletteSet::endPointRequest(const OdGePoint3d* point) {
+  EnableWindow(true);
+  const ObjectProperty* own = std::exchange(pointRequest_, nullptr);
+  if (own && point) givePoint(own, *point);
 }
 
 bool CKvPropertiesPaletteSet::readPoint(const ObjectProperty* own, OdGePoint3d& point) const {
   bool isFound = false;
-  for (const SharedValue& one : sharedValues(ids_, vertex_)) {
+  for (const SharedValue& one : sharedValues(ids_, vertices_)) {
     const int axis = one.property.line().own == own ? axisOf(one.property.line()) : -1;
     const double* value = std::get_if<double>(&one.value);
     if (axis < 0 || !value || one.varies) continue;
@@ -639,15 +696,15 @@ bool CKvPropertiesPaletteSet::readPoint(const ObjectProperty* own, OdGePoint3d& 
   return isFound;
 }
 
-void CKvPropertiesPaletteSet::givePoint(const OdGePoint3d& point) {
+void CKvPropertiesPaletteSet::givePoint(const ObjectProperty* own, const OdGePoint3d& point) {
   PropertyChanges changes;
-  for (SharedValue& one : sharedValues(ids_, vertex_)) {
-    const int axis = one.property.line().own == pointRequest_ ? axisOf(one.property.line()) : -1;
+  for (SharedValue& one : sharedValues(ids_, vertices_)) {
+    const int axis = one.property.line().own == own ? axisOf(one.property.line()) : -1;
     if (axis >= 0) changes.push_back({std::move(one.property), axis == 0 ? point.x : axis == 1 ? point.y : point.z});
   }
   busy_ = true;
   changeObjects(ids_, changes);
-  busy_ = false, refreshNeeded_ = true, pointRequest_ = nullptr;
+  busy_ = false, refreshNeeded_ = true;
 }
 
 ANNOUNCE_CLASS(CKvPropertiesPaletteSet, CKvRxPaletteSet);

@@ -24,9 +24,10 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
   // The multiline attribute whose text is to be edited; without a tag: none.
   const EditedAttribute& editedAttribute() const { return editedAttribute_; }
-  // The point that the user wants to pick for a property; it is served once.
-  bool takePointRequest(OdGePoint3d& now);
-  void givePoint(const OdGePoint3d& point);
+  void runOnSelection(const OdString& command);  // which is selected again afterwards
+  // While the user picks the point for a property nothing else can be pressed. False: none is wanted.
+  bool beginPointRequest(OdGePoint3d& now);
+  void endPointRequest(const OdGePoint3d* point);  // null: the user gave up
 
   void pickfirstModified() override { selectionChanged_ = true; }
 
@@ -49,6 +50,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   void documentDestroyed(const OdString&) override { selectionChanged_ = true; }
   void processPendingUpdates() override;
 
+  static void startCommand(const OdString& name);
   void takeSelection();
   int viewportsOnly() const;
   void kindChosen();
@@ -63,8 +65,9 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   std::function<bool(OdString&)> pickerOf(const SharedValue& shown, bool isInDrawing);
   bool calculate(const PropertyLine& line, OdString& value);
   bool stepVertex(const ObjectProperty* own, int step, OdString& value) const;
-  void markVertex(const ObjectProperty* own);
+  void markVertex();
   bool readPoint(const ObjectProperty* own, OdGePoint3d& point) const;
+  void givePoint(const ObjectProperty* own, const OdGePoint3d& point);
   void updatePickAdd() const;
 
   CComboBox kinds_;
@@ -73,6 +76,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
     void OnRButtonDown(UINT flags, CPoint point) override;  // the menu is that of the palette
   } tree_;
   OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
+  OdDbObjectIdArray layers_;          // that these lie on; the current one while nothing is selected
+  OdDbObjectIdArray selectAgain_;     // after a command that uses the selection up
   std::unordered_set<OdDbObjectId> shown_;
   struct Group {
     ObjectKind kind;
@@ -85,13 +90,17 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
     int id = 0;
     OdString name;
     std::vector<OdString> choices;
-    bool readOnly = false;
+    bool readOnly = false, onlyPicked = false, hasButton = false, hasList = false;
+    const ObjectProperty* vertices = nullptr;  // the list that it shows a part of
+    bool looksLike(const Row& other) const;
   };
-  std::vector<Row> rows_;  // as they stand in the list
-  OdString kindName_;      // when all are of one kind
+  static Row rowOf(const PropertyLine& line, const PropertyRecord& record);
+  std::vector<Row> rows_;               // as they stand in the list
+  OdString kindName_;                   // when all are of one kind
+  std::map<OdString, int> scrolledTo_;  // where the user left the rows of each kind
   const ObjectProperty* pointRequest_ = nullptr;
   EditedAttribute editedAttribute_;
-  int vertex_ = 0;
-  bool isMarked_ = false;  // the vertex, in the drawing
+  ChosenVertices vertices_;
+  std::optional<OdGePoint3d> marked_;  // the vertex of the active row, in the drawing
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;
 };

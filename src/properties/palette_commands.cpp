@@ -15,6 +15,7 @@
 namespace {
 
 constexpr Text askPointOfProperty{23781, L"\n在图形中拾取点:"};
+constexpr Text noTextSelected{0, L"\nNo multiline text is selected."};
 
 class CKvPropertiesCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"PROPERTIESCMD"; }
@@ -38,14 +39,14 @@ class CKvPGetPointCmd final : public RxCommand {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
     OdGePoint3d point;
     lmutads::getVar(L"LASTPOINT", point);
-    const bool isAsked = palette && palette->takePointRequest(point);
+    const bool isAsked = palette && palette->beginPointRequest(point);
     const OdGePoint3d base = point;
-    if (const HostStatus status = kvedGetPoint(&base, askPointOfProperty, point); status != RTNORM) return status;
+    const HostStatus status = kvedGetPoint(&base, askPointOfProperty, point);
     if (isAsked)
-      palette->givePoint(point);
-    else
+      palette->endPointRequest(status == RTNORM ? &point : nullptr);
+    else if (status == RTNORM)
       lmutads::setVar(L"LASTPOINT", point);
-    return RTNORM;
+    return status;
   }
 };
 
@@ -58,23 +59,29 @@ class CKvPEditMtextCmd final : public RxCommand {
     for (OdDbObjectId id : ids) {
       if (!edit(id, palette->editedAttribute())) break;
     }
+    if (!isAnyEdited_) kvutPrintf(noTextSelected);
     return RTNORM;
   }
 
   // False: the user gave up.
-  static bool edit(OdDbObjectId id, const EditedAttribute& edited) {
+  bool edit(OdDbObjectId id, const EditedAttribute& edited) {
     if (const auto reference = open<OdDbBlockReference>(id)) {
       const OdDbAttribute* one = edited.of(*reference);
       if (!one || !one->isMTextAttribute()) return true;
       const auto attribute = reference->openAttribute(one->objectId(), OdDb::kForWrite);
+      isAnyEdited_ = true;
       return !attribute || editTextInPlace(*attribute);
     }
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     const auto* definition = castTo<OdDbAttributeDefinition>(entity.get());
     const bool hasLines = castTo<OdDbMText>(entity.get()) || castTo<OdDbMLeader>(entity.get()) ||
                           (definition && definition->isMTextAttributeDefinition());
-    return !hasLines || !hasEditableText(*entity) || editTextInPlace(*entity);
+    if (!hasLines || !hasEditableText(*entity)) return true;
+    isAnyEdited_ = true;
+    return editTextInPlace(*entity);
   }
+
+  bool isAnyEdited_ = false;
 };
 
 ANNOUNCE_COMMAND(CKvPropertiesCmd);

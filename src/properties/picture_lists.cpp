@@ -2,20 +2,41 @@
 
 #include "annotation/hatch.h"
 #include "block/block_combo_boxes.h"
+#include "database/database.h"
+#include "database/styles/layer_record.h"
+#include "editor/document.h"
 #include "hatch/gradient_settings.h"
 #include "hatch/hatch_swatch.h"
+#include "objects/lamp_names.h"
+#include "properties/lamp_colors.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
+#include "windows/property_combo_boxes.h"
 
 namespace {
+
+// What all the layers have, as the viewport at work shows them; nothing where they differ.
+template <class V>
+std::optional<V> ofLayers(const OdDbObjectIdArray& layers, V (OdDbLayerTableRecord::*get)(OdDbObjectId, bool&) const) {
+  std::optional<V> common;
+  const OdDbObjectId viewport = curDatabase() ? curDatabase()->activeViewportId() : OdDbObjectId();
+  for (OdDbObjectId id : layers) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    bool isOverride = false;
+    if (!layer) continue;
+    const V own = ((*layer).*get)(viewport, isOverride);
+    if (common && !(*common == own)) return std::nullopt;
+    common = own;
+  }
+  return common;
+}
 
 class ColorList final : public CKvUiTrueColorComboBox {
  public:
   // The first entries are `texts`. Some colours don't follow layers and blocks, and what lies behind a pattern may have
   // none.
-  ColorList(const std::function<OdCmColor()>& layerColor, const std::vector<OdString>& texts, bool followsOthers,
-            bool canBeNone)
-      : layerColor_(layerColor), texts_(texts), canBeNone_(canBeNone) {
+  ColorList(const OdDbObjectIdArray& layers, const std::vector<OdString>& texts, bool followsOthers, bool canBeNone)
+      : layers_(layers), texts_(texts), canBeNone_(canBeNone) {
     byLayer_ = byBlock_ = followsOthers;
   }
 
@@ -26,11 +47,60 @@ class ColorList final : public CKvUiTrueColorComboBox {
     if (canBeNone_) AddColorToMRU(OdCmEntityColor::fromIndex(257));
     for (const OdCmColor& color : kvuiGetColors()) AddColorToMRU(color);
   }
-  OdCmColor GetCurrentLayerColor() const override { return layerColor_(); }
+  OdCmColor GetCurrentLayerColor() const override {
+    return ofLayers<OdCmColor>(layers_, &OdDbLayerTableRecord::color).value_or(OdCmEntityColor::fromIndex(7));
+  }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    constexpr LPARAM byLayer = 0;
+    if (cargo == byLayer && !ofLayers<OdCmColor>(layers_, &OdDbLayerTableRecord::color)) return;
+    CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
+  }
 
-  const std::function<OdCmColor()> layerColor_;
+  const OdDbObjectIdArray& layers_;
   const std::vector<OdString> texts_;
   const bool canBeNone_;
+};
+
+class LinetypeList final : public CKvUiLineTypeComboBox {
+ public:
+  explicit LinetypeList(const OdDbObjectIdArray& layers) : layers_(layers) { other_ = false; }
+
+ private:
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    if (!equalNoCase(GetLBText(FindItemByCargo(cargo)), L"ByLayer"))
+      return CKvUiLineTypeComboBox::DrawItemImage(dc, rect, cargo);
+    const auto linetype = ofLayers<OdDbObjectId>(layers_, &OdDbLayerTableRecord::linetypeObjectId);
+    const int entry = linetype ? FindItemByOID(*linetype) : -1;
+    if (entry >= 0) CKvUiLineTypeComboBox::DrawItemImage(dc, rect, GetItemCargo(entry));
+  }
+  const OdDbObjectIdArray& layers_;
+};
+
+class LineweightList final : public CKvUiLineWeightComboBox {
+ public:
+  explicit LineweightList(const OdDbObjectIdArray& layers) : layers_(layers) { default_ = true; }
+
+ private:
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    if (cargo != OdDb::kLnWtByLayer) return CKvUiLineWeightComboBox::DrawItemImage(dc, rect, cargo);
+    const auto weight = ofLayers<OdDb::LineWeight>(layers_, &OdDbLayerTableRecord::lineWeight);
+    if (weight) CKvUiLineWeightComboBox::DrawItemImage(dc, rect, *weight);
+  }
+  const OdDbObjectIdArray& layers_;
+};
+
+class LampList final : public CKvUiMRUComboBox {
+ public:
+  LampList() { other_ = false; }
+
+ private:
+  void OnAddItems() override {
+    for (size_t i = 0; i < std::size(lampNames); ++i) AddItemToList(OdString(lampNames[i]), LPARAM(i));
+  }
+  int ImageWidth() const override { return 16; }
+  void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
+    paintColorSwatch(dc, rect, lampSwatch(int(cargo)));
+  }
 };
 
 class GradientList final : public CKvUiMRUComboBox {
@@ -56,15 +126,19 @@ class GradientList final : public CKvUiMRUComboBox {
 
 }  // namespace
 
-MakeList pictureListFor(const PropertyLine& line, const std::function<OdCmColor()>& layerColor,
+MakeList lampList() {
+  return [] { return std::make_unique<LampList>(); };
+}
+
+MakeList pictureListFor(const PropertyLine& line, const OdDbObjectIdArray& layers,
                         const std::function<void(const OdString&)>& useBlock) {
   switch (line.kind) {
     case PropertyKind::kColor: {
       const OdString name = line.own ? line.own->name() : OdString();
       const bool canBeNone = name == L"BackgroundColor" || name == L"CellBackground";
       const bool followsOthers = !canBeNone && !name.starts_with(L"Gradient") && name != L"FilterColor";
-      return [=, texts = line.property().valueNames()] {
-        return std::make_unique<ColorList>(layerColor, texts, followsOthers, canBeNone);
+      return [=, &layers, texts = line.property().valueNames()] {
+        return std::make_unique<ColorList>(layers, texts, followsOthers, canBeNone);
       };
     }
     case PropertyKind::kLayer:  // objects go to frozen layers too
@@ -73,17 +147,9 @@ MakeList pictureListFor(const PropertyLine& line, const std::function<OdCmColor(
       if (!line.own || line.own->name() != L"GradientName") return {};
       return [own = line.own] { return std::make_unique<GradientList>(*own); };
     case PropertyKind::kLinetype:
-      return [] {
-        auto list = std::make_unique<CKvUiLineTypeComboBox>();
-        list->SetUseOther(false);
-        return list;
-      };
+      return [&layers] { return std::make_unique<LinetypeList>(layers); };
     case PropertyKind::kLineweight:
-      return [] {
-        auto list = std::make_unique<CKvUiLineWeightComboBox>();
-        list->SetUseDefault(true);
-        return list;
-      };
+      return [&layers] { return std::make_unique<LineweightList>(layers); };
     case PropertyKind::kArrowhead:
       return [useBlock] {
         auto list = std::make_unique<CKvUiCmdArrowHeadComboBox>();

@@ -4,6 +4,7 @@
 #include "blocks/block_reference.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
+#include "objects/object_property.h"
 #include "properties/drawing_property.h"
 
 namespace {
@@ -102,6 +103,14 @@ class PropertyRows final : public ModulePart {
 };
 
 ANNOUNCE_PART(PropertyRows);
+
+// Other modules reach it as "GetEntityNameFun": what users call an object of that kind.
+bool getEntityDisplayNameFun(OdRxObject* object, OdString& name) {
+  const auto* known = castTo<OdDbObject>(object);
+  const OdString kind = known ? kindNameOf(*known) : OdString();
+  return !kind.empty() && (name = kind, true);
+}
+ANNOUNCE(getEntityDisplayNameFun);
 
 }  // namespace
 

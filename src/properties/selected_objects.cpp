@@ -40,7 +40,7 @@ static bool isOneLine(const CommonProperty& property, const OdDbObjectIdArray& e
   });
 }
 
-std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) {
+std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const ChosenVertices& vertices) {
   std::vector<SharedValue> shared;
   if (ids.length() > mostObjects) return shared;
   std::vector<ObjectKind> kinds;
@@ -50,7 +50,7 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex) 
     if (!object || std::ranges::find(kinds, kindOf(*object)) != kinds.end()) continue;
     kinds.push_back(kindOf(*object)), examples.append(id);
   }
-  for (CommonProperty& property : commonProperties(examples, vertex)) {
+  for (CommonProperty& property : commonProperties(examples, vertices)) {
     const ObjectProperty* own = property.line().own;
     if (ids.length() > 1 && own && own->kind() == PropertyKind::kVertices) continue;  // each has its own list
     if (!isOneLine(property, examples)) continue;

@@ -8,7 +8,7 @@ struct SharedValue {
   bool varies = false, editable = true;
 };
 // The properties that all of them have, with the value where they agree.
-std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, int vertex = 0);
+std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const ChosenVertices& vertices = {});
 
 // One undo step. What lies on locked layers stays as it is and is no longer selected; the user is told, as of objects
 // that went to a hidden layer. False when no object took the values.

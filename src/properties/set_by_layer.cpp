@@ -114,7 +114,7 @@ class CKvSetByLayerCmd final : public RxCommand {
   HostStatus askOptions();
   void change(const SelectionSet& chosen);
   bool giveBack(OdDbEntity& entity) const;
-  void changeContents(const OdDbBlockReference& reference);
+  bool changeContents(const OdDbBlockReference& reference);
   void count(bool changed) { ++(changed ? changed_ : unchanged_); }
 
   int mode_ = 0, changed_ = 0, unchanged_ = 0;
@@ -126,7 +126,7 @@ void CKvSetByLayerCmd::readSettings() {
   if (curDatabase()->plotStyleMode()) mode_ &= ~kPlotStyle;  // plot styles go by colour there
   OdString names;
   for (const Property& property : properties) {
-    if (mode_ & property.bit) names += OdString(property.name);
+    if (mode_ & property.bit) names += (names.empty() ? L"" : L", ") + OdString(property.name).trim();
   }
   kvutPrintf(L"\n%s%s", OdString(currentSettings), names);
 }
@@ -140,10 +140,6 @@ HostStatus CKvSetByLayerCmd::askBit(const Text (&prompts)[2], int bit) {
 }
 
 HostStatus CKvSetByLayerCmd::askOptions() {
-  if (!(mode_ & kProperties)) {
-    kvutPrintf(L"\n%s", OdString(nothingChosen));
-    return RTCAN;
-  }
   const HostStatus status = askBit(askByBlock, kByBlockToo);
   return status == RTCAN ? status : askBit(askBlocks, kInBlocksToo);
 }
@@ -158,6 +154,10 @@ int CKvSetByLayerCmd::execute() {
   };
   SelectionSet chosen;
   HostStatus status = kvedSSGet(L":$:K:R:L:C:P", prompts, chosen);
+  if (status == RTNORM && !(mode_ & kProperties)) {
+    kvutPrintf(L"\n%s", OdString(nothingChosen));
+    return RTCAN;
+  }
   if (status == RTNORM) status = askOptions();
   if (status == RTCAN || status == RTERROR) {
     lmutads::setVar(modeVariable, before);
@@ -185,19 +185,21 @@ bool CKvSetByLayerCmd::giveBack(OdDbEntity& entity) const {
   return changed;
 }
 
-// What a block holds changes in all its references and isn't counted.
-void CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
+// What a block holds changes in all its references. Only attributes are counted; the rest counts as the reference.
+bool CKvSetByLayerCmd::changeContents(const OdDbBlockReference& reference) {
+  for (const OdDbAttribute* attribute : reference.attributes()) {
+    if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(giveBack(*own));
+  }
   auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  if (!block || block->isFromExternalReference() || !blocks_.insert(block->objectId()).second) return;
+  if (!block || block->isFromExternalReference() || !blocks_.insert(block->objectId()).second) return false;
+  bool changed = false;
   for (OdDbObjectId id : block->newIterator()) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) continue;
-    if (const auto* nested = castTo<OdDbBlockReference>(entity.get())) {
-      changeContents(*nested);
-    } else {
-      giveBack(*entity);
-    }
+    const auto* nested = castTo<OdDbBlockReference>(entity.get());
+    changed |= nested ? changeContents(*nested) : giveBack(*entity);
   }
+  return changed;
 }
 
 void CKvSetByLayerCmd::change(const SelectionSet& chosen) {
@@ -205,13 +207,8 @@ void CKvSetByLayerCmd::change(const SelectionSet& chosen) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity) continue;
     const auto* reference = castTo<OdDbBlockReference>(entity.get());
-    if (reference && mode_ & kInBlocksToo) {
-      for (const OdDbAttribute* attribute : reference->attributes()) {
-        if (auto own = open<OdDbEntity>(attribute->objectId(), OdDb::kForWrite)) count(giveBack(*own));
-      }
-      changeContents(*reference);
-    }
-    count(giveBack(*entity));
+    const bool hasOtherContents = reference && mode_ & kInBlocksToo && changeContents(*reference);
+    count(giveBack(*entity) || hasOtherContents);
   }
   if (mode_ & kInBlocksToo) kvedPostRegen(kRegenBlocks);
 }

@@ -14,7 +14,7 @@
 #include "images/raster_definition.h"
 #include "leader/leader_annotation.h"
 #include "light/lamp_dialogs.h"
-#include "properties/selected_objects.h"
+#include "properties/palette.h"
 #include "services/hyperlinks.h"
 #include "table/cell_operations.h"
 #include "tables/selected_cells.h"
@@ -87,7 +87,9 @@ struct Mask {
 
   void takeFrom(const OdDbMText& text) {
     isOn = text.backgroundFillOn(), usesBackground = text.useBackgroundColorOn();
-    text.getBackgroundFillColor(color), text.getBackgroundScaleFactor(factor);
+    OdCmColor own;
+    text.getBackgroundFillColor(own), text.getBackgroundScaleFactor(factor);
+    if (!own.isByLayer()) color = own;  // a text without a mask yet has no colour for it
   }
   void applyTo(OdDbMText& text) const {
     text.setBackgroundScaleFactor(factor);
@@ -144,7 +146,7 @@ bool editMask(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
 }
 
 bool editScales(const OdDbObjectIdArray&, CWnd*, OdString&) {
-  kvedMenuMacro(L"_.OBJECTSCALE;");  // of the selected objects
+  CKvPropertiesPaletteSet::instancePtr()->runOnSelection(L"OBJECTSCALE");
   return false;
 }
 

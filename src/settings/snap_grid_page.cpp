@@ -23,6 +23,8 @@ enum Control {
   kIsometric = 1108,
   kGridSnap = 1109,
   kPolarSnap,
+  kPolarDistance,
+  kPolarLabel,
   kEqual = 1176,
   kMajorArrows = 1179,
   kAdaptive = 1180,
@@ -59,10 +61,14 @@ class SnapAndGridPage final : public DraftingPage {
     field(kSnapY, snap_.y, spacing(false), invalid);
     field(kGridX, grid_.x, spacing(true), invalid);
     field(kGridY, grid_.y, spacing(true), invalid);
+    field(kPolarDistance, polarDistance_, spacing(true), invalid, VariableValue{L"POLARDIST"});
     field(kMajor, major_, majorLines(), wrongMajor, VariableValue{L"GRIDMAJOR"});
     field({kRectangular, kIsometric}, style_, VariableValue{L"SNAPSTYL"});
     checkFieldsOnLeaving();
-    on(BN_CLICKED, {kGridSnap, kPolarSnap}, [this](int id) { polar_ = id == kPolarSnap; });
+    on(BN_CLICKED, {kGridSnap, kPolarSnap}, [this](int id) {
+      polar_ = id == kPolarSnap;
+      enableItems();
+    });
     on(BN_CLICKED, {kRectangular, kIsometric}, &SnapAndGridPage::styleChanged);
     on(BN_CLICKED, kEqual, &SnapAndGridPage::equalClicked);
     on(BN_CLICKED, kAdaptive, &SnapAndGridPage::enableItems);
@@ -113,6 +119,7 @@ class SnapAndGridPage final : public DraftingPage {
 
   void enableItems() {
     EnableItems({kSnapXLabel, kSnapX, kGridX, kEqual}, !isIsometric());
+    EnableItems({kPolarLabel, kPolarDistance}, polar_);
     EnableItems({kSubdivides}, IsDlgButtonChecked(kAdaptive));
   }
 
@@ -146,6 +153,7 @@ class SnapAndGridPage final : public DraftingPage {
 
   bool snapOn_ = false, gridOn_ = false, polar_ = shortVariable(L"SNAPTYPE") == 1;
   OdGePoint2d snap_ = spacingOf(L"SNAPUNIT"), grid_ = spacingOf(L"GRIDUNIT");
+  double polarDistance_ = 0;
   int major_ = 5, style_ = 0;
 };
 
