@@ -2,10 +2,14 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "entities/arc.h"
+#include "entities/circle.h"
+#include "entities/ellipse.h"
 #include "entities/line.h"
 #include "entities/planar_polyline.h"
 #include "entities/polyline_shape.h"
 #include "entities/ray.h"
+#include "entities/spline.h"
 #include "entities/xline.h"
 #include "fillet/corner_command.h"
 #include "fillet/solid_edges.h"
@@ -25,6 +29,7 @@ constexpr Text collinear{26154, L"\n直线共线。"}, parallel{26155, L"\n直�
 constexpr Text doNotMeet{26158, L"\n直线和多段线线段不相交。"};
 constexpr Text tooFar{26169, L"\n距离太大\n*无效*"};
 constexpr Text needsLines{27522, L"\n倒角需要两条直线 (不是圆弧段)。"};
+constexpr Text cannotChamfer{26138, L"\n这两个图元之间无法倒角。"};
 constexpr Text invalidAngle{261710, L"\n倒角角度无效。"};
 constexpr Keywords methods{35057, L"Distance Angle _Distance Angle"};
 
@@ -37,10 +42,16 @@ class CKvChamferCmd final : public CKvTrimAngleCmd {
   bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
-  OptionResult changeSolid(const SelectionSet& picked) override {
-    return chamferSolid(*this, picked[0]) == RTREJ ? kAskOn : kEndCommand;
-  }
+  OdString whyUnsupported(const OdDbEntity& entity) const override;
+  OdString whyNotSecond(const CorneredObject& first, const CorneredObject& second, bool repeating) const override;
+  HostStatus changeSolid(const SelectionSet& picked) override { return chamferSolid(*this, picked[0]); }
 
+  // A step that Undo takes back.
+  template <typename Value>
+  void set(const wchar_t* variable, Value value) {
+    undoMark();
+    lmutads::setVar(variable, value);
+  }
   HostStatus askDistances();
   HostStatus askLengthAndAngle();
 };
@@ -58,6 +69,9 @@ const CKvTrimAngleCmd::Texts& CKvChamferCmd::texts() const {
       {26136, L"\n倒角需要两条直线。"},
       {26137, L"\n图元无法用自身倒角。"},
       {27524, L"\n%s 和 %s 这两个图元之间无法倒角。"},
+      cannotChamfer,
+      cannotChamfer,
+      {26157, L"\n不能延伸闭合多段线。"},
       {26170, L"\n%d 条直线已被倒角"},
       {26171, L"\n%d 条 太短"}};
   return all;
@@ -73,6 +87,20 @@ bool CKvChamferCmd::isSupported(const OdDbEntity& entity) const {
          castTo<OdDbXline>(&entity);
 }
 
+OdString CKvChamferCmd::whyUnsupported(const OdDbEntity& entity) const {
+  if (castTo<OdDbCircle>(&entity) || castTo<OdDbArc>(&entity)) return needsLines;
+  return castTo<OdDbEllipse>(&entity) || castTo<OdDbSpline>(&entity) ? cannotChamfer : texts().wrongObject;
+}
+
+OdString CKvChamferCmd::whyNotSecond(const CorneredObject& first, const CorneredObject& second, bool repeating) const {
+  const auto isLine = [](const CorneredObject& object) { return object.leg.part->type() == OdGeType::lineSeg; };
+  if (first.isPolyline() != second.isPolyline() && !(first.isPolyline() ? isLine(second) : isLine(first)))
+    return cannotChamfer;
+  const bool areParallel = first.leg.isStraight() && second.leg.isStraight() &&
+                           first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick));
+  return repeating && !first.isPolyline() && !second.isPolyline() && areParallel ? parallel : OdString();
+}
+
 // ---- Options ----
 
 CKvTrimAngleCmd::OptionResult CKvChamferCmd::option(const OdString& keyword) {
@@ -85,7 +113,7 @@ CKvTrimAngleCmd::OptionResult CKvChamferCmd::option(const OdString& keyword) {
     kvedInitGet(0, methods);
     OdString word;
     status = kvedGetKword(formatText(askMethod, OdString(goesByAngle() ? byAngle : byDistance)), word);
-    if (status == RTNORM) lmutads::setVar(L"CHAMMODE", equalNoCase(word, L"Angle") ? 1 : 0);
+    if (status == RTNORM) set(L"CHAMMODE", equalNoCase(word, L"Angle") ? 1 : 0);
   } else {
     return kNoSuchOption;
   }
@@ -98,12 +126,12 @@ HostStatus CKvChamferCmd::askDistances() {
   kvedInitGet(kNoNegative);
   const HostStatus status = kvedGetDist(nullptr, formatText(askFirstDistance, shown(L"CHAMFERA")), first);
   if (status == RTCAN) return RTCAN;
-  if (status == RTNORM) lmutads::setVar(L"CHAMFERA", first);
+  if (status == RTNORM) set(L"CHAMFERA", first);
   const OdString offered = status == RTNORM ? kvdbRToS(first) : shown(L"CHAMFERB");
   kvedInitGet(kNoNegative);
   const HostStatus then = kvedGetDist(nullptr, formatText(askSecondDistance, offered), second);
   if (then == RTCAN) return RTCAN;
-  if (then == RTNORM || status == RTNORM) lmutads::setVar(L"CHAMFERB", then == RTNORM ? second : first);
+  if (then == RTNORM || status == RTNORM) set(L"CHAMFERB", then == RTNORM ? second : first);
   return lmutads::setVar(L"CHAMMODE", 0);
 }
 
@@ -112,10 +140,10 @@ HostStatus CKvChamferCmd::askLengthAndAngle() {
   kvedInitGet(kNoNegative);
   HostStatus status = kvedGetDist(nullptr, formatText(askLength, shown(L"CHAMFERC")), length);
   if (status == RTCAN) return RTCAN;
-  if (status == RTNORM) lmutads::setVar(L"CHAMFERC", length);
+  if (status == RTNORM) set(L"CHAMFERC", length);
   status = kvedGetRawAngle(nullptr, formatText(askAngle, kvdbRawAngToS(realVariable(L"CHAMFERD"))), angle);
   if (status == RTCAN) return RTCAN;
-  if (status == RTNORM) lmutads::setVar(L"CHAMFERD", angle);
+  if (status == RTNORM) set(L"CHAMFERD", angle);
   return lmutads::setVar(L"CHAMMODE", 1);
 }
 
@@ -127,7 +155,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   const auto meeting = sharpCorner(first.leg, second.leg, normal);
   if (!meeting) {
     const bool isSameLine = second.leg.carrier->isOn(first.leg.pick, OdGeTol(1e-6));
-    why = first.isPolyline() || second.isPolyline() ? doNotMeet : isSameLine ? collinear : parallel;
+    why = first.isPolyline() != second.isPolyline() ? doNotMeet : isSameLine ? collinear : parallel;
     return false;
   }
   corner = *meeting;
@@ -155,15 +183,17 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
 std::vector<std::pair<int, int>> CKvChamferCmd::cornersOf(const OdGiPolyline& shape) const {
   const int count = segmentCount(shape);
   const auto isLine = [&](int i) {
-    return (shape.closed || (i >= 0 && i < count)) && !segmentOf(shape, (i + count) % count).isArc();
+    if (!shape.closed && (i < 0 || i >= count)) return false;
+    const PathSegment segment = segmentOf(shape, (i + count) % count);
+    return !segment.isArc() && !segment.isCoincident();
   };
   std::vector<std::pair<int, int>> corners;
   const auto add = [&](int i) {  // the corner at the beginning of segment i
     if (isLine(i - 1) && isLine(i)) corners.push_back({(i - 1 + count) % count, i});
     if (isLine(i - 1) && !isLine(i) && isLine(i + 1)) corners.push_back({(i - 1 + count) % count, (i + 1) % count});
   };
+  for (int i = 1; i < count; ++i) add(i);
   if (shape.closed && count > 2) add(0);
-  for (int i = count - 1; i > 0; --i) add(i);
   return corners;
 }
 

@@ -28,7 +28,7 @@ constexpr Text askTrim{27517, L"\n输入修剪模式选项 [修剪(T)/不修剪(
 constexpr Text selectPolyline{27521, L"选择二维多段线: "};
 constexpr Text notCoplanar{27525, L"\n两个对象不共面。"};
 constexpr Text noPolyline{27529, L"选择的对象不是二维多段线\n"};
-constexpr Text fittedPolyline{257763, L"\n无法用样条曲线或曲线形多段线圆角直线。"};
+
 constexpr Keywords trimWords{35053, L"Trim Notrim _Trim Notrim"};
 constexpr int kKeywordTyped = 2, kEnterPressed = 52;
 
@@ -48,6 +48,23 @@ bool readPicked(const SelectedObject& picked, CorneredObject& object) {
     return false;
   }
   return readCorneredObject(*curve, point, object);
+}
+
+// Only a side that meets the other object may open a closed polyline: all others would go.
+bool canOpen(const CorneredObject& object, const CorneredObject& other, const OdGePoint3d& end,
+             const OdGeVector3d& normal) {
+  if (!object.isPolyline() || !open<OdDbCurve>(object.id)->isClosed()) return true;
+  const auto isOnSide = [&](const OdGePoint3d& point) { return object.leg.part->isOn(point, OdGeTol(1e-6)); };
+  const auto meeting = sharpCorner(object.leg, other.leg, normal);
+  return isOnSide(end) && (!meeting || isOnSide(meeting->ends[0].at));
+}
+
+// Of two objects of different kinds the one that stands later here gives a new curve its lineweight and thickness.
+int rankOf(OdDbObjectId id) {
+  static constexpr const wchar_t* kinds[] = {L"LINE",   L"RAY", L"XLINE",   L"LWPOLYLINE", L"POLYLINE",
+                                             L"CIRCLE", L"ARC", L"ELLIPSE", L"SPLINE"};
+  const OdString kind = id.objectClass()->dxfName();
+  return int(std::find_if(std::begin(kinds), std::end(kinds), [&](const wchar_t* name) { return kind == name; }) - kinds);
 }
 
 // Smooth joints have no corner.
@@ -142,23 +159,27 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
     }
     if (status != RTNORM) return status;
     if (picked[0].id.objectClass()->dxfName() == L"3DSOLID") {
-      if (changeSolid(picked) == kEndCommand) return RTNORM;
+      status = changeSolid(picked);
+      if (status != RTREJ) return status;
       continue;
     }
     CorneredObject first;
     int index = 0;
+    OdString why = say.wrongObject;
     const auto canTake = [&] {
       auto entity = open<OdDbEntity>(picked[index].id);
-      return entity && isSupported(*entity) && readPicked(picked[index], first);
+      if (entity && isSupported(*entity)) return readPicked(picked[index], first);
+      if (entity) why = whyUnsupported(*entity);
+      return false;
     };
     while (index < picked.length() && !canTake()) ++index;
     if (index == picked.length()) {
-      kvutPrintf(say.wrongObject);
+      kvutPrintf(L"%s", why);
       continue;
     }
     SelectionSet rest;
     for (int i = index + 1; i < picked.length(); ++i) rest.add(picked[i]);
-    return askSecond(first, rest);
+    return askSecond(first, rest, repeating);
   }
 }
 
@@ -183,7 +204,9 @@ HostStatus CKvTrimAngleCmd::commonOption(const OdString& keyword, bool repeating
     return status;
   }
   goesOn = option(keyword) != kEndCommand;
-  if (isForProgram_) goesOn = false;  // a program sets a value and goes its way
+  // A program sets a value and goes its way.
+  const auto setsValue = [&](const wchar_t* word) { return equalNoCase(keyword, word); };
+  if (isForProgram_ && (setsValue(L"Radius") || setsValue(L"Distance") || setsValue(L"Angle"))) goesOn = false;
   return goesOn ? RTNORM : RTCAN;
 }
 
@@ -191,13 +214,14 @@ HostStatus CKvTrimAngleCmd::askTrimMode() {
   kvedInitGet(0, trimWords);
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askTrim, trimModeName()), word);
-  if (status == RTNORM) lmutads::setVar(L"TRIMMODE", equalNoCase(word, L"Trim") ? 1 : 0);
-  return status;
+  if (status != RTNORM) return status;
+  undoMark();
+  return lmutads::setVar(L"TRIMMODE", equalNoCase(word, L"Trim") ? 1 : 0);
 }
 
 // ---- Second object ----
 
-HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const SelectionSet& rest) {
+HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const SelectionSet& rest, bool repeating) {
   const Texts& say = texts();
   const Highlighted highlighted(SelectionSet({first.id}));
   CorneredObject second;
@@ -215,22 +239,31 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
     const bool sharp = lmedIsPressShift();
     if (picked.id == first.id && !first.isPolyline()) return kvutPrintf(say.itself), RTCAN;
     auto entity = open<OdDbEntity>(picked.id);
-    if (!entity || !isSupported(*entity) || !readPicked(picked, second)) {
-      kvutPrintf(say.wrongObject);
-      continue;
+    OdString why;
+    if (!entity || !isSupported(*entity)) {
+      why = entity ? whyUnsupported(*entity) : OdString(say.wrongObject);
+    } else if (!readPicked(picked, second)) {
+      why = say.wrongObject;
+    } else if (second.id != first.id) {
+      why = whyNotSecond(first, second, repeating);
     }
     entity.close();
+    if (!why.isEmpty()) {
+      kvutPrintf(L"%s", why);
+      continue;
+    }
     return second.id == first.id ? joinSegments(first, second, sharp) : join(first, second, sharp);
   }
 }
 
 HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObject& second, bool sharp) {
   const auto refuse = [](const OdString& why) { return kvutPrintf(L"%s", why), RTREJ; };
+  const bool bothPolylines = first.isPolyline() && second.isPolyline();
   OdDbObjectId ids[] = {first.id, second.id};
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id);
     if (!entity || castTo<OdDbHelix>(entity.get()) || !entity->isPlanar()) return refuse(notPlanar);
-    if (isFitted(*entity)) return refuse(fittedPolyline);
+    if (isFitted(*entity)) return refuse(bothPolylines ? texts().cannotBeJoined : texts().lineWithFitted);
   }
   // A polyline takes in what it is joined to: only what it can hold.
   const auto fitsPolyline = [](const CorneredObject& object) {
@@ -249,14 +282,18 @@ HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObje
     kvedTerminalLsp();
     return RTREJ;
   }
-  undoMark();
   const bool cuts = sharp || isTrimming();
-  if (!corner.isSharp() && !(cuts && (first.isPolyline() || second.isPolyline())))
-    addCurve(corner, first.id, second.id);
+  if (cuts && !(canOpen(first, second, corner.ends[0].at, normal) && canOpen(second, first, corner.ends[1].at, normal)))
+    return refuse(texts().cannotOpen);
+  undoMark();
+  if (!corner.isSharp() && !(cuts && (first.isPolyline() || second.isPolyline()))) {
+    const bool inOrder = rankOf(first.id) <= rankOf(second.id);
+    addCurve(corner, inOrder ? first.id : second.id, inOrder ? second.id : first.id);
+  }
   return !cuts || joinAtCorner(first, second, corner) ? RTNORM : RTERROR;
 }
 
-// The new object has what both have in common, and else what is current.
+// The new object has what both have in common, and else what is current; some values come from the second alone.
 void CKvTrimAngleCmd::addCurve(const Corner& corner, OdDbObjectId firstId, OdDbObjectId secondId) {
   auto curve = cornerCurve(corner);
   auto first = open<OdDbEntity>(firstId), second = open<OdDbEntity>(secondId);
@@ -283,7 +320,7 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
   const Neighbours neighbours = neighboursOf(shape, first.segment, second.segment);
   if (neighbours == Neighbours::kNone) return why = neighboursOnly, Made::kNo;
   const bool isCorner = neighbours == Neighbours::kAdjacent;
-  if (isCorner && isSmooth(shape, first.segment, second.segment)) return why = texts().wrongObject, Made::kNo;
+  if (isCorner && isSmooth(shape, first.segment, second.segment)) return why = texts().cannotBeJoined, Made::kNo;
   OdGeVector3d normal = shape.normal;
   if (normal.dotProduct(ucsNormalVector()) < 0) normal = -normal;
   if (!makeCorner(first, second, sharp, normal, corner, why)) return Made::kTooShort;
@@ -301,7 +338,7 @@ HostStatus CKvTrimAngleCmd::joinSegments(const CorneredObject& first, const Corn
   auto stored = open<OdDbCurve>(first.id, OdDb::kForWrite);
   auto* polyline = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!polyline) return RTERROR;
-  if (isFitted(*polyline)) return kvutPrintf(fittedPolyline), RTREJ;
+  if (isFitted(*polyline)) return kvutPrintf(texts().cannotBeJoined), RTREJ;
   OdGiPolyline shape = polyline->shape();
   Corner corner;
   OdString why;
@@ -333,12 +370,20 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     if (shape.closed && segmentOf(shape, 0).isArc()) {  // a rounded corner doesn't lie across the beginning
       std::rotate(shape.vertices.begin(), shape.vertices.begin() + 1, shape.vertices.end());
     }
-    // They come from the end of the polyline: what lies behind a corner is done, and set aside so that it isn't moved
-    // once more with each.
-    std::vector<OdGiPolyline::Vertex> done;
-    for (auto [first, second] : cornersOf(shape)) {
-      const size_t needed = first < second ? size_t(second) + 2 : shape.vertices.size();
-      for (; shape.vertices.size() > needed; shape.vertices.pop_back()) done.push_back(shape.vertices.back());
+    // What lies behind a corner is set aside, so that it isn't moved once more with each.
+    std::vector<OdGiPolyline::Vertex> &vertices = shape.vertices, behindCorner;
+    const std::vector<std::pair<int, int>> corners = cornersOf(shape);
+    const bool goesForward = !corners.empty() && corners.front().first < corners.back().first;
+    const int count = int(vertices.size());
+    for (auto [first, second] : corners) {
+      const int added = goesForward ? int(vertices.size() + behindCorner.size()) - count : 0;
+      const bool closes = first > second;
+      first += added;
+      if (!closes) second += added;
+      const size_t all = vertices.size() + behindCorner.size();
+      const size_t needed = closes ? all : std::min(all, size_t(second) + 2);
+      for (; vertices.size() > needed; vertices.pop_back()) behindCorner.push_back(vertices.back());
+      for (; vertices.size() < needed; behindCorner.pop_back()) vertices.push_back(behindCorner.back());
       CorneredObject before{id, legOf(shape, first, middleOf(shape, first)), first};
       CorneredObject behind{id, legOf(shape, second, middleOf(shape, second)), second};
       Corner corner;
@@ -348,7 +393,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
       tooShort += result == Made::kTooShort;
       if (result == Made::kYes && !isTrimming() && !corner.isSharp()) loose.push_back(corner);
     }
-    shape.vertices.insert(shape.vertices.end(), done.rbegin(), done.rend());
+    vertices.insert(vertices.end(), behindCorner.rbegin(), behindCorner.rend());
     if (isTrimming() && made && polyline->setShape(shape) != eOk) return RTERROR;
   }
   stored.close();

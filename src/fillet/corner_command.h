@@ -15,23 +15,29 @@ class CKvTrimAngleCmd : public RxCommand {
   struct Texts {
     Text askFirst, askFirstForProgram, askSecond;
     Keywords options, optionsForProgram;
-    Text wrongObject, itself, cannotJoin, polylineDone, polylineTooShort;
+    Text wrongObject, itself, cannotJoin, cannotBeJoined, lineWithFitted, cannotOpen, polylineDone, polylineTooShort;
   };
   enum OptionResult { kAskOn, kEndCommand, kNoSuchOption };
 
   virtual const Texts& texts() const = 0;
   virtual OdString settings() const = 0;
   virtual bool isSupported(const OdDbEntity& entity) const = 0;
+  virtual OdString whyUnsupported(const OdDbEntity&) const { return texts().wrongObject; }
+  // Why another second object has to be picked; empty when this one may be tried.
+  virtual OdString whyNotSecond(const CorneredObject& /*first*/, const CorneredObject& /*second*/,
+                                bool /*repeating*/) const {
+    return {};
+  }
   // Keywords that only one of the commands knows.
   virtual OptionResult option(const OdString& keyword) = 0;
   // What the settings make of two legs, the first pick first. False with the reason, which may be empty.
   virtual bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp,
                           const OdGeVector3d& normal, Corner& corner, OdString& why) const = 0;
-  // Which corners of a whole polyline it changes: the segments on both sides. The closing one first, then from the last
-  // to the first, so that each leaves the numbers of those to come.
+  // Which corners of a whole polyline it changes, in this order: the segments on both sides. Either the closing one
+  // first, then from the last to the first, or from the first to the last and the closing one behind.
   virtual std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const = 0;
-  // The edges of a solid; kAskOn when there is none under the pick.
-  virtual OptionResult changeSolid(const SelectionSet& /*picked*/) { return kAskOn; }
+  // The edges of a solid; RTREJ when there is none under the pick.
+  virtual HostStatus changeSolid(const SelectionSet& /*picked*/) { return RTREJ; }
 
   static bool isTrimming();  // TRIMMODE
   static OdString trimModeName();
@@ -42,7 +48,7 @@ class CKvTrimAngleCmd : public RxCommand {
   static HostStatus pickOne(const OdString& prompt, SelectedObject& picked);
   HostStatus askCorner(bool repeating);
   HostStatus commonOption(const OdString& keyword, bool repeating, bool& goesOn);
-  HostStatus askSecond(const CorneredObject& first, const SelectionSet& rest);
+  HostStatus askSecond(const CorneredObject& first, const SelectionSet& rest, bool repeating);
   HostStatus join(const CorneredObject& first, const CorneredObject& second, bool sharp);
   HostStatus joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp);
   Made cutSegments(OdGiPolyline& shape, const CorneredObject& first, const CorneredObject& second, bool sharp,

@@ -113,6 +113,12 @@ bool endSpline(OdDbSpline& spline, const Corner::End& end) {
   return kept && spline.setCurve(kept->curve()) == eOk;
 }
 
+// The corner takes all of an arc when it lies at the end that would stay.
+bool endsWhereItStays(const OdGeCurve3d& arc, const OdGePoint3d& corner, bool keepsAfter) {
+  OdGePoint3d kept;
+  return (keepsAfter ? arc.hasEndPoint(kept) : arc.hasStartPoint(kept)) && kept.isEqualTo(corner, OdGeTol(1e-9));
+}
+
 bool endAtCorner(const CorneredObject& object, const Corner::End& end) {
   auto curve = open<OdDbCurve>(object.id, OdDb::kForWrite);
   if (!curve) return false;
@@ -134,10 +140,12 @@ bool endAtCorner(const CorneredObject& object, const Corner::End& end) {
     return line->handOverTo(std::move(ray)) == eObjectToBeDeleted;
   }
   if (auto* arc = castTo<OdDbArc>(curve.get())) {
+    if (endsWhereItStays(*object.leg.part, end.at, keepsAfter)) return arc->erase() == eOk;
     const double angle = ecsAngle(end.at - arc->center(), arc->normal());
     return (keepsAfter ? arc->setStartAngle(angle) : arc->setEndAngle(angle)) == eOk;
   }
   if (auto* ellipse = castTo<OdDbEllipse>(curve.get()); ellipse && !ellipse->isClosed()) {
+    if (endsWhereItStays(*object.leg.part, end.at, keepsAfter)) return ellipse->erase() == eOk;
     const double param = object.leg.carrier->closestParamTo(end.at);
     return (keepsAfter ? ellipse->setStartParam(param) : ellipse->setEndParam(param)) == eOk;
   }

@@ -23,6 +23,7 @@ constexpr Text askRadius{27534, L"\n指定圆角半径 <%s>: "};
 constexpr Text askDirection{257767, L"\n输入圆弧方向 [反向(I)/正向(N)] <%s>: "};
 constexpr Text inverted{259969, L"反向"}, normalArc{257768, L"正向"};
 constexpr Text cannotFillet{25766, L"\n这两个图元之间无法圆角。"};
+constexpr Text diverge{25772, L"\n直线发散 \n*无效* "};
 constexpr Text noSuchRadius{25776, L"\n没有半径为 %s 的有效圆角"};
 constexpr Text radiusTooLarge{257764, L"\n半径太大。 *无效* "};
 constexpr Text collinear{25769, L"\n直线共线。"};
@@ -41,9 +42,7 @@ class CKvFilletCmd : public CKvTrimAngleCmd {
   bool makeCorner(const CorneredObject& first, const CorneredObject& second, bool sharp, const OdGeVector3d& normal,
                   Corner& corner, OdString& why) const override;
   std::vector<std::pair<int, int>> cornersOf(const OdGiPolyline& shape) const override;
-  OptionResult changeSolid(const SelectionSet& picked) override {
-    return filletSolid(*this, picked[0]) == RTREJ ? kAskOn : kEndCommand;
-  }
+  HostStatus changeSolid(const SelectionSet& picked) override { return filletSolid(*this, picked[0]); }
 };
 
 const CKvTrimAngleCmd::Texts& CKvFilletCmd::texts() const {
@@ -56,6 +55,9 @@ const CKvTrimAngleCmd::Texts& CKvFilletCmd::texts() const {
       {25756, L"\n圆角需要两条直线、圆弧或圆。"},
       {25765, L"\n图元无法用自身圆角。"},
       {257766, L"\n%s 和 %s 这两个图元之间无法倒角。"},
+      cannotFillet,
+      {257763, L"\n无法用样条曲线或曲线形多段线圆角直线。"},
+      {25771, L"\n直线和多段线线段不相交。"},
       {25774, L"\n%d 条直线已被圆角"},
       {25775, L"\n%d 条 太短"}};
   return all;
@@ -112,11 +114,14 @@ bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject&
                               const OdGeVector3d& normal, Corner& corner, OdString& why) const {
   const bool areStraight = first.leg.isStraight() && second.leg.isStraight();
   if (areStraight && first.leg.directionAt(first.leg.pick).isParallelTo(second.leg.directionAt(second.leg.pick))) {
+    if (first.isPolyline() && first.id == second.id) return why = diverge, false;
     if (first.isPolyline() || second.isPolyline()) return why = cannotFillet, false;
     return makeCap(first, second, normal, corner, why);
   }
   const double radius = realVariable(L"FILLETRAD");
-  if (sharp || radius < 1e-10) {
+  // Two circles have no corner that they could be cut to.
+  const bool haveEnds = !(first.leg.part->isClosed() && second.leg.part->isClosed());
+  if ((sharp && haveEnds) || radius < 1e-10) {
     if (!sharp && !isTrimming()) return false;
     const auto meeting = sharpCorner(first.leg, second.leg, normal);
     if (!meeting) return why = cannotFillet, false;
@@ -136,10 +141,13 @@ bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject&
 std::vector<std::pair<int, int>> CKvFilletCmd::cornersOf(const OdGiPolyline& shape) const {
   const int count = segmentCount(shape);
   std::vector<std::pair<int, int>> corners;
+  const auto add = [&](int first, int second) {
+    if (!segmentOf(shape, first).isCoincident() && !segmentOf(shape, second).isCoincident()) corners.push_back({first, second});
+  };
   const bool meetsItself =
       count > 1 && shape.vertices.front().point.isEqualTo(shape.vertices.back().point, OdGeTol(1e-6));
-  if (count > 2 && (shape.closed || meetsItself)) corners.push_back({count - 1, 0});
-  for (int i = count - 1; i > 0; --i) corners.push_back({i - 1, i});
+  if (count > 2 && (shape.closed || meetsItself)) add(count - 1, 0);
+  for (int i = count - 1; i > 0; --i) add(i - 1, i);
   return corners;
 }
 

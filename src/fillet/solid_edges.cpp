@@ -78,10 +78,9 @@ HostStatus askFilletRadius() {
   return status == RTNORM ? lmutads::setVar(L"FILLETRAD", radius) : status;
 }
 
-HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
-  OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
-  if (edges.isEmpty()) return kvutPrintf(invalidEdge), RTREJ;
-  const TemporaryVariable radiusBefore(L"FILLETRAD");
+namespace {
+
+HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdArray<OdDbFullSubentPath> edges) {
   HostStatus status = askFilletRadius();
   std::vector<double> radii(edges.size(), realVariable(L"FILLETRAD"));
   while (status != RTCAN && status != RTNONE) {
@@ -115,6 +114,17 @@ HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 
+}  // namespace
+
+HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
+  const OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
+  if (edges.isEmpty()) return kvutPrintf(invalidEdge), RTREJ;
+  const double radiusBefore = realVariable(L"FILLETRAD");
+  const HostStatus status = roundEdges(command, first, edges);
+  if (status != RTNORM) lmutads::setVar(L"FILLETRAD", radiusBefore);
+  return status;
+}
+
 HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const OdArray<OdDbFullSubentPath> faces = partsUnder(first, OdDb::kFaceSubentType);
   if (faces.isEmpty()) return RTREJ;
@@ -145,9 +155,9 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const auto add = [&](int edge) {
     if (std::find(edges.begin(), edges.end(), edge) == edges.end()) edges.push_back(edge);
   };
-  const HighlightedParts highlighted({base});
   bool takesLoop = false;
   for (;;) {
+    const HighlightedParts highlighted({base});
     SelectionSet set;
     OdString word;
     const HostStatus status = command.pick(takesLoop ? askCutLoop : askCutEdge, cuttingOptions, set, word);
