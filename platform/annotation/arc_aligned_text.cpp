@@ -75,8 +75,20 @@ void OdDbArcAlignedText::modified(const OdDbObject* notifier) {
   if (notifier->objectId() == values_.arc) followUpLater(objectId());
 }
 
+bool OdDbArcAlignedText::liesOn(const OdDbArc& arc) const {
+  const OdGeTol near(1e-6 * std::max(1.0, arc.radius()));
+  return values_.center.isEqualTo(arc.center(), near) && std::abs(values_.radius - arc.radius()) < near.equalPoint() &&
+         normal_.isParallelTo(arc.normal(), OdGeTol(1e-6)) &&
+         ecsDirection(values_.startAngle, normal_)
+             .isEqualTo(ecsDirection(arc.startAngle(), arc.normal()), OdGeTol(1e-6));
+}
+
 void OdDbArcAlignedText::followUp() {
-  const auto arc = open<OdDbArc>(values_.arc);
+  auto arc = open<OdDbArc>(values_.arc);
+  if (std::exchange(wasTransformed_, false) && arc && !liesOn(*arc)) {
+    arc.close();
+    setArcId({});
+  }
   if (!arc) return;
   assertWriteEnabled();
   values_.center = arc->center(), values_.radius = arc->radius(), normal_ = arc->normal();
@@ -184,6 +196,8 @@ OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
                          &values_.rightOffset, &values_.leftOffset}) {
     *length *= image.scale;
   }
+  wasTransformed_ = true;
+  if (!objectId().isNull() && !values_.arc.isNull()) followUpLater(objectId());
   return eOk;
 }
 

@@ -4,6 +4,8 @@
 #include "entities/entity.h"
 #include "graphics/text_style.h"
 
+class OdDbArc;
+
 class OdDbArcAlignedText : public OdDbEntity, public Follower {
   ODRX_CLASS(OdDbArcAlignedText, OdDbEntity)
  public:
@@ -44,7 +46,7 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
-  void followUp() override;  // the arc may have changed
+  void followUp() override;  // the arc may have changed; a text that left it no longer follows it
 
  protected:
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
@@ -59,9 +61,11 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
     double rotation;  // of its baseline
     double width;
   };
+  bool liesOn(const OdDbArc& arc) const;
   std::vector<Letter> letters() const;
   OdGiTextStyle letterStyle() const;
 
   Values values_;
   OdGeVector3d normal_{0, 0, 1};
+  bool wasTransformed_ = false;  // in this command
 };

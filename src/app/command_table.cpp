@@ -163,7 +163,7 @@ const CommandRow commandRows[] = {
     {L"Extend", "CKvExtendCmd", 63132, kUsesPickSet},
     {L"BExtend", "CKvBExtendCmd", 63133, kUsesPickSet},
     {L"BTrim", "CKvBTrimCmd", 63134, kUsesPickSet},
-    {L"SPline", "SPlineCmd", 63135},
+    {L"SPline", "SPlineCmd", 63135, kUsesPickSet},
     {L"-Attdef", "CKvSubAttdefCmd", 63136},
     {L"MatchProp", "CKvMatchPropCmd", 63137, kTransparentCommand | kUsesPickSet | kRedrawCommand},
     {L"PLAN", "PlanCmd", 63138, kNoPaperSpace | kNoNewStack},

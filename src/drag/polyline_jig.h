@@ -96,6 +96,7 @@ class CKvEdPLineJig : public CKvCommonJig {
   bool updateArc();
   void updateCenterArc(const OdGePoint3d& cursor);
   void placeArcEnd(const OdGePoint3d& end);
+  void showNoArc();
   void placeChordEnd();
   OdGePoint3d rotatedEnd(const OdGePoint3d& center) const;
   bool isOnFirstChord(const OdGePoint3d& point) const;

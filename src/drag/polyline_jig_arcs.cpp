@@ -138,7 +138,7 @@ HostStatus CKvEdPLineJig::onArcKeyword(int keyword) {
       return RTNONE;
     case kRadiusWord:
       status = askRadius();
-      if (status == RTNORM) setArcOption(kRadiusArc);
+      if (status == RTNORM) setArcOption(kRadiusArc), updateArc();
       return status;
     case kSecondWord:
       status = askFlatPoint(askSecond, basePoint_);
@@ -242,6 +242,11 @@ void CKvEdPLineJig::placeArcEnd(const OdGePoint3d& end) {
   preview_->setBulgeAt(0, currentBulge());
 }
 
+void CKvEdPLineJig::showNoArc() {
+  preview_->setPointAt(1, kvdbWcs2Ecs(lastVertex_, normal_).convert2d());
+  preview_->setBulgeAt(0, 0);
+}
+
 void CKvEdPLineJig::placeChordEnd() {
   currentPoint_ = polarPoint(angleFromXAxis(currentAngle_), 2 * radius_ * std::sin(includedAngle_ / 2));
   placeArcEnd(currentPoint_);
@@ -267,7 +272,7 @@ bool CKvEdPLineJig::updateArc() {
       break;
     case kRadiusArc:
       if (step_ == 1) placeChordEnd();
-      if (step_ == 0 && away && chord < 2 * radius_) placeArcEnd(cursor);
+      if (step_ == 0 && away) chord < 2 * radius_ ? placeArcEnd(cursor) : showNoArc();
       break;
     case kSecondPointArc:
       if (!isOnFirstChord(cursor)) placeArcEnd(cursor);

@@ -30,7 +30,7 @@ int SizeDrag::ask(Asked asked, const OdString& prompt, const OdGePoint3d& base, 
   setDispPrompt(prompt);
   const int plane = asked == kHeight ? 0 : kNoOrthoInZ | kBaseElevation;
   setUserInputControls(kAccept3dPoints | plane | (offered || mayBeZero ? kAcceptEnter : 0) |
-                       (asked == kPoint ? kFollowOrtho : 0));
+                       (followsOrtho ? kFollowOrtho : 0));
   const int status = drag();
   if (status != kNull) return status;
   size_ = offered, how_ = kOffered;

@@ -18,6 +18,8 @@ class SizeDrag final : public KvEdJig {
   using Show = std::function<std::unique_ptr<OdDbEntity>(const SizeDrag&)>;  // null: what was shown stays
   explicit SizeDrag(Show show) : show_(std::move(show)) {}
 
+  bool followsOrtho = false;  // what is picked then lies along an axis from the base
+
   // Each is asked from a base, WCS, with a rubber band, and answers with a drag status. Where a size is offered, Enter
   // takes it: kNormal too. 0 offers nothing, unless it may be 0.
   int askPoint(const OdString& prompt, const OdGePoint3d& base);

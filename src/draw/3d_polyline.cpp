@@ -93,13 +93,14 @@ void _3DPolyCmd::undo() {
 }
 
 void _3DPolyCmd::finish(bool close) {
-  if (auto polyline = edit()) {
-    if (close) polyline->makeClosed();
-    polyline->setLineWeight(lineWeight_);
-  }
-  if (points_.size() < 2) return;
+  auto polyline = edit();
+  if (!polyline || points_.isEmpty()) return;
+  if (close) polyline->makeClosed();
+  polyline->setLineWeight(lineWeight_);
+  polyline.close();
   const OdGePoint3d& end = points_.last();
-  setLastEntityPoint(end, (end - points_[points_.size() - 2]).normal(), LastDrawn::kLine, true);
+  const OdGeVector3d way = points_.size() > 1 ? end - points_[points_.size() - 2] : ucsXDir();
+  setLastEntityPoint(end, way.normal(), LastDrawn::kLine, true);
 }
 
 ANNOUNCE_COMMAND(_3DPolyCmd);

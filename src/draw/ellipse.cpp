@@ -139,7 +139,7 @@ HostStatus CKvEllipseCmd::dragArcAngles() {
     status =
         params ? jig_.ask(Jig::kEndParam, askEndParam, endOptions) : jig_.ask(Jig::kEndAngle, askEndAngle, endOptions);
     if (status == kIncluded) {
-      const OdString half = kvdbAngToS(OdaPI);
+      const OdString half = kvdbRawAngToS(OdaPI);
       status = jig_.ask(params ? Jig::kIncludedParam : Jig::kIncludedAngle, formatText(askIncluded, half));
     }
     if (status > 0) params = status == kParameter;

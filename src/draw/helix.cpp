@@ -49,6 +49,7 @@ const wchar_t* twistName(bool counterClockwise) { return counterClockwise ? L"CC
 class CKvHelixJig final : public KvEdJig {
  public:
   enum Stage { kBase, kTop, kHeight, kAxis };
+  static constexpr double least = 1.1e-10;
 
   explicit CKvHelixJig(const OdGePoint3d& center) : center_(center) {
     helix.setDatabaseDefaults();
@@ -72,8 +73,18 @@ class CKvHelixJig final : public KvEdJig {
   bool picked() const { return picked_; }
   const OdGePoint3d& point() const { return point_; }
 
-  bool asDiameter = false;  // the distance is one
+  bool asDiameter = false;                                    // the distance is one
+  std::function<const Text*(OdDbHelix&, double)> giveHeight;  // with the turns asked for; the reason why not
   mutable OdDbHelix helix;
+
+  const Text* reachTo(const OdGePoint3d& end) {
+    const OdGeVector3d axis = end - helix.axisPoint();
+    if (const Text* reason = giveHeight(helix, axis.length())) return reason;
+    const double radius = helix.baseRadius();
+    helix.setAxisVector(axis);
+    helix.setStartPoint(helix.axisPoint() + axis.perpVector() * radius);
+    return nullptr;
+  }
 
  private:
   int sampler() override {
@@ -86,7 +97,8 @@ class CKvHelixJig final : public KvEdJig {
     const double radius = asDiameter ? distance_ / 2 : distance_;
     if (stage_ == kBase) return circle_.setRadius(radius) == eOk;
     if (stage_ == kTop) return helix.setTopRadius(radius) == eOk;
-    return stage_ != kHeight || helix.setHeight(distance_) == eOk;
+    if (stage_ == kHeight) return !giveHeight(helix, distance_);
+    return point_.distanceTo(center_) > least && !reachTo(point_);
   }
   OdDbEntity* entity() const override { return stage_ == kBase ? static_cast<OdDbEntity*>(&circle_) : &helix; }
 
@@ -104,6 +116,7 @@ class CKvHelixCmd final : public RxCommand {
   bool askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered, double& radius);
   bool askHelixHeight(CKvHelixJig& jig);
   HostStatus askAxis(CKvHelixJig& jig);
+  const Text* giveHeight(OdDbHelix& helix, double height) const;
   bool applyHeight(OdDbHelix& helix, double height) const;
   void askNumberOfTurns();
   void askDistanceBetweenTurns();
@@ -120,8 +133,10 @@ int CKvHelixCmd::execute() {
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedGetPoint(nullptr, askCenter, center); status != RTNORM) return status;
   CKvHelixJig jig(kvdbUcs2Wcs(center));
+  jig.giveHeight = [this](OdDbHelix& helix, double height) { return giveHeight(helix, height); };
   double base = 0, top = 0;
   if (!askRadius(jig, CKvHelixJig::kBase, askBaseRadius, lastRadius.get(), base)) return RTCAN;
+  jig.helix.setBaseRadius(base);
   for (;;) {
     if (!askRadius(jig, CKvHelixJig::kTop, askTopRadius, base, top)) return RTCAN;
     if (base > 1e-12 || top > 1e-12) break;
@@ -195,30 +210,41 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
 
 // RTREJ: at this height there is no helix.
 HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
+  const OdGeVector3d axis = jig.helix.axisVector();
+  const OdGePoint3d start = jig.helix.startPoint();
+  const auto standUpright = [&] { jig.helix.setAxisVector(axis), jig.helix.setStartPoint(start); };
   for (;;) {
     const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});
-    if (status == KvEdJig::kNull) return applyHeight(jig.helix, lastHeight.get()) ? RTNORM : RTREJ;
+    if (status == KvEdJig::kNull) {
+      standUpright();
+      return applyHeight(jig.helix, lastHeight.get()) ? RTNORM : RTREJ;
+    }
     if (status != KvEdJig::kNormal) return RTCAN;
-    const OdGeVector3d axis = jig.point() - jig.helix.axisPoint();
-    if (axis.length() <= 1.1e-10) continue;
-    if (!applyHeight(jig.helix, axis.length())) return RTREJ;
-    const double radius = jig.helix.baseRadius();
-    jig.helix.setAxisVector(axis);
-    jig.helix.setStartPoint(jig.helix.axisPoint() + axis.perpVector() * radius);
-    return RTNORM;
+    if (jig.point().distanceTo(jig.helix.axisPoint()) <= CKvHelixJig::least) continue;
+    const Text* reason = jig.reachTo(jig.point());
+    if (!reason) return RTNORM;
+    kvutPrintf(*reason);
+    standUpright();
+    return RTREJ;
   }
 }
 
-bool CKvHelixCmd::applyHeight(OdDbHelix& helix, double height) const {
+const Text* CKvHelixCmd::giveHeight(OdDbHelix& helix, double height) const {
   helix.setTwist(counterClockwise_);
   double turns = turns_;
   if (turnHeightGiven_ && !turnsGiven_) {
     turns = std::abs(height) / turnHeight_;
-    if (!(turnHeight_ > 0 && turns > 0)) return kvutPrintf(noTurns), false;
-    if (turns > mostTurns) return kvutPrintf(tooManyTurns), false;
+    if (!(turnHeight_ > 0 && turns > 0)) return &noTurns;
+    if (turns > mostTurns) return &tooManyTurns;
   }
   helix.setConstrain(OdDbHelix::kTurns);
-  return helix.setTurns(turns) == eOk && helix.setHeight(height) == eOk;
+  return helix.setTurns(turns) == eOk && helix.setHeight(height) == eOk ? nullptr : &noTurns;
+}
+
+bool CKvHelixCmd::applyHeight(OdDbHelix& helix, double height) const {
+  const Text* reason = giveHeight(helix, height);
+  if (reason) kvutPrintf(*reason);
+  return !reason;
 }
 
 void CKvHelixCmd::askNumberOfTurns() {

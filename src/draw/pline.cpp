@@ -53,7 +53,10 @@ class CKvPlinePlineJig final : public CKvEdPLineJig {
   void prepareLineStep() override;
   void prepareArcStep() override;
   HostStatus dragLineSegment() override;
-  HostStatus dragArcSegment() override { return keepDrawn(CKvEdPLineJig::dragArcSegment()); }
+  HostStatus dragArcSegment() override {
+    preview_->setWidthsAt(0, startWidth_, endWidth_);
+    return keepDrawn(CKvEdPLineJig::dragArcSegment());
+  }
   HostStatus appendLineVertex() override;
   HostStatus appendArcVertex() override;
   HostStatus onLineKeyword(int keyword) override;
@@ -203,7 +206,7 @@ HostStatus CKvPlinePlineJig::askWidths(const Text& askFirst, const Text& askSeco
   };
   double start = realVariable(L"PLINEWID") / factor;
   if (HostStatus status = ask(askFirst, start); status != RTNORM) return status;
-  lmutads::setVar(L"PLINEWID", start * factor);  // stays also when the other one is not answered
+  if (factor == 1) lmutads::setVar(L"PLINEWID", start);  // a width stays also when the other one is not answered
   double end = start;
   if (HostStatus status = ask(askSecond, end); status != RTNORM) return status;
   startWidth_ = start * factor, endWidth_ = end * factor;

@@ -13,7 +13,7 @@ constexpr Text askSides{20323, L"输入边的数目 "};
 constexpr Text sidesOutOfRange{20324, L"\n需要 3 和 1024 之间的整数."};
 constexpr Text askCenter{20325, L"\n指定正多边形的中心点或 [边(E)]: "};
 constexpr Text askRadius{20326, L"\n指定圆的半径: "};
-constexpr Text askCircle{20327, L"\n输入选项 [内接于圆(I)/外切于圆(C)] "};
+constexpr Text askCircle{20327, L"\n输入选项 [内接于圆(I)/外切于圆(C)]"};
 constexpr Text askEdgeStart{20328, L"指定边的第一个端点: "};
 constexpr Text askEdgeEnd{20329, L"指定边的第二个端点: "};
 constexpr Text invalidPoint{24078, L"\n点无效。"};
@@ -179,7 +179,7 @@ HostStatus CKvPolygonCmd::drawAround(int sides, const OdGePoint3d& center) {
   bool inscribed = lastInscribed.get();
   kvedInitGet(kNoZero | kNoNegative, circleOptions);
   OdString option;
-  const HostStatus status = kvedGetKword(formatText(L"%s<%c>:", askCircle, inscribed ? L'I' : L'C'), option);
+  const HostStatus status = kvedGetKword(formatText(L"%s <%c>: ", askCircle, inscribed ? L'I' : L'C'), option);
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) inscribed = equalNoCase(option, L"Inscribed");
   lastInscribed.set(inscribed);

@@ -169,9 +169,13 @@ class HeightJig final : public CKvRectang {
     bool picked = false;
     const OdGePoint3d end = rectangle_.first + rectangle_.x * rectangle_.a;
     if (int status = acquireDistEx(height, end, point, picked)) return status;
-    rectangle_.b = picked ? (point - end).dotProduct(rectangle_.y) : height;
+    // A typed height goes to the side on which the cursor is.
+    if (picked) height = (point - end).dotProduct(rectangle_.y), isCursorBelow_ = height < -1e-9;
+    rectangle_.b = !picked && isCursorBelow_ ? -height : height;
     return kNormal;
   }
+
+  bool isCursorBelow_ = false;
 };
 
 class CKvRectCmd final : public RxCommand {

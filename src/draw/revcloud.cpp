@@ -105,12 +105,13 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
   // False when it was given up, or nothing was drawn.
   bool draw() {
     while (!isClosed_) {
-      hasAnswered_ = false;
       const int status = drag();
       if (status == kNull) break;
       if (status != kNormal) return false;
       if (!isClosed_ && !cursor_.isEqualTo(points_.last())) points_.append(cursor_);
     }
+    // A point that was given has ended the drag itself.
+    if (isClosed_ && samplesSinceClosed_ < 2) kvDocManagerPtr()->curDocument()->input().take(AnswerEnd::kBlank);
     shape(false);
     return points_.length() > 1;
   }
@@ -120,15 +121,21 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
  private:
   int sampler() override {
     const int status = acquirePoint(cursor_, points_.last());
-    if (status != kNormal || hasAnswered_) return status;
-    const bool isBack = points_.length() > 2 && cursor_.distanceTo(points_.first()) < settings_.least / 2;
-    if (!isBack && cursor_.distanceTo(points_.last()) < settings_.least) return status;
-    hasAnswered_ = true;
-    isClosed_ = isBack;
+    if (isClosed_) ++samplesSinceClosed_;
+    if (status != kNormal || isClosed_) return status;
+    isClosed_ = points_.length() > 2 && cursor_.distanceTo(points_.first()) < settings_.least / 2;
+    if (isClosed_) {
+      endDrag();
+    } else if (cursor_.distanceTo(points_.last()) >= settings_.least) {
+      points_.append(cursor_);
+    }
+    return status;
+  }
+  // A movement goes on until something answers.
+  void endDrag() const {
     Answer click;
     click.kind = Answer::kClick, click.point = kvdbWcs2Ucs(cursor_);
     kvDocManagerPtr()->curDocument()->input().answerNext(click);
-    return status;
   }
   bool update() override { return shape(true), true; }
   OdDbEntity* entity() const override { return cloud_.get(); }
@@ -144,7 +151,8 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
   std::unique_ptr<OdDbPolyline> cloud_;
   OdGePoint3dArray points_;
   OdGePoint3d cursor_;
-  bool isClosed_ = false, hasAnswered_ = false;
+  bool isClosed_ = false;
+  int samplesSinceClosed_ = 0;
 };
 
 class CKvRevcloud_Cmd final : public RxCommand {

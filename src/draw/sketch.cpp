@@ -31,6 +31,7 @@ constexpr Text connectWithPen{20605, L"\n落笔时，连接命令无意义。"};
 constexpr Text noLastPoint{20606, L"\n没有已知的最后一点。"};
 constexpr Text connectEnded{20607, L"\n 连接终止。"};
 constexpr Text eraseHint{20608, L"\n 删除: 选择删除端点。"};
+constexpr Text needsPoint{205971, L"\nA point is required."};
 constexpr Text eraseEnded{20609, L"\n 删除终止。"};
 constexpr Keywords options{35010, L"Pen Erase Connect Record eXit Quit _Pen Erase Connect Record eXit Quit"};
 enum Option { kNone, kPen, kErase, kConnect, kRecord, kExit, kQuit, kLineTo };
@@ -41,6 +42,8 @@ template <class... T>
 void say(const T&... texts) {
   (kvutPrintf(texts), ...);
 }
+
+bool startsPoint(wchar_t key) { return (key >= L'0' && key <= L'9') || key == L'@' || key == L'-'; }
 
 Option optionFor(int key) {
   switch (key) {
@@ -87,6 +90,8 @@ class Strokes final : public OdGiDrawable {
   void start(const OdGePoint3d& point) { add(point, true); }
   void goOn(const OdGePoint3d& point) { add(point, points_.empty()); }
   void clear() { points_.clear(), keepAll(); }
+  // On its way to the next point.
+  void leadTo(const OdGePoint3d& cursor) { cursor_ = cursor, show(); }
 
   // Erasing: what lies behind the place nearest to the cursor goes.
   void previewErase(const OdGePoint3d& cursor) {
@@ -101,7 +106,7 @@ class Strokes final : public OdGiDrawable {
     show();
   }
   void erase() { points_.resize(size_t(kept_)), keepAll(); }
-  void keepAll() { kept_ = int(points_.size()), show(); }
+  void keepAll() { kept_ = int(points_.size()), cursor_.reset(), show(); }
 
   std::vector<OdGePoint3dArray> paths() const {
     std::vector<OdGePoint3dArray> paths;
@@ -133,11 +138,13 @@ class Strokes final : public OdGiDrawable {
   bool subWorldDraw(OdGiWorldDraw* draw) const override {
     draw->subEntityTraits().setTrueColor(green);
     for (const OdGePoint3dArray& path : paths()) draw->geometry().polyline(path);
+    if (cursor_ && !points_.empty()) draw->geometry().polyline(OdGePoint3dArray{last(), *cursor_});
     return true;
   }
 
   std::vector<Point> points_;
   int kept_ = 0;
+  std::optional<OdGePoint3d> cursor_;
 };
 
 class CKvSketchCmd final : public RxCommand {
@@ -149,6 +156,7 @@ class CKvSketchCmd final : public RxCommand {
   HostStatus sketch();
   void cursorMoved();
   void clicked();
+  void readTypedPoint(wchar_t first);
   bool obey(Option option);  // false ends the command
   void leaveEraseOrConnect();
   void lowerPen();
@@ -199,10 +207,25 @@ HostStatus CKvSketchCmd::sketch() {
     } else if (event == kRawPick) {
       cursor_ = kvdbUcs2Wcs(value.point());
       clicked();
+    } else if (event == kRawKey && startsPoint(wchar_t(value.integer()))) {
+      readTypedPoint(wchar_t(value.integer()));
     } else if (event == kRawKey && !obey(optionFor(int(value.integer())))) {
       return RTNORM;
     }
   }
+}
+
+// As if it had been clicked.
+void CKvSketchCmd::readTypedPoint(wchar_t first) {
+  OdString rest;
+  OdGePoint3d point;
+  int kind = 0;
+  if (kvedGetString(true, {}, rest) != RTNORM) return;
+  if (lmutads::ParsePointFromString(OdString(1, first) + rest, point, kind) != RTNORM || kind == lmutads::kOneNumber)
+    return kvutPrintf(needsPoint);
+  cursor_ = kvdbUcs2Wcs(point);
+  cursorMoved();
+  clicked();
 }
 
 void CKvSketchCmd::cursorMoved() {
@@ -212,8 +235,8 @@ void CKvSketchCmd::cursorMoved() {
     cursor_ = *last_;
     lowerPen();
     kvutPrintf(menu);
-  } else if (mode_ == Mode::kPenDown && distance > increment_) {
-    goToCursor();
+  } else if (mode_ == Mode::kPenDown) {
+    distance > increment_ ? goToCursor() : strokes_.leadTo(cursor_);
   }
 }
 
@@ -319,7 +342,7 @@ void CKvSketchCmd::record() {
       polyline->addVertexAt(polyline->numVerts(), kvdbWcs2Ecs(point, normal).convert2d());
     }
     const OdDbObjectId id = appendEntityToCurrentSpace(std::move(polyline));
-    if (id && !shortVariable(L"PLINETYPE", 2)) convertTo2dPolyline(id);
+    if (id && (kind == 2 || !shortVariable(L"PLINETYPE", 2))) convertTo2dPolyline(id);
     ++objects;
   }
   strokes_.clear();

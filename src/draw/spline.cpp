@@ -104,10 +104,10 @@ int SPlineCmd::execute() {
   OdGePoint3d first, second;
   kvedInitGet(0, objectOption);
   const HostStatus status = kvedGetPoint(nullptr, askFirst, first);
-  if (status == RTKWORD) convertPolylines();
+  status == RTKWORD ? convertPolylines() : clearPickfirst();
   if (status != RTNORM) return status;
   do {
-    kvedInitGet(kNoEnter);
+    kvedInitGet(0);
     if (HostStatus answer = kvedGetPoint(&first, askSecond, second); answer != RTNORM) return answer;
   } while (second.distanceTo(first) < 1e-6);
   jig_.points = {kvdbUcs2Wcs(first), kvdbUcs2Wcs(second)};

@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/picking.h"
 #include "editor/snap.h"
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
@@ -58,6 +59,12 @@ const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObje
   return nullptr;
 }
 
+std::unique_ptr<OdDbEntity> entityAt(const OdGePoint3d& point) {
+  const OdArray<SelectedObject> under = objectsAt(point);
+  const auto entity = open<OdDbEntity>(under.isEmpty() ? OdDbObjectId() : under[0].id);
+  return entity ? cloneOf(*entity) : nullptr;
+}
+
 HostStatus pickTangentObject(const OdString& prompt, TouchedObject& object) {
   for (;;) {
     OdGePoint3d point;
@@ -65,6 +72,7 @@ HostStatus pickTangentObject(const OdString& prompt, TouchedObject& object) {
     kvedInitGet(kAnyText | kNoLimits);
     const HostStatus status = kvedGetPointEx(Deferred::kTangentOnly, nullptr, prompt, point, snap);
     if (status == RTCAN) return RTCAN;
+    if (status == RTNORM && !snap.entity) snap.entity = entityAt(point);  // typed points don't snap
     const Text* refused = status == RTNORM ? take(snap, kvdbUcs2Wcs(point), object) : &needsTangent;
     if (!refused) return RTNORM;
     kvedPrompt(*refused);

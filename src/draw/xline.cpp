@@ -13,12 +13,14 @@
 #include "editor/views.h"
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
+#include "entities/mline.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/ray.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
+#include "solids/region.h"
 #include "windows/resources.h"
 
 namespace {
@@ -160,6 +162,22 @@ class LinearObject {
   OdDbObjectId id_;
 };
 
+// The one of its parts that looks nearest to the point.
+std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d& point) {
+  OdDbEntityArray parts;
+  whole.explode(parts);
+  std::unique_ptr<OdDbEntity> nearest;
+  double least = 0;
+  for (auto& part : parts) {
+    const auto* curve = castTo<OdDbCurve>(part.get());
+    OdGePoint3d on;
+    if (!curve || curve->getClosestPointTo(point, sightOf(point), on) != eOk) continue;
+    const double distance = shownAt(on).distanceTo(shownAt(point));
+    if (!nearest || distance < least) least = distance, nearest = std::move(part);
+  }
+  return nearest;
+}
+
 HostStatus LinearObject::pick() {
   highlight({});
   for (;;) {
@@ -167,7 +185,7 @@ HostStatus LinearObject::pick() {
     const HostStatus status = lmutads::kvSelSubPathEntity(
         selectLinear,
         {OdDbLine::desc(), OdDbXline::desc(), OdDbRay::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(),
-         OdDb3dPolyline::desc()},
+         OdDb3dPolyline::desc(), OdDbRegion::desc(), OdDbMline::desc()},
         formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
     if (status == RTERROR && isErrnoPickFailed()) continue;
     if (status != RTNORM) return RTERROR;
@@ -176,6 +194,9 @@ HostStatus LinearObject::pick() {
       continue;
     }
     if (refuseOutsideWorkset(picked.id)) continue;
+    if (castTo<OdDbRegion>(picked.entity.get()) || castTo<OdDbMline>(picked.entity.get())) {
+      picked.entity = partNear(*picked.entity, kvdbUcs2Wcs(picked.point));
+    }
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;

@@ -77,6 +77,7 @@ OdGePoint3d alongAxis(const OdGePoint3d& fixed, const OdGePoint3d& point) {
 
 void changeLine(OdDbLine& line, const OdGePoint3d& point) {
   const bool ortho = shortVariable(L"ORTHOMODE");
+  if (!ortho && (point.isEqualTo(line.startPoint()) || point.isEqualTo(line.endPoint()))) return;
   if (isStartNearer(line, point)) {
     line.setStartPoint(ortho ? alongAxis(line.endPoint(), point) : point);
   } else {
@@ -127,7 +128,10 @@ int CKvChangeCmd::execute() {
     if (status != RTNORM) return status;
     const int tilted = removeTilted(objects);
     if (tilted) kvutPrintf(notParallel, tilted);
-    if (!objects.isEmpty()) return change(objects);
+    if (!objects.isEmpty()) {
+      setLastPointFromPick(objects);
+      return change(objects);
+    }
     if (!tilted) return RTNORM;
   }
 }
@@ -136,6 +140,7 @@ int CKvChpropCmd::execute() {
   SelectionSet objects;
   const HostStatus status = kvedSSGet(L":L:R:C:P", objects);
   if (status != RTNORM || objects.isEmpty()) return status;
+  setLastPointFromPick(objects);
   const Highlighted highlighted(objects);
   return changeProperties(objects.ids());
 }

@@ -376,8 +376,9 @@ HostStatus PropertyList::annotativeOption() {
   kvedInitGet(0, yesNo);
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askAnnotative, annotative_.text()), word);
-  if (status != RTNORM) return status;
-  const bool on = equalNoCase(word, L"Yes");
+  if (status != RTNORM && status != RTNONE) return status;
+  // What is offered tells of the first object alone: Enter gives it to all.
+  const bool on = status == RTNONE ? annotative_.text() == OdString(yes) : equalNoCase(word, L"Yes");
   annotative_.choose(on ? yes : no, [this, on](OdDbEntity& entity) { setAnnotative(entity, on); });
   return RTNORM;
 }

@@ -1,6 +1,7 @@
 #include "edit/elevation.h"
 
 #include "annotation/dimension.h"
+#include "annotation/dimension_association.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
@@ -121,7 +122,12 @@ std::optional<double> elevationOf(const OdDbEntity& entity) {
 bool HeightChanges::setElevation(OdDbEntity& entity, double elevation, bool byForce) {
   if (isOne<OdDbDimension>(entity)) {
     const double step = elevation - entity.elevation();
-    return std::abs(step) <= sameHeight || entity.transformBy(OdGeMatrix3d::translation(entity.normal() * step)) == eOk;
+    if (std::abs(step) <= sameHeight) return true;
+    if (entity.transformBy(OdGeMatrix3d::translation(entity.normal() * step)) != eOk) return false;
+    // It leaves what it was attached to.
+    if (auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(&entity), OdDb::kForWrite))
+      association->removeAssociativity();
+    return true;
   }
   if (isFlatByItself(entity)) return entity.setElevation(elevation) == eOk || refuse(entity, false);
   const OdGePoint3dArray points = isOne<OdDbPolygonMesh>(entity) ? OdGePoint3dArray() : pointsOf(entity, true);

@@ -28,6 +28,7 @@
 #include "entities/shape.h"
 #include "entities/solid.h"
 #include "entities/viewport.h"
+#include "objects/object_property.h"
 #include "tables/table.h"
 #include "windows/resources.h"
 
@@ -246,7 +247,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   auto owner = open<OdDbBlockTableRecord>(entity.ownerId(), OdDb::kForWrite);
   if (!owner) return RTERROR;
   if (entity.explode(parts) != eOk || parts.isEmpty()) {
-    kvutPrintf(classCannotExplode, entity.isA()->name());
+    kvutPrintf(classCannotExplode, kindNameOf(entity));
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
@@ -255,6 +256,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   OdDbObjectIdArray ids;
   for (auto& part : parts) {
     if (!data.empty()) part->setXData(data);
+    part->setXData({{1001, L"AcadAnnotative"}});  // parts are no annotative objects
     if (auto* annotative = query<OdDbAnnotativeObjectPE>(part.get());
         annotative && annotative->annotative(part.get())) {
       annotative->setAnnotative(part.get(), false);

@@ -21,7 +21,8 @@
 
 namespace {
 
-constexpr Text currentSettings{25970, L"\n当前设置: 删除源=%s  图层=%s  OFFSETGAPTYPE=%d"};
+constexpr Text currentSettings{25970, L"\n当前设置: 删除源=%s  图层=%s  间隙=%s"};
+constexpr Text gapTypes[] = {{259701, L"延伸"}, {259702, L"圆角"}, {259703, L"倒角"}};
 constexpr Text askDistance{25971, L"\n指定偏移距离或 [通过(T)/删除(E)/图层(L)] <%s>:  "};
 constexpr Text askErase{25972, L"\n要在偏移后删除源对象吗？[是(Y)/否(N)] <%s>: "};
 constexpr Text askLayer{25973, L"\n输入偏移对象的图层选项 [当前(C)/源(S)] <%s>: "};
@@ -112,7 +113,7 @@ HostStatus tarnOffsetCmd::askHowFar() {
 int tarnOffsetCmd::execute() {
   if (!lmutads::isCalledLispOrArx() || shortVariable(L"CMDECHO") == 1) {
     kvedPromptF(currentSettings, OdString(erasesSource ? yes : no), OdString(usesCurrentLayer ? current : source),
-                shortVariable(L"OFFSETGAPTYPE"));
+                OdString(gapTypes[std::clamp(shortVariable(L"OFFSETGAPTYPE"), 0, 2)]));
   }
   RxSelectSet picked;
   OdDbObjectId id;
@@ -207,6 +208,7 @@ tarnOffsetCmd::Outcome tarnOffsetCmd::offsetMultiple(const OdDbCurve& curve) {
       if (!offsetToSide(curve, kvdbUcs2Wcs(point))) return made ? kDone : kLeftAlone;
       ++made;
     } else if (status == RTNONE) {
+      if (made && erasesSource) undoMark();  // what goes now comes back without the copies
       return made ? kDone : kLeftAlone;
     } else if (status != RTKWORD) {
       return kExit;

@@ -14,6 +14,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/plane.h"
+#include "objects/object_property.h"
 #include "prompts/prompts.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
@@ -221,7 +222,7 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   kinds_ = 0;
   if (isPolyline(id)) return add(id), RTNORM;
   if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
-    return kvutPrintf(cannotEdit, lmutads::getAcdbCurveName(::open<OdDbEntity>(id).get())), RTCAN;
+    return kvutPrintf(cannotEdit, kindNameOf(id.objectClass()).lower()), RTCAN;
   }
   if (!canBecomePolyline(id)) return kvutPrintf(noPolyline), RTREJ;
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;

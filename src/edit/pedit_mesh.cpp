@@ -23,13 +23,18 @@ constexpr Keywords vertexOptions{30066,
                                  L"_Next Previous Move REgen eXit Left Right Up Down"};
 enum VertexOption { kNext = 1, kPrevious, kMove, kRegen, kExit, kLeft, kRight, kUp, kDown };
 
-void smoothMesh(OdDbPolygonMesh& mesh) {
+// With the kind of surface that is set now.
+bool smoothAnew(OdDbPolygonMesh& mesh) {
   const int type = shortVariable(L"SURFTYPE", OdDb::kCubicSurfaceMesh);
+  if (type != OdDb::kQuadSurfaceMesh && type != OdDb::kCubicSurfaceMesh && type != OdDb::kBezierSurfaceMesh)
+    return false;
+  return mesh.convertToPolyMeshType(OdDb::PolyMeshType(type)) == eOk;
+}
+
+void smoothMesh(OdDbPolygonMesh& mesh) {
   if (mesh.mSize() <= 3) return kvutPrintf(tooFewRows);
   if (mesh.nSize() <= 3) return kvutPrintf(tooFewColumns);
-  if (type != OdDb::kQuadSurfaceMesh && type != OdDb::kCubicSurfaceMesh && type != OdDb::kBezierSurfaceMesh) return;
-  mesh.convertToPolyMeshType(OdDb::PolyMeshType(type));
-  kvutPrintf(makingSegments);
+  if (smoothAnew(mesh)) kvutPrintf(makingSegments);
 }
 
 // Walks over the grid; only vertices on the screen are stopped at.
@@ -124,7 +129,11 @@ HostStatus CKvPeditCmd::editMeshVertices() {
       const HostStatus answered = ::askPoint(current, askNewPlace, place);
       if (answered == RTCAN) return end(RTCAN);
       if (answered != RTNORM) continue;
-      ::open<OdDbPolygonMesh>(ids_[0], OdDb::kForWrite)->moveGripPointsAt({walk.index()}, place - current);
+      {
+        auto mesh = ::open<OdDbPolygonMesh>(ids_[0], OdDb::kForWrite);
+        mesh->moveGripPointsAt({walk.index()}, place - current);
+        if (mesh->polyMeshType() != OdDb::kSimpleMesh) smoothAnew(*mesh);
+      }
       if (!read()) return end(RTERROR);
     } else if (option) {
       walk.step(direction = option);

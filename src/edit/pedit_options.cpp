@@ -2,6 +2,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "edit/pedit.h"
+#include "edit/reverse.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -117,8 +118,7 @@ void CKvPeditCmd::decurve() {
 
 void CKvPeditCmd::reverse() {
   for (OdDbObjectId id : ids_) {
-    auto curve = ::open<OdDbCurve>(id, OdDb::kForWrite);
-    if (curve && !clipsViewport(id, 0)) curve->reverseCurve();
+    if (!clipsViewport(id, 0)) reverseCurve(id);
   }
 }
 

@@ -167,7 +167,7 @@ HostStatus VertexWalk::move() {
   kvedInitGet(0);
   const HostStatus status = askPoint(current(), askNewPlace, point);
   if (status != RTNORM) return status;
-  open<OdDbCurve>(id_, OdDb::kForWrite)->moveGripPointsAt({index_}, point - current());
+  moveVertex(id_, index_, point - current());
   return RTNORM;
 }
 

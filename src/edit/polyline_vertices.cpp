@@ -148,6 +148,11 @@ std::vector<PathSegment> segmentsOf(const OdDbCurve& curve) {
   return segments;
 }
 
+void moveVertex(OdDbObjectId id, int index, const OdGeVector3d& by) {
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  if (curve->moveGripPointsAt({index}, by) == eOk && isSplinedPolyline(*curve)) splineAnew(*curve);
+}
+
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point) {
   return changeEither(
       id,

@@ -9,6 +9,7 @@ bool isSplinedPolyline(const OdDbCurve& curve);               // its vertices ar
 OdGePoint3dArray verticesOf(OdDbObjectId id);                 // WCS
 std::vector<PathSegment> segmentsOf(const OdDbCurve& curve);  // as drawn; none: it is no polyline
 
+void moveVertex(OdDbObjectId id, int index, const OdGeVector3d& by);
 bool insertVertexAfter(OdDbObjectId id, int index, const OdGePoint3d& point);
 bool straightenBetween(OdDbObjectId id, int first, int last);  // the vertices between them go
 // What lies between them goes; a second part becomes a polyline of its own. A closed one opens at its first vertex.

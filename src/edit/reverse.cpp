@@ -1,7 +1,11 @@
+#include "edit/reverse.h"
+
 #include "app/command.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
+
+#include "trim/attached_points.h"
 #include "windows/resources.h"
 
 namespace {
@@ -15,8 +19,11 @@ class CKvReverseCmd final : public RxCommand {
 };
 
 int CKvReverseCmd::execute() {
-  const OdResBufList curves{{-4, L"<OR"},   {0, L"LINE"},  {0, L"POLYLINE"}, {0, L"LWPOLYLINE"},
-                            {0, L"SPLINE"}, {0, L"HELIX"}, {-4, L"OR>"}};
+  // Flags from 16 to 127 mean meshes, which are stored as polylines, too.
+  const OdResBufList curves{{-4, L"<OR"},  {0, L"LINE"},     {0, L"LWPOLYLINE"}, {0, L"SPLINE"}, {0, L"HELIX"},
+                            {-4, L"<AND"}, {0, L"POLYLINE"}, {-4, L"<NOT"},      {-4, L"<AND"},  {-4, L">="},
+                            {70, 16},      {-4, L"<"},       {70, 128},          {-4, L"AND>"},  {-4, L"NOT>"},
+                            {-4, L"AND>"}, {-4, L"OR>"}};
   kvutPrintf(selectCurves);
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
@@ -24,10 +31,7 @@ int CKvReverseCmd::execute() {
   selection.setFilterLockedLayer(true);
   if (selection.userSelect(curves) != kSelected) return RTCAN;
   int count = 0;
-  for (OdDbObjectId id : selection.asIdArray()) {
-    auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
-    if (curve && curve->reverseCurve() == eOk) ++count;
-  }
+  for (OdDbObjectId id : selection.asIdArray()) count += reverseCurve(id);
   if (count) kvutPrintf(reversed);
   return RTNORM;
 }
@@ -35,3 +39,12 @@ int CKvReverseCmd::execute() {
 ANNOUNCE_COMMAND(CKvReverseCmd);
 
 }  // namespace
+
+bool reverseCurve(OdDbObjectId id) {
+  const AttachedPoints attached(id);
+  auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
+  if (!curve || curve->reverseCurve() != eOk) return false;
+  curve.close();
+  attached.moveTo({id});
+  return true;
+}

@@ -1,6 +1,8 @@
 #include "edit/splinedit.h"
 
+#include "core/variables.h"
 #include "edit/polyline_vertices.h"
+#include "edit/reverse.h"
 #include "edit/spline_to_polyline.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -13,6 +15,7 @@
 namespace {
 
 constexpr Text selectOne{25873, L"选择样条曲线: "};
+constexpr int kMissed = 7;
 constexpr Text reversed{25877, L"\n样条曲线已反转。"};
 constexpr Text onLockedLayer{25898, L"\n该对象在锁定的图层上。"};
 constexpr Text inOtherSpace{25899, L"\n该对象不在当前空间中。"};
@@ -59,11 +62,14 @@ HostStatus CKvSplineditCmd::selectSpline() {
   clearPickfirst();
   if (first.length() == 1 && accept(first[0].id)) return RTNORM;
   for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(selectOne, id, point);
-    if (status == RTCAN) return RTCAN;
-    if (status == RTNORM && accept(id)) return RTNORM;
+    SelectionSet picked;
+    const HostStatus status = kvedSSGet(L":$:N:S:E-P", SelectionPrompts{selectOne, selectOne, {}, {}, {}}, picked);
+    const int reason = shortVariable(L"ERRNO");
+    if (status == RTERROR && (!reason || reason == kMissed)) continue;
+    if (status != RTNORM) return status;
+    for (OdDbObjectId id : picked.ids()) {
+      if (accept(id)) return RTNORM;
+    }
   }
 }
 
@@ -147,7 +153,7 @@ void CKvSplineditCmd::close() {
 
 void CKvSplineditCmd::reverse() {
   undoMark();
-  if (::open<OdDbSpline>(id_, OdDb::kForWrite)->reverseCurve() == eOk) kvutPrintf(reversed);
+  if (reverseCurve(id_)) kvutPrintf(reversed);
 }
 
 HostStatus CKvSplineditCmd::toPolyline() {

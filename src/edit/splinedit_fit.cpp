@@ -163,10 +163,13 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
     undoMark();
     auto spline = change();
     const bool isSeam = closed && index == 0;  // it stands at the end once more
-    if (isSeam && spline->removeFitPointAt(count - 1) != eOk) return RTERROR;
+    const bool findsTangent = count > 4;       // two points alone give none: it stays as it was
+    if (isSeam && findsTangent && spline->removeFitPointAt(count - 1) != eOk) return RTERROR;
     if (spline->removeFitPointAt(index) != eOk) return RTERROR;
+    OdGePoint3d first;
+    if (isSeam && !findsTangent && spline->getFitPointAt(0, first) == eOk) spline->setFitPointAt(count - 2, first);
     spline.close();
-    if (isSeam) setFitClosed(true);
+    if (isSeam && findsTangent) setFitClosed(true);
     if (count - 1 <= fewest) return RTNORM;
   }
 }

@@ -42,6 +42,7 @@ constexpr Text withLayer{25669, L"\n对象分解到 %s 图层上。"};
 constexpr Text askHow{25670, L"\n单独分解(I)/<全局(G)>: "};
 constexpr Text someInvalid{25671, L" %d 个无效。"}, someLocked{25672, L" %d 个在锁定的图层上。"};
 constexpr Text askLinetypeName{25674, L"\n输入分解对象的新线型名 <%s>: "};
+constexpr Text blockCannotExplode{25673, L"\n无法分解该块。"};
 constexpr Text invalidLinetype{25675, L"\n线型名无效。"};
 constexpr Text askLineWeightValue{25676, L"\n输入新线宽 <%s>: "};
 constexpr Text withLinetype{25677, L"\n对象以 %s 线型进行分解。"};
@@ -78,7 +79,7 @@ class CKvXplodeCmd final : public CKvExplodeCmd {
   bool askLineWeight();
   bool askLayer();
   bool change(const OdDbEntity& parent, OdDbEntity& part) const;
-  void explodeAtOnce(const OdDbObjectIdArray& ids);
+  bool explodeAtOnce(const OdDbObjectIdArray& ids);  // false: all of them stay
   void report() const;
 
   PartProperties wanted_;
@@ -146,20 +147,30 @@ int CKvXplodeCmd::execute() {
       const Highlighted highlighted(SelectionSet({id}));
       if (!askOptions()) break;
     }
-    explodeAtOnce({id});
-    report();
+    if (explodeAtOnce({id})) report();
   }
   if (!resultIds().isEmpty()) lmutads::kvedSSSetPrevious(resultIds());
   return RTNORM;
 }
 
-void CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
+bool staysWhole(OdDbObjectId id) {
+  auto reference = open<OdDbBlockReference>(id);
+  auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  return block && !block->explodable();
+}
+
+bool CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
+  const int before = resultIds().length();
+  OdDbObjectIdArray exploded;
+  for (OdDbObjectId id : ids) staysWhole(id) ? kvutPrintf(blockCannotExplode) : void(exploded.append(id));
+  if (exploded.isEmpty()) return false;
   beginUndoGroup();
   {
     const NonUniformCopies copies;
-    explodeObjectIds(ids);
+    explodeObjectIds(exploded);
   }
   endUndoGroup();
+  return resultIds().length() > before;
 }
 
 // ---- Questions ----

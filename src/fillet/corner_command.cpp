@@ -64,7 +64,8 @@ int rankOf(OdDbObjectId id) {
   static constexpr const wchar_t* kinds[] = {L"LINE",   L"RAY", L"XLINE",   L"LWPOLYLINE", L"POLYLINE",
                                              L"CIRCLE", L"ARC", L"ELLIPSE", L"SPLINE"};
   const OdString kind = id.objectClass()->dxfName();
-  return int(std::find_if(std::begin(kinds), std::end(kinds), [&](const wchar_t* name) { return kind == name; }) - kinds);
+  return int(std::find_if(std::begin(kinds), std::end(kinds), [&](const wchar_t* name) { return kind == name; }) -
+             kinds);
 }
 
 // Smooth joints have no corner.
@@ -371,7 +372,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
       std::rotate(shape.vertices.begin(), shape.vertices.begin() + 1, shape.vertices.end());
     }
     // What lies behind a corner is set aside, so that it isn't moved once more with each.
-    std::vector<OdGiPolyline::Vertex> &vertices = shape.vertices, behindCorner;
+    std::vector<OdGiPolyline::Vertex>&vertices = shape.vertices, behindCorner;
     const std::vector<std::pair<int, int>> corners = cornersOf(shape);
     const bool goesForward = !corners.empty() && corners.front().first < corners.back().first;
     const int count = int(vertices.size());

@@ -142,7 +142,8 @@ std::vector<std::pair<int, int>> CKvFilletCmd::cornersOf(const OdGiPolyline& sha
   const int count = segmentCount(shape);
   std::vector<std::pair<int, int>> corners;
   const auto add = [&](int first, int second) {
-    if (!segmentOf(shape, first).isCoincident() && !segmentOf(shape, second).isCoincident()) corners.push_back({first, second});
+    if (!segmentOf(shape, first).isCoincident() && !segmentOf(shape, second).isCoincident())
+      corners.push_back({first, second});
   };
   const bool meetsItself =
       count > 1 && shape.vertices.front().point.isEqualTo(shape.vertices.back().point, OdGeTol(1e-6));

@@ -113,9 +113,7 @@ HostStatus CKv3DAlignCmd::askDestinations() {
     drag.setKeywordList(isFirst ? OdString() : OdString(exitOption));
     drag.setUserInputControls(KvEdJig::kAccept3dPoints | (isFirst ? 0 : KvEdJig::kAcceptEnter));
     const int status = drag.from(isFirst ? sources_[0] : destinations_[0]);
-    if (status == KvEdJig::kNull) {
-      ++question;
-    } else if (status > 0) {
+    if (status > 0 || status == KvEdJig::kNull) {
       break;
     } else if (status == KvEdJig::kCancel) {
       return RTCAN;

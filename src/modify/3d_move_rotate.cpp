@@ -72,10 +72,18 @@ class TurnJig final : public KvEdJig {
 
  private:
   int sampler() override {
-    double angle = 0;
+    double angle = 0, typed = 0;
     const int status = acquireAngle(angle, base_);
-    if (status == kNormal) end_ = angleFromXAxis(angle);
-    return status;
+    if (status != kNormal) return status;
+    OdString text;
+    const bool isTyped = acquireString(text) == kNormal && !text.empty() && kvdbRawAngToF(text, -1, typed) == RTNORM;
+    end_ = reduceAngle(angleFromXAxis(angle));
+    if (!isTyped) {
+      cursor_ = end_;
+    } else if (cursor_ > OdaPI && end_ < OdaPI) {
+      end_ = -end_;  // the way that is shown
+    }
+    return kNormal;
   }
   bool update() override {
     preview_.prepareDragClones();
@@ -87,7 +95,7 @@ class TurnJig final : public KvEdJig {
   const OdGePoint3d base_;  // WCS
   const OdGeVector3d axis_;
   const double start_;
-  double end_ = 0;
+  double end_ = 0, cursor_ = 0;
 };
 
 class CKv3dRotateCmd final : public RxCommand {

@@ -37,7 +37,7 @@ constexpr AxisMemory lastY{Remembered<double>(L"FREESCALE_Y_FACTOR", 1),
 constexpr Remembered<double> lastRectLength(L"FREESCALE_RECT_LENGTH", 10), lastRectWidth(L"FREESCALE_RECT_WIDTH", 10);
 
 OdString offered(const Remembered<double>& last) {
-  return last.get() > 0 ? formatText(L"<%s>", lmutads::FormatReal(last.get())) : OdString();
+  return last.get() > 0 ? formatText(L" <%s>", lmutads::FormatReal(last.get())) : OdString();
 }
 
 // A scaling along the axes of the UCS; the fixed point is in UCS.

@@ -1,6 +1,5 @@
 #include "modify/move.h"
 
-#include "annotation/arc_aligned_text.h"
 #include "app/command_services.h"
 #include "app/variable_store.h"
 #include "drag/preview_entity.h"
@@ -19,15 +18,6 @@ constexpr Text askBaseOnly{23097, L"\n指定基点"};
 constexpr Keywords displacementOption{30032, L"Displacement _Displacement"};
 constexpr wchar_t lastDisplacement[] = L"sMoveData";  // WCS, for each drawing
 
-// A text that leaves its arc behind no longer follows it.
-void detachArcAlignedTexts(const OdDbObjectIdArray& moved) {
-  for (OdDbObjectId id : moved) {
-    if (id.objectClass() != OdDbArcAlignedText::desc()) continue;
-    auto text = open<OdDbArcAlignedText>(id, OdDb::kForWrite);
-    if (text && !text->arcId().isNull() && !moved.contains(text->arcId())) text->setArcId({});
-  }
-}
-
 OdGeVector3d remembered() {
   OdGeVector3d displacement;
   KvGlobalVarManager::instance().getVector(lastDisplacement, displacement);
@@ -45,7 +35,6 @@ ANNOUNCE_COMMAND(CKvMoveCmd);
 
 void translateSelection(const RxSelectSet& selection, const OdGeVector3d& displacement) {
   selection.transformBy(OdGeMatrix3d::translation(displacement));
-  detachArcAlignedTexts(selection.ids());
 }
 
 int CKvMoveCmd::execute() {

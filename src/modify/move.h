@@ -22,5 +22,4 @@ class CKvMoveCmd final : public RxCommand {
            OdGeVector3d& displacement) const;
 };
 
-// Texts along an arc let go of it when it does not come along.
 void translateSelection(const RxSelectSet& selection, const OdGeVector3d& displacement);

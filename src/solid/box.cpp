@@ -211,6 +211,7 @@ BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
 
 HostStatus BlockCommand::askCube() {
   SizeDrag drag([&](const SizeDrag& at) { return preview(cube(at)); });
+  drag.followsOrtho = true;
   const double offered = last_.length.get();
   for (;;) {
     if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
@@ -239,6 +240,7 @@ OdGeVector3d BlockCommand::lengthFrom(const SizeDrag& drag) const {
 HostStatus BlockCommand::askLength() {
   sizesAsked_ = true;
   SizeDrag drag([&](const SizeDrag& at) { return preview({lengthFrom(at), {}, {}}); });
+  drag.followsOrtho = true;
   const double offered = last_.length.get();
   for (;;) {
     if (drag.askDistance(sizeQuestion(kAskLength, offered), start_, offered) != KvEdJig::kNormal) return RTCAN;
@@ -310,6 +312,7 @@ HostStatus BlockCommand::askHeightByPoints() {
   if (askPoint(texts_[kAskFirstPoint], first) != RTNORM) return RTCAN;
   const auto height = [&](const OdGePoint3d& second) { return z_ * second.distanceTo(first); };
   SizeDrag drag([&](const SizeDrag& at) { return preview({edges_.length, edges_.width, height(at.point())}); });
+  drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(texts_[kAskSecondPoint], first) != KvEdJig::kNormal) return RTCAN;
     edges_.height = height(drag.point());

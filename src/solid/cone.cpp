@@ -157,6 +157,7 @@ HostStatus ConeCommand::askSecondRadius() {
   const double first = yRadius_;
   const auto take = [&](const OdGePoint3d& end) { setEllipse(first, end - center_); };
   SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(0); });
+  drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askSecondAxis, center_) != KvEdJig::kNormal) return RTCAN;
     take(drag.point());

@@ -110,6 +110,7 @@ void CKvPyramidCmd::takeRadius(const SizeDrag& drag) {
 
 HostStatus CKvPyramidCmd::askBaseRadius() {
   SizeDrag drag([&](const SizeDrag& at) { return takeRadius(at), solid(0); });
+  drag.followsOrtho = true;
   const double offered = lastBaseRadius.get();
   for (;;) {
     drag.setKeywordList(radiusOptions[circumscribed_]);
@@ -137,6 +138,7 @@ void CKvPyramidCmd::takeEdge(const OdGePoint3d& first, const OdGePoint3d& second
 HostStatus CKvPyramidCmd::askSecondEdgePoint() {
   const OdGePoint3d first = center_;
   SizeDrag drag([&](const SizeDrag& at) { return takeEdge(first, at.point()), solid(0); });
+  drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askSecondEnd, first) != KvEdJig::kNormal) return RTCAN;
     takeEdge(first, drag.point());
@@ -179,6 +181,7 @@ HostStatus CKvPyramidCmd::askHeightByPoints() {
   kvedInitGet(kNoEnter);
   if (askPoint(askFirst, first) != RTNORM) return RTCAN;
   SizeDrag drag([&](const SizeDrag& at) { return solid(at.point().distanceTo(first)); });
+  drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askSecond, first) != KvEdJig::kNormal) return RTCAN;
     const double height = drag.point().distanceTo(first);
@@ -195,6 +198,7 @@ HostStatus CKvPyramidCmd::askAxis() {
     return true;
   };
   SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
+  drag.followsOrtho = true;
   for (;;) {
     if (drag.askPoint(askAxisEnd, center_) != KvEdJig::kNormal) return RTCAN;
     if (take(drag.point())) return finish(drag.point().distanceTo(center_));

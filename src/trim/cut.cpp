@@ -14,7 +14,7 @@
 #include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
 #include "entities/line.h"
-#include "entities/mline.h"
+
 #include "entities/polyline.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
@@ -120,7 +120,7 @@ OdGePoint3dArray seedsIn(const OdDbHatch& hatch, const SelectedObject& picked, O
 
 std::optional<TrimRecord> planHatch(const OdDbHatch& hatch, const SelectedObject& picked, const TrimEdges& edges,
                                     const EdgeRules& rules, const TellReason& tell) {
-  if (!hatch.normal().isEqualTo(ucsNormalVector())) return {};
+  if (!hatch.normal().isParallelTo(ucsNormalVector())) return tell(cantTrim), std::nullopt;
   OdGePoint3dArray points = pickPoints(picked);
   const OdGePlane plane(kvdbEcs2Wcs(OdGePoint3d(0, 0, hatch.elevation()), hatch.normal()), hatch.normal());
   for (OdGePoint3d& point : points) point = point.project(plane, sightOf(point));
@@ -215,7 +215,7 @@ std::optional<TrimRecord> planTrim(const SelectedObject& picked, const TrimEdges
   if (auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
   auto* curve = castTo<OdDbCurve>(entity.get());
   if (curve && !castTo<OdDbLeader>(curve)) return planCurve(*curve, picked, edges, rules, tell);
-  if (!castTo<OdDbMline>(entity.get())) tell(cantTrim);
+  tell(cantTrim);
   return {};
 }
 

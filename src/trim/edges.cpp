@@ -9,6 +9,7 @@
 #include "entities/curve.h"
 #include "entities/face.h"
 #include "entities/hit.h"
+#include "entities/light.h"
 #include "entities/mtext.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
@@ -120,7 +121,7 @@ bool TrimEdges::isPossible(OdDbObjectId id) {
   static const OdRxClass* const unusable[] = {
       OdDbTrace::desc(), OdDbPolyFaceMesh::desc(), OdDbDimension::desc(),   OdDbPoint::desc(),
       OdDbSolid::desc(), OdDbFace::desc(),         OdDbPolygonMesh::desc(), OdDbAttributeDefinition::desc(),
-      OdDbShape::desc(), OdDb3dSolid::desc()};
+      OdDbShape::desc(), OdDb3dSolid::desc(),      OdDbLight::desc()};
   const OdRxClass* type = id.objectClass();
   return type && type->isDerivedFrom(OdDbEntity::desc()) &&
          std::none_of(std::begin(unusable), std::end(unusable),

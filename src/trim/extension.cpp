@@ -9,7 +9,7 @@
 #include "entities/curve_geometry.h"
 #include "entities/helix.h"
 #include "entities/line.h"
-#include "entities/mline.h"
+
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -171,9 +171,8 @@ std::optional<ExtendRecord> planDimension(const OdDbCurve& line, const SelectedO
 void extendSpline(OdDbSpline& spline, bool atStart, const OdGePoint3d& target) {
   OdGePoint3d end;
   if ((atStart ? spline.getStartPoint(end) : spline.getEndPoint(end)) != eOk) return;
-  const bool hadFitData = spline.hasFitData();
   OdDbSpline further(OdGeNurbCurve3d(OdGeLineSeg3d(end, target)));
-  if (joinSplinePair(spline, further) && hadFitData) spline.updateFitData();
+  joinSplinePair(spline, further);
 }
 
 }  // namespace
@@ -205,7 +204,7 @@ std::optional<ExtendRecord> planExtension(const SelectedObject& picked, const Tr
   if (castTo<OdDbOrdinateDimension>(entity.get())) return tell(notCrossed), std::nullopt;
   if (const auto line = measuredLine(*entity)) return planDimension(*line, picked, edges, rules, tell);
   if (auto* curve = castTo<OdDbCurve>(entity.get())) return planCurve(*curve, picked, edges, rules, tell);
-  if (!castTo<OdDbMline>(entity.get())) tell(cantExtend);
+  tell(cantExtend);
   return {};
 }
 

@@ -58,6 +58,11 @@ void FlatPath::reverse() {
   shape_.vertices = std::move(turned);
 }
 
+void FlatPath::setWidths(double start, double end) {
+  for (auto& vertex : shape_.vertices) vertex.startWidth = start, vertex.endWidth = end;
+  hasWidths_ = true;
+}
+
 bool FlatPath::join(FlatPath piece) {
   const bool atEnd = last().isEqualTo(piece.first()) || last().isEqualTo(piece.last());
   const bool atStart = first().isEqualTo(piece.first()) || first().isEqualTo(piece.last());

@@ -13,6 +13,9 @@ class FlatPath {
 
   const OdGiPolyline& shape() const { return shape_; }
   void reverse();
+  // Lines and arcs have none of their own: they take those of their neighbour unless they are given some.
+  bool hasWidths() const { return hasWidths_; }
+  void setWidths(double start, double end);
   // At whichever end it fits, turned if need be. False when none does. The path closes when its ends meet.
   bool join(FlatPath piece);
 
@@ -21,5 +24,5 @@ class FlatPath {
   OdGePoint2d last() const { return shape_.vertices.back().point; }
 
   OdGiPolyline shape_;
-  bool hasWidths_ = true;  // others take the width of their neighbour
+  bool hasWidths_ = true;
 };

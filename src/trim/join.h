@@ -15,7 +15,7 @@ HostStatus joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray others);
 HostStatus joinToPolyline(OdDbObjectId source);
 HostStatus joinTo3dPolyline(OdDbObjectId source);
 HostStatus joinToSpline(OdDbObjectId source);
-HostStatus joinChain(const OdDbObjectIdArray& objects);  // lines and polylines that meet at their ends
+HostStatus joinChain(const OdDbObjectIdArray& objects);  // open curves that meet at their ends
 
 // One selection without the pick-first set. The filter holds entity types: "LINE", "SPLINE,HELIX".
 OdDbObjectIdArray askForObjects(const OdString& mode, const Text& prompt, const wchar_t* types);

@@ -18,13 +18,13 @@ constexpr Text becameOneEllipse{48103, L"\n%d 条椭圆弧已合并为 1 条椭�
 constexpr Text becameCircle{24143, L"\n已将圆弧转换为圆。"};
 constexpr Text ellipseClosed{24170, L"\n已成功地闭合椭圆。"};
 constexpr Text askCircle{24162, L"\n合并的圆弧段组成了一个圆。要转换为圆吗？[是(Y)/否(N)] <是>: "};
-constexpr Text askFirstArcs{24167, L"\n选择圆弧，以合并到源或进行 [闭合(L)]: "};
+constexpr Text askFirstArcs{24167, L"\n选择圆弧，以合并到源或进行 [闭合(CL)]: "};
 constexpr Text askMoreArcs{24168, L"\n选择要合并到源的圆弧: "};
-constexpr Text askFirstEllipses{24169, L"\n选择椭圆弧，以合并到源或进行 [闭合(L)]: "};
+constexpr Text askFirstEllipses{24169, L"\n选择椭圆弧，以合并到源或进行 [闭合(CL)]: "};
 constexpr Text askMoreEllipses{48074, L"\n选择要合并到源的椭圆弧: "};
 constexpr Text found{24158, L"找到 %d 个"};
 constexpr Text foundMore{24157, L"找到 %d 个，总计 %d 个"};
-constexpr Keywords firstOptions{25050, L"Fence Crossing cLose _Fence Crossing cLose"};
+constexpr Keywords firstOptions{25050, L"Fence Crossing CLose _Fence Crossing CLose"};
 constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
 constexpr int kKeywordTyped = 2, kMissed = 7;
 
@@ -142,13 +142,13 @@ OdDbObjectIdArray askForPieces(OdDbObjectId base, const Questions& ask, bool& is
     OdString word;
     prompts.keyword = [&](const OdString& keyword) {
       word = keyword;
-      if (keyword == L"cLose") return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
+      if (keyword == L"CLose") return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
       return SelectionReply{SelectionReply::kText, keyword, {}, {}};
     };
     SelectionSet selection;
-    const HostStatus status = kvedSSGet(L"_:S:C:L:R:$:K:?-I-L-P", prompts, selection, filter);
+    const HostStatus status = kvedSSGet(L"_:S:C:L:R:$:K:?-I-P", prompts, selection, filter);
     const int reason = shortVariable(L"ERRNO");
-    if (status == RTERROR && reason == kKeywordTyped && word == L"cLose") {
+    if (status == RTERROR && reason == kKeywordTyped && word == L"CLose") {
       auto source = open<Arc>(base);
       const Arc copy = *source;
       source = {};
@@ -173,6 +173,22 @@ OdDbObjectIdArray askForPieces(OdDbObjectId base, const Questions& ask, bool& is
 struct Counts {
   int joined = 0, left = 0;
 };
+
+// Without a common circle or ellipse the pieces may still follow each other.
+template <class Arc>
+bool isAnyOnCarrier(OdDbObjectId base, const OdDbObjectIdArray& others) {
+  auto source = open<Arc>(base);
+  return source && std::any_of(others.begin(), others.end(), [&](OdDbObjectId id) {
+           auto piece = open<Arc>(id);
+           return piece && sameCarrier(*source, *piece);
+         });
+}
+
+OdDbObjectIdArray allOf(OdDbObjectId base, const OdDbObjectIdArray& others) {
+  OdDbObjectIdArray all{base};
+  all.insert(all.end(), others.begin(), others.end());
+  return all;
+}
 
 template <class Arc>
 Counts joinPieces(OdDbObjectId base, const OdDbObjectIdArray& pieces) {
@@ -202,6 +218,7 @@ HostStatus joining::joinArcs(OdDbObjectId base, OdDbObjectIdArray others) {
   bool isClosed = false;
   if (isAsked) others = askForPieces<OdDbArc>(base, {askFirstArcs, askMoreArcs, L"ARC"}, isClosed);
   if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
+  if (!isAsked && !isAnyOnCarrier<OdDbArc>(base, others)) return joinChain(allOf(base, others));
   const Counts counts = joinPieces<OdDbArc>(base, others);
   if (counts.left) {
     kvedPromptF(someArcsJoined, counts.joined, counts.left);
@@ -219,6 +236,7 @@ HostStatus joining::joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray othe
   }
   if (isClosed) kvutPrintf(ellipseClosed);
   if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
+  if (!isAsked && !isAnyOnCarrier<OdDbEllipse>(base, others)) return joinChain(allOf(base, others));
   const Counts counts = joinPieces<OdDbEllipse>(base, others);
   if (counts.left) {
     kvedPromptF(someEllipsesJoined, counts.joined, counts.left);

@@ -1,6 +1,7 @@
-// Lines and lightweight polylines that meet at their ends become one new object.
+// Open curves of any kind that meet at their ends become one new object.
 #include "app/command_services.h"
 #include "editor/output.h"
+#include "entities/arc.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "entities/polyline3d.h"
@@ -13,8 +14,8 @@ namespace {
 
 constexpr Text nothingJoined{48099, L"\n已合并 0 个对象，操作中放弃了 %d 个对象"};
 constexpr Text becamePolyline{48097, L"\n%d 条线段已合并为 1 条多段线"};
-constexpr const wchar_t* became3dPolyline = L"\n%d 条线段已合并为 1 条三维多段线";
-constexpr const wchar_t* becameSpline = L"\n%d 条线段已合并为 1 条样条曲线";
+constexpr Text became3dPolyline{480971, L"\n%d 条线段已合并为 1 条三维多段线"};
+constexpr Text becameSpline{480972, L"\n%d 条线段已合并为 1 条样条曲线"};
 
 const OdGeTol near(1e-6);
 bool meet(const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, near); }
@@ -30,9 +31,8 @@ Pieces piecesIn(const OdDbObjectIdArray& objects) {
   Pieces pieces;
   for (OdDbObjectId id : objects) {
     auto curve = open<OdDbCurve>(id);
-    if (!castTo<OdDbLine>(curve.get()) && !castTo<OdDbPolyline>(curve.get())) continue;
     Piece piece{id, {}, {}};
-    if (!curve->getStartPoint(piece.start) && !curve->getEndPoint(piece.end)) pieces.push_back(piece);
+    if (curve && !curve->getStartPoint(piece.start) && !curve->getEndPoint(piece.end)) pieces.push_back(piece);
   }
   return pieces;
 }
@@ -79,44 +79,63 @@ Pieces walk(const Pieces& pieces, const PieceEnds& ends, OdGePoint3d at, int wit
 }
 
 struct Shape {
-  bool isLevel = true, hasArcs = false;
+  bool isFlat = true, isStraight = true;
   OdGeVector3d normal{0, 0, 1};
 };
 
+bool isStraight(const PlanarPolyline& polyline) {
+  const OdGiPolyline shape = polyline.shape();
+  return std::all_of(shape.vertices.begin(), shape.vertices.end(), [](const auto& vertex) { return !vertex.bulge; });
+}
+
 Shape shapeOf(const Pieces& chain) {
   Shape shape;
-  bool hasPlane = false;
+  bool hasPlane = false, hasArc = false, rises = false;
   for (const Piece& piece : chain) {
-    auto polyline = open<OdDbPolyline>(piece.id);
-    if (!polyline) {
-      shape.isLevel &= std::abs(piece.start.z - piece.end.z) <= 1e-6;
-      continue;
+    auto curve = open<OdDbCurve>(piece.id);
+    const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
+    if (castTo<OdDbLine>(curve.get())) {
+      rises |= std::abs(piece.start.z - piece.end.z) > 1e-6;
+    } else if (polyline || castTo<OdDbArc>(curve.get())) {
+      hasArc |= !polyline;
+      shape.isStraight &= polyline && isStraight(*polyline);
+      if (!std::exchange(hasPlane, true)) shape.normal = curve->normal();
+      shape.isFlat &= curve->normal().isParallelTo(shape.normal);
+    } else {
+      const auto* spatial = castTo<OdDb3dPolyline>(curve.get());
+      shape.isFlat = false;
+      shape.isStraight &= spatial && spatial->polyType() == OdDb::k3dSimplePoly;
     }
-    shape.hasArcs |= !polyline->isOnlyLines();
-    if (!std::exchange(hasPlane, true)) shape.normal = polyline->normal();
-    shape.isLevel &= polyline->normal().isParallelTo(shape.normal);
   }
+  if (rises && !hasArc) shape.isFlat = false;
   const OdGePlane plane(chain[0].start, shape.normal);
-  for (const Piece& piece : chain) shape.isLevel &= plane.distanceTo(piece.end) <= 1e-6;
+  for (const Piece& piece : chain) shape.isFlat &= plane.distanceTo(piece.end) <= 1e-6;
   return shape;
 }
 
 std::unique_ptr<OdDbCurve> flatCurve(const Pieces& chain, const OdGeVector3d& normal) {
-  std::optional<FlatPath> path;
+  std::vector<FlatPath> paths;
   for (const Piece& piece : chain) {
-    auto entity = open<OdDbEntity>(piece.id);
-    auto next = FlatPath::of(*entity, normal);
-    if (!next) return nullptr;
-    if (path) {
-      if (!path->join(std::move(*next))) return nullptr;
-      continue;
-    }
-    path = std::move(next);
+    auto curve = open<OdDbCurve>(piece.id);
+    auto path = FlatPath::of(*curve, normal);
     OdGePoint3d start;
-    castTo<OdDbCurve>(entity.get())->getStartPoint(start);
+    if (!path || curve->getStartPoint(start)) return nullptr;
     if (!meet(start, piece.start)) path->reverse();
+    paths.push_back(std::move(*path));
   }
-  OdGiPolyline shape = path->shape();
+  // A line is as wide as the polyline behind it begins.
+  double startWidth = 0, endWidth = 0;
+  for (size_t i = paths.size(); i-- > 0;) {
+    const bool isPolyline = paths[i].hasWidths();
+    if (!isPolyline) paths[i].setWidths(startWidth, endWidth);
+    const auto& first = paths[i].shape().vertices.front();
+    startWidth = isPolyline ? first.startWidth : 0, endWidth = isPolyline ? first.endWidth : 0;
+  }
+  FlatPath& whole = paths.front();
+  for (size_t i = 1; i < paths.size(); ++i) {
+    if (!whole.join(std::move(paths[i]))) return nullptr;
+  }
+  OdGiPolyline shape = whole.shape();
   shape.normal = normal;
   shape.elevation = (OdGeMatrix3d::worldToPlane(normal) * chain[0].start).z;
   auto polyline = std::make_unique<OdDbPolyline>();
@@ -128,9 +147,9 @@ std::unique_ptr<OdDbCurve> straightCurve(const Pieces& chain, bool isClosed) {
   OdGePoint3dArray points{chain[0].start};
   for (const Piece& piece : chain) {
     OdGePoint3dArray own{piece.start, piece.end};
-    if (auto polyline = open<OdDbPolyline>(piece.id)) {
+    if (piece.id.objectClass() != OdDbLine::desc()) {
       own.clear();
-      polyline->getGripPoints(own);
+      open<OdDbCurve>(piece.id)->getGripPoints(own);
       if (!meet(own.first(), piece.start)) own.reverse();
     }
     points.insert(points.end(), own.begin() + 1, own.end());
@@ -177,9 +196,9 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
   if (chain.size() < 2) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
 
   const Shape shape = shapeOf(chain);
-  std::unique_ptr<OdDbCurve> whole = shape.isLevel   ? flatCurve(chain, shape.normal)
-                                     : shape.hasArcs ? smoothCurve(chain)
-                                                     : straightCurve(chain, isClosed);
+  std::unique_ptr<OdDbCurve> whole = shape.isFlat       ? flatCurve(chain, shape.normal)
+                                     : shape.isStraight ? straightCurve(chain, isClosed)
+                                                        : smoothCurve(chain);
   if (!whole) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
   if (auto first = open<OdDbEntity>(objects.first())) whole->setPropertiesFrom(first.get());
   if (!appendEntityToCurrentSpace(std::move(whole))) return RTERROR;
@@ -187,7 +206,6 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     if (auto entity = open<OdDbEntity>(piece.id, OdDb::kForWrite)) entity->erase();
   }
   const int count = int(chain.size());
-  shape.isLevel ? kvutPrintf(becamePolyline, count)
-                : kvutPrintf(shape.hasArcs ? becameSpline : became3dPolyline, count);
+  kvutPrintf(shape.isFlat ? becamePolyline : shape.isStraight ? became3dPolyline : becameSpline, count);
   return RTNORM;
 }

@@ -12,8 +12,8 @@
 namespace {
 
 constexpr Text askObjects{24161, L"\n选择要合并到源的对象:  "};
-constexpr const wchar_t* polylinesJoined = L"\n已将 %d 条三维多段线合并到源";
-constexpr const wchar_t* somePolylinesJoined = L"\n已将 %d 条三维多段线合并到源，操作中放弃了 %d 个对象";
+constexpr Text polylinesJoined{241631, L"\n已将 %d 条三维多段线合并到源"};
+constexpr Text somePolylinesJoined{241632, L"\n已将 %d 条三维多段线合并到源，操作中放弃了 %d 个对象"};
 constexpr Text askSplines{24151, L"\n选择要合并到源的样条曲线或螺旋: "};
 constexpr Text splinesJoined{24149, L"\n已将 %d 条样条曲线合并到源"};
 constexpr Text someSplinesJoined{24150, L"\n已将 %d 条样条曲线合并到源，操作中放弃了 %d 个对象"};

@@ -71,8 +71,8 @@ int joinAll(FlatPath& path, std::vector<FlatPath>& pieces, const OdDbObjectIdArr
 
 HostStatus joining::joinToPolyline(OdDbObjectId id) {
   OdDbObjectIdArray pieces = askForPieces();
-  std::erase(pieces, id);
   if (pieces.isEmpty()) return RTNORM;
+  std::erase(pieces, id);
 
   std::optional<FlatPath> path;
   OdGeVector3d normal;

@@ -122,8 +122,8 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // as when it is cut
   double param = 0;
-  if (curve.getParamAtDist(atStart ? -by : length + by, param) != eOk) return RTERROR;
-  return curve.extend(param) == eOk ? RTNORM : RTERROR;
+  const bool isDone = curve.getParamAtDist(atStart ? -by : length + by, param) == eOk && curve.extend(param) == eOk;
+  return isDone ? RTNORM : (kvutPrintf(badLength), RTNONE);
 }
 
 HostStatus changeLength(OdDbObjectId id, const OdGePoint3d& at, const std::function<double(const OdDbCurve&)>& change) {

@@ -1,5 +1,7 @@
 #include "trim/trim_command.h"
 
+#include <set>
+
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -46,13 +48,19 @@ constexpr Keywords edgeModes{35059, L"Extend Noextend _Extend Noextend"};
 
 constexpr int kEnterPressed = 52;
 
-void say(const Text& text) { kvutPrintf(text); }
+// The same reason once, however many objects it holds for.
+TellReason sayOnce() {
+  return [said = std::set<int>()](const Text& text) mutable {
+    if (said.insert(text.number).second) kvutPrintf(text);
+  };
+}
 
 }  // namespace
 
 bool trimObjects(const SelectionSet& objects, TrimEdges& edges, const EdgeRules& rules,
                  const std::function<void()>& beforeChange) {
   std::vector<TrimRecord> records;
+  const TellReason say = sayOnce();
   for (const SelectedObject& object : objects) {
     if (auto record = planTrim(object, edges, rules, say)) records.push_back(std::move(*record));
   }
@@ -149,6 +157,7 @@ void CKvTrimCmd::trim(const SelectionSet& objects) {
 
 void CKvTrimCmd::extend(const SelectionSet& objects) {
   std::vector<ExtendRecord> records;
+  const TellReason say = sayOnce();
   for (const SelectedObject& object : objects) {
     if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);
   }

@@ -117,7 +117,8 @@ COperationMarker::Kind CTrimExtendPreview::show(const SelectedObject& object) {
   const EdgeRules rules = command_.rules();
   const bool trims = trims_ != (GetKeyState(VK_SHIFT) < 0);
   auto entity = open<OdDbEntity>(object.id);
-  if (!entity || isTooMuch(command_.edges().near(*entity, !trims, rules))) return COperationMarker::kNothing;
+  if (!entity) return COperationMarker::kNothing;
+  if (isTooMuch(command_.edges().near(*entity, !trims, rules))) return COperationMarker::kUnknown;
   if (shortVariable(L"PROJMODE") == EdgeRules::kUcs && standsUpright(*entity, rules.plane->normal())) {
     return COperationMarker::kNothing;
   }

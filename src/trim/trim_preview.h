@@ -26,7 +26,7 @@ class WindowCorners final : public KvEdInputContextReactor {
 // Beside the cursor: a cross where something goes, a lock, or a barred circle where nothing would happen.
 class COperationMarker final : public OdGiDrawable {
  public:
-  enum Kind { kNothing = 0, kTrim = 1, kExtend = 2, kLocked = 3 };
+  enum Kind { kNothing = 0, kTrim = 1, kExtend = 2, kLocked = 3, kUnknown = 4 };  // unknown: no mark
   COperationMarker(Kind kind, const OdGePoint3d& position) : kind_(kind), position_(position) {}
 
  private:
