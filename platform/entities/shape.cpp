@@ -119,7 +119,7 @@ void OdDbShape::describe(Facts& facts) const {
   facts.append({L"size", kvdbRToS(size_)});
   facts.append({L"rotation angle", kvdbAngToS(rotation_)});
   facts.append({L"width scale factor", kvdbRToS(widthFactor_, kDecimal)});
-  facts.append({L"obliquing angle", kvdbAngToS(oblique_)});
+  facts.append({L"obliquing angle", kvdbRawAngToS(oblique_)});
 }
 
 OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {

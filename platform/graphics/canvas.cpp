@@ -81,6 +81,8 @@ struct Canvas::Surface {
   uint32_t color = 0xFF000000;
   bool isTouched = false;  // pixels were changed behind the library's back
   bool knowsColor = false;
+  const void* object = nullptr;
+  ObjectCover cover{};
   std::unique_ptr<MetafileWriter> metafile{};
   std::string metafilePath{};
   std::vector<Cut> cuts{};  // of the metafile
@@ -159,6 +161,10 @@ void Canvas::setColor(uint32_t argb) {
   surface_->color = argb;
 }
 
+void Canvas::setObject(const void* object) {
+  if (std::exchange(surface_->object, object) != object) ++surface_->cover.object;
+}
+
 void Canvas::line(Line points, double width) {
   if (points.empty()) return;
   if (surface_->metafile) {
@@ -176,7 +182,10 @@ void Canvas::line(Line points, double width) {
   }
   if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
     surface_->isTouched = true;
-    return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color);
+    const bool isOpaque = surface_->color >> 24 == 255;
+    if (!isOpaque) surface_->cover.dots.resize(surface_->pixels->argb.size());
+    return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color,
+                        isOpaque ? nullptr : &surface_->cover);
   }
   cairo_t* c = surface_->ready();
   cairo_new_path(c);

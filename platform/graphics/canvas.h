@@ -24,7 +24,8 @@ class Canvas {
   using Line = std::span<const OdGePoint2d>;
   using Loops = std::span<const OdGePoint2dArray>;
 
-  void setColor(uint32_t argb);  // not multiplied by its alpha
+  void setColor(uint32_t argb);        // not multiplied by its alpha
+  void setObject(const void* object);  // whose lines come: half transparent ones don't add up where they cross
   void line(Line points, double width);
   void fill(Loops loops, bool nonZero = false);
   struct Stop {

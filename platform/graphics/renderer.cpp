@@ -543,7 +543,9 @@ void Renderer::strokeFlat(double width) {
 
 void Renderer::setPen(uint32_t argb) {
   pen_ = argb;
-  if (!depths) canvas_.setColor(argb);
+  if (depths) return;
+  canvas_.setColor(argb);
+  canvas_.setObject(path().empty() ? nullptr : path().back());
 }
 
 void Renderer::stroke(Points points, double width) {

@@ -1,8 +1,10 @@
 #include "images/underlay_definition.h"
 
+#include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/support_files.h"
+#include "database/symbol_tables.h"
 #include "graphics/pdf_file.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayDefinition, OdDbObject)
@@ -26,6 +28,7 @@ OdResult OdDbUnderlayDefinition::setActiveFileName(const OdString& path) {
 }
 
 OdResult OdDbUnderlayDefinition::setItemName(const OdString& name) {
+  if (name != itemName_) change(seenSize_, OdGePoint2d());
   change(itemName_, name);
   return eOk;
 }
@@ -84,6 +87,35 @@ bool OdDbUnderlayDefinition::getUnderlayItem(UnderlayItem& item) const {
   if (number < 0) return false;
   item = itemOf(*file(), number);
   return item.most.x > 0 && item.most.y > 0;
+}
+
+OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
+  UnderlayItem item;
+  if (getUnderlayItem(item)) return item.most;
+  return seenSize_.x > 0 && seenSize_.y > 0 ? seenSize_ : OdGePoint2d(8.5, 11);
+}
+
+constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
+
+void OdDbUnderlayDefinition::subClose() {
+  OdDbObject::subClose();
+  if (UnderlayItem item; file_ && getUnderlayItem(item)) seenSize_ = item.most;  // not read for that alone
+  if (database() && seenSize_.x > 0) registerApplication(database(), sizeData);
+}
+
+OdResBufList OdDbUnderlayDefinition::xData(const OdString& application) const {
+  OdResBufList data = OdDbObject::xData(application);
+  if (seenSize_.x > 0 && (application.empty() || equalNoCase(application, sizeData)))
+    data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, OdGePoint3d(seenSize_))});
+  return data;
+}
+
+OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
+  assertWriteEnabled();
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, sizeData);
+  if (!own.empty()) seenSize_ = own.size() > 1 ? own[1].point().convert2d() : OdGePoint2d();
+  return OdDbObject::setXData(others);
 }
 
 // ---- Groups ----

@@ -35,9 +35,13 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   bool isLoaded() const { return loaded_; }
   std::vector<UnderlayItem> items() const;  // of the whole file; none when it can't be read
   bool getUnderlayItem(UnderlayItem& item) const;
+  // As it was seen last, also when the file is missing now; else a usual page, which shows where it is.
+  OdGePoint2d pageSize() const;
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  OdResBufList xData(const OdString& application = {}) const override;  // the size, too
+  OdResult setXData(const OdResBufList& data) override;
 
   // PDF
   std::shared_ptr<const PdfFile> file() const;  // null when unloaded or the file can't be read
@@ -46,9 +50,11 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
  protected:
   OdDbUnderlayDefinition() = default;
   virtual bool isReadable() const { return false; }
+  void subClose() override;
 
  private:
   OdString sourceName_, activeName_, itemName_;
+  OdGePoint2d seenSize_;  // none yet: 0
   bool loaded_ = true;
   mutable std::shared_ptr<const PdfFile> file_;
   mutable bool hasTried_ = false;

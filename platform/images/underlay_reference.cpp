@@ -116,9 +116,7 @@ OdGePoint2dArray OdDbUnderlayReference::outline() const {
   OdGePoint2dArray points = clip_;
   if (!isClipped() || isClipInverted() || clip_.length() < 2) {
     const auto definition = open<OdDbUnderlayDefinition>(definition_);
-    UnderlayItem item;
-    if (!definition || !definition->getUnderlayItem(item)) item.most = {8.5, 11};  // a usual page shows where it is
-    points = {item.least, item.most};
+    points = {{}, definition ? definition->pageSize() : OdGePoint2d(8.5, 11)};
   }
   if (points.length() == 2) {
     const OdGePoint2d a = points[0], b = points[1];

@@ -1,5 +1,5 @@
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "graphics/shape_font.h"
@@ -21,7 +21,7 @@ class CKvLoadCmd final : public RxCommand {
 void listFiles() {
   kvutPrintf(loadedFiles);
   const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
-  for (const ShapeFileInDrawing& file : files) kvutPrintf(L"  %s\n", file.file);
+  for (const ShapeFileInDrawing& file : files) kvutPrintf(L"  %s\n", shownPath(file.file));
   if (files.isEmpty()) kvutPrintf(L"   %s\n", OdString(none));
 }
 
@@ -53,7 +53,7 @@ bool tellDamage(const OdString& path) {
   std::string text;
   if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
   const int line = damagedLineOfShapes(text);
-  if (line) kvutPrintf(L"\nLine %d of %s is damaged; nothing was loaded.", line, source);
+  if (line) kvutPrintf(L"\nLine %d of %s is damaged; nothing was loaded.", line, shownPath(source));
   return line != 0;
 }
 
@@ -63,7 +63,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  kvutPrintf(L"\n%s holds no shapes.", path);
+  kvutPrintf(L"\n%s holds no shapes.", shownPath(path));
   return RTERROR;
 }
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/new_entity.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -92,7 +93,7 @@ void listShapes() {
   kvedPrompt(available);
   const OdArray<ShapeFileInDrawing> files = shapeFilesOfDrawing();
   for (const ShapeFileInDrawing& file : files) {
-    kvutPrintf(fileIs, file.isFromReference ? OdString(file.file + OdString(fromReference)) : file.file);
+    kvutPrintf(fileIs, shownPath(file.file) + (file.isFromReference ? OdString(fromReference) : OdString()));
     int shown = 0;
     for (const OdString& name : file.shapes) {
       if (kvutWcMatchEx(name, pattern)) kvutPrintf(++shown % 2 ? L"  %-16s" : L"  %s\n", name.upper());

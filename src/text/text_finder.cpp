@@ -189,7 +189,8 @@ void TextFinder::searchLinks(const OdDbEntity& entity, const FoundText& found) {
       if (!keepsType) link.type = linkType;
       add(link, links[size_t(i)].name, false);
     }
-    if (settings_.linkDescriptions) {
+    const bool isTold = settings_.linkUrls && links[size_t(i)].description == links[size_t(i)].name;  // there is none
+    if (settings_.linkDescriptions && !isTold) {
       link.kind = FoundText::kDescription;
       if (!keepsType) link.type = descriptionType;
       add(link, links[size_t(i)].description, false);

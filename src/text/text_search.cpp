@@ -105,6 +105,25 @@ int SearchedText::find(const OdString& wanted, const SearchOptions& options) {
   return count();
 }
 
+// Lines stay lines: their end takes the place of the same blank in the new text, or stands behind it.
+OdString SearchedText::newTextOf(const Match& match) const {
+  const auto written = [this](const OdString& text) { return hasCodes_ ? escapeFormatCodes(text) : text; };
+  OdString text, left = *match.replacement;
+  size_t from = 0;
+  for (size_t i = match.first; i < match.end; ++i) {
+    if (!std::iswspace(wint_t(letters_[i].letter))) continue;
+    const size_t blank = left.find(L' ', from);
+    if (letters_[i].letter != L'\n') {
+      from = blank == left.npos ? left.size() : blank + 1;
+    } else if (blank != left.npos || match.end < letters_.size()) {
+      text += written(left.substr(0, blank));
+      text += contents_.substr(letters_[i].begin, letters_[i].end - letters_[i].begin);
+      left.erase(0, std::min(blank, left.size() - 1) + 1), from = 0;
+    }
+  }
+  return text + written(left);
+}
+
 OdString SearchedText::contents() const {
   OdString result;
   size_t copied = 0;
@@ -112,7 +131,7 @@ OdString SearchedText::contents() const {
     if (!match.replacement) continue;
     for (size_t i = match.first; i < match.end; ++i) {
       result += contents_.substr(copied, letters_[i].begin - copied);
-      if (i == match.first) result += hasCodes_ ? escapeFormatCodes(*match.replacement) : *match.replacement;
+      if (i == match.first) result += newTextOf(match);
       copied = letters_[i].end;
     }
   }

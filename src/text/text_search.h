@@ -29,6 +29,7 @@ class SearchedText {
     size_t first, end;  // letters
     std::optional<OdString> replacement;
   };
+  OdString newTextOf(const Match& match) const;
   size_t matchAt(size_t first, const OdString& wanted, const SearchOptions& options) const;  // its end, or `first`
 
   OdString contents_;

@@ -1,6 +1,6 @@
 // ETRANSMIT: the files of a drawing as one package.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -142,10 +142,12 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
   SetActiveTab(0);
   tablePage_.item<CListCtrl>(kTable).SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
   constexpr int widths[] = {110, 150, 90, 80, 60, 110};
-  for (int i = 0; i < 6; ++i) tablePage_.item<CListCtrl>(kTable).InsertColumn(i, columns[i], widths[i]);
+  const auto& table = tablePage_.item<CListCtrl>(kTable);
+  table.InsertColumn(0, L"", 26);  // the ticks
+  for (int i = 0; i < 6; ++i) table.InsertColumn(i + 1, columns[i], widths[i]);
   OdString drawing;
   lmutads::getVar(L"DWGNAME", drawing);
-  SetDlgItemText(kHeading, OdString(currentDrawing) + L":" + drawing);
+  SetDlgItemText(kHeading, OdString(currentDrawing) + L": " + drawing);
   SetDlgItemText(kUser, userName());
   files_.addDrawing(currentDrawingPath(), *curDatabase());
   fillSetups();
@@ -189,9 +191,10 @@ void CKvEtransmitDlg::showFiles() {
         !listed.insert(OdString(file->path).upper()).second)
       continue;
     const int row = table.GetItemCount();
-    table.InsertItem(row, file->name(), -1, reinterpret_cast<LPARAM>(file));
-    const OdString texts[] = {file->path, file->type, file->version, sizeText(file->size), dateText(file->modified)};
-    for (int i = 0; i < 5; ++i) table.SetItemText(row, i + 1, texts[i]);
+    table.InsertItem(row, L"", -1, reinterpret_cast<LPARAM>(file));
+    const OdString texts[] = {file->name(),  shownPath(file->path), file->type,
+                              file->version, sizeText(file->size),  dateText(file->modified)};
+    for (int i = 0; i < 6; ++i) table.SetItemText(row, i + 1, texts[i]);
     table.SetCheck(row, file->isChecked);
   }
   sortTable();
@@ -271,12 +274,15 @@ void CKvEtransmitDlg::sortTable() const {
   if (!sorted_) return;
   const int column = std::abs(sorted_) - 1;
   const auto textOf = [column](const PackageFile& file) {
-    return column == 0 ? file.name() : column == 1 ? file.path : column == 2 ? file.type : file.version;
+    return column == 1 ? file.name() : column == 2 ? file.path : column == 3 ? file.type : file.version;
   };
   tablePage_.item<CListCtrl>(kTable).SortItems([&](LPARAM left, LPARAM right) {
     const PackageFile &a = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? left : right),
                       &b = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? right : left);
-    return column == 4 ? a.size < b.size : column == 5 ? a.modified < b.modified : textOf(a) < textOf(b);
+    return column == 0   ? a.isChecked < b.isChecked
+           : column == 5 ? a.size < b.size
+           : column == 6 ? a.modified < b.modified
+                         : textOf(a) < textOf(b);
   });
 }
 

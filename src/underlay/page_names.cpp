@@ -68,6 +68,7 @@ OdDbObjectId definePdfPage(const OdString& name, const OdString& path, const OdS
   definition->setSourceFileName(savedPath);
   definition->setActiveFileName(path);
   definition->setItemName(page);
+  definition->load();
   const auto added = definitions->setAt(key, std::move(definition));
   return added ? added->objectId() : OdDbObjectId();
 }

@@ -2,7 +2,7 @@
 
 #include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -142,8 +142,9 @@ void CXrefInfoPanelDlg::showRows() {
   type.put = by(&CXrefInfoPanelDlg::changeType);
   rows_.AddRecord(std::move(type));
   add(labels[kDateRow], node.fileDateText);
-  add(labels[kFoundRow], node.foundPath);
-  PropertyRecord path{.name = labels[kSavedRow], .value = node.savedPath, .readOnly = !node.isPathEditable()};
+  add(labels[kFoundRow], shownPath(node.foundPath));
+  PropertyRecord path{
+      .name = labels[kSavedRow], .value = shownPath(node.savedPath), .readOnly = !node.isPathEditable()};
   path.put = by(&CXrefInfoPanelDlg::changePath);
   if (node.isPathEditable()) path.pick = [this](OdString& chosen) { return browse(chosen); };
   pathRow_ = rows_.AddRecord(std::move(path));
@@ -194,7 +195,7 @@ bool CXrefInfoPanelDlg::browse(OdString& path) {
   dialog.SetDialogCaption(question.caption);
   if (!node.foundPath.empty()) dialog.SetForceInitialFolder(folderOf(node.foundPath));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
-  return path = dialog.GetData(0), true;
+  return path = shownPath(dialog.GetData(0)), true;
 }
 
 void CXrefInfoPanelDlg::changePath(const OdString& typed) {
@@ -258,7 +259,8 @@ void CXrefInfoPanelDlg::showPicture() {
     if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
   } else if (selected.size() == 1 && selected.front()->isDefinition() && !selected.front()->isNested) {
     const OdDbObjectIdArray& instances = selected.front()->instances;
-    if (!instances.isEmpty()) shown = previewOf(OdDbObjectIdArray{instances.first()}, room.cx, room.cy);
+    if (!instances.isEmpty() && !selected.front()->foundPath.empty())
+      shown = previewOf(OdDbObjectIdArray{instances.first()}, room.cx, room.cy);
   }
   picture.SetBitmap(shown);
   SetDlgItemText(kHeading, shown || selected.size() != 1 ? preview : noPreview);

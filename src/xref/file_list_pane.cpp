@@ -1,7 +1,7 @@
 #include "xref/file_list_pane.h"
 
 #include "controls/attach_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
@@ -158,7 +158,7 @@ void CXrefPanelDlg::fillList() {
     list().SetItemText(row, 3, node->fileSizeText);
     list().SetItemText(row, 4, node->typeText);
     list().SetItemText(row, 5, node->fileDateText);
-    list().SetItemText(row, 6, node->savedPath);
+    list().SetItemText(row, 6, shownPath(node->savedPath));
   }
   sort();
   list().SetColumnWidth(6, LVSCW_AUTOSIZE);

@@ -1,7 +1,7 @@
 #include "xref/reference_changes.h"
 
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -73,7 +73,7 @@ OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   const OdResult result = isKept ? eOnLockedLayer : load(reference.objectId);
   redrawInstances(reference);
   if (quiet) return result;
-  kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, reference.foundPath);
+  kvutPrintf(isImage ? reloadingImage : reloadingUnderlay, reference.fullName, shownPath(reference.foundPath));
   kvutPrintf(result ? notReloaded : isReloaded, reference.fullName);
   return result;
 }

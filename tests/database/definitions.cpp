@@ -39,7 +39,7 @@ TEST(LinetypeFiles, TheBuiltInOnesLoad) {
   EXPECT_EQ(drawing.loadLineTypeFile(L"*", L"missing.lin"), eFileNotFound);
   int count = 0;
   for ([[maybe_unused]] OdDbObjectId id : drawing.getSymbolTable(drawing.getLinetypeTableId())->newIterator()) ++count;
-  EXPECT_GT(count, 35);
+  EXPECT_GT(count, 40);  // also those with shapes
 }
 
 TEST(MlineStyles, ElementsAreSortedAndFilesRead) {

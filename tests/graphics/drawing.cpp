@@ -71,6 +71,18 @@ TEST(Drawing, NearFacesHideFarOnes) {
   EXPECT_EQ(at(OdGsView::kWireframe, 50, 40), 0x00FF00u);
 }
 
+TEST(Drawing, LinesOfATransparentObjectDontAddUp) {
+  const Drawable cross([](OdGiWorldDraw& draw) {
+    draw.subEntityTraits().setColor(1);
+    draw.subEntityTraits().setTransparency(OdCmTransparency::fromPercent(50));
+    for (int i = 0; i < 3; ++i) {
+      const OdGePoint3d ends[] = {{10.5, 50.5, 0}, {90.5, 50.5, 0}};
+      draw.geometry().polyline(ends);
+    }
+  });
+  EXPECT_NEAR(picture(cross).at(50, 49) >> 16 & 255, 127, 2);
+}
+
 TEST(Drawing, FacesShowAsTheirStyleSays) {
   const Drawable two([](OdGiWorldDraw& draw) {
     square(draw, 3, 20.5, 80.5, 0);

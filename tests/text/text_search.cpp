@@ -22,6 +22,7 @@ TEST(TextSearch, CountsAndReplacesWhatIsRead) {
       {L"C10 %%c10", L"\x2205", plain, 1, L"C10 X\\\\10"},
       {L"%%uab%%u", L"b", plain, 1, L"%%uaX\\\\%%u"},
       {L"a\\Pb", L"a b", plain, 1, L"X\\\\"},
+      {L"a\\Pb c", L"a b", plain, 1, L"X\\\\\\P c"},  // lines stay lines
       {L"caf\x00E9", L"cafe", plain, 1, L"X\\\\"},
       {L"caf\x00E9", L"cafe", accents, 0, L"caf\x00E9"},
       {L"\xFF21\xFF22", L"ab", plain, 1, L"X\\\\"},

@@ -119,6 +119,7 @@ class DrawingReader {
   void applySettings();
   void breakRings();
   void findSheets();
+  void noteTextFrames(const OdResBufList& data);
   void leaveOut(OdString what) { leftOut_.push_back(std::move(what)); }
   void tellProblem();
 
@@ -150,6 +151,7 @@ class DrawingReader {
   };
   std::vector<Arrow> arrows_;
   std::set<OdString> applications_;  // that extended data names
+  std::vector<OdDbHandle> textFrames_;
   std::map<OdString, ClassRecord, LessNoCase> classes_;
   ClassFinder classFinder_;
   ForeignGroupFinder foreign_;
@@ -190,6 +192,10 @@ OdResult DrawingReader::read() {
     if (arrow.group == 5) style->setDimblk(arrow.name);
     if (arrow.group == 6) style->setDimblk1(arrow.name);
     if (arrow.group == 7) style->setDimblk2(arrow.name);
+  }
+  for (OdDbHandle frame : textFrames_) {
+    auto polyline = open<OdDbObject>(database_.getOdDbObjectId(frame), OdDb::kForWrite);
+    if (polyline && polyline->isA()->dxfName() == L"LWPOLYLINE") polyline->erase();
   }
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
@@ -405,8 +411,17 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   for (const OdResBuf& item : data) {
     if (item.type == 1001) applications_.insert(item.text());
   }
-  if (!data.empty()) object->setXData(data);
+  if (!data.empty()) object->setXData(data), noteTextFrames(data);
   return object;
+}
+
+// Other programs draw the frame of a text as a polyline that the text names. Ours draw their own.
+void DrawingReader::noteTextFrames(const OdResBufList& data) {
+  bool isFrame = false;
+  for (const OdResBuf& item : data) {
+    if (item.type == 1000) isFrame = item.text() == L"ACAD_MTEXT_TEXT_BORDERS_BEGIN";
+    if (item.type == 1005 && isFrame) textFrames_.emplace_back(item.text());
+  }
 }
 
 // ---- Tables ----
