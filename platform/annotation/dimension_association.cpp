@@ -388,7 +388,8 @@ void OdDbDimAssoc::followUp() {
     if (!reference || !isAttached(*reference)) continue;
     const OdGePoint3d* own = dimension->associationPoint(i);
     OdDbOsnapPointRef::Place place;
-    if (!reference->find(own ? *own : OdGePoint3d(), place)) continue;
+    const OdGePoint3d* other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
+    if (!reference->find(own ? *own : OdGePoint3d(), place, other)) continue;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
     if (place.radius > 0 && changeAtAllScales(*dimension, follow)) return;
     if (own && place.point.distanceTo(*own) > 1e-9) moved.push_back({i, place.point});

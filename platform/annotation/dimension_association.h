@@ -53,7 +53,8 @@ class OdDbOsnapPointRef {
     double radius = 0;  // of the arc or circle whose centre it is
   };
   // Where the geometry has the point now; the nearest one to `before` where there are several. False: it is gone.
-  bool find(const OdGePoint3d& before, Place& place) const;
+  // A perpendicular or tangent is drawn from the other point of the dimension.
+  bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
   bool isThere() const;  // everything that the paths name
 
  private:

@@ -315,7 +315,16 @@ class SpanLayout {
     const double offset = path_.offsetOf(wanted);
     // Put on the line itself the text belongs to it, and stands as far off as the style says.
     const bool isOnLine = std::abs(offset) < drawing_.textHeight * 1e-6;
-    return isOnLine ? 0 : offset - textAt(path_.nearest(wanted), true).offset;
+    if (isOnLine) return 0;
+    // Within an arc the text stands the further off the smaller the arc becomes.
+    const double place = path_.nearest(wanted);
+    for (int i = 0; i < 50; ++i) {
+      const double moved = offset - textAt(place, true).offset;
+      const bool isSettled = std::abs(moved - moved_) < 1e-12 * std::max(1.0, std::abs(offset));
+      moved_ = moved;
+      if (isSettled || !path_.isArc()) break;
+    }
+    return std::exchange(moved_, 0);
   }
   void run() {
     choose();
@@ -336,9 +345,11 @@ class SpanLayout {
   bool hasText() const { return drawing_.text_ != nullptr; }
   double gap() const { return drawing_.gap; }
 
+  mutable double moved_ = 0;  // how far the line is going to be moved
+
   // How much further a text within an arc stands off, so that its ends don't touch.
   double bulge(double halfWidth) const {
-    const double inner = path_.radius() - gap();
+    const double inner = path_.radius() - moved_ - gap();
     return inner > halfWidth ? inner - std::sqrt(inner * inner - halfWidth * halfWidth) : std::max(inner, 0.0);
   }
 

@@ -313,6 +313,11 @@ OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
     }
     families_ = std::move(families);
   }
+  if (gradient_) {
+    auto gradient = std::make_shared<Gradient>(*gradient_);
+    gradient->angle = vector({std::cos(gradient->angle), std::sin(gradient->angle)}).angle();
+    gradient_ = std::move(gradient);
+  }
   storeOrigin(point(originPoint()));
   patternAngle_ = axis.angle(), patternScale_ *= scale, patternSpace_ *= scale;
   normal_ = image.normal, elevation_ = elevation;

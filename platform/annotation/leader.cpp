@@ -163,11 +163,23 @@ void OdDbLeader::completeLinks(OdDbDatabase* database) {
   }
 }
 
+// A mirrored text would hang below the line on which it stood.
+void OdDbLeader::keepTextAbove() {
+  const OdGePoint3d wanted = vertices_.empty() ? OdGePoint3d() : vertices_.back();
+  if (type_ != kMText || !dimtad() || evaluateLeader()) return;
+  const OdGeVector3d rise = wanted - vertices_.back(), up = normal_.crossProduct(horizontal_);
+  const double mirrored = textHeight_ + 2 * std::abs(dimgap()) * scale();
+  if (!rise.isEqualTo(up * mirrored, OdGeTol(mirrored * 1e-6, mirrored * 1e-6))) return;
+  const auto text = open<OdDbEntity>(annotation_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (text) text->transformBy(OdGeMatrix3d::translation(rise));
+}
+
 // The copy of a leader without its annotation points at nothing: the annotation doesn't know it.
 void OdDbLeader::followUp() {
   auto annotation = open<OdDbEntity>(annotation_);
   if (annotation && annotation->hasPersistentReactor(objectId())) {
     annotation.close();
+    if (std::exchange(isMirrored_, false)) keepTextAbove();
     evaluateLeader();
   } else {
     assertWriteEnabled();
@@ -304,6 +316,7 @@ OdResult OdDbLeader::moveGripPointsAt(const OdArray<int>& indices, const OdGeVec
 OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
+  if (image.reversed) isMirrored_ = !isMirrored_;
   for (OdGePoint3d& vertex : vertices_) vertex.transformBy(matrix);
   const OdGeVector3d now = (matrix * horizontal_).normal();
   // A mirrored text is read in the same direction as before.

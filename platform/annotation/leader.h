@@ -70,6 +70,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   AnnotationType shownType() const { return annotation_ && !annotation_.isResident() ? kNoAnnotation : type_; }
   double scale() const { return dimscale() > 0 ? dimscale() : 1; }
   double arrowSize() const { return hasArrow_ ? dimasz() * scale() : 0; }
+  void keepTextAbove();
   OdGeVector3d offsetAlong(const OdGeVector3d& x, const OdGeVector3d& y) const;
   OdGePoint3dArray way() const;  // the vertices, with the hook and the line under the text
   OdDbEntityArray parts() const;
@@ -84,4 +85,5 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   double textHeight_ = 0, textWidth_ = 0;
   int byBlockColor_ = 7;
   bool isBeingRead_ = false;
+  bool isMirrored_ = false;  // since it followed its annotation
 };

@@ -71,6 +71,7 @@ void OdDbMLeader::fitText() {
   if (look_.textStyle) text_.setTextStyle(look_.textStyle);
   if (look_.textHeight > 0) text_.setTextHeight(look_.textHeight * look_.factor());
   text_.setShowBorders(look_.hasFrame);
+  if (look_.hasFrame) text_.setBackgroundScaleFactor(1 + look_.gap / look_.textHeight);  // where the landing ends
   constexpr OdDbMText::AttachmentPoint attachments[] = {OdDbMText::kTopLeft, OdDbMText::kTopCenter,
                                                         OdDbMText::kTopRight};
   text_.setAttachment(attachments[std::clamp(look_.alignment, 0, 2)]);

@@ -172,7 +172,7 @@ bool OdDbOsnapPointRef::isThere() const {
          std::ranges::none_of(otherPath_.objectIds, isGone);
 }
 
-bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place) const {
+bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const {
   // Which end, and how far along, is told of the object itself: in a block it may lie mirrored or turned.
   const bool isToldOfItself = type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
   const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
@@ -180,16 +180,16 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place) const {
   const OdDbEntity& entity = *target.entity;
   OdGePoint3dArray points;
   if (type_ == kInt || type_ == kApint) {
-    const Target other = targetOf(otherPath_, otherHandles_);
-    if (other.entity) {
-      entity.intersectWith(other.entity.get(), type_ == kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
+    const Target crossing = targetOf(otherPath_, otherHandles_);
+    if (crossing.entity) {
+      entity.intersectWith(crossing.entity.get(), type_ == kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
     } else {
       entity.getOsnapPoints(OdDb::kSnapIntersection, 0, before, before, {}, points);
     }
     return nearestOf(points, before, place.point);
   }
   if (type_ == kPerp || type_ == kTan) {
-    Place last{before};
+    Place last{other ? *other : before};
     if (last_ && last_->type_ != kNone) last_->find(before, last);
     entity.getOsnapPoints(snapModeOf(type_), 0, before, last.point, {}, points);
     return nearestOf(points, before, place.point);

@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/text_style.h"
+#include "entities/mirrored_text.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
@@ -70,6 +71,13 @@ OdResult RText::getGripPoints(OdGePoint3dArray& points) const {
 OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  OdGeExtents3d box;
+  if (image.reversed && getGeomExtents(box) == eOk) {  // it stays readable
+    const MirroredText mirrored(matrix, lerp(box.minPoint, box.maxPoint, 0.5), ecsDirection(rotation_, normal_), normal_);
+    point_ = mirrored.moved(point_), normal_ = mirrored.normal;
+    rotation_ = reduceAngle(ecsAngle(mirrored.direction, normal_)), height_ *= image.scale;
+    return eOk;
+  }
   rotation_ = reduceAngle(ecsAngle(matrix * ecsDirection(rotation_, normal_), image.normal));
   point_.transformBy(matrix), normal_ = image.normal, height_ *= image.scale;
   return eOk;

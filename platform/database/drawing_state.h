@@ -64,6 +64,7 @@ class DrawingState {
   struct Reference {
     std::shared_ptr<OdDbDatabase> drawing;  // several may show the same file
     int64_t written;                        // when its file was, in nanoseconds since 1970
+    std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

@@ -37,6 +37,14 @@ static const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& blo
   return nullptr;
 }
 
+OdDbHandle originalHandle(OdDbObjectId copy) {
+  for (const auto& [block, reference] : copy.database()->state().references) {
+    const auto original = reference.originals.find(copy);
+    if (original != reference.originals.end()) return original->second;
+  }
+  return copy.handle();
+}
+
 OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
   const DrawingState::Reference* file = loadedFile(*this);
   return file ? file->drawing.get() : nullptr;
@@ -291,7 +299,10 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block.close();
   breakCircles(host, id, *file);
   transaction.end();
-  host.state().references[id] = {file, writtenAt(path)};
+  DrawingState::Reference& loaded = host.state().references[id] = {file, writtenAt(path)};
+  for (const OdDbIdPair& pair : mapping) {
+    if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());
+  }
   loading.blocks.insert(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);

@@ -1,5 +1,6 @@
 #include "entities/mtext.h"
 
+#include "core/path.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/filer.h"
@@ -9,6 +10,7 @@
 #include "entities/line.h"
 #include "entities/mirrored_text.h"
 #include "entities/plane_image.h"
+#include "entities/polyline.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
@@ -295,9 +297,23 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
   const bool isOwnFlow = !textStyleOf(style_).isVertical;  // else the texts follow their style
   const OdGeMatrix3d toWorld = placement();
   size_t next = 0;
+  // The signs of tolerances would become letters in the font of the style.
+  const auto drawSigns = [&](const TextLayout::Run& run) {
+    if (!equalNoCase(withoutExtension(run.style.fileName), L"gdt") || !run.style.typeface.empty()) return false;
+    for (const OdGePoint2dArray& stroke : shapeText(run.style, run.text, true).strokes) {
+      auto line = std::make_unique<OdDbPolyline>();
+      for (const OdGePoint2d& point : stroke) line->addVertexAt(line->numVerts(), run.position + point.asVector());
+      line->setPropertiesFrom(this);
+      if (run.color) line->setColor(OdCmColor(*run.color));
+      line->transformBy(toWorld);
+      pieces.append(std::move(line));
+    }
+    return true;
+  };
   const auto each = [&](const std::function<bool(const OdDbMTextFragment&)>& add) {
     explodeFragments([&](const OdDbMTextFragment& fragment) {
       const TextLayout::Run& run = layout().runs[next++];
+      if (drawSigns(run)) return true;
       const bool runsDown =
           run.style.isVertical && measureText(run.style, run.text, true).end.y < 0;  // not all fonts can
       if (!runsDown || !isOwnFlow) return add(fragment);

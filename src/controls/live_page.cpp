@@ -28,6 +28,12 @@ double stepOf(bool isDistance) {
 }  // namespace
 
 bool LivePage::Numbers::read(const OdString& text, double& value) const {
+  if (kind == kCount) {
+    const OdString digits = OdString(text).trim();
+    constexpr size_t longest = 9;
+    if (digits.empty() || digits.size() > longest || digits.find_first_not_of(L"0123456789") != digits.npos) return false;
+    return value = std::stoi(digits), contains(value);
+  }
   const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
                             : kind == kDirection ? kvdbAngToF(text, kCurrentUnit, value)
                                                  : kvdbDisToF(text, kind == kFactor ? kDecimal : kCurrentUnit, value);
@@ -39,6 +45,7 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
 }
 
 OdString LivePage::Numbers::show(double value) const {
+  if (kind == kCount) return formatText(L"%d", int(value));
   const int unit = kind == kFactor ? kDecimal : kCurrentUnit;
   if (kind == kDistance || kind == kFactor) {
     return exactText(
@@ -72,7 +79,7 @@ void LivePage::number(int edit, int spin, const Numbers& numbers, const Access<d
   });
   on(UDN_DELTAPOS, spin, [=, this](Notification& step) {
     step.result = 1;
-    const double now = value.get(), by = stepOf(numbers.kind == kDistance);
+    const double now = value.get(), by = numbers.kind == kCount ? 1 : stepOf(numbers.kind == kDistance);
     double next = step.delta < 0 ? now + by : now - by;
     if (std::abs(next) < 1e-8 || !numbers.contains(next)) next = numbers.contains(0) ? 0 : now;
     change(0, [&] { value.set(next); });

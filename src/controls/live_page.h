@@ -29,7 +29,7 @@ class LivePage : public CKvUiTabChildDialog {
     std::function<void(const T&)> set;
   };
   // A factor is decimal in every drawing; a direction counts from ANGBASE, an angle doesn't.
-  enum NumberKind { kDistance, kFactor, kAngle, kDirection };
+  enum NumberKind { kDistance, kFactor, kAngle, kDirection, kCount };
   struct Numbers {
     NumberKind kind;
     double least = std::numeric_limits<double>::lowest(), most = std::numeric_limits<double>::max();

@@ -237,7 +237,10 @@ int CKvDimBreakCmd::breakWithPicked(Pick pick) {
         if (isBrokenBy(id, path.last()) && !changed.contains(id)) changed.append(id);
       }
     }
-    const HostStatus status = askObject(askNext, pick);
+    const HostStatus status = [&] {
+      const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
+      return askObject(askNext, pick);
+    }();
     if (status == RTERROR && isErrnoPickFailed()) kvedPrompt(nothingSelected);
     if (status != RTNORM) return changed.length();
   }

@@ -165,6 +165,7 @@ DimensionChain::Next DimensionChain::nextLinear(const LinearDimension& last) {
     shown.setXLine2Point(cursor);
     const bool isOnThisSide = (cursor - line).dotProduct(out) > 0;
     shown.setDimLinePoint(!isBaseline_ ? line : isOnThisSide ? line - out : line + out);
+    shown.setElevation(dimElevationAt(cursor));
     shown.recomputeDimBlock(true);
   };
   return {std::move(dimension), follow, [origin](const OdGePoint3d& cursor) { return cursor.isEqualTo(origin); },

@@ -19,7 +19,11 @@ int KvDimdisassociate::execute() {
   kvedPrompt(selectThem);
   RxSelectSet selection = RxSelectSet::editable();
   const OdResBufList filter{{0, L"DIMENSION,ARC_DIMENSION,LARGE_RADIAL_DIMENSION,LEADER"}};
-  if (selection.impliedSelect(filter) != kSelected && selection.userSelect(filter) != kSelected) return RTERROR;
+  if (selection.impliedSelect(filter) != kSelected) {
+    const SelectResult answer = selection.userSelect(filter);
+    if (answer == kSelectCancelled) return RTCAN;
+    if (answer != kSelected) return kvedPromptF(howMany, 0), RTERROR;
+  }
   int count = 0;
   for (OdDbObjectId id : selection.ids()) {
     const OdDbObjectId association = kvdbGetDimAssocId(open<OdDbEntity>(id).get());

@@ -97,6 +97,7 @@ ANNOUNCE_COMMAND(CKvAiDimPrecCmd);
 // ---- AIDIMTEXTMOVE
 
 constexpr Keywords movements{20100, L"0 1 2 _0 1 2"};
+constexpr Text askPlace{0, L"\nSpecify new location for dimension text: "};
 constexpr Text askMovement{41315, L"\n输入选项 [0/1/2] <2>: "};
 
 struct CKvAiDimTextMoveCmd final : RxCommand {
@@ -107,7 +108,7 @@ struct CKvAiDimTextMoveCmd final : RxCommand {
     if (movement < 0 || !selectDimensions(selection)) return RTCAN;
     OdGePoint3d place;
     const OdDbObjectId id = selection[0].id;
-    if (dragDimText(id, {}, {}, movement, place) != KvEdJig::kNormal) return RTCAN;
+    if (dragDimText(id, askPlace, {}, movement, place) != KvEdJig::kNormal) return RTCAN;
     auto dimension = open<OdDbDimension>(id, OdDb::kForWrite);
     if (!dimension) return RTERROR;
     dimension->setDimtmove(movement);

@@ -75,6 +75,8 @@ int RoundDimensionCmd<Dimension>::execute() {
   if (answer == KvEdJig::kNull || drag.point().isEqualTo(pick)) {
     follow(pick);
     dimension->useDefaultTextPosition();
+  } else {
+    dimension->setDimupt(true);  // the user has placed its text
   }
   postNewDimension(std::move(dimension), references, false);
   return RTNORM;

@@ -5,6 +5,7 @@
 #include "dim/inspection.h"
 #include "editor/output.h"
 #include "windows/controls.h"
+#include "windows/message_loop.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
 
@@ -42,6 +43,7 @@ class CKvDiminspectDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnOK() override;
   void select();
   void selected();
@@ -101,6 +103,17 @@ void CKvDiminspectDlg::select() {
     return data_.selectByPrompt() ? RTNORM : RTNONE;
   });
   selected();
+}
+
+// E alone is enough, unless a text is being typed.
+BOOL CKvDiminspectDlg::PreTranslateMessage(MSG* message) {
+  const int focus = GetFocus() ? GetFocus()->GetDlgCtrlID() : 0;
+  const bool isE = message->message == WM_KEYDOWN && message->wParam == 'E' && GetKeyState(VK_CONTROL) >= 0;
+  if (!isE || focus == kLabel || focus == kRate || !GetDlgItem(kRemove)->IsWindowEnabled()) {
+    return CKvUiDialog::PreTranslateMessage(message);
+  }
+  item<CButton>(kRemove).SetCheck(!removes());
+  return enableAll(), TRUE;
 }
 
 void CKvDiminspectDlg::enableAll() {

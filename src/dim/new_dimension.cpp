@@ -141,13 +141,14 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 
 void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
 
-double dimLineSpacing() {
+double dimensionScale() {
   double scale = realVariable(L"DIMSCALE", 1);
   const OdDbDatabase* database = curDatabase();
   const auto annotation = getObjectIdAnnotative(database->dimstyle()) ? database->cannoscale() : nullptr;
   if (double factor = 0; annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
-  return realVariable(L"DIMDLI") * (scale ? scale : 1);
+  return scale ? scale : 1;
 }
+double dimLineSpacing() { return realVariable(L"DIMDLI") * dimensionScale(); }
 
 void setLastDimension(OdDbObjectId id) {
   auto& store = KvGlobalVarManager::instance();

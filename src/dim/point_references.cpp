@@ -5,6 +5,7 @@
 #include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
+#include "database/external_references.h"
 #include "entities/helix.h"
 #include "entities/mtext.h"
 #include "entities/point.h"
@@ -96,7 +97,7 @@ void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
   if (!block || !block->xrefDatabase()) return;
   while (ids.length() > insert + 1) {
-    handles.insertAt(0, ids.last().handle());
+    handles.insertAt(0, originalHandle(ids.last()));
     ids.removeAt(ids.length() - 1);
   }
 }

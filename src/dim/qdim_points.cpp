@@ -35,11 +35,21 @@ void QDimPoints::offer(const OdGePoint3d& point, const lmutads::PickedGeometry& 
   if (makeEntityPointRefs(offered.references, object, point, type, 0)) offered.point = point;
 }
 
-void QDimPoints::add(const OdGePoint3d& point) { offer(point); }
+void QDimPoints::add(const OdGePoint3d& point) {
+  const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
+  const auto at = std::ranges::find_if(removed_, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); });
+  if (at == removed_.end()) return void(offer(point));
+  points.push_back(std::move(*at));  // with what it belongs to
+  removed_.erase(at);
+}
 
 bool QDimPoints::remove(const OdGePoint3d& point) {
   const OdGePoint2d flat = kvdbWcs2Ucs(point).convert2d();
-  return std::erase_if(points, [&](const QDimPoint& p) { return isSameFlat(p.flat, flat); }) > 0;
+  return std::erase_if(points, [&](const QDimPoint& p) {
+           const bool isMeant = isSameFlat(p.flat, flat);
+           if (isMeant) removed_.push_back(p);
+           return isMeant;
+         }) > 0;
 }
 
 void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometry& object) {
@@ -61,6 +71,15 @@ void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometr
   arcs.push_back(std::move(found));
 }
 
+// Of a circle that is a polyline.
+static bool isOtherHalf(const OdDbEntity& first, const OdDbEntity& second) {
+  const auto *one = castTo<OdDbArc>(&first), *other = castTo<OdDbArc>(&second);
+  OdGePoint3d start, end;
+  return one && other && !one->getStartPoint(start) && !other->getEndPoint(end) && start.isEqualTo(end) &&
+         !one->getEndPoint(end) && !other->getStartPoint(start) && start.isEqualTo(end) &&
+         one->center().isEqualTo(other->center(), OdGeTol(one->radius() * 1e-6, one->radius() * 1e-6));
+}
+
 // Its vertices, and its arcs one by one.
 void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeometry& object) {
   OdDbEntityArray segments;
@@ -71,7 +90,7 @@ void QDimPoints::offerPolyline(const OdDbEntity& polyline, lmutads::PickedGeomet
     if (!curve || curve->getStartPoint(start) || curve->getEndPoint(end) || start.isEqualTo(end)) continue;
     object.marker = int64_t(i) + 1;
     offer(start, object, Ref::kEnd), offer(end, object, Ref::kEnd);
-    offerArc(*segments[i], object);
+    if (i == 0 || !isOtherHalf(*segments[0], *segments[i])) offerArc(*segments[i], object);
   }
 }
 

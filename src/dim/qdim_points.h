@@ -30,6 +30,8 @@ class QDimPoints {
   QDimPoint* nearest(OdGePoint2d flat);  // null: there is none
 
  private:
+  std::vector<QDimPoint> removed_;
+
   void offer(const OdGePoint3d& point, const lmutads::PickedGeometry& object, OdDbOsnapPointRef::OsnapType type);
   QDimPoint& offer(const OdGePoint3d& point);
   void offerArc(const OdDbEntity& arc, const lmutads::PickedGeometry& object);

@@ -25,6 +25,7 @@ constexpr Text askOption{41317, L"\n输入选项 [1/2/3/4/5/6/其他(O)/保存(S
 enum Option { kFirst = 1, kOther = 7, kSave };
 constexpr Text redefineTitle{48089, L"标注 - 重定义标注样式 "};
 constexpr Text redefines{48090, L"如果重定义标注样式，则使用此样式的标注的外观将改变，是否继续？ "};
+constexpr Text noSuchStyle{0, L"\nDimension styles in this drawing: %d."};
 constexpr Text close{48091, L"关闭(&C)"};
 
 // A dimension that has it already takes on its values again. Where the style differs for one kind of dimension, that
@@ -180,7 +181,7 @@ int CKvAiDimStyleCmd::execute() {
     name = dialog.chosen;
   } else {
     const std::vector<OdString> names = dimStyleNames(curDatabase());
-    if (option > int(names.size())) return RTCAN;
+    if (option > int(names.size())) return kvutPrintf(noSuchStyle, int(names.size())), RTCAN;
     name = names[size_t(option - 1)];
   }
   SelectionSet selection;

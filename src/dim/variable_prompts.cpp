@@ -185,16 +185,22 @@ HostStatus DimVarPrompts::ask(const DimVarRecord& variable) {
 HostStatus DimVarPrompts::askColorValue(const DimVarRecord&, OdResBuf& value) {
   for (;;) {
     int color = int(value.integer());
-    kvedInitGet(0, colorWords);
-    const HostStatus status = kvedGetInt(question(colorDefault(color)), color);
+    OdString typed;
+    kvedInitGet(kAnyText, colorWords);
+    const HostStatus status = kvedGetKword(question(colorDefault(color)), typed);
     if (status == RTERROR || status == RTCAN) return status;
-    if (status == RTKWORD) {
-      const int word = chosenKeyword(colorWords);
+    if (const int word = status == RTNONE ? 0 : chosenKeyword(colorWords)) {
       color = word == kByBlock ? 0 : word == kByLayer ? 256 : word;
-    }
-    if (std::abs(color) > 32767) {
-      printfTerminalLsp(needsColor);
-      continue;
+    } else if (status != RTNONE) {
+      wchar_t* end = nullptr;
+      const long number = std::wcstol(typed.c_str(), &end, 10);
+      constexpr long most = 32767;
+      const bool isMisled = refusesNegativeColors && number < 0 && number > -256;
+      if (typed.empty() || *end || std::abs(number) > most || isMisled) {
+        printfTerminalLsp(needsColor);
+        continue;
+      }
+      color = int(number);
     }
     if (status != RTNONE) value = {RTSHORT, color < 0 || color > 256 ? 256 : color};
     return RTNORM;
@@ -303,6 +309,7 @@ bool applyTypedDimVar(const OdString& typed) {
   if (!variable) return false;
   if (std::wstring_view(variable->name) == L"DIMSCALE" && isCurrentDimStyleAnnotative()) return true;
   DimVarPrompts prompts;
+  prompts.refusesNegativeColors = true;
   const HostStatus status = prompts.ask(*variable);
   if (status == RTNORM || status == RTNONE) kvedSetVar(variable->name, prompts.answers().back().value);
   return true;

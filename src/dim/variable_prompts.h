@@ -41,6 +41,8 @@ class DimVarPrompts {
   const std::vector<Answer>& answers() const { return answers_; }  // one for each variable, the latest last
   const Answer* find(const wchar_t* name) const;
 
+  bool refusesNegativeColors = false;  // but for those from -256 downwards; otherwise all of them mean the layer
+
  private:
   HostStatus askColorValue(const DimVarRecord& variable, OdResBuf& value);
   HostStatus askSwitchValue(OdResBuf& value);

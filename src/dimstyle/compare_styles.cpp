@@ -8,6 +8,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 
 namespace {
@@ -28,6 +29,12 @@ class CKvCompareDimstyleDlg final : public CKvUiDialog {
 
  private:
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override {  // Enter in a list doesn't close it
+    const CWnd* const focus = GetFocus();
+    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+    if (isEnter && focus && focus->GetDlgCtrlID() != IDOK && focus->GetDlgCtrlID() != kCopy) return TRUE;
+    return CKvUiDialog::PreTranslateMessage(message);
+  }
   void compare();
   void copy();
   int place(const auto& style) const { return int(std::ranges::find(styles_, style) - styles_.begin()); }

@@ -17,7 +17,10 @@ std::vector<ListedStyle> listDimStyles(bool withReferences) {
     if (withReferences || !style.isReferenced()) styles.push_back(style);
   }
   std::ranges::sort(styles, [](const ListedStyle& a, const ListedStyle& b) {
-    return a.isReferenced() != b.isReferenced() ? b.isReferenced() : compareForSorting(a.name, b.name) < 0;
+    if (a.isReferenced() != b.isReferenced()) return b.isReferenced();
+    const OdString parent = parentStyleName(a.name), other = parentStyleName(b.name);
+    if (parent != other || parent == a.name || parent == b.name) return compareForSorting(a.name, b.name) < 0;
+    return compareForSorting(dimStyleUseName(dimStyleUse(a.name)), dimStyleUseName(dimStyleUse(b.name))) < 0;
   });
   const auto current = std::ranges::find(styles, drawing->dimstyle(), &ListedStyle::id);
   if (current != styles.end() && !currentDimOverrides().empty()) styles.insert(current + 1, {current->name, {}});

@@ -95,6 +95,7 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
 
   std::vector<ListedStyle> styles_;
   CKvUiPreviewStatic preview_;
+  bool isNameRefused_ = false;
 };
 
 CKvDimstyleMainDlg::CKvDimstyleMainDlg() : CKvUiDialog(466) {
@@ -132,6 +133,7 @@ BOOL CKvDimstyleMainDlg::OnInitDialog() {
 }
 
 void CKvDimstyleMainDlg::OnOK() {
+  if (std::exchange(isNameRefused_, false)) return;  // it is still being edited
   SetDialogData(L"ShowXref", !IsDlgButtonChecked(kNoReferences));
   CKvUiDialog::OnOK();
 }
@@ -319,11 +321,16 @@ void CKvDimstyleMainDlg::beginRename(Notification& edit) {
 
 void CKvDimstyleMainDlg::rename(Notification& edit) {
   edit.result = 0;  // the list is made anew with the name
+  isNameRefused_ = false;
   const ListedStyle* style = styleAt(edit.treeItem);
   if (!edit.text || !style) return;
   const OdString name = OdString(edit.text).trim();
   if (name == tree().GetItemText(edit.treeItem)) return;
-  if (const wchar_t* fault = renameTo(*style, name)) SetDlgItemText(kDescription, fault);
+  if (const wchar_t* fault = renameTo(*style, name)) {
+    SetDlgItemText(kDescription, fault);
+    CEdit* const field = tree().EditLabel(edit.treeItem);  // until it is a good one
+    if (field) field->SetWindowText(name), isNameRefused_ = true;
+  }
 }
 
 const wchar_t* CKvDimstyleMainDlg::renameTo(const ListedStyle& style, const OdString& name) {

@@ -114,7 +114,10 @@ std::unique_ptr<OdDbMText> LeaderAnnotation::newText(const LeaderAttachment& att
     text->setUseBackgroundColor(leader->dimtfill() == 1);
     if (leader->dimtfill() == 2) text->setBackgroundFillColor(leader->dimtfillclr());
   }
-  text->setShowBorders(leader->dimgap() < 0);
+  if (leader->dimgap() < 0) {  // the frame stands one gap around it, where the leader ends
+    text->setShowBorders(true);
+    text->setBackgroundScaleFactor(1 + gap_ / text->textHeight());
+  }
   place(*text, attachment);
   return text;
 }
@@ -160,7 +163,7 @@ HostStatus LeaderAnnotation::askOption() {
         if (makeTolerance() == RTNORM) return RTNORM;
         break;
       case kCopy:
-        if (selectToCopy(askCopy, notCopyable) == RTNORM) return RTNORM;
+        if (selectToCopy(askCopy, notCopyable, usualAttachment()) == RTNORM) return RTNORM;
         break;
       case kBlock:
         return insertBlock();
@@ -279,6 +282,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
     add(std::move(copied));
   } else if (const auto* text = castTo<OdDbMText>(original.get())) {
     auto copied = std::make_unique<OdDbMText>(*text);
+    copied->setXData({{1001, L"AcadAnnotative"}});  // it has no scales of its own any more
     fitToScale(*copied, *text, isAnnotative_);
     place(*copied, attachment);
     add(std::move(copied));

@@ -12,6 +12,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/styles/text_style.h"
 #include "dim/new_dimension.h"
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
@@ -89,7 +90,7 @@ class CKvMLeaderCmd final : public RxCommand {
     std::vector<Answer> answers;
   };
   Question question() const;
-  OdGePoint3d constrained(const OdGePoint3d& cursor) const;
+  OdGePoint3d constrained(const OdGePoint3d& cursor);
   void fit(std::vector<OdGePoint3d> points);
   void changeOrder(Order order);
 
@@ -146,12 +147,17 @@ CKvMLeaderCmd::Question CKvMLeaderCmd::question() const {
   return {OdString(askNext), {}, {}};
 }
 
-OdGePoint3d CKvMLeaderCmd::constrained(const OdGePoint3d& cursor) const {
+OdGePoint3d CKvMLeaderCmd::constrained(const OdGePoint3d& cursor) {
   const int vertex = int(points_.size()) + 1;
   if (vertex < 2) return cursor;
   const bool isFirst = order_ == kArrowheadFirst ? vertex == 2 : vertex == maxPoints_;
   const bool isSecond = vertex > 2 && (order_ == kArrowheadFirst ? vertex == 3 : vertex == maxPoints_ - 1);
-  return atAngleStep(points_.back(), cursor, isFirst ? firstAngle_ : isSecond ? secondAngle_ : 0);
+  OdGePoint3d from = points_.back();
+  if (order_ == kContentFirst && points_.size() == 1) {  // the first segment begins at the landing
+    fit({from, cursor});
+    if (!shown_.leaders().empty()) from = shown_.leaders()[0].landing;
+  }
+  return atAngleStep(from, cursor, isFirst ? firstAngle_ : isSecond ? secondAngle_ : 0);
 }
 
 void CKvMLeaderCmd::fit(std::vector<OdGePoint3d> points) {
@@ -212,7 +218,9 @@ HostStatus CKvMLeaderCmd::askPoints() {
     drag.setKeywordList(now.keywords);
     constexpr int controls = KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText;
     drag.setUserInputControls(given ? controls | KvEdJig::kFollowOrtho : controls);
-    int answer = given ? drag.from(points_.back()) : drag.drag();
+    // The leader itself shows where it leads from the content.
+    const bool isFromContent = given == 1 && order_ == kContentFirst;
+    int answer = given && !isFromContent ? drag.from(points_.back()) : drag.drag();
     if (answer > 0 && answer <= int(now.answers.size())) {
       switch (now.answers[size_t(answer - 1)]) {
         case kArrowhead:
@@ -254,6 +262,7 @@ HostStatus CKvMLeaderCmd::askPoints() {
       if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
         if (const HostStatus status = placeContent(); status != RTNORM) return status;
         if (!hasLeader) return RTNORM;
+        if (const HostStatus status = askLanding(); status != RTNORM) return status;
       }
       if (int(points_.size()) == maxPoints_) return RTNORM;
     }
@@ -341,8 +350,8 @@ HostStatus CKvMLeaderCmd::placeContent() {
 // With no fixed length it is asked for each time.
 HostStatus CKvMLeaderCmd::askLanding() {
   if (landingLength_ > 1e-9 || !look().hasDogleg || look().lineType != MLeaderLook::kStraight) return RTNORM;
-  if (shown_.leaders().empty()) return RTNORM;
-  const OdGePoint3d from = kvdbWcs2Ucs(shown_.leaders()[0].landing);
+  const OdGePoint3d from =
+      kvdbWcs2Ucs(shown_.leaders().empty() ? shown_.contentPoint() : shown_.leaders()[0].landing);
   double length = std::abs(look().doglegLength);
   const HostStatus status = kvedGetDist(&from, formatText(askLandingLength, kvdbRToS(length, kDecimal, 4)), length);
   if (status == RTNORM) changeLook([&](MLeaderLook& look) { look.doglegLength = length / look.factor(); });
@@ -387,6 +396,10 @@ int CKvMLeaderCmd::execute() {
   defaultText_ = style->defaultText(), overwrites_ = defaultText_.empty();
   isAnnotative_ = style->annotative();
   style.close();
+  const auto font = open<OdDbTextStyleTableRecord>(look().textStyle);
+  if (const double fixed = font ? font->textSize() : 0; fixed > 0) {
+    changeLook([&](MLeaderLook& look) { look.textHeight = fixed; });
+  }
   const auto scale = database->cannoscale();
   double factor = 1;
   if (isAnnotative_ && scale && !scale->getScale(factor) && factor > 0) {
@@ -401,7 +414,6 @@ int CKvMLeaderCmd::execute() {
   HostStatus status = askPoints();
   if (status == RTNORM && order_ != kContentFirst && look().lineType != MLeaderLook::kNoLeader)
     status = finishContent();
-  if (status == RTNORM && order_ == kContentFirst) status = askLanding();
   key.setInteger(L"CreatedMode", order_);
   if (status == RTNORM) return store() ? RTNORM : RTERROR;
   if (auto stored = open<OdDbMLeader>(id_, OdDb::kForWrite, kOpenOnLockedLayer)) stored->erase();

@@ -179,7 +179,7 @@ CKvMleaderStyleStructureDlg::CKvMleaderStyleStructureDlg(OdDbMLeaderStyle& style
   if (style.look().scale > 0) scale_ = style.look().scale;
   check(kHasLimit, {[this] { return style_.maxLeaderSegmentsPoints() > 0; },
                     [this](bool on) { style_.setMaxLeaderSegmentsPoints(on ? limit_ : 0); }});
-  number(kLimit, kLimitSpin, {kFactor, 2, 32767},
+  number(kLimit, kLimitSpin, {kCount, 2, 32767},
          {[this] { return double(limit_); },
           [this](double count) {
             limit_ = int(count);
@@ -293,7 +293,10 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
        {[this] { return std::min(look().content, int(MLeaderLook::kText)); }, [this](int type) { setContent(type); }});
   list(kStyle, [this] { return textStyles(); },
        {[this] { return int(std::ranges::find(textStyles_, look().textStyle) - textStyles_.begin()); },
-        [this](int entry) { of(&MLeaderLook::textStyle).set(textStyles_.at(size_t(entry))); }});
+        [this](int entry) {
+          of(&MLeaderLook::textStyle).set(textStyles_.at(size_t(entry)));
+          if (fixedHeight() > 0) of(&MLeaderLook::textHeight).set(fixedHeight());
+        }});
   list(kAngle, named(textAngles), of(&MLeaderLook::textAngle));
   color(kColor, of(&MLeaderLook::textColor));
   number(kHeight, kHeightSpin, {kDistance, aboveZero},

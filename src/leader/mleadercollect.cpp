@@ -110,7 +110,7 @@ int CKvMLeaderCollectCmd::execute() {
   if (const HostStatus status = selectMLeaders(*this, selectMany, notCoplanar, ids); status != RTNORM) return status;
   SeveralMLeaders shown;
   for (OdDbObjectId id : ids) shown.add(id);
-  const MLeadersAtWork atWork(ids);
+  const MLeadersAtWork atWork(ids, true);
   for (;;) {
     FollowingDrag drag(shown, [&](const OdGePoint3d& corner) { layOut(shown, corner); });
     drag.setDispPrompt(formatText(askPlace, layoutNames[layout_ - 1]));

@@ -24,6 +24,7 @@ constexpr Text askFirstOfMany{21524, L"\n选择新引线线段的下一个点或
 constexpr Text askLast{21523, L"\n指定引线箭头的位置: "}, invalidInput{21529, L"\n输入无效。"};
 constexpr Text selectLines{21527, L"\n指定要删除的引线或 [添加引线(A)]: "}, noneLeft{21528, L"\n不存在要删除的引线。"};
 constexpr Keywords removeOption{30028, L"Remove _Remove"};
+constexpr Text noLineThere{0, L"\nThere is no leader line at this point."};
 constexpr int chosenColor = 1;
 constexpr wchar_t addOption[] = L"Add _Add";
 
@@ -97,7 +98,7 @@ HostStatus CKvMLeaderEditCmd::addLine() {
     if (given == 0 || given + 1 < count) drag.setKeywordList(removeOption);
     drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kAcceptOtherText |
                               KvEdJig::kFollowOrtho);
-    const int answer = drag.from(given ? line.points.front() : shown.contentPoint());
+    const int answer = given ? drag.from(line.points.front()) : drag.drag();
     if (answer == 1) return RTKWORD;
     if (answer == KvEdJig::kOther) {
       printfTerminalLsp(invalidInput);
@@ -123,9 +124,10 @@ std::vector<OdGePoint3d> pointsOf(const OdDbMLeader& multileader, const LinePlac
   return points;
 }
 
+// Of those that the pick box touches.
 std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGePoint3d& point) {
   std::optional<LinePlace> nearest;
-  double least = 1e300;
+  double least = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
   for (size_t i = 0; i < multileader.leaders().size(); ++i) {
     for (size_t j = 0; j < multileader.leaders()[i].lines.size(); ++j) {
       const std::vector<OdGePoint3d> points = pointsOf(multileader, {i, j});
@@ -153,7 +155,9 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
     auto multileader = picked == id_ && status == RTNORM ? open<OdDbMLeader>(id_) : Opened<OdDbMLeader>();
     if (!multileader) {
       kvutPrintf(notMLeader);
-    } else if (const auto place = nearestLine(*multileader, kvdbUcs2Wcs(point))) {
+    } else if (const auto place = nearestLine(*multileader, kvdbUcs2Wcs(point)); !place) {
+      kvutPrintf(noLineThere);
+    } else {
       chosen.insert(*place);
       const std::vector<OdGePoint3d> points = pointsOf(*multileader, *place);
       for (size_t i = 1; i < points.size(); ++i)

@@ -77,7 +77,7 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
     const auto& list = item<CComboBox>(kBase);
     base = list.GetLBText(list.GetCurSel());
     const OdString now = GetDlgItemText(kName).trim();
-    if (isValidSymbolName(now) && now.getLength() <= 255)
+    if (now.empty() || (isValidSymbolName(now) && now.getLength() <= 255))
       SetDlgItemText(kName, makeUniqueStyleName(base, StyleKind::kMultileader));
   }
   void refuse(const OdString& title, const OdString& heading, const OdString& body) {

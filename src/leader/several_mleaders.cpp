@@ -40,6 +40,8 @@ static OdDbObjectIdArray largestGroup(const OdDbObjectIdArray& ids) {
   return largest == groups.end() ? OdDbObjectIdArray() : largest->second;
 }
 
+static constexpr Text noMultileader{0, L"\nNo multileader that fits is among these objects."};
+
 HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& notCoplanar, OdDbObjectIdArray& ids) {
   SelectionPrompts prompts;
   prompts.add = prompt;
@@ -50,10 +52,21 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
   }
   clearPickfirst();
   while (selection.isEmpty()) {
-    command.installSelectionFilter();
+    struct Filter final : RxCommand {
+      explicit Filter(RxCommand& command) : command(command) { installSelectionFilter(); }
+      const wchar_t* internalName() const override { return command.internalName(); }
+      int execute() override { return RTNORM; }
+      bool rejectSelectedObject(OdDbObjectId id) override {
+        return command.rejectSelectedObject(id) && (hasRejected = true);
+      }
+      RxCommand& command;
+      bool hasRejected = false;
+    } filter(command);
     const HostStatus status = kvedSSGet(L":L:R:C:$", prompts, selection);
-    command.removeSelectionFilter();
-    if (status != RTNORM) return status == RTCAN ? RTCAN : RTNONE;
+    if (status == RTCAN) return RTCAN;
+    if (status == RTNORM || !selection.isEmpty()) continue;
+    if (!filter.hasRejected) return RTNONE;
+    kvutPrintf(noMultileader);
   }
   ids = largestGroup(selection.ids());
   if (const int left = selection.length() - ids.length(); left > 0) kvutPrintf(notCoplanar, left);
@@ -61,11 +74,14 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 }
 
 // A UCS that lies level with them already stays, so that typed coordinates mean what they did before.
-MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids) : highlighted_(SelectionSet(ids)) {
+MLeadersAtWork::MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent)
+    : highlighted_(SelectionSet(ids)) {
   auto first = open<OdDbMLeader>(ids[0]);
   if (!first || first->normal().isParallelTo(ucsNormalVector())) return;
   OdGePoint3d origin;
   OdGeVector3d x, y;
-  first->plane().get(origin, x, y);
-  ucs_.emplace(OdGeMatrix3d::coordSystem(first->contentPoint(), x, y, first->normal()));
+  const OdGePlane plane = first->plane();
+  plane.get(origin, x, y);
+  if (!countsFromContent) origin = OdGePoint3d::kOrigin.project(plane, plane.normal());
+  ucs_.emplace(OdGeMatrix3d::coordSystem(countsFromContent ? first->contentPoint() : origin, x, y, first->normal()));
 }

@@ -30,7 +30,8 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
 // While it lives they are highlighted, and the UCS lies in their plane.
 class MLeadersAtWork {
  public:
-  explicit MLeadersAtWork(const OdDbObjectIdArray& ids);
+  // Typed coordinates count from the origin of that plane, or from the first content.
+  explicit MLeadersAtWork(const OdDbObjectIdArray& ids, bool countsFromContent = false);
   MLeadersAtWork(const MLeadersAtWork&) = delete;
 
  private:
