@@ -18,6 +18,7 @@
 #include "services/module_interfaces.h"
 #include "services/references.h"
 #include "tables/text_fields.h"
+#include "unsaved_work.h"
 
 namespace {
 
@@ -41,27 +42,36 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
     static ChangeRecord& record = *new ChangeRecord;
     return record;
   }
-  int& of(const OdDbDatabase* drawing) { return changes_[drawing]; }
+  int& of(const OdDbDatabase* drawing) { return changes_[drawing].kinds; }
+  uint64_t countOf(const OdDbDatabase* drawing) { return changes_[drawing].count; }
 
  private:
   ChangeRecord() {
     kvDocManagerPtr()->addReactor(this);
     computeVariable(L"DBMOD", [this] { return OdResBuf(RTSHORT, curDatabase() ? of(curDatabase()) : 0); });
   }
+  void note(const OdDbDatabase* drawing, int kind) { of(drawing) |= kind, ++changes_[drawing].count; }
   void note(const OdDbDatabase* drawing, const OdDbObject* object) {
-    of(drawing) |= castTo<OdDbAbstractViewTableRecord>(object) ? kViewChanged : kObjectsChanged;
+    note(drawing, castTo<OdDbAbstractViewTableRecord>(object) ? kViewChanged : kObjectsChanged);
   }
   void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
-  void headerSysVarChanged(const OdDbDatabase* drawing, const OdString&) override { of(drawing) |= kVariablesChanged; }
+  void headerSysVarChanged(const OdDbDatabase* drawing, const OdString&) override { note(drawing, kVariablesChanged); }
   void documentCreated(KvApDocument* document) override {
     document->database()->addReactor(this);
     of(document->database()) = 0;
   }
-  void goodbye(const OdDbDatabase* drawing) override { changes_.erase(drawing), files().erase(drawing); }
+  void goodbye(const OdDbDatabase* drawing) override {
+    changes_.erase(drawing), files().erase(drawing);
+    if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
+  }
 
-  std::map<const OdDbDatabase*, int> changes_;
+  struct Changes {
+    int kinds = 0;
+    uint64_t count = 0;
+  };
+  std::map<const OdDbDatabase*, Changes> changes_;
 };
 
 bool isPlainFile(const OdString& path) {
@@ -286,6 +296,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
                       version == OdDb::kShared ? usual : std::max(usual, version)};
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().of(drawing) = 0;
+    if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
     return {};
   }
   const OdString lacks = formatText(L"%s lacks what version %s cannot hold: %s. Save it in a newer one.", name,
@@ -296,6 +307,8 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
 bool isChanged(KvApDocument* document) {
   return ChangeRecord::instance().of(document->database()) & (kObjectsChanged | kVariablesChanged);
 }
+
+uint64_t changeCount(KvApDocument* document) { return ChangeRecord::instance().countOf(document->database()); }
 
 void closeDrawings() {
   while (KvApDocument* document = kvDocManagerPtr()->curDocument()) kvDocManagerPtr()->close(document);

@@ -33,4 +33,5 @@ OdString usualVersion(const KvApDocument* document);  // that of new files; an o
 OdString withUsualExtension(const KvApDocument* document, const OdString& path);
 OdString problemWithDrawingName(const OdString& path);  // what can be told before
 bool isChanged(KvApDocument* document);                 // since it was read or saved
+uint64_t changeCount(KvApDocument* document);           // grows with each change
 void closeDrawings();                                   // without saving

@@ -322,7 +322,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"RE-INIT", RTSHORT, VariableHome::kSession, false, L"0", 0, 31},
       {L"REFEDITNAME", RTSTR, VariableHome::kSession, true, L""},
       {L"REGENMODE", RTSHORT, VariableHome::kDrawing, false, L"1", 0, 1},
-      {L"SAVETIME", RTSHORT, VariableHome::kProfile, false, L"0", 0},
+      {L"SAVETIME", RTSHORT, VariableHome::kProfile, false, L"10", 0},
       {L"SCREENSIZE", RTPOINT, VariableHome::kSession, true, L"1024,768"},
       {L"SELCYCDOCKFIXED", RTSHORT, VariableHome::kProfile, false, L"0", 0, 1},
       {L"SELCYCDOCKOFFSET", RTSHORT, VariableHome::kProfile, false, L"25", 0, 400},

@@ -1,5 +1,8 @@
 // System variables that tell about the current view, or are kept by its viewport.
 #include "core/variables.h"
+#include "database/block_record.h"
+#include "database/dictionary.h"
+#include "database/last_sheet.h"
 #include "database/styles/visual_style.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
@@ -42,6 +45,14 @@ void point(const wchar_t* name, OdGePoint2d Settings::*field) {
       [field](Settings& s, const OdResBuf& v) { s.*field = v.point().convert2d(); });
 }
 
+// The tab that the user goes to with a value; null when it is about something else.
+OdDbObjectId tabFor(const OdDbDatabase& drawing, std::wstring_view name, const OdResBuf& value) {
+  if (name == L"CTAB") return drawing.getLayoutDictionary()->getAt(value.text());
+  if (name != L"TILEMODE" || value.integer() || !drawing.tilemode()) return {};
+  const auto sheet = open<OdDbBlockTableRecord>(drawing.getPaperSpaceId());
+  return sheet ? sheet->getLayoutId() : OdDbObjectId();
+}
+
 // A value of the drawing under a name that changes, or whose change has consequences.
 void keptByDrawing(const wchar_t* name, OdString (*inDrawing)(const wchar_t*), void (*changed)()) {
   auto read = [name, inDrawing] {
@@ -52,7 +63,8 @@ void keptByDrawing(const wchar_t* name, OdString (*inDrawing)(const wchar_t*), v
   };
   auto write = [name, inDrawing, changed](const OdResBuf& value) {
     OdDbDatabase* database = workingDatabase();
-    if (!database || database->setHeaderVar(inDrawing(name), value) != eOk) return false;
+    const OdDbObjectId tab = database ? tabFor(*database, name, value) : OdDbObjectId();
+    if (!database || (tab ? showLayout(tab) : database->setHeaderVar(inDrawing(name), value)) != eOk) return false;
     if (changed) changed();
     return true;
   };

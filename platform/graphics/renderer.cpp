@@ -37,7 +37,28 @@ static uint32_t onPaper(uint32_t rgb, const PlotPen& pen) {
   return pen.ink < 1 ? mixed(0xFFFFFF, rgb, pen.ink) : rgb;
 }
 
+// So much lighter that it has three times the light of a black background.
+static uint32_t lightened(uint32_t rgb) {
+  const auto light = [](uint32_t color) {
+    const auto part = [&](int bits) { return std::pow((color >> bits & 255) / 255.0, 2.2); };
+    return 0.2126 * part(16) + 0.7152 * part(8) + 0.0722 * part(0);
+  };
+  constexpr double least = 0.1, step = 1.0 / 32;
+  uint32_t lighter = rgb;
+  for (double white = step; light(lighter) < least; white += step) lighter = mixed(rgb, 0xFFFFFF, white);
+  return lighter;
+}
+
+uint32_t Renderer::readable(uint32_t argb) const {
+  if (!options_.lightensDark || isLight_ || depths) return argb;
+  static uint32_t last = 0, lighter = lightened(0);
+  const uint32_t rgb = argb & 0xFFFFFF;
+  if (rgb != last) last = rgb, lighter = lightened(rgb);
+  return (argb & 0xFF000000) | (lighter & 0xFFFFFF);
+}
+
 uint32_t Renderer::argb(const Look& look) const {
+  if (drawsShapes) return 0xFFFFFFFF;
   bool isSeven = look.color.isByACI() && look.color.colorIndex() == 7;
   uint32_t rgb = isSeven ? (isLight_ ? 0x000000 : 0xFFFFFF) : look.color.rgb();
   if (const PlotPen* pen = penOf(look)) rgb = onPaper(rgb, *pen);
@@ -206,10 +227,10 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
 
 // What stands out shows by its edges in every style.
 bool Renderer::showsEdges() const {
-  return !depths || viewport().faces->hasEdges || isHighlighting || !highlightedMarkers.empty();
+  return !depths || viewport().faces->hasEdges;
 }
 bool Renderer::showsIsolines() const {
-  return !depths || viewport().faces->hasIsolines || isHighlighting || !highlightedMarkers.empty();
+  return !depths || viewport().faces->hasIsolines;
 }
 
 static bool hasDent(const OdGePoint3dArray& quad) {
@@ -504,21 +525,19 @@ void Renderer::lineOut(Points points, bool takesLineType) {
 }
 
 void Renderer::drawLine(Points points, bool takesLineType) {
-  if (!project(points, flat_)) return;
+  if (isLeftOut() || !project(points, flat_)) return;
   Look how = look();
   const FaceStyle* style = depths ? &*viewport().faces : nullptr;
   const bool isEdge = facesOf_ && !path().empty() && path().back() == facesOf_;
-  if (style && isEdge && !style->hasEdges && !standsOut()) return;
+  if (style && isEdge && !style->hasEdges) return;
   if (style && isEdge && style->edgeColor) how.color = *style->edgeColor;
   if (style) nameObject();
   const double width = lineWidth(how);
-  setPen(argb(how));
-  static const LinePattern highlight{{{6, {}, 0, {}, {}, 0, 1, false}, {-4, {}, 0, {}, {}, 0, 1, false}}};
-  if (standsOut()) return patternedLine(points, highlight, viewport().pixelSize(), width + 1);
+  setPen(readable(argb(how)));
   if (style && takesLineType && (style->overhang || style->jitter))
     return depths->sketch(solidPoints(points), pen_, style->overhang, style->jitter);
 
-  const LinePattern* pattern = takesLineType ? context()->linePattern(how.lineType) : nullptr;
+  const LinePattern* pattern = takesLineType && !drawsShapes ? context()->linePattern(how.lineType) : nullptr;
   double scale = context()->lineTypeScale * traits().lineTypeScale();
   // Dashes that would run into one another are drawn as one line.
   if (pattern && pattern->length() * scale > 3 * viewport().pixelSize()) {
@@ -709,6 +728,7 @@ static bool isEdgeOn(const Points& loop) {
 }
 
 void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
+  if (isLeftOut() || (drawsShapes && fill.inBackgroundColor)) return;
   if (depths) {
     nameObject();
     std::vector<OdGePoint3dArray> seen;
@@ -733,9 +753,8 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   if (!isSeen) return;
   Look how = look();
   uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(how);
-  if (standsOut() && !fill.inBackgroundColor) color = (color & 0xFFFFFF) | 0x80000000;
-  canvas_.setColor(color);
-  if (!fill.gradient || fill.gradient->colors.empty()) {
+  canvas_.setColor(isText_ ? readable(color) : color);
+  if (drawsShapes || !fill.gradient || fill.gradient->colors.empty()) {
     canvas_.fill(flat, fill.isNonZero);
     // A fill thinner than a pixel must not vanish.
     const bool isThin = box.maxPoint.x - box.minPoint.x < 1 || box.maxPoint.y - box.minPoint.y < 1;
@@ -778,6 +797,7 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
   if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // it reaches behind the eye
   if (!project(corners, flat_)) return;
   const OdGePoint3dArray area{corners[0], corners[1], corners[3], corners[2]};
+  if (drawsShapes) return lineOut({{corners[0], corners[1], corners[3], corners[2], corners[0]}}, false);
   if (cutsSingly()) pushCuts({&area, 1});
   canvas_.image(pixels, flat_[0], flat_[1] - flat_[0], flat_[2] - flat_[0]);
   if (cutsSingly()) popCuts();
@@ -789,7 +809,11 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
   OdGePoint2d pixels(1 / viewport().pixelSize(), 0);
   if (viewport().isPerspective()) viewport().getNumPixelsInUnitSquare(toWorld(position), pixels);
   double size = style.textSize * getModelToWorldTransform().scale() * pixels.x;
-  if (size >= 2) return OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
+  if (size >= 2) {
+    isText_ = true;
+    OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);
+    return void(isText_ = false);
+  }
   if (size < 0.2 || text.empty()) return;
   OdGePoint3d ends[] = {position,
                         position + direction.normal() * (style.textSize * style.xScale * double(text.size()))};
@@ -797,7 +821,7 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
 }
 
 bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, const OdGeMatrix3d& placed) {
-  if (!canvas_.writesLetters() || depths || dot_ || cutsSingly() || region_.cutsDepth() || standsOut()) return false;
+  if (!canvas_.writesLetters() || depths || dot_ || cutsSingly() || region_.cutsDepth()) return false;
   const auto onCanvas = [&](OdGePoint2d p) { return toDevice(placed * OdGePoint3d(p)); };
   const double across = style.textSize * style.xScale * (style.isBackward ? -1 : 1),
                high = style.textSize * (style.isUpsideDown ? -1 : 1);

@@ -1,5 +1,4 @@
 #include <fcntl.h>
-#include <signal.h>
 #include <unistd.h>
 #include <BinTools.hxx>
 
@@ -32,10 +31,7 @@ TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work)
     throw Standard_Failure("no process");
   }
   if (child == 0) {
-    // Signals end it as they would end any program; nothing of the parent is written or closed.
-    for (int signal : {SIGSEGV, SIGFPE, SIGABRT, SIGBUS, SIGILL, SIGTERM, SIGHUP}) ::signal(signal, SIG_DFL);
-    ::signal(SIGINT, SIG_IGN);
-    alarm(unsigned(seconds) + 5);
+    workAside(unsigned(seconds) + 5);  // nothing of the parent is written or closed
     const std::string answer = answerOf(work);
     for (size_t at = 0; at < answer.size();) {
       const ssize_t count = write(ends[1], answer.data() + at, answer.size() - at);

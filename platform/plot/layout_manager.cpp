@@ -85,6 +85,11 @@ OdResult KvApLayoutManager::setCurrentLayout(const OdString& name, OdDbDatabase*
   return id ? setCurrentLayout(id) : eKeyNotFound;
 }
 
+static const bool connected = [] {
+  showLayout = [](OdDbObjectId id) { return layoutManager()->setCurrentLayout(id); };
+  return true;
+}();
+
 // ---- Making and removing ----
 
 static bool isModel(const OdString& name) { return equalNoCase(name, L"Model"); }

@@ -139,11 +139,9 @@ class ComboWindow final : public Window {
         return 0;
       case WM_MOUSEWHEEL:
         return step(selection() + (short(HIWORD(w)) > 0 ? -1 : 1)), 0;
-      case WM_CHAR: {
-        const wchar_t c = wchar_t(w);
-        if (!isEditable() && c > L' ') step(list->find(selection(), {&c, 1}, false));
+      case WM_CHAR:
+        if (!isEditable()) step(list->typed.add(wchar_t(w), selection(), itemCount(), [&](int i) { return itemText(i); }));
         return 0;
-      }
       case WM_DRAWITEM: {
         const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);
         if (list->has(item.itemID))

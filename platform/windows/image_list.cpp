@@ -3,10 +3,12 @@
 int CImageList::Add(const HBITMAP& picture) {
   const int first = GetImageCount();
   if (!picture) return pictures_.push_back(nullptr), first;  // keeps its place, shows nothing
-  for (int x = 0; x < picture->width; x += size_.cx) {
-    auto part = std::make_shared<Pixels>(size_.cx, size_.cy);
-    for (int y = 0; y < std::min(size_.cy, picture->height); ++y)
-      for (int i = 0; i < std::min(size_.cx, picture->width - x); ++i) part->at(i, y) = picture->at(x + i, y);
+  const int width = int(size_.cx * picture->scale), height = int(size_.cy * picture->scale);
+  for (int x = 0; x < picture->width; x += width) {
+    auto part = std::make_shared<Pixels>(width, height);
+    part->scale = picture->scale;
+    for (int y = 0; y < std::min(height, picture->height); ++y)
+      for (int i = 0; i < std::min(width, picture->width - x); ++i) part->at(i, y) = picture->at(x + i, y);
     pictures_.push_back(part);
   }
   return first;

@@ -3,6 +3,7 @@
 #include "windows/list_box_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 
 namespace {
 const WindowKind<ListBoxWindow> listBoxKind(L"ListBox");
@@ -125,7 +126,7 @@ OdString ListBoxWindow::tipAt(CPoint point) const {
   const int index = entryAt(point);
   if (!has(index)) return tip;
   const Entry& entry = entries[size_t(index)];
-  const int picture = entry.picture ? entry.picture->width + 4 : 0;
+  const int picture = entry.picture ? shownSize(*entry.picture).cx + 4 : 0;
   const int room = entryRect(index).Width() - 3 - entry.indent * 10 - picture - (hasChecks() ? 16 : 0);
   return textExtent(font, entry.text).cx > room ? entry.text : tip;
 }
@@ -245,8 +246,7 @@ LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_KEYDOWN:
       return press(int(w)), 0;
     case WM_CHAR: {
-      const wchar_t c = wchar_t(w);
-      const int found = c > L' ' ? find(caret, {&c, 1}, false) : -1;
+      const int found = typed.add(wchar_t(w), caret, itemCount(), [&](int i) { return itemText(i); });
       if (found >= 0 && !isMultiple() && found != selection()) selectOnly(found), chosen(LBN_SELCHANGE);
       return 0;
     }
@@ -276,8 +276,9 @@ void drawPlainEntry(CDC& dc, const ListBoxWindow::Entry& entry, const CRect& rec
   CRect text = rect;
   text.left += 3 + entry.indent * 10;
   if (entry.picture) {
-    dc.DrawPicture(*entry.picture, CPoint{text.left, rect.top + (rect.Height() - entry.picture->height) / 2});
-    text.left += entry.picture->width + 4;
+    const CSize size = shownSize(*entry.picture);
+    dc.DrawPicture(*entry.picture, CPoint{text.left, rect.top + (rect.Height() - size.cy) / 2});
+    text.left += size.cx + 4;
   }
   for (size_t i = 0; i <= entry.text.size();) {
     const size_t end = tabStop ? std::min(entry.text.find(L'\t', i), entry.text.size()) : entry.text.size();

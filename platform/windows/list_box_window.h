@@ -1,6 +1,7 @@
 // The window behind list boxes and the lists of combo boxes.
 #pragma once
 #include "windows/scroll_mark.h"
+#include "windows/typed_name.h"
 
 class ListBoxWindow : public Window {
  public:
@@ -17,6 +18,7 @@ class ListBoxWindow : public Window {
   int itemHeight = 0;  // 0 = from the font
   int top = 0, caret = -1;
   int tabStop = 0;  // pixels between the columns that tabs make
+  TypedName typed;
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;

@@ -136,12 +136,12 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
       notify(n);
       return press(int(w)), 0;
     }
-    case WM_CHAR:
-      for (int i = 0, from = focused() + 1; i < int(rows.size()) && w > ' '; ++i) {
-        const int row = (from + i) % int(rows.size());
-        if (!itemText(row).empty() && foldCase(itemText(row)[0]) == foldCase(wchar_t(w))) return selectOnly(row), 0;
-      }
+    case WM_CHAR: {
+      if (w == ' ' && hasChecks()) return 0;
+      const int row = typed_.add(wchar_t(w), focused(), int(rows.size()), [&](int i) { return itemText(i); });
+      if (row >= 0) selectOnly(row);
       return 0;
+    }
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
       return invalidate(), tell(message == WM_SETFOCUS ? NM_SETFOCUS : NM_KILLFOCUS, -1);

@@ -4,6 +4,7 @@
 #include "windows/list_view.h"
 #include "windows/notification.h"
 #include "windows/scroll_mark.h"
+#include "windows/typed_name.h"
 
 class ListViewWindow;
 using CellSample = std::function<void(CDC& dc, const CRect& place, const OdString& text)>;
@@ -241,5 +242,6 @@ class ListViewWindow final : public Window {
   int down_ = -1;    // the row on which the button went down
   CPoint downAt_;
   ScrollMark mark_, sideMark_{true};
+  TypedName typed_;
   friend class CListCtrl;
 };

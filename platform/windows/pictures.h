@@ -5,6 +5,7 @@
 
 enum SystemIcon { kStopIcon, kQuestionIcon, kWarningIcon, kInformationIcon };
 HICON systemIcon(SystemIcon icon, int size = 32);
+CSize shownSize(const Pixels& picture);  // on a fine screen it has more pixels
 // resources/pictures.txt holds the drawings. A button's picture follows from its name or caption; where none fits it is
 // a plain one.
 HBITMAP buttonPicture(std::wstring_view name, int size = 16);

@@ -101,50 +101,72 @@ HostStatus readPathArrayData(OdDbObjectId id, PathArrayData& data) {
   return RTNORM;
 }
 
-HostStatus applyRectArrayData(OdDbObjectId id, const RectArrayData& data) {
-  auto body = open<Body>(id, OdDb::kForWrite);
-  auto* array = change<Rectangular>(body);
-  if (!array) return RTERROR;
-  const Units units(*body);
-  setRowsLevels(*array, data, units);
-  array->setColumnCount(data.itemCount), array->setColumnSpacing(data.itemSpacing / units.item);
-  return reevaluateArray(body);
+// ---- Written ----
+
+namespace {
+
+void set(Rectangular& array, const RectArrayData& data, const Units& units) {
+  setRowsLevels(array, data, units);
+  array.setColumnCount(data.itemCount), array.setColumnSpacing(data.itemSpacing / units.item);
 }
 
-HostStatus applyPolarArrayData(OdDbObjectId id, const PolarArrayData& data) {
-  auto body = open<Body>(id, OdDb::kForWrite);
-  auto* array = change<Polar>(body);
-  if (!array) return RTERROR;
-  setRowsLevels(*array, data, Units(*body));
-  array->setItemCount(data.itemCount), array->setAngleBetweenItems(data.itemSpacing / degree);
-  array->setFillAngle(data.fillAngle / degree);
-  array->setRotateItems(data.rotateItems), array->setDirection(data.direction);
-  return reevaluateArray(body);
+void set(Polar& array, const PolarArrayData& data, const Units& units) {
+  setRowsLevels(array, data, units);
+  array.setItemCount(data.itemCount), array.setAngleBetweenItems(data.itemSpacing / degree);
+  array.setFillAngle(data.fillAngle / degree);
+  array.setRotateItems(data.rotateItems), array.setDirection(data.direction);
 }
 
-HostStatus applyPathArrayData(OdDbObjectId id, PathArrayData& data) {
-  auto body = open<Body>(id, OdDb::kForWrite);
-  auto* array = change<Path>(body);
-  if (!array) return RTERROR;
-  const Units units(*body);
-  const OdGeNurbCurve3d path(array->path());
-  const double length = usableLength(*array, data.method), spacing = std::abs(data.itemSpacing) / units.item;
+void set(Path& array, PathArrayData& data, const Units& units) {
+  const OdGeNurbCurve3d path(array.path());
+  const double length = usableLength(array, data.method), spacing = std::abs(data.itemSpacing) / units.item;
   const int open = path.isClosed() ? 0 : 1;
-  setRowsLevels(*array, data, units);
-  array->setAlignItems(data.alignItems), array->setMethod(data.method);
+  setRowsLevels(array, data, units);
+  array.setAlignItems(data.alignItems), array.setMethod(data.method);
   if (data.method == Path::kDivide) {
-    array->setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
+    array.setItemSpacing(length / (data.itemCount > 1 ? data.itemCount - open : 1));
   } else {
     const double count = data.fillPath && spacing > 0 ? std::floor(length / spacing + 1e-9) + open : -1;
     if (count >= 1 && count <= 32767) data.itemCount = int(count);
     if (count == 0) data.itemCount = 1;
-    array->setItemSpacing(spacing > 1e-10 ? spacing : path.length());
+    array.setItemSpacing(spacing > 1e-10 ? spacing : path.length());
   }
-  array->setItemCount(data.itemCount), array->setFillPath(data.fillPath);
-  array->setValueParam(L"MaintainZ", data.maintainZ);
-  array->setValueParam(L"Orientation", data.orientation);
-  array->setValueParam(L"TangentOrientationAngle", data.tangentOrientationAngle);
+  array.setItemCount(data.itemCount), array.setFillPath(data.fillPath);
+  array.setValueParam(L"MaintainZ", data.maintainZ);
+  array.setValueParam(L"Orientation", data.orientation);
+  array.setValueParam(L"TangentOrientationAngle", data.tangentOrientationAngle);
+}
+
+template <class Parameters, class Data>
+HostStatus apply(OdDbObjectId id, Data& data) {
+  auto body = open<Body>(id, OdDb::kForWrite);
+  auto* array = change<Parameters>(body);
+  if (!array) return RTERROR;
+  set(*array, data, Units(*body));
   return reevaluateArray(body);
+}
+
+template <class Parameters, class Data>
+std::unique_ptr<OdDbAssocArrayParameters> changedCopy(const Body& body, Data& data) {
+  auto copy = body.parameters().copy();
+  set(static_cast<Parameters&>(*copy), data, Units(body));
+  return copy;
+}
+
+}  // namespace
+
+HostStatus applyRectArrayData(OdDbObjectId id, const RectArrayData& data) { return apply<Rectangular>(id, data); }
+HostStatus applyPolarArrayData(OdDbObjectId id, const PolarArrayData& data) { return apply<Polar>(id, data); }
+HostStatus applyPathArrayData(OdDbObjectId id, PathArrayData& data) { return apply<Path>(id, data); }
+
+std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const Body& body, const RectArrayData& data) {
+  return changedCopy<Rectangular>(body, data);
+}
+std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const Body& body, const PolarArrayData& data) {
+  return changedCopy<Polar>(body, data);
+}
+std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const Body& body, PathArrayData& data) {
+  return changedCopy<Path>(body, data);
 }
 
 HostStatus applyArrayRowsLevels(OdDbObjectId id, const ArrayData& data, int& kind) {

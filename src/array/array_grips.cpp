@@ -2,13 +2,15 @@
 
 #include "app/module_part.h"
 #include "array/expression_input.h"
+#include "blocks/array_layout.h"
 #include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/grips.h"
-#include "editor/input.h"
+#include "editor/jig.h"
+#include "editor/output.h"
 #include "editor/session.h"
 #include "editor/views.h"
 #include "geometry/nurbs3d.h"
@@ -161,32 +163,102 @@ std::optional<ArrayGrip> arrayGripAt(OdDbObjectId body, const OdGePoint3d& point
   return {};
 }
 
+namespace {
+
+HostStatus apply(OdDbObjectId body, const RectArrayData& data) { return applyRectArrayData(body, data); }
+HostStatus apply(OdDbObjectId body, const PolarArrayData& data) { return applyPolarArrayData(body, data); }
+HostStatus apply(OdDbObjectId body, PathArrayData& data) { return applyPathArrayData(body, data); }
+
+// Gives what the array is set to, whatever its kind, when the grip lies at a point.
+template <class Use>
+void withGripAt(const Body& body, const ArrayGrip& grip, const OdGePoint3d& point, Use use) {
+  const ItemPoints items(body);
+  const OdDbObjectId id = body.objectId();
+  if (RectArrayData data; readRectArrayData(id, data) == RTNORM) {
+    changeColumns(items, grip.role, point, data), use(data);
+  } else if (PolarArrayData around; readPolarArrayData(id, around) == RTNORM) {
+    changeAngle(body, items, grip.role, point, around), use(around);
+  } else if (PathArrayData along; readPathArrayData(id, along) == RTNORM) {
+    changeAlongPath(body, items, grip.role, point, along), use(along);
+  }
+}
+
+// The array as it would be, without its replaced items.
+class GripJig final : public KvEdJig {
+ public:
+  GripJig(OdDbObjectId body, const ArrayGrip& grip) : body_(body), grip_(grip), to_(grip.point) {
+    setDispPrompt(OdString(askNewPlace));
+    setUserInputControls(kFollowOrtho | kAccept3dPoints | kNoLimitsCheck);
+    setSpecialCursorType(kRubberBand);
+  }
+  const OdGePoint3d& point() const { return to_; }
+
+ private:
+  class Preview final : public OdDbEntity {
+   public:
+    std::vector<std::unique_ptr<OdDbBlockReference>> items;
+
+   private:
+    bool subWorldDraw(OdGiWorldDraw* draw) const override {
+      for (const auto& item : items) draw->geometry().draw(item.get());
+      return true;
+    }
+  };
+
+  int sampler() override {
+    OdGePoint3d point;
+    const int status = acquirePoint(point, grip_.point);
+    if (status != kNormal) return status;
+    return point == std::exchange(to_, point) ? kNoChange : kNormal;
+  }
+  bool update() override {
+    preview_.items.clear();
+    const auto body = open<Body>(body_);
+    const auto source = open<OdDbBlockTableRecord>(body ? body->getArraySourceBTR() : OdDbObjectId());
+    if (!source) return true;
+    const auto show = [&](const OdDbAssocArrayParameters& parameters, const OdGeVector3d& offset) {
+      const OdGeMatrix3d toWorld = OdGeMatrix3d::translation(offset) * body->arrayToWorld();
+      for (const ItemPlace& place : itemPlaces(parameters, {source->origin(), body->xAxis(), body->normal()})) {
+        if (!place.isShown) continue;
+        preview_.items.push_back(std::make_unique<OdDbBlockReference>(source->origin(), source->objectId()));
+        preview_.items.back()->setBlockTransform(toWorld * place.move);
+      }
+    };
+    if (grip_.role == ArrayGrip::kMove) return show(body->parameters(), to_ - grip_.point), true;
+    withGripAt(*body, grip_, to_, [&](auto& data) {
+      constexpr int mostShown = 5000;
+      const double count = double(data.rowCount) * data.itemCount * data.levelCount;
+      if (count <= mostShown) show(*parametersWith(*body, data), {});
+    });
+    return true;
+  }
+  OdDbEntity* entity() const override { return &preview_; }
+
+  const OdDbObjectId body_;
+  const ArrayGrip grip_;
+  OdGePoint3d to_;  // WCS
+  mutable Preview preview_;
+};
+
+}  // namespace
+
 void editArrayGrip(OdDbObjectId id, const ArrayGrip& grip) {
-  const OdGePoint3d from = kvdbWcs2Ucs(grip.point);
-  OdGePoint3d point;
-  kvedInitGet(kNoEnter | kNoLimits);
-  if (kvedGetPoint(&from, askNewPlace, point) != RTNORM) return;
-  point = kvdbUcs2Wcs(point);
+  GripJig jig(id, grip);
+  const OdDbObjectId array = open<Body>(id) ? open<Body>(id)->arrayId() : OdDbObjectId();
+  kvedRedraw(array, kHideEntity);
+  const int status = jig.drag();
+  kvedRedraw(array, kRedrawEntity);
+  if (status != KvEdJig::kNormal) return;
+  const OdGePoint3d point = jig.point();
   constexpr int samePlace = 5;  // pixels: a second click there changes nothing
   if (session().typed.empty() && kvedPixelIsClosed(point, grip.point, samePlace)) return;
 
-  auto body = open<Body>(id);
+  const auto body = open<Body>(id);
   if (!body) return;
   if (grip.role == ArrayGrip::kMove) return moveArray(body->arrayId(), point - grip.point);
-  const ItemPoints items(*body);
-  const auto isAllowed = [](const ArrayData& data) {
-    return checkArrayObjectLimit(data.rowCount, data.itemCount, data.levelCount);
-  };
-  if (RectArrayData data; readRectArrayData(id, data) == RTNORM) {
-    changeColumns(items, grip.role, point, data);
-    if (isAllowed(data)) applyRectArrayData(id, data);
-  } else if (PolarArrayData around; readPolarArrayData(id, around) == RTNORM) {
-    changeAngle(*body, items, grip.role, point, around);
-    if (isAllowed(around)) applyPolarArrayData(id, around);
-  } else if (PathArrayData along; readPathArrayData(id, along) == RTNORM) {
-    changeAlongPath(*body, items, grip.role, point, along);
-    if (isAllowed(along)) applyPathArrayData(id, along);
-  }
+  withGripAt(*body, grip, point, [&](auto& data) {
+    if (checkArrayObjectLimit(data.rowCount, data.itemCount, data.levelCount)) apply(id, data);
+  });
 }
 
 namespace {

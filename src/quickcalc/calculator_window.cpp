@@ -82,7 +82,8 @@ void CQcExpEdit::wrap(const OdString& before) {
 }
 
 BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE) return reset(), TRUE;
+  const bool isCleared = GetWindowText() == L"0";  // then Esc closes the dialog
+  if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared) return reset(), TRUE;
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
   if (message->message == WM_CHAR) {
     const wchar_t typed = wchar_t(message->wParam);

@@ -175,6 +175,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   OdString valueText(int id) const;
   bool readValue(int id, double& value) const;
   void changed();
+  void enableApply(bool on);
   void updatePreview();
 
   // The buttons.
@@ -188,7 +189,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   bool renamed(const OdString& name);
 
   const OdString preset_;
-  OdString current_, shown_, bigFont_;
+  OdString current_, shown_, bigFont_, cancelCaption_;
   Settings loaded_{};
   double height_ = 0, width_ = 1, oblique_ = 0;
   bool loading_ = false, closing_ = false, wasChanged_ = false, bold_ = false, italic_ = false;
@@ -229,6 +230,7 @@ CKvdlgStyle::CKvdlgStyle(const OdString& preset) : CKvUiDialog(105), preset_(pre
 
 BOOL CKvdlgStyle::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  cancelCaption_ = GetDlgItemText(kClose);
   list_.Attach(GetDlgItem(kStyles)->m_hWnd);
   preview_.SubclassDlgItem(kPreview, this);
   preview_.margin = 1.2;
@@ -426,7 +428,7 @@ void CKvdlgStyle::load(const OdString& name) {
   EnableItems({kVertical}, mayBeVertical);
   EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
   loaded_ = settings();
-  EnableItems({kApply}, lacksFont);
+  enableApply(lacksFont);
   loading_ = false;
   updatePreview();
 }
@@ -459,9 +461,16 @@ void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   if (!id.isNull() && !modified_.contains(id)) modified_.append(id);
 }
 
+// Enter does what comes next, and only what can still be given up is canceled.
+void CKvdlgStyle::enableApply(bool on) {
+  EnableItems({kApply}, on);
+  SetDefID(on ? kApply : kClose);
+  SetDlgItemText(kClose, on && !wasChanged_ ? cancelCaption_ : OdString(closeCaption));
+}
+
 void CKvdlgStyle::changed() {
   if (loading_) return;
-  EnableItems({kApply}, settings() != loaded_);
+  enableApply(settings() != loaded_);
   updatePreview();
 }
 
@@ -563,7 +572,7 @@ void CKvdlgStyle::valueLeft(int id) {
     return;
   }
   loading_ = true;
-  EnableItems({kApply}, true);
+  enableApply(true);
   KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
   item<CEdit>(id).SetFocus();
   item<CEdit>(id).SetSel(0, -1);
@@ -587,8 +596,7 @@ bool CKvdlgStyle::apply() {
 
 void CKvdlgStyle::applied() {
   wasChanged_ = true;
-  SetDlgItemText(kClose, closeCaption);
-  EnableItems({kApply}, false);
+  enableApply(false);
 }
 
 void CKvdlgStyle::askToSave() {
@@ -656,7 +664,7 @@ void CKvdlgStyle::deleteStyle() {
   }
   if (auto style = open<OdDbTextStyleTableRecord>(id, OdDb::kForWrite); !style || style->erase() != eOk) return;
   const int row = list_.FindItem(name);
-  EnableItems({kApply}, false);
+  enableApply(false);
   list_.DeleteItem(row);
   const int next = std::min(row, list_.GetItemCount() - 1);
   list_.SetItemState(next, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);

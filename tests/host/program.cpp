@@ -76,6 +76,7 @@ class Terminal {
     EXPECT_EQ(write(keyboard_, text, strlen(text)), ssize_t(strlen(text)));
   }
   void hangUp() { close(std::exchange(keyboard_, -1)); }
+  void crash() { kill(process_, SIGSEGV); }
   // The exit status, -1 when the program doesn't end by itself.
   int status() {
     int status = 0;
@@ -164,6 +165,30 @@ TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
     Terminal next(folder, false);
     EXPECT_TRUE(next.hear("/unsaved")) << next.said;
   }
+}
+
+TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
+  const Folder folder;
+  Terminal other(folder), crashing(folder);
+  for (Terminal* terminal : {&other, &crashing}) {
+    ASSERT_TRUE(terminal->hear("Command:")) << terminal->said;
+    terminal->type("LINE 0,0 5,5\r");
+    ASSERT_TRUE(terminal->hear("next point")) << terminal->said;
+  }
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  ASSERT_TRUE(next.hear("Drawing1.dwg")) << next.said;
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("OPEN Drawing1.dwg\r");
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("SELECT ALL\r");
+  EXPECT_TRUE(next.hear("1 found")) << next.said;
+  // Once it is saved elsewhere nobody is told of it any more.
+  next.type("\r");
+  next.type(("QSAVE " + folder.path + "/saved.dwg\r").c_str());
+  EXPECT_TRUE(next.hear("Saved as")) << next.said;
+  EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
 }
 
 TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {

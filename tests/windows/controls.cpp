@@ -55,6 +55,27 @@ TEST(ComboBox, TypedTextSurvivesTheOpenList) {
   EXPECT_EQ(seen, (std::vector<OdString>{L"x", L"y", L"green", L"blue", L"green", L"green"}));
 }
 
+TEST(ComboBox, LettersTypedSoonAfterOneAnotherAddUp) {
+  ControlDialog d("combo 5");
+  std::vector<OdString> seen;
+  const auto type = [&](CDialog& d, const char* letters) {
+    for (const char* c = letters; *c; ++c) d.GetDlgItem(5)->SendMessage(WM_CHAR, WPARAM(*c));
+    seen.push_back(d.GetDlgItemText(5));
+    advanceTime(1500);
+  };
+  d.prepare = [](CDialog& d) {
+    for (const wchar_t* entry : {L"Box", L"Closed", L"Closed filled", L"Dot", L"Oblique", L"Open", L"Origin"})
+      d.item<CComboBox>(5).AddString(entry);
+  };
+  d.atTheEnd = [&](CDialog& d) {
+    for (const char* letters : {"obl", "b", "closed f", "oo", "op", "xyz"}) type(d, letters);
+  };
+  useVirtualTime(true);
+  d.answer({L"ok"});
+  useVirtualTime(false);
+  EXPECT_EQ(seen, (std::vector<OdString>{L"Oblique", L"Box", L"Closed filled", L"Open", L"Open", L"Open"}));
+}
+
 TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
   ControlDialog d("combo 5 editable");
   OdString shown;

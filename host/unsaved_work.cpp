@@ -1,0 +1,223 @@
+#include "unsaved_work.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/file.h>
+#include <sys/mman.h>
+#include <sys/timerfd.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "core/child_process.h"
+#include "core/path.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/filer.h"
+#include "drawings.h"
+#include "editor/document.h"
+#include "windows/message_loop.h"
+
+namespace {
+
+UnsavedWork* keeper = nullptr;
+constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
+
+// Whatever goes wrong here may end the process, but leaves the copy before as it was.
+bool write(KvApDocument* document, const OdString& path) {
+  try {
+    OdDbDatabase& drawing = *document->database();
+    MovedDrawing moved(drawing, path);
+    return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+  } catch (...) {
+    return false;
+  }
+}
+
+OdString freePath(const OdString& folder, const OdString& name) {
+  OdString path = joinPath(folder, name + L".dwg");
+  for (int i = 2; pathExists(path); ++i) path = joinPath(folder, formatText(L"%s (%d).dwg", name, i));
+  return path;
+}
+
+// A folder that the system gives back with the program, however that ends; -1 while another one has it.
+int claim(const OdString& folder) {
+  const int file = open(nativePath(joinPath(folder, L"lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0) return file;
+  if (file >= 0) close(file);
+  return -1;
+}
+
+void giveBack(const OdString& folder, int lock) {
+  removeFile(joinPath(folder, L"lock"));
+  removeFolder(folder);
+  close(lock);
+}
+
+// Crashes are also handled when the stack has run out, and drawings are written there.
+void useStackOfItsOwn() {
+  constexpr size_t size = 64 << 20;
+  void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED) return;
+  stack_t stack = {};
+  stack.ss_sp = memory, stack.ss_size = size;
+  sigaltstack(&stack, nullptr);
+}
+
+}  // namespace
+
+UnsavedWork* UnsavedWork::current() { return keeper; }
+
+UnsavedWork::UnsavedWork(const OdString& folder)
+    : folder_(folder),
+      own_(joinPath(folder, formatText(L"program %d", int(getpid())))),
+      timer_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {
+  takeOver();
+  tell();
+  keeper = this;
+  useStackOfItsOwn();
+  struct sigaction action = {};
+  action.sa_handler = writeAfterCrash;
+  action.sa_flags = SA_ONSTACK | SA_NODEFER;
+  for (int signal : crashes) sigaction(signal, &action, nullptr);
+  constexpr timespec minute{60, 0};
+  const itimerspec everyMinute{minute, minute};
+  timerfd_settime(timer_, 0, &everyMinute, nullptr);
+  watchInput(timer_, [this] { this->everyMinute(); });
+}
+
+UnsavedWork::~UnsavedWork() {
+  for (int signal : crashes) ::signal(signal, SIG_DFL);
+  keeper = nullptr;
+  unwatchInput(timer_);
+  close(timer_);
+  endWriter();
+  for (const auto& [drawing, copy] : copies_) removeFile(automaticCopy(copy.name));
+  if (lock_ >= 0) giveBack(own_, lock_);
+}
+
+// What programs left that are gone lies open for the user from now on.
+void UnsavedWork::takeOver() {
+  for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
+    const int lock = folderExists(left) ? claim(left) : -1;
+    if (lock < 0) continue;
+    for (const OdString& copy : findFiles(joinPath(left, L"*.dwg")))
+      moveFile(copy, freePath(folder_, withoutExtension(fileName(copy))));
+    giveBack(left, lock);
+  }
+}
+
+void UnsavedWork::tell() {
+  OdString names;
+  for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) names += L"\n  " + fileName(file);
+  isOffered_ = !names.empty();
+  if (!isOffered_) return;
+  kvutPrintf(L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back.",
+             fromUtf8(nativePath(folder_)), names);
+}
+
+bool UnsavedWork::has(const OdString& path) const { return !path.empty() && isSamePath(folderOf(path), folder_); }
+
+OdString UnsavedWork::find(const OdString& name) const {
+  const OdString path = joinPath(folder_, fileName(name));
+  return fileName(name) == name && fileExists(path) ? path : OdString();
+}
+
+OdString UnsavedWork::takeFolderToOffer() { return std::exchange(isOffered_, false) ? folder_ : OdString(); }
+
+UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
+  Copy& copy = copies_[document->database()];
+  const OdString name = withoutExtension(fileName(document->title()));
+  const auto isTaken = [&](const OdString& wanted) {
+    return std::ranges::any_of(
+        copies_, [&](const auto& other) { return &other.second != &copy && equalNoCase(other.second.name, wanted); });
+  };
+  if (copy.name.empty()) copy.name = name;
+  for (int i = 2; isTaken(copy.name); ++i) copy.name = formatText(L"%s (%d)", name, i);
+  return copy;
+}
+
+OdString UnsavedWork::automaticCopy(const OdString& name) const {
+  return joinPath(own_, name + L" (automatic copy).dwg");
+}
+
+bool UnsavedWork::claimFolder() {
+  if (lock_ < 0 && createFolder(own_)) lock_ = claim(own_);
+  return lock_ >= 0;
+}
+
+void UnsavedWork::everyMinute() {
+  uint64_t count;
+  if (read(timer_, &count, sizeof count) < 0) return;
+  const int every = shortVariable(L"SAVETIME");
+  if (++minutes_ < every || every <= 0) return;
+  if (writer_ > 0 && waitpid(writer_, nullptr, WNOHANG) == 0) return;
+  writer_ = 0;
+  minutes_ = 0;
+  copyChanged();
+}
+
+// By a process that has the drawings as they are now: the user goes on meanwhile.
+void UnsavedWork::copyChanged() {
+  std::vector<std::pair<KvApDocument*, OdString>> due;
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (!isChanged(document.get())) continue;
+    Copy& copy = copyOf(document.get());
+    const OdString path = automaticCopy(copy.name);
+    if (std::exchange(copy.changes, changeCount(document.get())) != copy.changes || !fileExists(path))
+      due.emplace_back(document.get(), path);
+  }
+  if (due.empty() || !claimFolder()) return;
+  constexpr unsigned mostSeconds = 600;
+  writer_ = fork();
+  if (writer_ != 0) return;
+  workAside(mostSeconds);
+  for (const auto& [document, path] : due) write(document, path);
+  _exit(0);
+}
+
+void UnsavedWork::endWriter() {
+  if (writer_ <= 0) return;
+  kill(writer_, SIGKILL);
+  waitpid(writer_, nullptr, 0);
+  writer_ = 0;
+  minutes_ = INT16_MAX;  // what it didn't come to is due
+}
+
+void UnsavedWork::forget(const OdDbDatabase* saved) {
+  const auto copy = copies_.find(saved);
+  if (copy == copies_.end()) return;
+  endWriter();
+  removeFile(automaticCopy(copy->second.name));
+  copies_.erase(copy);
+}
+
+void UnsavedWork::keep() {
+  endWriter();
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (!isChanged(document.get()) || !createFolder(folder_)) continue;
+    const Copy copy = copyOf(document.get());
+    const bool isKept = write(document.get(), freePath(folder_, copy.name));
+    if (isKept) removeFile(automaticCopy(copy.name));
+    copies_.erase(document->database());
+  }
+}
+
+// The program itself can't be trusted any more. Another process with the same memory tries to write what is there; the
+// automatic copies stay beside it.
+void UnsavedWork::writeAfterCrash(int signal) {
+  constexpr unsigned mostSeconds = 60;
+  const pid_t writer = keeper ? _Fork() : -1;  // fork() would wait for locks that the crash holds
+  if (writer == 0) {
+    workAside(mostSeconds);
+    if (!keeper->claimFolder()) _exit(1);
+    for (const auto& document : kvDocManagerPtr()->documents())
+      if (isChanged(document.get()))
+        write(document.get(), joinPath(keeper->own_, keeper->copyOf(document.get()).name + L".dwg"));
+    _exit(0);
+  }
+  while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {
+  }
+  ::signal(signal, SIG_DFL);
+  raise(signal);
+}

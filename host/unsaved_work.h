@@ -1,0 +1,45 @@
+// Work outlives whatever ends the program: each changed drawing is copied every SAVETIME minutes, and once more when the
+// program crashes or its user is gone. The next start tells of what is left.
+#pragma once
+#include <map>
+
+#include "core/text.h"
+
+class KvApDocument;
+class OdDbDatabase;
+
+class UnsavedWork {
+ public:
+  explicit UnsavedWork(const OdString& folder);
+  ~UnsavedWork();  // in order: what is still unsaved was given up
+  UnsavedWork(const UnsavedWork&) = delete;
+
+  void keep();                             // nobody is there who could save it
+  void forget(const OdDbDatabase* saved);  // its copy is of no use any more
+  bool has(const OdString& path) const;    // a file that an earlier run left
+  OdString find(const OdString& name) const;  // its path; empty when it left none of that name
+  OdString takeFolderToOffer();               // where such files lie that the user has just been told of
+  static UnsavedWork* current();           // null while nobody works at the program
+
+ private:
+  struct Copy {
+    OdString name;         // no other drawing's copy has it
+    uint64_t changes = 0;  // how many the drawing had
+  };
+  Copy& copyOf(const KvApDocument* document);
+  OdString automaticCopy(const OdString& name) const;
+  void takeOver();
+  void tell();
+  bool claimFolder();
+  void everyMinute();
+  void copyChanged();
+  void endWriter();
+  static void writeAfterCrash(int signal);
+
+  const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
+  int lock_ = -1, timer_;
+  int writer_ = 0;  // a process that makes copies
+  int minutes_ = 0;
+  bool isOffered_ = false;
+  std::map<const OdDbDatabase*, Copy> copies_;
+};
