@@ -4,6 +4,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
+#include "annotation/multileader.h"
 #include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -251,7 +252,24 @@ OdResult OdDbObjectContextInterface::removeContext(OdDbObject* object, const OdD
 
 namespace {
 
-// With the look of a text, a dimension or a hatch goes whether it is annotative.
+// Dimensions, leaders and tolerances follow the same styles.
+template <class Entity, class Use>
+void withDimensionStyled(Entity& entity, Use use) {
+  if (auto* dimension = castTo<OdDbDimension>(&entity)) return use(*dimension);
+  if (auto* leader = castTo<OdDbLeader>(&entity)) return use(*leader);
+  if (auto* tolerance = castTo<OdDbFcf>(&entity)) use(*tolerance);
+}
+void matchDimensionStyle(const OdDbEntity& source, OdDbEntity& target) {
+  withDimensionStyled(source, [&](const auto& model) {
+    OdDbDimStyleTableRecord look;
+    model.getDimstyleData(look);
+    withDimensionStyled(target, [&](auto& changed) {
+      if (changed.setDimensionStyle(model.dimensionStyle()) == eOk) changed.setDimstyleData(look);
+    });
+  });
+}
+
+// With the look of a text, a dimension, a multileader or a hatch goes whether it is annotative.
 class AnnotativeMatch final : public OdDbMatchProperties {
  public:
   void copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const override {
@@ -259,6 +277,9 @@ class AnnotativeMatch final : public OdDbMatchProperties {
     if (!source || !target || source == target) return;
     const uint32_t look = lookOf(*target);
     if (!(flags & look) || lookOf(*source) != look) return;
+    const bool areDimensions = castTo<OdDbDimension>(source) && castTo<OdDbDimension>(target);  // they know how
+    if (look == kDimension && !areDimensions && source->database() == target->database())
+      matchDimensionStyle(*source, *target);
     const bool on = getObjectAnnotative(source);
     if (getObjectAnnotative(target) != on) query<OdDbAnnotativeObjectPE>(target)->setAnnotative(target, on);
   }
@@ -267,6 +288,7 @@ class AnnotativeMatch final : public OdDbMatchProperties {
   static uint32_t lookOf(const OdDbEntity& entity) {
     if (castTo<OdDbText>(&entity) || castTo<OdDbMText>(&entity)) return kText;
     if (castTo<OdDbHatch>(&entity)) return kHatch;
+    if (castTo<OdDbMLeader>(&entity)) return kMLeader;
     return castTo<OdDbDimension>(&entity) || castTo<OdDbLeader>(&entity) || castTo<OdDbFcf>(&entity)
                ? uint32_t(kDimension)
                : 0;

@@ -222,7 +222,12 @@ const Rows<OdDbHatch> hatch{
           const OdGePoint2d origin = h.originPoint();
           return kvdbEcs2Wcs(OdGePoint3d(origin.x, origin.y, h.elevation()), h.normal());
         },
-        [](OdDbHatch& h, const OdGePoint3d& p) { return h.setOriginPoint(kvdbWcs2Ecs(p, h.normal()).convert2d()); }),
+        [](OdDbHatch& h, const OdGePoint3d& p) {
+          const OdGePoint3d wanted = kvdbWcs2Ucs(p),
+                            onPlane = kvdbEcs2Wcs(OdGePoint3d(0, 0, h.elevation()), h.normal());
+          const OdGePoint3d place = placeInPlane(wanted.x, wanted.y, onPlane, h.normal());
+          return h.setOriginPoint(kvdbWcs2Ecs(place, h.normal()).convert2d());
+        }),
     hatchRow(L"BackgroundColor", isPattern, &OdDbHatch::backgroundColor, &OdDbHatch::setBackgroundColor),
     hatchRow(L"GradientName", isGradient, &OdDbHatch::gradientName,
              [](OdDbHatch& h, const OdString& name) { return h.setGradient(0, name); }),

@@ -91,7 +91,12 @@ void CPropTree::SetValue(int id, std::wstring_view value, bool varies) {
   if (!row) return;
   if (row->record) row->record->value = value, row->record->varies = varies;
   const OdString text = varies ? OdString(variesText) : OdString(value);
-  if (row->control->window()->kind != L"ComboBox") return row->control->SetWindowText(text);
+  if (row->control->window()->kind != L"ComboBox") {
+    if (row->control->GetWindowText() == text) return void(row->control->SendMessage(EM_SETMODIFY, FALSE));
+    row->control->SetWindowText(text);
+    if (row->control->HasFocus()) enter(*row);  // the next key replaces it
+    return;
+  }
   auto& box = static_cast<CComboBox&>(*row->control);
   int entry = box.FindStringExact(-1, text);
   if (auto* list = dynamic_cast<CKvUiMRUComboBox*>(&box); list && entry < 0 && !text.empty()) {
@@ -291,6 +296,8 @@ int CPropTree::GetRowCount() const {
 void CPropTree::EnsureVisible(int id) {
   Row* row = find(id);
   if (!row) return;
+  const Row* before = find(active_);
+  if (before && before != row && before->more && before->more->HasFocus()) SetFocus();  // that button hides
   active_ = id;
   if (row->y < 0) {
     if (Row* whole = find(row->partOf)) whole->open = true;

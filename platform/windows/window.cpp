@@ -187,6 +187,11 @@ void Window::show(bool on) {
   SendMessage(handle, WM_SHOWWINDOW, on);
 }
 
+static void invalidateWithParts(Window& window) {
+  window.invalidate();
+  for (Window* part : window.children) invalidateWithParts(*part);
+}
+
 void Window::enable(bool on) {
   if (on == !(style & WS_DISABLED)) return;
   if (on) {
@@ -195,7 +200,7 @@ void Window::enable(bool on) {
     style |= WS_DISABLED;
     takeFocusFrom(this);
   }
-  if (parent) invalidate();  // a dialog looks the same behind another one
+  if (parent || on) invalidateWithParts(*this);  // a dialog looks the same behind another one
   SendMessage(handle, WM_ENABLE, on);
 }
 

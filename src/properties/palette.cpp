@@ -453,6 +453,29 @@ static OdString tipOf(const PropertyLine& line) {
   return description.empty() ? OdString() : OdString(line.name + L"\n" + description);
 }
 
+// The calculator knows numbers without a unit: lengths in drawing units, angles in the unit that they show in.
+static double plainNumber(PropertyKind kind, double value) {
+  const bool isDirection = kind == PropertyKind::kAngle;
+  if (!isDirection && kind != PropertyKind::kIncludedAngle) return value;
+  if (isDirection) value = reduceAngle((value - realVariable(L"ANGBASE")) * (shortVariable(L"ANGDIR") ? -1 : 1));
+  const int unit = shortVariable(L"AUNITS");
+  return unit == kRadians ? value : value / OdaPI * (unit == kGrads ? 200 : 180);
+}
+static OdString textOfPlain(PropertyKind kind, double number) {
+  const OdString text = formatText(L"%.15g", number);
+  double direction = 0;  // bearings aren't typed as numbers
+  const bool isBearing = kind == PropertyKind::kAngle && shortVariable(L"AUNITS") == kSurveyor;
+  if (!isBearing || kvdbAngToF(text, kDegrees, direction) != RTNORM) return text;
+  return kvdbAngToS(direction, kSurveyor, 8);
+}
+static OdString plainText(const PropertyLine& line, const PropertyValue& held, const OdString& shown) {
+  PropertyValue now;
+  if (!valueFromText(line.kind, shown, now) || looksEqual(line.kind, now, held)) now = held;  // what shows is rounded
+  if (const int* whole = std::get_if<int>(&now)) now = double(*whole);
+  const double* number = std::get_if<double>(&now);
+  return formatText(L"%.15g", number ? plainNumber(line.kind, *number) : 0.0);
+}
+
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
   const CommonProperty& property = shown.property;
   const PropertyLine& line = property.line();
@@ -465,9 +488,10 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   record.readOnly |= textRow == TextRow::kShown;
   if (record.readOnly && !hasDialog) {
     if (!isNumber(line.kind) || record.varies) return record;
-    record.more = {L"Calculate", kCalculatorPicture, [this](OdString& value) {  // with what can only be read
+    record.more = {L"Calculate", kCalculatorPicture,
+                   [this, line, held = shown.value](OdString& value) {  // with what can only be read
                      CKvQuickcalcModalDlg calculator(this);
-                     calculator.value = value, calculator.canApply = false;
+                     calculator.value = plainText(line, held, value), calculator.canApply = false;
                      busy_ = true;
                      calculator.DoModal();
                      return busy_ = false;
@@ -499,8 +523,9 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
     record.more = {L"Previous", kPreviousPicture,
                    [this, own = line.own](OdString& value) { return !ids_.isEmpty() && stepVertex(own, -1, value); }};
   } else if (isNumber(line.kind)) {
-    record.more = {L"Calculate", kCalculatorPicture,
-                   [this, line](OdString& value) { return !ids_.isEmpty() && calculate(line, value); }};
+    record.more = {L"Calculate", kCalculatorPicture, [this, line, held = shown.value](OdString& value) {
+                     return !ids_.isEmpty() && calculate(line, held, value);
+                   }};
   }
   return record;
 }
@@ -525,7 +550,8 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
   if (isNumber(line.kind)) {
-    record.more = {L"Calculate", kCalculatorPicture, [this, line](OdString& now) { return calculate(line, now); }};
+    record.more = {L"Calculate", kCalculatorPicture,
+                   [this, line, value](OdString& now) { return calculate(line, value, now); }};
   }
   record.put = [this, line, property](const OdString& typed) {
     PropertyValue wanted;
@@ -582,7 +608,10 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     return true;
   }
   if (isLayerOnShow(property.line(), typed) || !valueFromLabel(property, typed, value)) return false;
-  if (isNumberOfAll(ids_, property, value)) return true;
+  if (isNumberOfAll(ids_, property, value)) {
+    refreshNeeded_ = true;  // it shows again as all do
+    return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
+  }
   busy_ = true;
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return busy_ = false;
   const bool changed = changeObjects(ids_, {{property, value}});
@@ -648,17 +677,15 @@ void CKvPropertiesPaletteSet::markVertex() {
 }
 
 // A result of several numbers is a point: it goes to all coordinates.
-bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, OdString& value) {
+bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, const PropertyValue& held, OdString& value) {
   CKvQuickcalcModalDlg calculator(this);
-  PropertyValue now;
-  const bool isKnown = valueFromText(line.kind, value, now) && !std::holds_alternative<OdString>(now);
-  calculator.value = isKnown ? value : OdString(L"0");
+  calculator.value = plainText(line, held, value);
   busy_ = true;
   const bool isApplied = calculator.DoModal() == IDOK;
   busy_ = false;
   if (!isApplied || calculator.numbers.empty()) return false;
   const std::vector<double>& numbers = calculator.numbers;
-  if (numbers.size() == 1) return value = formatText(L"%.15g", numbers[0]), true;
+  if (numbers.size() == 1) return value = textOfPlain(line.kind, numbers[0]), true;
   if (!line.isPart() || ids_.isEmpty()) return false;
   givePoint(line.own, {numbers[0], numbers[1], numbers.size() > 2 ? numbers[2] : 0});
   return false;

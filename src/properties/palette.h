@@ -63,7 +63,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   void addRecords(const Records& records);
   bool put(const CommonProperty& property, const OdString& typed);
   std::function<bool(OdString&)> pickerOf(const SharedValue& shown, bool isInDrawing);
-  bool calculate(const PropertyLine& line, OdString& value);
+  bool calculate(const PropertyLine& line, const PropertyValue& held, OdString& value);
   bool stepVertex(const ObjectProperty* own, int step, OdString& value) const;
   void markVertex();
   bool readPoint(const ObjectProperty* own, OdGePoint3d& point) const;

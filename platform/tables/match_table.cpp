@@ -1,0 +1,24 @@
+// MATCHPROP gives tables the style of another one.
+#include "entities/match_properties.h"
+#include "tables/table.h"
+
+namespace {
+
+class TableMatch final : public OdDbMatchProperties {
+ public:
+  void copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const override {
+    OdDbMatchProperties::copyProperties(source, target, flags);
+    const auto* model = castTo<OdDbTable>(source);
+    auto* table = castTo<OdDbTable>(target);
+    if (flags & kTable && model && table && model != table && model->database() == table->database())
+      table->setTableStyle(model->tableStyle());
+  }
+};
+
+[[maybe_unused]] const bool registered = [] {
+  static TableMatch match;
+  OdDbTable::desc()->addX(OdDbMatchProperties::desc(), &match);
+  return true;
+}();
+
+}  // namespace
