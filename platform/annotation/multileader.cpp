@@ -533,8 +533,19 @@ OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
                                      OdGePoint3dArray& points) const {
   if (mode == OdDb::kSnapInsertion && look_.content != MLeaderLook::kNoContent) points.append(contentPoint());
   const DimensionPicture own = picture();
+  const size_t before = points.size();
   for (size_t i = 0; i < own.parts.size(); ++i) {
     if (own.lines[i] >= 0) own.parts[i]->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
+  }
+  // A line is drawn up to the back of its arrowhead, but ends at the tip.
+  const double arrowhead = look_.arrowSize * look_.factor() + OdGeContext::gTol.equalPoint();
+  for (const Leader& leader : leaders_) {
+    for (const Line& line : leader.lines) {
+      if (mode != OdDb::kSnapEnd || line.points.empty()) continue;
+      for (size_t i = before; i < points.size(); ++i) {
+        if (points[i].distanceTo(line.points.front()) <= arrowhead) points[i] = line.points.front();
+      }
+    }
   }
   return eOk;
 }

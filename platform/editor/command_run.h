@@ -13,6 +13,8 @@ HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, boo
 void echoAnswer(Answer& answer);  // once
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
+// What is said while `act` runs; it isn't shown.
+OdString saidDuring(const std::function<void()>& act);
 // For who asks to put into words of his own; said above the next question if he doesn't.
 void remarkUnlessOthersDo(const OdString& text);
 // Why an answer can't be used, if there is more to say, above the prompt that comes again.

@@ -89,6 +89,14 @@ void kvedPrompt(const OdString& text) {
   if (!text.empty()) unlessOthersSpeak.clear();
   say(text);
 }
+OdString saidDuring(const std::function<void()>& act) {
+  OdString said;
+  const auto shown = std::exchange(sink(), [&](const OdString& text) { said += text; });
+  const auto where = std::exchange(cursor, kAnywhere);
+  act();
+  sink() = shown, cursor = where;
+  return said;
+}
 void remarkUnlessOthersDo(const OdString& text) { unlessOthersSpeak = text; }
 void showPrompt(const OdString& text) {
   if (isSilent()) return;

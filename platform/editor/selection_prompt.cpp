@@ -161,6 +161,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       found = objectsBy(mode_.by, points);
   }
   result = allowed(found);
+  kvedPrompt(std::exchange(remarks_, {}));
   if (result.isEmpty()) return RTERROR;
   if (mode_.by != SelectBy::kWholeDrawing) session_.current = result;
   if (mode_.by == SelectBy::kPickfirst && !session_.running.empty()) session_.previous = result;
@@ -428,7 +429,8 @@ SelectionSet SelectionRun::allowed(const SelectionSet& found) {
   SelectionSet kept = found;
   kept.remove(refused);
   kept.add(clipped);
-  session_.selectionFilters.notify([&](KvEdSSGetFilter& filter) { filter.ssgetAddFilter(set_, kept); });
+  remarks_ = saidDuring(
+      [&] { session_.selectionFilters.notify([&](KvEdSSGetFilter& filter) { filter.ssgetAddFilter(set_, kept); }); });
   return kept;
 }
 
@@ -492,6 +494,7 @@ void SelectionRun::report(int found, int duplicates, int removed) {
     text += formatText(L"\n%d %s not in the current space.", elsewhere_, elsewhere_ == 1 ? L"was" : L"were");
   if (filtered_) text += formatText(L"\n%d %s filtered out.", filtered_, filtered_ == 1 ? L"was" : L"were");
   showPrompt(text);
+  kvedPrompt(std::exchange(remarks_, {}));
 }
 
 void pickWithoutCommand(EditorSession& session, const Answer& answer) {

@@ -49,6 +49,7 @@ class SelectionRun {
   bool removing_ = false;
   bool multiple_ = false;  // the next Enter ends the picks, not the selection
   bool single_ = false;    // the first that finds something ends it
+  OdString remarks_;       // of the command, about what it doesn't take
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0;
 };
 

@@ -178,6 +178,24 @@ OdResult OdDbEllipse::moveGripPointsAt(const OdArray<int>& indices, const OdGeVe
   return set(center_, normal_, axis, ratio, angleOfParam(startParam_, ratio), angleOfParam(endParam_, ratio));
 }
 
+OdResult OdDbEllipse::getStretchPoints(OdGePoint3dArray& points) const {
+  isClosed() ? points.append(center_) : points.append({pointAt(startParam_), pointAt(endParam_)});
+  return eOk;
+}
+
+OdResult OdDbEllipse::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  if (indices.isEmpty()) return eOk;
+  if (isClosed() || indices.size() > 1) return transformBy(OdGeMatrix3d::translation(offset));
+  // Turned and scaled about the end that stays.
+  const bool movesStart = indices.first() == 0;
+  const OdGePoint3d fixed = pointAt(movesStart ? endParam_ : startParam_);
+  const OdGeVector3d from = pointAt(movesStart ? startParam_ : endParam_) - fixed;
+  const OdGeVector3d to = from + offset - normal_ * offset.dotProduct(normal_);
+  if (from.isZeroLength() || to.isZeroLength()) return eInvalidInput;
+  return transformBy(OdGeMatrix3d::scaling(to.length() / from.length(), fixed) *
+                     OdGeMatrix3d::rotation(from.angleTo(to, normal_), normal_, fixed));
+}
+
 OdResult OdDbEllipse::subTransformBy(const OdGeMatrix3d& matrix) {
   const auto moved = getGeCurve()->transformed(matrix);
   if (!moved || moved->type() != OdGeType::ellipArc) return eCannotScaleNonUniformly;

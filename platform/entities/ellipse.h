@@ -39,6 +39,8 @@ class OdDbEllipse : public OdDbCurve {
   std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;  // the ends; of a whole ellipse the centre
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;  // keeps the shape
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

@@ -181,6 +181,12 @@ OdResult OdDbLight::moveGripPointsAt(const OdArray<int>& indices, const OdGeVect
   return eOk;
 }
 
+OdResult OdDbLight::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
+                                   const OdGeMatrix3d&, OdGePoint3dArray& points) const {
+  if (mode == OdDb::kSnapInsertion || mode == OdDb::kSnapNode || mode == OdDb::kSnapCenter) points.append(position_);
+  return eOk;
+}
+
 OdResult OdDbLight::subTransformBy(const OdGeMatrix3d& matrix) {
   const OdGePoint3d position = matrix * position_, target = matrix * target_;
   if (position == target) return eCannotScaleNonUniformly;

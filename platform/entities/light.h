@@ -95,6 +95,9 @@ class OdDbLight : public OdDbEntity {
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  // Its place; the strokes of its symbol are nothing to snap to.
+  OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
+                          const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   OdResBufList xData(const OdString& application = {}) const override;

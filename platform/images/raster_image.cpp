@@ -184,7 +184,10 @@ OdResult OdDbRasterImage::moveGripPointsAt(const OdArray<int>& indices, const Od
 OdResult OdDbRasterImage::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
                                          const OdGeMatrix3d&, OdGePoint3dArray& points) const {
   if (mode == OdDb::kSnapInsertion) points.append(origin_);
-  if (mode == OdDb::kSnapEnd) return getGripPoints(points);
+  if (mode != OdDb::kSnapEnd) return eOk;
+  OdGePoint3dArray outline;
+  if (const OdResult result = getVertices(outline); result != eOk) return result;
+  points.insert(points.end(), outline.begin(), outline.end());
   return eOk;
 }
 

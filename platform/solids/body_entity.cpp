@@ -283,6 +283,11 @@ OdResult BodyEntity::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
       curve->getOsnapPoints(mode, 0, pickPoint, lastPoint, worldToEye, points);
     }
   }
+  // Balls and rings have no edge that could tell their centre.
+  const BodyParts& parts = modeller().parts(shape());
+  if (mode == OdDb::kSnapCenter && parts.faces.size() == 1 && !parts.faces[0].isPlanar && parts.solids == 1) {
+    points.append(modeller().measure(shape()).centroid);
+  }
   return eOk;
 }
 

@@ -75,6 +75,10 @@ class OdDbSection : public OdDbEntity {
 
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -5,6 +5,7 @@
 #include "app/remembered.h"
 #include "core/variables.h"
 #include "editor/input.h"
+#include "prompts/prompts.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -193,7 +194,8 @@ void CArrayToricDlg::pickBasePoint() {
 
 void CArrayToricDlg::pickFillAngle() {
   double angle = 0;
-  if (pick([&] { return kvedGetRawAngle(&arrayCentre, askFillAngle, angle); }) != RTNORM) return;
+  if (pick([&] { return getTurn(&arrayCentre, askFillAngle, angle); }) != RTNORM) return;
+  if (shortVariable(L"ANGDIR") == 1) angle = -angle;
   angle = std::fmod(angle, Oda2PI);
   fillAngle_ = std::abs(angle) < 0.0001 ? Oda2PI : angle;
   fieldLeft(kFillAngle);

@@ -1,6 +1,9 @@
 #include "array/array_loops.h"
 #include "array/array_options.h"
 #include "array/grip_loop.h"
+#include "editor/coordinates.h"
+#include "editor/current_ucs.h"
+#include "entities/entity.h"
 
 namespace {
 
@@ -11,16 +14,29 @@ constexpr Text prompt{52914,
                       L"\nSelect grip to edit array or [ASsociative/Base point/COUnt/Spacing/COLumns/Rows/Levels/eXit]"
                       L"<eXit>: "};
 
+// Objects that are larger than the usual distance don't start on top of each other.
+std::unique_ptr<OdDbAssocArrayParameters> startFor(const OdDbObjectIdArray& sources) {
+  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
+  OdGeExtents3d all;
+  for (OdDbObjectId id : sources) {
+    OdGeExtents3d box;
+    if (open<OdDbEntity>(id)->getGeomExtents(box) != eOk) continue;
+    box.transformBy(toUcs);
+    all.addExt(box);
+  }
+  constexpr double usual = 200;
+  const auto distance = [&](double size) { return all.isValid() && size >= usual ? 1.5 * size : usual; };
+  const OdGeVector3d size = all.maxPoint - all.minPoint;
+  return std::make_unique<OdDbAssocArrayRectangularParameters>(distance(size.x), distance(size.y), distance(size.z));
+}
+
 }  // namespace
 
 OdDbObjectId runRectArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) {
   run.arrayType = kRectangularArray;
   showArrayType(run);
   OdDbObjectId array, body;
-  if (OdDbAssocArrayActionBody::createInstance(sources, nullptr,
-                                               std::make_unique<OdDbAssocArrayRectangularParameters>(), array, body)) {
-    return {};
-  }
+  if (OdDbAssocArrayActionBody::createInstance(sources, nullptr, startFor(sources), array, body)) return {};
   RectArrayData data;
   bool baseChanged = false;
   const auto changeBase = [&] {

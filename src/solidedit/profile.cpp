@@ -136,10 +136,14 @@ static const OdString& reasonFor(const OdDbEntity& entity, const ProfileRefusals
   return isFlat ? refusals.noArea : refusals.notFlat;
 }
 
+constexpr Text found{52900, L"\n%d found"};
+
 HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusals, std::vector<BodyProfile>& profiles) {
   for (bool isFirst = true; profiles.empty(); isFirst = false) {
     RxSelectSet selection = RxSelectSet::editable();
-    if (!isFirst || selection.impliedSelect() != kSelected) {
+    if (isFirst && selection.impliedSelect() == kSelected) {
+      kvutPrintf(found, selection.length());
+    } else {
       const SelectResult result = selection.userSelect(prompt);
       if (result != kSelected) return result == kNothingSelected ? RTNONE : RTCAN;
     }

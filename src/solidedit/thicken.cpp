@@ -29,6 +29,8 @@ constexpr Text leaveOut{22867, L"从选择集中过滤网格对象\n完成该操
 constexpr Text toSmooth{22868, L"将选择的对象转换为平滑三维实体或曲面"},
     toFaceted{22869, L"将选择的对象转换为镶嵌面的三维实体或曲面"};
 
+constexpr Text found{22792, L"找到 %d 个\n"};
+
 class CKvThickenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ThickenCmd"; }
   int execute() override;
@@ -39,7 +41,9 @@ int CKvThickenCmd::execute() {
   for (bool isFirst = true;; isFirst = false) {
     RxSelectSet selection = RxSelectSet::editable();
     selection.setSubentity(false);
-    if ((!isFirst || selection.impliedSelect() != kSelected) && selection.userSelect(askSurfaces) != kSelected) {
+    if (isFirst && selection.impliedSelect() == kSelected) {
+      kvutPrintf(found, selection.length());
+    } else if (selection.userSelect(askSurfaces) != kSelected) {
       return kvutPrintf(noneSelected), RTCAN;
     }
     OdDbObjectIdArray surfaces, meshes;

@@ -10,6 +10,7 @@
 
 namespace {
 
+constexpr Text found{52900, L"\n%d found"};
 constexpr Text noEdges{52901, L"\nObject does not have any edges."};
 
 class CKvXEdgesCmd final : public RxCommand {
@@ -26,7 +27,11 @@ bool add(std::unique_ptr<OdDbEntity> edge) {
 int CKvXEdgesCmd::execute() {
   RxSelectSet selection;  // nothing of them changes: they may lie on locked layers
   selection.setRejectNonCurrentSpace(true), selection.setRejectPaperSpaceViewport(true), selection.setSubentity(true);
-  if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
+  if (selection.impliedSelect() == kSelected) {
+    kvutPrintf(found, selection.length());
+  } else if (selection.userSelect() != kSelected) {
+    return RTCAN;
+  }
   for (int i = 0; i < selection.length(); ++i) {
     const auto entity = open<OdDbEntity>(selection[i].id);
     const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
