@@ -1,6 +1,7 @@
 #include "graphics/text_shape.h"
 
 #include "graphics/font.h"
+#include "graphics/joined_letters.h"
 #include "graphics/text_style.h"
 
 namespace {
@@ -8,6 +9,8 @@ namespace {
 struct Letter {
   char32_t code;
   bool underlined, overlined, struck;
+  const Glyph* joined = nullptr;  // what it becomes beside its neighbors
+  OdGeVector2d shift{}, advance{};
 };
 
 int digits(std::wstring_view text, size_t from, size_t count, int base) {
@@ -50,6 +53,20 @@ std::vector<Letter> lettersOf(std::wstring_view text, bool raw, Letter state) {
     }
   }
   return letters;
+}
+
+// As they stand from left to right.
+void join(std::vector<Letter>& letters, const OdFont& font) {
+  std::u32string text;
+  for (const Letter& letter : letters) text += letter.code;
+  if (!hasJoinedLetters(text)) return;
+  std::vector<Letter> joined;
+  for (const JoinedGlyph& glyph : joinLetters(font, text)) {
+    Letter letter = letters[glyph.letter];
+    letter.joined = glyph.glyph, letter.shift = glyph.shift, letter.advance = glyph.advance;
+    joined.push_back(letter);
+  }
+  letters = std::move(joined);
 }
 
 // The lines under, over and through a text run as far as their letters.
@@ -108,20 +125,24 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   std::shared_ptr<const OdFont> lender;
   Glyph turned;
   const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
-  for (const Letter& letter : lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough})) {
+  std::vector<Letter> letters =
+      lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
+  if (isTrueType && !vertical) join(letters, *font);
+  for (const Letter& letter : letters) {
     const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters have no look
     // Strokes that stand in for a missing font go before the big font, which has wide ones for the same signs.
     const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
     const std::shared_ptr<const OdFont>* from = &font;
-    const Glyph* glyph = font ? font->glyph(code, vertical) : isInStrokes && !vertical ? builtIn.glyph(code) : nullptr;
+    const Glyph* glyph = letter.joined ? letter.joined : font ? font->glyph(code, vertical) : isInStrokes && !vertical ? builtIn.glyph(code) : nullptr;
     if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
     if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;  // as large as it makes it
+    if (letter.joined) from = nullptr;  // no letter of its own
     bool writesDown = vertical && glyph;
     if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
     if (liesOnSide && isWideLetter(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;
     if (!vertical) drawRules(letter);
     // Letters made to stand side by side hang centred below one another.
-    OdGeVector2d shift, advance = glyph->advance;
+    OdGeVector2d shift = letter.shift, advance = letter.joined ? letter.advance : glyph->advance;
     if (vertical && !writesDown) shift = {-glyph->advance.x / 2, -1}, advance = {0, -1.5};
     if (glyph->box.isValid()) {
       OdGePoint2d low = glyph->box.minPoint, high = glyph->box.maxPoint;

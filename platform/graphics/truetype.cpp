@@ -2,6 +2,8 @@
 
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
+#include <hb-ft.h>
+#include <hb-ot.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 #include FT_TRUETYPE_TABLES_H
@@ -68,7 +70,10 @@ class TrueTypeFont final : public OdFont {
     }
     if (capHeight_ <= 0) capHeight_ = std::max<double>(face_->units_per_EM, 1) * 0.7;
   }
-  ~TrueTypeFont() override { FT_Done_Face(face_); }
+  ~TrueTypeFont() override {
+    hb_font_destroy(joins_);
+    FT_Done_Face(face_);
+  }
   TrueTypeFont(const TrueTypeFont&) = delete;
 
   bool isTrueType() const override { return true; }
@@ -81,14 +86,47 @@ class TrueTypeFont final : public OdFont {
 
   const Glyph* glyph(char32_t letter, bool) const override {
     auto [at, isNew] = glyphs_.try_emplace(letter);
-    if (isNew) at->second = read(letter);
+    if (isNew) {
+      const FT_UInt index = FT_Get_Char_Index(face_, letter);
+      if (index) at->second = read(index);
+    }
     return at->second ? &*at->second : nullptr;
   }
 
+  std::vector<JoinedGlyph> join(std::u32string_view letters, bool fromRight) const {
+    if (!joins_) {
+      hb_face_t* face = hb_ft_face_create_referenced(face_);
+      joins_ = hb_font_create(face);
+      hb_face_destroy(face);
+      hb_font_set_scale(joins_, face_->units_per_EM, face_->units_per_EM);
+      hb_ot_font_set_funcs(joins_);
+    }
+    const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);
+    hb_buffer_add_utf32(buffer.get(), reinterpret_cast<const uint32_t*>(letters.data()), int(letters.size()), 0,
+                        int(letters.size()));
+    hb_buffer_set_direction(buffer.get(), fromRight ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_buffer_guess_segment_properties(buffer.get());
+    const hb_feature_t asWideAsEver{HB_TAG('k', 'e', 'r', 'n'), 0, 0, unsigned(-1)};
+    hb_shape(joins_, buffer.get(), &asWideAsEver, 1);
+    unsigned count = 0;
+    const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer.get(), &count);
+    std::vector<JoinedGlyph> joined;
+    for (unsigned i = 0; i < count; ++i) {
+      auto [at, isNew] = joined_.try_emplace(glyphs[i].codepoint);
+      if (isNew) at->second = read(glyphs[i].codepoint);
+      if (!at->second) continue;
+      joined.push_back({glyphs[i].cluster,
+                        &*at->second,
+                        OdGeVector2d(places[i].x_offset, places[i].y_offset) / capHeight_,
+                        OdGeVector2d(places[i].x_advance, 0) / capHeight_});
+    }
+    return joined;
+  }
+
  private:
-  std::optional<Glyph> read(char32_t letter) const {
-    FT_UInt index = FT_Get_Char_Index(face_, letter);
-    if (!index || FT_Load_Glyph(face_, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP)) return std::nullopt;
+  std::optional<Glyph> read(FT_UInt index) const {
+    if (FT_Load_Glyph(face_, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP)) return std::nullopt;
     Glyph glyph;
     glyph.advance = {face_->glyph->metrics.horiAdvance / capHeight_, 0};
     if (face_->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return glyph;
@@ -106,6 +144,8 @@ class TrueTypeFont final : public OdFont {
   FT_Face face_;
   double capHeight_ = 0;
   mutable std::unordered_map<char32_t, std::optional<Glyph>> glyphs_;
+  mutable std::unordered_map<FT_UInt, std::optional<Glyph>> joined_;  // by their number in the font
+  mutable hb_font_t* joins_ = nullptr;                                // once it is needed
 };
 
 std::shared_ptr<const TrueTypeFont> openFace(const std::string& path, int index = 0) {
@@ -151,6 +191,11 @@ OutlineFace outlineFaceOf(const OdFont& font) {
   if (!outlines) return {};
   const FT_Long style = outlines->face()->style_flags;
   return {outlines->face(), outlines->emSize(), bool(style & FT_STYLE_FLAG_BOLD), bool(style & FT_STYLE_FLAG_ITALIC)};
+}
+
+std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight) {
+  const auto* outlines = dynamic_cast<const TrueTypeFont*>(&font);
+  return outlines ? outlines->join(letters, fromRight) : std::vector<JoinedGlyph>();
 }
 
 std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath) { return openFace(nativePath); }

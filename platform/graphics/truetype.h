@@ -1,6 +1,6 @@
 // Outline fonts of files and of the machine.
 #pragma once
-#include "graphics/font.h"
+#include "graphics/joined_letters.h"
 
 std::shared_ptr<const OdFont> readTrueTypeFile(const std::string& nativePath);
 // The installed font of exactly this face, or null.
@@ -18,6 +18,8 @@ struct OutlineFace {
   bool bold = false, italic = false;
 };
 OutlineFace outlineFaceOf(const OdFont& font);
+// Letters of one direction as the font joins them, from left to right. Pairs of letters stand no closer than others.
+std::vector<JoinedGlyph> joinedGlyphs(const OdFont& font, std::u32string_view letters, bool fromRight);
 // The installed families, in order of name, each with its faces; those with several names stand under each.
 struct InstalledFace {
   OdString family, style, file;  // "DejaVu Sans", "Bold Oblique", "DejaVuSans-BoldOblique.ttf"
