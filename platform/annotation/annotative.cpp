@@ -371,12 +371,22 @@ static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
   const auto space =
       scale.isNull() ? Opened<OdDbBlockTableRecord>() : open<OdDbBlockTableRecord>(database->getModelSpaceId());
   if (!space) return;
-  for (OdDbObjectId id : space->newIterator()) {
-    const auto entity = open<OdDbEntity>(id);
-    if (!entity || entity->extensionDictionary().isNull()) continue;
-    const Scales scales(entity.get());
-    if (scales.shown() == scale || !scales.find(scale)) continue;
+  const auto showAt = [&](OdDbObjectId id) {
+    const Scales scales(open<OdDbEntity>(id).get());
+    if (scales.shown() == scale || !scales.find(scale)) return;
     if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) show(*changed, scales, scale);
+  };
+  for (OdDbObjectId id : space->newIterator()) {
+    OdDbObjectIdArray annotated;
+    if (const auto entity = open<OdDbEntity>(id)) {
+      if (entity->extensionDictionary()) annotated.append(id);
+      if (const auto* reference = castTo<OdDbBlockReference>(entity.get())) {
+        for (const OdDbAttribute* attribute : reference->attributes()) {
+          if (attribute->extensionDictionary()) annotated.append(attribute->objectId());
+        }
+      }
+    }
+    std::ranges::for_each(annotated, showAt);
   }
 }
 
@@ -396,6 +406,9 @@ class AnnotationScales final : public OtherScales {
   }
 
   void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const override {
+    if (const auto* reference = castTo<OdDbBlockReference>(&entity)) {
+      for (const OdDbAttribute* attribute : reference->attributes()) addExtents(*attribute, box);
+    }
     const Scales scales(&entity);
     for (size_t i = 1; i < scales.all.size(); ++i) {
       if (const auto copy = copyAt(entity, scales, scales.all[i])) copy->getGeomExtents(box);

@@ -1,6 +1,6 @@
 #include "editor/picking.h"
 
-#include "blocks/block_reference.h"
+#include "blocks/minsert_block.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/layout.h"
@@ -50,15 +50,26 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
   return found;
 }
 
-// From the block of the innermost object to the drawing. Attributes lie in the drawing itself.
-OdGeMatrix3d transformOf(const OdDbObjectIdArray& path) {
-  OdGeMatrix3d matrix;
+// From the block of the innermost object to the drawing. Attributes lie in the drawing itself. Of a block in rows and
+// columns it is the copy that was met.
+OdGeMatrix3d transformOf(const Hit& hit) {
+  const OdDbObjectIdArray& path = hit.path;
+  std::vector<OdGeMatrix3d> matrices{OdGeMatrix3d()};
   for (size_t i = 0; i + 1 < path.size(); ++i) {
-    auto reference = open<OdDbBlockReference>(path[i]);
-    auto inner = open<OdDbEntity>(path[i + 1]);
-    if (reference && inner && inner->ownerId() != path[i]) matrix = matrix * reference->blockTransform();
+    const auto reference = open<OdDbBlockReference>(path[i]);
+    const auto inner = open<OdDbEntity>(path[i + 1]);
+    if (!reference || !inner) continue;
+    const std::vector<OdGeMatrix3d> places = placesOf(*reference);
+    const bool isAttribute = inner->ownerId() == path[i];
+    const OdGeMatrix3d first = isAttribute ? places.front().inverse() : OdGeMatrix3d();
+    std::vector<OdGeMatrix3d> within;
+    for (const OdGeMatrix3d& matrix : matrices) {
+      for (const OdGeMatrix3d& place : places) within.push_back(matrix * place * first);
+    }
+    matrices = std::move(within);
   }
-  return matrix;
+  return *std::ranges::min_element(
+      matrices, {}, [&](const OdGeMatrix3d& matrix) { return matrix.origin().distanceTo(hit.toWorld.origin()); });
 }
 
 // The edge under the pick, else the face. Curves are taken whole.
@@ -82,7 +93,7 @@ SelectedObject pickedObject(const Found& found, const OdGePoint3d& point, int wh
   object.direction = sightOf(point);
   if (what & kInnermostParts && found.hit.path.length() > 1) {
     object.path = found.hit.path;
-    object.transform = transformOf(object.path);
+    object.transform = transformOf(found.hit);
   }
   if (what & kFacesAndEdges) addPart(object);
   return object;

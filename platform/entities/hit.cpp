@@ -288,7 +288,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
-    hit.slack = slack_;
+    hit.slack = slack_, hit.toWorld = getModelToWorldTransform();
     for (const OdGiDrawable* drawable : path()) {
       auto* object = castTo<OdDbObject>(static_cast<const OdRxObject*>(drawable));
       if (object && !object->objectId().isNull()) hit.path.push_back(object->objectId());

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "database/id.h"
+#include "geometry/matrix.h"
 #include "geometry/point.h"
 #include "graphics/view.h"
 
@@ -12,6 +13,7 @@ class OdGiDrawable;
 struct Hit {
   int marker = 0;          // of the part that was met; see OdDbEntity::getSubentPathsAtGsMarker
   OdDbObjectIdArray path;  // from the entity down to the innermost object
+  OdGeMatrix3d toWorld;    // from what is met there
   OdGePoint3d point;       // the nearest point to the middle of the region, in the world
   double distance = 0;     // of the two on the screen, drawing units
   double depth = 0;        // towards the viewer

@@ -41,7 +41,8 @@ HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background
 }
 
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background) {
-  return previewOf(drawing.getModelSpaceId(), width, height, background);
+  const HBITMAP model = previewOf(drawing.getModelSpaceId(), width, height, background);
+  return model ? model : previewOf(drawing.getPaperSpaceId(), width, height, background);
 }
 
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background) {
@@ -117,9 +118,10 @@ void setThumbnailFromView(OdDbDatabase& drawing) {
   drawing.setThumbnailBitmap(picture ? packedFromPicture(*picture) : std::vector<uint8_t>());
 }
 
-HBITMAP fittedPicture(const HBITMAP& kept, int width, int height) {
+HBITMAP fittedPicture(const HBITMAP& kept, int width, int height, bool fillsRoom) {
   if (!kept || width < 1 || height < 1) return nullptr;
-  const double scale = std::min({double(width) / kept->width, double(height) / kept->height, 1.0});
+  const double fitting = std::min(double(width) / kept->width, double(height) / kept->height);
+  const double scale = fillsRoom ? fitting : std::min(fitting, 1.0);
   const int w = std::max(int(kept->width * scale), 1), h = std::max(int(kept->height * scale), 1);
   CMemoryDC dc(w, h);
   dc.DrawPicture(*kept, CRect{0, 0, w, h});

@@ -17,12 +17,14 @@ constexpr COLORREF kDrawingBackground = 0xFFFFFFFF;  // that of the drawing wind
 HBITMAP previewOf(OdDbObjectId block, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbEntity& entity, int width, int height, COLORREF background = kDrawingBackground);
 HBITMAP previewOf(const OdDbObjectIdArray& objects, int width, int height, COLORREF background = kDrawingBackground);
+// The model; the current sheet where that is empty.
 HBITMAP previewOf(const OdDbDatabase& drawing, int width, int height, COLORREF background = kDrawingBackground);
 // What the file keeps to show itself, without opening it.
 HBITMAP thumbnailOf(const OdString& file, int width, int height);
 HBITMAP previewOfFile(const OdString& file, int width, int height);  // of a picture, else as above
 void setThumbnailFromView(OdDbDatabase& drawing);  // for its next saving, in the proportions of the screen
-HBITMAP fittedPicture(const HBITMAP& picture, int width, int height);  // made smaller where it has to be
+// Made smaller where it has to be, and larger if that is wanted.
+HBITMAP fittedPicture(const HBITMAP& picture, int width, int height, bool fillsRoom = false);
 
 // The form in which drawings and views keep their pictures: header, colours, rows from below. Null: not one of these.
 HBITMAP pictureFromPacked(const std::vector<uint8_t>& bitmap);

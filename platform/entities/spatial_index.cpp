@@ -152,7 +152,7 @@ class Indexes final : public OdDbDatabaseReactor {
     unchangedSince = 0;
     isFound ? put(entry) : void(index.endless.insert(id));
     index.hasSigns |= isSign(id);
-    if (!entity || !otherScales || entity->extensionDictionary().isNull()) return;
+    if (!entity || !otherScales) return;
     otherScales->addExtents(*entity, looks.box);
     if (looks.box.isValid()) index.looks.put(looks);
   }

@@ -40,7 +40,7 @@ BOOL QuestionBox::OnInitDialog() {
   if (icon_ >= 0) item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
   if (!checkText_.empty()) CheckDlgButton(checkId, isChecked_);
   if (!first_) return TRUE;
-  GetDlgItem(firstChoice + first_)->SetFocus();
+  GetDlgItem(first_ < int(choices_.size()) ? firstChoice + first_ : IDCANCEL)->SetFocus();  // behind the last: Cancel
   return FALSE;
 }
 

@@ -43,6 +43,11 @@ LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
     for (int i = 0; i < itemCount() && dividerAt(p) < 0; ++i)
       if (revealItem(i).PtInRect(p)) return list->tell(LVN_COLUMNCLICK, -1, i);
   }
+  if (message == WM_RBUTTONUP) {  // beside the rows, for those who look for their menu here
+    const CPoint inList(p.x + frame.left, p.y + frame.top);
+    for (int i = 0; i < itemCount(); ++i)
+      if (revealItem(i).PtInRect(p)) return list->tell(NM_RCLICK, -1, i, inList);
+  }
   return Window::respond(message, w, l);
 }
 

@@ -94,6 +94,7 @@ bool runCommandObject(const char* commandClass) {
 }
 
 bool runCommandObject(const char* commandClass, const SelectionSet& selected) {
+  const TemporaryVariable taken(L"PICKFIRST", 1);  // these were asked for
   kvedSSSetFirst(selected);
   if (!session().running.empty()) session().running.back().hasReadPickfirst = false;
   const bool isBuilt = runCommandObject(commandClass);

@@ -10,12 +10,13 @@
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "prompts/prompts.h"
 #include "tables/text_fields.h"
 #include "text/text_style_rules.h"
 
 namespace {
 
-constexpr Text askStart{21795, L"\n指定起点: "};
+constexpr Text askStart{21795, L"\n指定起点: "}, needsPoint{21796, L"\n需要点。"};
 
 class CKvAttdefCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"AttdefCmd"; }
@@ -57,8 +58,12 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
   if (!dialog.placeOnScreen) return moveTo(definition, kvdbUcs2Wcs(dialog.point)), true;
   FollowingDrag drag(definition, [&](const OdGePoint3d& point) { moveTo(definition, point); });
   drag.setDispPrompt(askStart);
-  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
-  return drag.drag() == KvEdJig::kNormal;
+  drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kAcceptEnter);
+  for (;;) {
+    const int status = drag.drag();
+    if (status != KvEdJig::kNull) return status == KvEdJig::kNormal;
+    printfTerminalLsp(needsPoint);
+  }
 }
 
 int CKvAttdefCmd::execute() {
@@ -75,7 +80,9 @@ int CKvAttdefCmd::execute() {
   applyModes(*definition, dialog.modes);
   setContents(*definition, dialog.value);
   if (dialog.placeBelowPrevious) {
-    placeBelow(*definition, *open<OdDbAttributeDefinition>(previous));
+    const auto above = open<OdDbAttributeDefinition>(previous);
+    definition->setPropertiesFrom(above.get());
+    placeBelow(*definition, *above);
   } else {
     useStyle(*definition, dialog.styleName);
     if (!place(*definition, dialog)) return RTCAN;

@@ -230,8 +230,10 @@ HostStatus CKvSubAttdefCmd::askTextStyle() {
     if (kvedGetString(shortVariable(L"EXTNAMES", 1), formatText(askStyleName, current), name) == RTCAN) return RTCAN;
     name.trim();
     if (name.empty()) return RTNONE;
-    if (name == L"?") {
-      if (askAndListTextStyles() == RTCAN) return RTCAN;
+    const bool ofLines = modes_ & kSeveralLines;
+    if (name == L"?" || name == L"_?") {
+      const HostStatus status = askAndListTextStyles(ofLines);
+      if (!ofLines) return status;
     } else if (!normalizeStyleName(name) || !hasOnlyValidStyleNameChars(name)) {
       printfTerminalLsp(modes_ & kSeveralLines ? badStyleOfLines : badStyle);
     } else if (const OdDbObjectId id = findTextStyleId(name); id.isNull()) {

@@ -84,7 +84,10 @@ CKvAttdefDlg::CKvAttdefDlg(bool hasPrevious) : CKvUiDialog(252), hasPrevious_(ha
   field(kWidth, width, distance().where([](double typed) { return typed >= 0; }), badWidth,
         Remembered{L"LASTBORDERWIDTH", 0.0, keptForAll});
   on(BN_CLICKED, {kOnScreen, kBelow}, [this](int) { enableControls(); });
-  on(CBN_SELCHANGE, kJustification, [this] { enableControls(); });
+  on(CBN_SELCHANGE, kJustification, [this] {
+    fitsStyle();
+    enableControls();
+  });
   on(CBN_SELCHANGE, kStyle, &CKvAttdefDlg::styleChosen);
   on(BN_CLICKED, kPickHeight, [this] { pickValue(kHeight, kPickHeight); });
   on(BN_CLICKED, kPickWidth, [this] { pickValue(kWidth, kPickWidth); });
@@ -173,13 +176,19 @@ void CKvAttdefDlg::editValue() {
   SetDlgItemText(kValue, inOneLine(lines));
 }
 
+bool CKvAttdefDlg::fitsStyle() const {
+  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
+  const JustificationName& chosen = chosenJustification(item<CComboBox>(kJustification));
+  if (IsDlgButtonChecked(kBelow) || !style || !style->isVertical() || chosen.fitsVerticalText(hasSeveralLines())) {
+    return true;
+  }
+  KvUiMessageBox(nullptr, notForVertical);
+  return false;
+}
+
 void CKvAttdefDlg::OnOK() {
   justification = &chosenJustification(item<CComboBox>(kJustification));
-  const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(styleName));
-  if (!IsDlgButtonChecked(kBelow) && style && style->isVertical() && !justification->fitsVerticalText()) {
-    KvUiMessageBox(nullptr, notForVertical);
-    return;
-  }
+  if (!fitsStyle()) return;
   CKvUiDialog::OnOK();
   if (!hasEnded()) return;
   modes = 0;

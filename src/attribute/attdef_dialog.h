@@ -28,6 +28,7 @@ class CKvAttdefDlg final : public CKvUiDialog {
   void pickValue(int field, int button);
   void editValue();
   bool hasSeveralLines() const;
+  bool fitsStyle() const;  // the justification; otherwise the user is told
 
   const bool hasPrevious_;
   int modeBoxes_[6] = {};

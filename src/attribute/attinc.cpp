@@ -14,6 +14,7 @@
 #include "windows/controls.h"
 #include "windows/edited_list.h"
 #include "windows/host_dialog.h"
+#include "windows/message_box.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ constexpr Text hasNoAttributes{24262, L"\n选定的块没有可编辑的属性�
 constexpr Text badStep{23362, L"\n                不是合法数值                 "};
 constexpr Text tagHeading{53223, L"标记"}, valueHeading{53224, L"值"}, numberedHeading{53225, L"递增"};
 constexpr Text yes{23398, L"是"}, no{23399, L"否"};
+constexpr const wchar_t* noneChosen = L"No attribute is numbered yet. Set \"Increment\" to \"Yes\" for at least one.";
 constexpr Text modes{53221, L"递增最后的数字或字母;递增第一个数字;递增每个数字;"};
 constexpr Text orders{53222, L"按绘制顺序;按选取顺序;从左往右;从上往下;按曲线路径排序;"};
 
@@ -206,8 +208,13 @@ AttincSettings CKvAttincDlg::settings() const {
 
 void CKvAttincDlg::OnOK() {
   OdDbObjectIdArray ids;
-  if (!takeField(kStep) || !references(ids)) return;
+  if (!takeField(kStep)) return;
   const AttincSettings chosen = settings();
+  if (chosen.tags.isEmpty()) {
+    KvUiMessageBox(nullptr, noneChosen, MB_ICONEXCLAMATION);
+    return GotoDlgCtrl(GetDlgItem(kList));
+  }
+  if (!references(ids)) return;
   if (IsDlgButtonChecked(kAutomatic)) {
     numberAutomatically(block_, chosen);
   } else {

@@ -99,7 +99,7 @@ void AttributeTextPage::useStyle(int index) {
 
 static bool fits(const OdDbText& text, const JustificationName& justification) {
   const auto style = styleOf(text);
-  if (!style || !style->isVertical() || (!linesOf(text) && justification.fitsVerticalText())) return true;
+  if (!style || !style->isVertical() || (!linesOf(text) && justification.fitsVerticalText(false))) return true;
   KvUiMessageBox(nullptr, notForVertical);
   return false;
 }
@@ -108,7 +108,8 @@ bool AttributeTextPage::fitsStyle() const { return fits(text(), justificationNam
 
 void AttributeTextPage::justify(int index) {
   const JustificationName& chosen = justificationAt(index);
-  if (fits(text(), chosen)) setJustification(text(), chosen);
+  if (fits(text(), chosen)) return setJustification(text(), chosen);
+  if (of_ == kDefinition) showAll();  // the list goes back to what counts
 }
 
 void AttributeTextPage::allShown() {

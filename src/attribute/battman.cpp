@@ -249,6 +249,7 @@ void CKvBattmanCmd_MainDlg::enableButtons() {
 }
 
 void CKvBattmanCmd_MainDlg::colorRow(Notification& drawing) {
+  if (drawing.stage == CDDS_PREPAINT) drawing.result = CDRF_NOTIFYITEMDRAW;
   if (!settings_.marksDuplicates || drawing.stage != CDDS_ITEMPREPAINT || drawing.item < 0) return;
   const OdString tag = definitions_.rows[size_t(drawing.item)].definition->tag();
   const auto isSame = [&](const EditedDefinition& each) { return each.definition->tag() == tag; };

@@ -46,14 +46,16 @@ class CKvEAttributeDlg final : public LivePage {
     on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
   }
   void fill();
-  void begin() { GotoDlgCtrl(GetDlgItem(kValue)); }
+  void begin() { GotoDlgCtrl(GetDlgItem(hasSeveralLines() ? kLines : kValue)); }
   std::function<void()> lastEntered;
 
  private:
   const CListCtrl& list() const { return item<CListCtrl>(kList); }
+  bool hasSeveralLines() const { return linesOf(*reference_.edited.text) != nullptr; }
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kValue, value_); }
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
+  void OnDestroy() override;
   void allShown() override;
   void showValue();
   void valueTyped();
@@ -162,6 +164,7 @@ BOOL CKvEAttributeDlg::OnInitDialog() {
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   list().InsertColumn(0, tagColumn, 100), list().InsertColumn(1, promptColumn, 130),
       list().InsertColumn(2, valueColumn, 150);
+  GetColumnSizes(list());
   LivePage::OnInitDialog();
   fill();
   return TRUE;
@@ -181,6 +184,11 @@ void CKvEAttributeDlg::fill() {
   showAll();
 }
 
+void CKvEAttributeDlg::OnDestroy() {
+  SaveColumnSizes(list());
+  LivePage::OnDestroy();
+}
+
 void CKvEAttributeDlg::showValue() { value_.setText(valueInOneLine(*reference_.edited.text), reference_.field); }
 
 void CKvEAttributeDlg::valueTyped() {
@@ -198,8 +206,9 @@ void CKvEAttributeDlg::selectRow(int row) const {
 }
 
 void CKvEAttributeDlg::allShown() {
-  const bool severalLines = linesOf(*reference_.edited.text) != nullptr;
+  const bool severalLines = hasSeveralLines();
   item<CEdit>(kValue).SetReadOnly(severalLines);
+  GetDlgItem(kValue)->SetTip(valueInOneLine(*reference_.edited.text));
   ShowItems({kLines}, severalLines);
   if (list().GetItemCount() > reference_.current) {
     list().SetItemText(reference_.current, 2, valueInOneLine(*reference_.edited.text));
@@ -217,6 +226,7 @@ void CKvEAttributeDlg::rowChosen() {
 
 // Tags that stand there twice are red.
 void CKvEAttributeDlg::colorRow(Notification& drawing) {
+  if (drawing.stage == CDDS_PREPAINT) drawing.result = CDRF_NOTIFYITEMDRAW;
   if (drawing.stage != CDDS_ITEMPREPAINT || drawing.item < 0) return;
   const OdString& tag = reference_.rows[size_t(drawing.item)].tag;
   if (std::ranges::count(reference_.rows, tag, &EditedReference::Row::tag) > 1) drawing.textColor = RGB(255, 0, 0);
@@ -238,10 +248,15 @@ void CKvEAttributeDlg::editLines() {
   showAll();
 }
 
-// Enter goes on to the next attribute, and from the last to OK.
+// Enter goes on to the next attribute, and from the last to OK. Alt+V opens longer values.
 BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  if (!isEnter || !GetDlgItem(kValue)->HasFocus()) return LivePage::PreTranslateMessage(message);
+  if (message->message == WM_SYSKEYDOWN && message->wParam == L'V' && hasSeveralLines()) {
+    return editLines(), TRUE;
+  }
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN && GetKeyState(VK_CONTROL) >= 0;
+  if (!isEnter || !(GetDlgItem(kValue)->HasFocus() || GetDlgItem(kList)->HasFocus())) {
+    return LivePage::PreTranslateMessage(message);
+  }
   if (reference_.current + 1 == int(reference_.rows.size())) return lastEntered(), TRUE;
   selectRow(reference_.current + 1);
   return begin(), TRUE;

@@ -110,6 +110,16 @@ bool validateExtractTemplate(const ExtractTemplate& fields, OdString& message) {
 
 namespace {
 
+// On a screen where letters of East Asian scripts take two columns.
+int columnsOf(const OdString& text) {
+  const auto isWide = [](wchar_t c) {
+    return (c >= 0x1100 && c <= 0x115F) || (c >= 0x2E80 && c <= 0xA4CF) || (c >= 0xAC00 && c <= 0xD7A3) ||
+           (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFE30 && c <= 0xFE6F) || (c >= 0xFF00 && c <= 0xFF60) ||
+           (c >= 0xFFE0 && c <= 0xFFE6) || (c >= 0x20000 && c <= 0x3FFFD);
+  };
+  return text.getLength() + int(std::ranges::count_if(text, isWide));
+}
+
 class RecordWriter {
  public:
   RecordWriter(const ExtractTemplate& fields, bool commaDelimited);
@@ -146,12 +156,14 @@ RecordWriter::RecordWriter(const ExtractTemplate& fields, bool commaDelimited) :
 }
 
 void RecordWriter::add(const ExtractField& field, OdString value, bool isQuoted) {
-  overflows_ |= value.getLength() > field.width;
-  value = value.left(field.width);
-  const OdString blanks(size_t(field.width - value.getLength()), L' ');
+  const auto widthOf = [this](const OdString& text) { return commaDelimited_ ? text.getLength() : columnsOf(text); };
+  overflows_ |= widthOf(value) > field.width;
+  while (widthOf(value) > field.width) value.pop_back();
+  const OdString blanks(size_t(field.width - widthOf(value)), L' ');
   if (!commaDelimited_) {
     line_ += isQuoted ? value + blanks : blanks + value;
   } else if (isQuoted) {
+    value.replace(quote_, quote_ + quote_);
     line_ += quote_ + value + quote_;
   } else {
     line_ += (value.starts_with(L"-") ? L"" : L" ") + value;
@@ -279,11 +291,13 @@ void RecordWriter::write(const OdDbBlockReference& reference, int level, const O
 class DxxOutput final : public OdDbDxfFiler {
  public:
   void object(const OdDbObject& object) {
+    const auto* reference = castTo<OdDbBlockReference>(&object);
+    hasAttributes_ = reference && !reference->attributes().isEmpty();
     group(0, object.isA()->dxfName());
     group(5, object.handle().ascii());
-    inText_ = false;
+    inText_ = inEmbedded_ = false;
     object.dxfOutFields(*this);
-    inText_ = false;
+    inText_ = inEmbedded_ = false;
     wrResBufs(object.xData());
     ++objects;
   }
@@ -302,13 +316,15 @@ class DxxOutput final : public OdDbDxfFiler {
   int objects = 0;
 
  private:
-  bool isLeftOut(int code) const { return code != 1 && (inText_ || code == 280); }
+  bool isLeftOut(int code) const { return inEmbedded_ || (code != 1 && (inText_ || code == 280)); }
   void put(int code, const OdString& value) {
     if (!isLeftOut(code)) group(code, value);
   }
   void writeString(int code, std::wstring_view value) override {
     if (code == 100) inText_ = value == L"AcDbText" || value == L"AcDbMText";
+    inEmbedded_ |= code == 101;  // the lines of a longer text once more, with all that they look like
     put(code, OdString(value));
+    if (code == 100 && value != L"AcDbEntity" && std::exchange(hasAttributes_, false)) group(66, L"1");
   }
   void writeInteger(int code, int64_t value) override { put(code, formatText(L"%d", value)); }
   void writeBool(int code, bool value) override { put(code, value ? L"True" : L"False"); }
@@ -318,7 +334,7 @@ class DxxOutput final : public OdDbDxfFiler {
     writeDouble(code, value.x), writeDouble(code + 10, value.y), writeDouble(code + 20, value.z);
   }
 
-  bool inText_ = false;
+  bool inText_ = false, inEmbedded_ = false, hasAttributes_ = false;
   int sequences_ = 0;
 };
 

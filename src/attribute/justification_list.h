@@ -14,7 +14,10 @@ struct JustificationName {
   OdDbText::VerticalMode vertical;
   OdDbMText::AttachmentPoint attachment;
   bool needsTwoPoints() const { return horizontal == OdDbText::kAligned || horizontal == OdDbText::kFit; }
-  bool fitsVerticalText() const { return vertical == OdDbText::kBaseline && horizontal != OdDbText::kFit; }
+  bool fitsVerticalText(bool severalLines) const {
+    if (!severalLines) return vertical == OdDbText::kBaseline && horizontal != OdDbText::kFit;
+    return attachment <= OdDbMText::kMiddleRight && attachment != OdDbMText::kTopRight;
+  }
 };
 
 std::span<const JustificationName> justificationNames(bool severalLines);

@@ -14,7 +14,7 @@ struct ManagerColumn {
 const std::vector<ManagerColumn>& managerColumns();
 
 struct ManagerSettings {
-  int columns = 0;  // bit k: the column k + 1 shows
+  int columns = 7;  // bit k: the column k + 1 shows
   int marksDuplicates = 0, changesReferences = 1;
 };
 bool editManagerSettings(class CWnd* parent, ManagerSettings& settings);

@@ -47,7 +47,6 @@ OdDbObjectId findLastAttributeDefinition() {
 }
 
 void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefinition& previous) {
-  definition.setPropertiesFrom(&previous);
   definition.setTextStyle(previous.textStyle());
   definition.setNormal(previous.normal());
   definition.setThickness(previous.thickness());

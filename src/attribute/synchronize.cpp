@@ -30,7 +30,7 @@ void applyDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& de
   const FieldText field = textField(attribute);
   const auto before = linesOf(attribute);
   const OdString shown = before && !definition.isMTextAttributeDefinition() ? before->text() : value;
-  attribute.setAttributeFromBlock(&definition, reference.blockTransform(), shown);
+  fitToDefinition(attribute, definition, reference, shown);
   auto lines = linesOf(attribute);
   if (!lines) {
     return field.isEmpty() ? void() : setTextField(attribute, field);
@@ -107,10 +107,10 @@ static void synchronize(OdDbObjectId id, const OdDbObjectIdArray& definitionIds,
   for (OdDbObjectId definitionId : missing) {
     const auto definition = open<OdDbAttributeDefinition>(definitionId);
     auto made = std::make_unique<OdDbAttribute>();
-    made->setAttributeFromBlock(definition.get(), reference->blockTransform());
+    fitToDefinition(*made, *definition, *reference, definition->textString());
     const OdDbObjectId added = reference->appendAttribute(std::move(made));
     if (const auto attribute = open<OdDbAttribute>(added, OdDb::kForWrite, kOpenOnLockedLayer)) {
-      oddbCopyAnnotative(attribute.get(), definition.get());
+      takeScalesOfDefinition(*attribute, *definition);
       takeFieldOfDefinition(*attribute, *definition);
     }
   }

@@ -13,7 +13,7 @@
 #include "windows/message_loop.h"
 #include "windows/resources.h"
 
-static constexpr Text blockTitle{22812, L"块名:   "};
+static constexpr Text blockTitle{22812, L"块名:   "}, newTitle{274326, L"Enter Attributes"};
 
 static constexpr int kTitle = 213, kFirstLabel = 214, kFirstButton = 188, kPrevious = 207, kNext = 187;
 static constexpr int edits[] = {204, 205, 206, 208, 209, 210, 211, 212};
@@ -55,7 +55,7 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
 
 void CKvAtteditDlg::loadDefinitions(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
-  blockName_ = block->getName();
+  isNew_ = true, blockName_ = block->getName();
   for (OdDbObjectId entity : block->newIterator()) {
     const auto definition = open<OdDbAttributeDefinition>(entity);
     if (!definition || definition->isConstant() || definition->isInvisible()) continue;
@@ -95,9 +95,17 @@ void CKvAtteditDlg::DoDataExchange(CDataExchange& dx) {
 BOOL CKvAtteditDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kTitle, OdString(blockTitle) + blockName_);
+  if (isNew_) SetWindowText(newTitle);
   showRows();
-  GotoDlgCtrl(GetDlgItem(edits[0]));
+  goToRow(0);
   return FALSE;
+}
+
+// A value of several lines is opened by its button.
+void CKvAtteditDlg::goToRow(int row) {
+  const size_t index = size_t(first_ + row);
+  const bool hasLines = index < values_.size() && values_[index].lines;
+  GotoDlgCtrl(GetDlgItem(hasLines ? kFirstButton + row : edits[row]));
 }
 
 void CKvAtteditDlg::showRows() {
@@ -114,6 +122,7 @@ void CKvAtteditDlg::showRows() {
     SetDlgItemText(label, value.prompt.empty() ? value.tag : value.prompt);
     rows_[row].setText(value.lines ? inOneLine(*value.lines) : value.text, value.field);
     rows_[row].SetReadOnly(value.lines != nullptr);
+    rows_[row].SetTip(value.lines ? inOneLine(*value.lines) : value.text);
     EnableItems({edit, button}, isOpen);
   }
   EnableItems({kPrevious}, first_ > 0);
@@ -125,7 +134,7 @@ void CKvAtteditDlg::showRows() {
 void CKvAtteditDlg::turnTo(int first) {
   first_ = first;
   showRows();
-  GotoDlgCtrl(GetDlgItem(edits[0]));
+  goToRow(0);
 }
 
 void CKvAtteditDlg::valueTyped(int edit) {
@@ -161,12 +170,12 @@ BOOL CKvAtteditDlg::PreTranslateMessage(MSG* message) {
 void CKvAtteditDlg::goOn(int row) {
   for (int next = row + 1; next < rowCount; ++next) {
     const CWnd* edit = GetDlgItem(edits[next]);
-    if (edit->IsWindowVisible() && edit->IsWindowEnabled()) return GotoDlgCtrl(GetDlgItem(edits[next]));
+    if (edit->IsWindowVisible() && edit->IsWindowEnabled()) return goToRow(next);
   }
   if (isLastPage()) return GotoDlgCtrl(GetDlgItem(IDOK));
   const int shown = first_ + rowCount;
   turnTo(std::min(shown, int(values_.size()) - rowCount));
-  GotoDlgCtrl(GetDlgItem(edits[shown - first_]));
+  goToRow(shown - first_);
 }
 
 void CKvAtteditDlg::OnOK() {

@@ -38,6 +38,7 @@ class CKvAtteditDlg final : public CKvUiDialog {
   void loadDefinitions(OdDbObjectId block);
   void showRows();
   void turnTo(int first);
+  void goToRow(int row);
   bool isLastPage() const { return first_ + rowCount >= int(values_.size()); }
   void valueTyped(int edit);
   void editLines(int button);
@@ -47,7 +48,7 @@ class CKvAtteditDlg final : public CKvUiDialog {
   CKvAttributeEdit rows_[rowCount];
   OdString blockName_;
   int first_ = 0;  // of the values that show
-  bool editsLocked_ = false, isShowing_ = false;
+  bool editsLocked_ = false, isShowing_ = false, isNew_ = false;
 };
 
 // What the attributes of a block say where it is shown without a reference of its own: as present or defined, or as

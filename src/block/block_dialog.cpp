@@ -7,6 +7,7 @@
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
+#include "core/units.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -26,6 +27,8 @@ constexpr Text charactersTitle{26043, L"块 - 不支持的字符"}, badCharacter
 constexpr Text badCharactersAre{26045, L"不支持以下字符:"};
 constexpr Text badCoordinates[] = {
     {26047, L"输入的 X 坐标无效。"}, {26050, L"输入的 Y 坐标无效。"}, {26051, L"输入的 Z 坐标无效。"}};
+constexpr Text coordinateTitle{26046, L"块 - 无效坐标值"}, needsNumber{26048, L"必须输入一个数值。"};
+constexpr Text continueText{26049, L"继续(&C)"};
 constexpr Text referenceTitle{26055, L"块 - 外部参照"};
 constexpr Text isReference{26056, L"该块名已被外部参照使用。\n请指定另一块名。"}, okText{26057, L"确定"};
 constexpr Text noObjectsTitle{26058, L"块 - 未选定任何对象"};
@@ -174,8 +177,10 @@ void KvUiBlockCmdDialog::showObjects() {
   SetDlgItemText(kCount, objectIds.isEmpty() ? OdString(noneSelected) : formatText(selectedCount, objectIds.length()));
   const CStatic& picture = item<CStatic>(kPicture);
   const CSize size = picture.GetClientRect().Size();
-  picture.SetBitmap(keepsContents ? previewOf(objectIds.first(), size.cx, size.cy)
-                                  : previewOf(objectIds, size.cx, size.cy));
+  const HBITMAP preview =
+      keepsContents ? previewOf(objectIds.first(), size.cx, size.cy) : previewOf(objectIds, size.cx, size.cy);
+  picture.SetBitmap(preview);
+  ShowItems({kPicture}, preview != nullptr);
 }
 
 // ---- The name
@@ -307,8 +312,12 @@ bool KvUiBlockCmdDialog::confirmRedefinition() {
 void KvUiBlockCmdDialog::OnOK() {
   nameLeft();
   if (!checkName()) return;
-  for (int id : {kX, kY, kZ}) {
-    if (GetDlgItem(id)->IsWindowEnabled() && !takeField(id)) return;
+  for (int i = 0; const int id : {kX, kY, kZ}) {
+    double typed = 0;
+    const Text& wrong = badCoordinates[i++];
+    if (!GetDlgItem(id)->IsWindowEnabled() || distanceFromText(GetDlgItemText(id), typed)) continue;
+    tell({coordinateTitle, wrong, {needsNumber}, continueText});
+    return GotoDlgCtrl(GetDlgItem(id));
   }
   objectsOnScreen = IsDlgButtonChecked(kObjectsOnScreen);
   if (!checkObjects()) return;

@@ -3,12 +3,14 @@
 #include "block/block_names.h"
 #include "block/drawing_as_block.h"
 #include "block/new_block_name.h"
+#include "controls/command_file_dialog.h"
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "windows/choice_box.h"
 #include "windows/file_dialog.h"
 
-static constexpr Text selectFile{24753, L"选择图形文件"}, selectFileDialog{24754, L"选择图形文件BlkDlg"};
+static constexpr Text selectFile{24753, L"选择图形文件"}, selectFileDialog{24754, L"选择图形文件"};
+static constexpr Text drawings{24801, L"图形"};
 static constexpr Text closeText{24758, L"关闭(&C)"}, continueText{24764, L"继续(&C)"};
 static constexpr Text lengthTitle{24759, L"块 - 文字长度"}, nameIsEmpty{24760, L" 名称 必须至少有一个字符长。"};
 static constexpr Text nameTitle{24761, L"块 - 块名无效"}, nameIsInvalid{24762, L"指定的块名无效。"};
@@ -45,7 +47,8 @@ void BlockSourceDialog::showBlocks(const OdString& chosen) {
   OdString last = chosen.empty() ? getInsName().trimLeft(L"*") : chosen;
   if (isAbsolutePath(last)) last = withoutExtension(fileName(last));
   if (!chosen.empty()) return setName(chosen);
-  const int listed = names.FindStringExact(-1, last);
+  int listed = names.FindStringExact(-1, last);
+  if (listed < 0 && !last.empty()) listed = names.FindString(-1, last);
   if (names.GetCount()) names.SetCurSel(std::max(listed, 0));
   sourceChanged();
 }
@@ -61,17 +64,21 @@ OdDbObjectId BlockSourceDialog::chosenBlock() const {
   return file_.empty() ? findBlockRecordId(name()) : OdDbObjectId();
 }
 
+OdString BlockSourceDialog::askBlockName(const OdString& wrong) const {
+  CKvReplaceBlockNameExDlg dialog(shownPath(wrong));
+  dialog.suggestedName = proposedName();
+  dialog.DoModal();
+  return dialog.getNewName();
+}
+
 void BlockSourceDialog::browse() {
-  OdResBufList files;
-  if (kvedGetFileNavDialog(selectFile, {}, L"dwg;dxf", selectFileDialog, 0, files) != RTNORM || files.empty()) return;
-  file_ = files[0].text();
-  OdString block = withoutExtension(fileName(file_));
-  if (!isValidBlockName(block) || block.find(L'~') != OdString::npos) {
-    CKvReplaceBlockNameExDlg dialog(file_);
-    dialog.DoModal();
-    block = dialog.getNewName();
-  }
-  setName(block);
+  CKvUiCmdNavDialog dialog({{drawings, L"*.dwg;*.dxf"}}, this);
+  dialog.SetDialogName(selectFileDialog), dialog.SetDialogCaption(selectFile);
+  if (dialog.DoModal() != IDOK || !dialog.GetCount()) return;
+  file_ = dialog.GetData(0);
+  const OdString block = withoutExtension(fileName(file_));
+  const bool isUsable = isValidBlockName(block) && block.find(L'~') == OdString::npos;
+  setName(isUsable ? block : askBlockName(file_));
 }
 
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
@@ -96,10 +103,8 @@ bool BlockSourceDialog::takeSource() {
     blockName_ = withoutExtension(fileName(file_));
   }
   if (!isValidBlockName(blockName_)) {
-    CKvReplaceBlockNameExDlg dialog(file_.empty() ? blockName_ : file_);
-    dialog.DoModal();
     const OdString file = file_;
-    setName(dialog.getNewName());
+    setName(askBlockName(file.empty() ? blockName_ : file));
     file_ = file;
     return false;
   }
@@ -110,10 +115,13 @@ bool BlockSourceDialog::takeSource() {
     file_ = blockName_ + L".dwg";
   }
   if (isDefined && isExternalReferenceBlockName(blockName_)) return tell(referenceTitle, isReference);
-  return !isDefined || file_.empty() || askRedefine();
+  if (!isDefined || file_.empty()) return true;
+  const Redefinition answer = askRedefine();
+  if (answer == kKeep) file_.clear();
+  return answer != kGiveUp;
 }
 
-bool BlockSourceDialog::askRedefine() {
+BlockSourceDialog::Redefinition BlockSourceDialog::askRedefine() {
   CKvSelectMessageboxDlg question(this);
   question.SetTitleText(redefineTitle), question.SetIconResId(1);
   question.SetWarnningText(formatText(isDefined, blockName_));
@@ -122,9 +130,8 @@ bool BlockSourceDialog::askRedefine() {
   question.AddSelectedItem(redefineText, allChange);
   question.AddSelectedItem(formatText(keepText, blockName_));
   question.SetWindowWidth(500), question.SetCancelButtonText({});
-  if (question.DoModal() != IDOK) return false;
-  if (question.SelectResult() == 1) file_.clear();
-  return true;
+  if (question.DoModal() != IDOK) return kGiveUp;
+  return question.SelectResult() == 1 ? kKeep : kRedefine;
 }
 
 OdDbObjectId BlockSourceDialog::blockOfSource(bool forParts) const {

@@ -19,12 +19,15 @@ class BlockSourceDialog : public CKvUiDialog {
   OdDbObjectId blockOfSource(bool forParts) const;
 
   virtual void sourceChanged() {}
+  virtual OdString proposedName() const { return {}; }  // for a file whose own can't be one; none: any that is free
+  enum Redefinition { kRedefine, kKeep, kGiveUp };
+  virtual Redefinition askRedefine();
 
   OdString blockName_, file_;  // without a file it is a block of the drawing
 
  private:
   void browse();
   void nameTyped();
-  bool askRedefine();
+  OdString askBlockName(const OdString& wrong) const;
   const int nameBox_;
 };

@@ -65,11 +65,15 @@ static HostStatus listDefinedBlocks() {
 
 int CKvSubInsertCmd::execute() {
   const OdString usual = getInsName();
-  OdString answer;
   const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, usual);
-  if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
-  answer.trim().trim(L"\"").trim();
-  return insertAnswer(answer.empty() ? usual : answer);
+  for (;;) {
+    OdString answer;
+    if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;
+    answer.trim().trim(L"\"").trim();
+    if (answer.empty()) answer = usual;
+    if (!answer.empty()) return insertAnswer(answer);
+    printfTerminalLsp(invalidName);
+  }
 }
 
 HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
@@ -79,7 +83,6 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
 
 // ? lists, ~ asks for a file, *name inserts the parts, name=file makes a block of the file.
 HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
-  if (answer.empty()) return refuse(invalidName);
   if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
   if (answer[0] == L'?') return listDefinedBlocks();
   if (answer[0] == L'~') return browseInsertDrawingFile();

@@ -59,7 +59,10 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
   field(kRotation, rotation_, direction(), badRotation);
   field(kExplode, explodes_);
   on(BN_CLICKED, {kPlaceOnScreen, kScaleOnScreen, kRotationOnScreen, kExplode}, [this](int) { enableControls(); });
-  on(BN_CLICKED, kUniform, [this] { enableControls(); });
+  on(BN_CLICKED, kUniform, [this] {
+    wantsUniform_ = IsDlgButtonChecked(kUniform);
+    enableControls();
+  });
   on(EN_CHANGE, kScaleX, [this] {
     if (!IsDlgButtonChecked(kUniform)) return;
     for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
@@ -75,6 +78,7 @@ BOOL CKvInsertDlg::OnInitDialog() {
                                                : explodes_;
     GetDialogData(name, kept);
   }
+  wantsUniform_ = isUniform_;
   rotation_ = realVariable(L"ANGBASE");
   BlockSourceDialog::OnInitDialog();
   for (int id : {kScaleX, kScaleY, kScaleZ}) SetDlgItemText(id, kvdbRToS(1, kDecimal));
@@ -106,11 +110,14 @@ void CKvInsertDlg::sourceChanged() {
 
 void CKvInsertDlg::enableControls() {
   const bool mustBeUniform = forcesUniform_ || IsDlgButtonChecked(kExplode);
-  if (mustBeUniform) CheckDlgButton(kUniform, 1);
-  const bool uniform = IsDlgButtonChecked(kUniform), scaleHere = !IsDlgButtonChecked(kScaleOnScreen);
-  if (uniform) {
-    for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
+  const bool uniform = mustBeUniform || wantsUniform_, scaleHere = !IsDlgButtonChecked(kScaleOnScreen);
+  if (uniform && !showsUniform_) yScale_ = GetDlgItemText(kScaleY), zScale_ = GetDlgItemText(kScaleZ);
+  CheckDlgButton(kUniform, uniform);
+  if (uniform || showsUniform_) {
+    SetDlgItemText(kScaleY, uniform ? GetDlgItemText(kScaleX) : yScale_);
+    SetDlgItemText(kScaleZ, uniform ? GetDlgItemText(kScaleX) : zScale_);
   }
+  showsUniform_ = uniform;
   EnableItems({kX, kY, kZ, 120, 121, 122}, !IsDlgButtonChecked(kPlaceOnScreen));
   EnableItems({kScaleX, 123}, scaleHere);
   EnableItems({kScaleY, kScaleZ, 124, 125}, scaleHere && !uniform);
@@ -151,7 +158,7 @@ HostStatus CKvInsertDlg::insert() {
     if (status == RTNORM) setInsName(file_, true);
   }
   if (status != RTNORM) return status;
-  const int choices[] = {placeOnScreen_, scaleOnScreen_, rotationOnScreen_, isUniform_, explodes_};
+  const int choices[] = {placeOnScreen_, scaleOnScreen_, rotationOnScreen_, wantsUniform_, explodes_};
   for (size_t i = 0; i < std::size(keptChoices); ++i) SetDialogData(keptChoices[i].second, choices[i]);
   return RTNORM;
 }

@@ -17,8 +17,10 @@ class CKvInsertDlg final : public BlockSourceDialog {
 
   OdString given_, givenFile_;
   int placeOnScreen_ = 1, scaleOnScreen_ = 0, rotationOnScreen_ = 0, isUniform_ = 0, explodes_ = 0;
-  bool forcesUniform_ = false, isExplodable_ = true;
-  OdGePoint3d point_;  // UCS
+  bool forcesUniform_ = false, isExplodable_ = true, showsUniform_ = false;
+  int wantsUniform_ = 0;      // by the user, where he may choose
+  OdString yScale_, zScale_;  // while the one for X stands for all
+  OdGePoint3d point_;         // UCS
   OdGeScale3d scale_;
   double rotation_ = 0;
 };

@@ -1,6 +1,7 @@
 #include "block/insertion.h"
 
 #include "annotation/annotative.h"
+#include "attribute/synchronize.h"
 #include "attribute/value_dialog.h"
 #include "block/block_names.h"
 #include "blocks/attribute.h"
@@ -98,7 +99,7 @@ OdDbObjectId appendBlockReference(std::unique_ptr<OdDbBlockReference> made) {
       query<OdDbObjectContextInterface>(reference.get())->addContext(reference.get(), *scale);
     }
   }
-  if (reference) takeFieldsOfDefinitions(*reference);
+  if (reference) completeAttributes(*reference);
   return id;
 }
 
@@ -157,7 +158,7 @@ void CKvInsertBlockRefJig::placeAttributes() {
   const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference_->blockTableRecord());
   for (int i = 0; i < std::min(attributes.length(), definitions.length()); ++i) {
     const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
-    attributes[i]->setAttributeFromBlock(definition.get(), reference_->blockTransform());
+    fitToDefinition(*attributes[i], *definition, *reference_, definition->textString());
   }
 }
 
@@ -207,10 +208,16 @@ bool CKvInsertBlockRefJig::takeCorner(const OdString&) {
 // ---- The point, and what can be settled before it
 
 HostStatus CKvInsertBlockRefJig::askInsertionPoint() {
+  const OdGeScale3d scale = scale_;
+  const double rotation = rotation_;
   for (;;) {
     const int status = drag(kPoint, uniform_ ? askPointUniform : questions().point,
                             uniform_ ? uniformOptions : questions().pointOptions, kAccept3dPoints);
-    if (status == kNormal) return RTNORM;
+    if (status == kNormal) {  // what only showed ends here
+      if (!scaleFixed_) scale_ = scale;
+      if (!rotationFixed_) rotation_ = rotation;
+      return place(), RTNORM;
+    }
     if (status == kCancel) return RTCAN;
     const int* order = uniform_ ? optionsOfUniform : questions().order.data();
     if (status > 0 && takePointOption(order[status - 1]) == RTCAN) return RTCAN;
@@ -384,10 +391,25 @@ HostStatus CKvInsertBlockRefJig::finish() {
   return RTNORM;
 }
 
+// Mirrored texts lie as long as they are beside their point.
+static void placeValues(const OdDbBlockReference& reference) {
+  const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
+                          attributes = getBlockRefAttributeIds(reference);
+  for (int i = 0; i < std::min(definitions.length(), attributes.length()); ++i) {
+    const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
+    const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
+    if (attribute && attribute->textString() != definition->textString()) {
+      applyDefinition(*attribute, *definition, reference);
+    }
+  }
+}
+
 HostStatus CKvInsertBlockRefJig::enterAttributes() {
   const bool nothingWasAsked = pointFixed_ && scaleFixed_ && rotationFixed_;
-  if (asksInDialog_ || nothingWasAsked || shortVariable(L"ATTDIA") == 1) return attEditInvoke(inserted_), RTNORM;
+  const bool inDialog = asksInDialog_ || nothingWasAsked || shortVariable(L"ATTDIA") == 1;
+  if (inDialog) attEditInvoke(inserted_);
   const auto reference = open<OdDbBlockReference>(inserted_, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (inDialog) return reference ? placeValues(*reference) : void(), RTNORM;
   if (askAttributeValues(*reference)) return RTNORM;
   reference->erase();
   inserted_ = {};

@@ -79,6 +79,11 @@ bool CKvMInsertBlockRefJig::askCount(const OdString& prompt, int& count) {
   }
 }
 
+static bool hasTypedZ() {
+  OdString typed;
+  return kvedGetInput(typed) == RTNORM && std::ranges::count(typed, L',') > 1;
+}
+
 // Two corners give both spacings at once.
 bool CKvMInsertBlockRefJig::askSpacing() {
   while (rows_ > 1) {
@@ -86,16 +91,19 @@ bool CKvMInsertBlockRefJig::askSpacing() {
     kvedInitGet(kNoEnter | kFlatDistance | kAnyText);
     const HostStatus status = kvedGetPoint(nullptr, askRowSpacing, first);
     if (status == RTCAN) return false;
-    if (status == RTNORM) {
+    if (status == RTNORM && !hasTypedZ()) {
       kvedInitGet(kNoEnter);
       const HostStatus corner = kvedGetCorner(first, askCorner, second);
       if (corner == RTCAN) return false;
-      if (corner != RTNORM) continue;
+      if (corner != RTNORM || hasTypedZ()) {
+        printfTerminalLsp(badSpacing);
+        continue;
+      }
       rowSpacing_ = second.y - first.y, columnSpacing_ = second.x - first.x;
       return true;
     }
     OdString typed;
-    if (kvedGetInput(typed) == RTNORM && kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
+    if (status != RTNORM && kvedGetInput(typed) == RTNORM && kvdbDisToF(typed, -1, rowSpacing_) == RTNORM) break;
     printfTerminalLsp(badSpacing);
   }
   if (columns_ == 1) return true;

@@ -5,6 +5,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
+#include "database/database.h"
 #include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -51,15 +52,34 @@ bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids) {
       ids, [](OdDbObjectId id) { return isAsked(id) || std::ranges::any_of(attributeDefinitions(id), isAsked); });
 }
 
+void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
+                     const OdDbBlockReference& reference, const OdString& value) {
+  attribute.setAttributeFromBlock(&definition, reference.blockTransform(), value);
+  const auto drawnAt = getObjectCurrentAnnotataiveScale(&definition);
+  if (!drawnAt || getObjectIdAnnotative(reference.blockTableRecord())) return;
+  auto wantedAt = getObjectCurrentAnnotataiveScale(&attribute);
+  if (!wantedAt) wantedAt = definition.database()->cannoscale();
+  double drawn = 1, wanted = 1;
+  drawnAt->getScale(drawn);
+  if (wantedAt) wantedAt->getScale(wanted);
+  if (drawn != wanted) attribute.resizeAnnotation(drawn / wanted);
+  query<OdDbAnnotativeObjectPE>(&attribute)->resetScaleDependentProperties(&attribute);
+}
+
+void takeScalesOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition) {
+  if (!getObjectAnnotative(&definition) || getObjectIdAnnotative(definition.ownerId())) return;
+  if (const auto scale = attribute.database()->cannoscale()) {
+    query<OdDbObjectContextInterface>(&attribute)->addContext(&attribute, *scale);
+  }
+  oddbCopyAnnotative(&attribute, &definition);
+}
+
 void createAttributesFromDefinitions(OdDbBlockReference& reference) {
   for (OdDbObjectId id : collectPromptedAttributeDefinitionIds(reference.blockTableRecord())) {
     const auto definition = open<OdDbAttributeDefinition>(id);
     auto attribute = std::make_unique<OdDbAttribute>();
-    if (attribute->setAttributeFromBlock(definition.get(), reference.blockTransform())) continue;
-    const OdDbObjectId made = reference.appendAttribute(std::move(attribute));
-    if (const auto stored = open<OdDbAttribute>(made, OdDb::kForWrite, kOpenOnLockedLayer)) {
-      oddbCopyAnnotative(stored.get(), definition.get());
-    }
+    fitToDefinition(*attribute, *definition, reference, definition->textString());
+    reference.appendAttribute(std::move(attribute));
   }
 }
 
@@ -72,14 +92,16 @@ void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefiniti
   setTextField(attribute, field);
 }
 
-void takeFieldsOfDefinitions(const OdDbBlockReference& reference) {
+void completeAttributes(const OdDbBlockReference& reference) {
   const OdDbObjectIdArray definitions = collectPromptedAttributeDefinitionIds(reference.blockTableRecord()),
                           attributes = getBlockRefAttributeIds(reference);
   for (int i = 0; i < std::min(definitions.length(), attributes.length()); ++i) {
     const auto definition = open<OdDbAttributeDefinition>(definitions[i]);
-    if (!definition->hasFields()) continue;
+    if (!definition->hasFields() && !getObjectAnnotative(definition.get())) continue;
     const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
-    if (attribute) takeFieldOfDefinition(*attribute, *definition);
+    if (!attribute) continue;
+    takeScalesOfDefinition(*attribute, *definition);
+    takeFieldOfDefinition(*attribute, *definition);
   }
 }
 
@@ -101,7 +123,7 @@ static bool promptAttributeValue(OdString question, bool severalLines, OdString&
 
 static OdString questionFor(const OdString& prompt, const OdString& value, bool severalLines) {
   if (value.empty()) return formatText(L"\n%s: ", prompt);
-  if (!severalLines) return formatText(L"\n%s <%s> : ", prompt, value);
+  if (!severalLines) return formatText(L"\n%s <%s>: ", prompt, value);
   OdDbMText shown;
   shown.setContents(value);
   OdString lines = shown.text();
@@ -128,7 +150,7 @@ bool askAttributeValues(OdDbBlockReference& reference) {
     }
     const auto attribute = open<OdDbAttribute>(attributes[i], OdDb::kForWrite, kOpenOnLockedLayer);
     if (!attribute || value == usual) continue;
-    attribute->setAttributeFromBlock(definition.get(), reference.blockTransform(), value);
+    fitToDefinition(*attribute, *definition, reference, value);
     setContents(*attribute, value);
   }
   return true;

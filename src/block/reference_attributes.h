@@ -15,10 +15,18 @@ bool hasAttributeDefinition(OdDbObjectId block);
 // neither constant nor preset.
 bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids);
 
+// All but the value comes from the definition. One of an annotative definition is as large as the scale at work wants
+// it.
+void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
+                     const OdDbBlockReference& reference, const OdString& value);
+// It has the scales of its definition, and the one at work. Stored already.
+void takeScalesOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition);
+
 // With the texts of their definitions. The reference is free or open for write, and has none yet.
 void createAttributesFromDefinitions(OdDbBlockReference& reference);
-// The fields of the definitions, worked out for this reference. It is in the drawing, its attributes correspond.
-void takeFieldsOfDefinitions(const OdDbBlockReference& reference);
+// The scales and the fields of the definitions, worked out for this reference. It is in the drawing, its attributes
+// correspond.
+void completeAttributes(const OdDbBlockReference& reference);
 void takeFieldOfDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition);
 // Asks for the values at the command line. False after Esc: what was answered stays.
 bool askAttributeValues(OdDbBlockReference& reference);

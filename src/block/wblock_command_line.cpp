@@ -1,8 +1,8 @@
 // -WBLOCK: a block, objects or the whole drawing in a file of its own.
 #include "app/command.h"
 #include "block/dxf_options.h"
-#include "core/path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -37,7 +37,7 @@ int CKvSubWblockCmd::execute() {
   if (status != RTNORM) return status;
   const KvApDocument* opened = lmutads::findDwgDoc(path_);
   if (opened && opened != kvDocManagerPtr()->curDocument()) {
-    KvUiMessageBox(errorTitle, formatText(isOpen, path_).c_str());
+    KvUiMessageBox(errorTitle, formatText(isOpen, shownPath(path_)).c_str());
     return RTNORM;
   }
   return kvedSSGetFirst().isEmpty() ? promptSourceAndWrite(path_, options_) : writeSelectedObjects(path_, options_);

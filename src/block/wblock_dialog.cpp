@@ -116,7 +116,8 @@ BOOL CKvWblockDialog::OnInitDialog() {
   LoadControlStatus();
   const CComboBox& files = item<CComboBox>(kFile);
   while (files.GetCount() > mostFiles) files.DeleteString(mostFiles);
-  const OdString last = files.GetWindowText();
+  OdString last = dialogKey().text(L"LastFile");
+  if (!last.empty() && !folderExists(folderOf(last))) last.clear();
   const OdString folder = last.empty() ? currentFolder() : folderOf(last);
   const OdString name = block >= 0 ? blocks.GetLBText(block) : OdString(newBlock);
   files.SetWindowText(shownPath(joinPath(folder, name) + (last.empty() ? OdString(L".dwg") : fileExtension(last))));

@@ -2,7 +2,7 @@
 
 #include "block/block_names.h"
 #include "block/new_definition.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
@@ -27,8 +27,8 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   int leftOut = 0;
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, OdDb::kShared);
-  if (result) kvutPrintf(L"\n\"%s\" cannot be written.", path);
-  if (!result && leftOut) kvutPrintf(leavesOut, path, leftOut);
+  kvutPrintf(result ? L"\n\"%s\" cannot be written." : L"\nSaved as %s", shownPath(path));
+  if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   return result || leftOut ? RTERROR : RTNORM;
 }
 

@@ -115,6 +115,13 @@ bool isAssociableEntity(const OdDbEntity& entity) {
          isAnyOf(entity, {L"AcDb3dSolid", L"AcDbBody", L"AcDbOle2Frame"});
 }
 
+// Nothing follows the copies of a block in rows and columns.
+static bool isAssociablePath(const OdDbObjectIdArray& path) {
+  const auto object = open<OdDbEntity>(path.isEmpty() ? OdDbObjectId() : path.last());
+  return object && isAssociableEntity(*object) &&
+         std::ranges::none_of(path, [](OdDbObjectId id) { return bool(open<OdDbMInsertBlock>(id)); });
+}
+
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference) {
   const auto* curve = castTo<OdDbCurve>(&object);
   if (!curve) return;
@@ -136,10 +143,7 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   OsnapPointRef snap;
   if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
-  for (const OdDbObjectIdArray& path : snap.paths) {
-    auto object = open<OdDbEntity>(path.last());
-    if (!object || !isAssociableEntity(*object)) return false;
-  }
+  if (!std::ranges::all_of(snap.paths, isAssociablePath)) return false;
   DimAssocPointRef reference;
   reference.osnapType = Ref::OsnapType(int(snap.snap));
   reference.index = index;
@@ -161,8 +165,8 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
 
 bool makeEntityPointRefs(DimAssocPointRefs& references, const lmutads::PickedGeometry& picked, const OdGePoint3d& point,
                          Ref::OsnapType type, int index) {
-  auto object = open<OdDbEntity>(picked.path.isEmpty() ? OdDbObjectId() : picked.path.last());
-  if (!object || !isAssociableEntity(*object)) return false;
+  if (!isAssociablePath(picked.path)) return false;
+  const auto object = open<OdDbEntity>(picked.path.last());
   DimAssocPointRef reference;
   reference.osnapType = type;
   reference.index = index;

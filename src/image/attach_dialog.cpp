@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr Text title{23554, L"附着图像"}, selectImage{23546, L"选择图像文件"}, allPictures{23521, L"所有图像文件"};
+constexpr Text title{23554, L"附着图像"}, selectImage{23546, L"选择图像文件"};
 constexpr Text noRelativeYet{23553, L"在使用相对路径附着图像之前，必须先保存当前图形。将为图像指定完整路径。"};
 constexpr Text resolutionText{23559, L" %s 每%s"}, plainUnit{23529, L" 图形 单位"};
 constexpr Text wrongWorldPath{41296, L"invalid file path"};
@@ -155,7 +155,7 @@ void CKvImageAttachDlg::showFile() {
   const CStatic& picture = item<CStatic>(kPicture);
   const CSize room = picture.GetClientRect().Size();
   const auto pixels = std::const_pointer_cast<Pixels>(file_.pixels());
-  picture.SetBitmap(pixels ? fittedPicture(pixels, room.cx, room.cy) : HBITMAP());
+  picture.SetBitmap(pixels ? fittedPicture(pixels, room.cx, room.cy, true) : HBITMAP());
 
   const OdGePoint2d size = file_.size(), pixelSize = file_.resolutionMMPerPixel();
   const int units = shortVariable(L"INSUNITS");
@@ -167,8 +167,8 @@ void CKvImageAttachDlg::showFile() {
   constexpr double inch = 25.4;
   const auto resolution = [&](double millimeters, double width) {
     const TemporaryVariable zeros(L"DIMZIN", 1);
-    if (millimeters <= 0) return formatText(resolutionText, shortNumber(width, 2), OdString(plainUnit));
-    return formatText(resolutionText, shortNumber(inch / millimeters, 2), kvedGetUnitsValueString(1));
+    if (millimeters <= 0) return formatText(resolutionText, shortNumber(width, 2), OdString(plainUnit)).trimLeft();
+    return formatText(resolutionText, shortNumber(inch / millimeters, 2), L"inch").trimLeft();
   };
   SetDlgItemText(kXResolution, resolution(pixelSize.x, size.x));
   SetDlgItemText(kYResolution, resolution(pixelSize.y, size.x));
@@ -176,15 +176,7 @@ void CKvImageAttachDlg::showFile() {
 }
 
 void CKvImageAttachDlg::browse() {
-  CKvUiNavDialog dialog({{allPictures, picturePatterns},
-                         {L"BMP", L"*.bmp"},
-                         {L"JPEG", L"*.jpg;*.jpeg"},
-                         {L"PNG", L"*.png"},
-                         {L"TGA", L"*.tga"},
-                         {L"TIFF", L"*.tiff;*.tif"},
-                         {L"GIF", L"*.gif"},
-                         {L"PCX", L"*.pcx"}},
-                        this);
+  CKvUiNavDialog dialog(pictureFilters(), this);
   dialog.SetDialogName(L"IMAGEopenDialog"), dialog.SetDialogCaption(selectImage);
   dialog.SetForceInitialFolder(folderOf(path_)), dialog.SetInitialFileName(fileName(path_));
   dialog.SetPreview(previewOfFile);

@@ -48,7 +48,7 @@ CNavFilterArray filtersOf(AttachKind kind) {
               dgn,
               {allDgnFiles, L"*.*"},
               pdf,
-              {drawings, L"*.dwg"},
+              {drawings, L"*.dwg;*.dxf"},
               {allFiles, L"*.*"}};
   }
 }
@@ -56,6 +56,7 @@ CNavFilterArray filtersOf(AttachKind kind) {
 // What a file is, by its extension: what stands before "ATTACH" in the names of the commands.
 OdString kindOf(const OdString& path) {
   const OdString extension = fileExtension(path).lower();
+  if (extension == L".dxf") return L"DWG";
   if (extension == L".dgn" || extension == L".pdf" || extension == L".dwg")
     return OdString(extension.substr(1)).upper();
   if (extension == L".dwf" || extension == L".dwfx") return L"DWF";
@@ -106,6 +107,17 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
 
 }  // namespace
 
+CNavFilterArray pictureFilters() {
+  return {{allPictures, picturePatterns},
+          {L"BMP", L"*.bmp"},
+          {L"JPEG", L"*.jpg;*.jpeg"},
+          {L"PNG", L"*.png"},
+          {L"TGA", L"*.tga"},
+          {L"TIFF", L"*.tiff;*.tif"},
+          {L"GIF", L"*.gif"},
+          {L"PCX", L"*.pcx"}};
+}
+
 bool isPictureFile(const OdString& path) {
   int width, height;
   ImageInfo info;
@@ -122,13 +134,15 @@ void tellInvalidFile(const OdString& prefix) {
   message.DoModal();
 }
 
-bool chooseFileToAttach(AttachKind kind, OdString& path) {
+bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter) {
   CKvUiNavDialog dialog(filtersOf(kind));
   dialog.SetDialogCaption(chooseFile);
   if (kind == AttachKind::kImage) dialog.SetDialogName(L"IMAGECMDDialog");
   if (kind == AttachKind::kAny) dialog.SetForceFilterIndex(std::max(0, int(filterKey().integer(lastFilter))));
+  if (kind != AttachKind::kAny && filter) dialog.SetForceFilterIndex(*filter);
   dialog.SetPreview(previewOfFile);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
+  if (filter) *filter = dialog.GetFilterIndex();
   if (kind == AttachKind::kAny) filterKey().setInteger(lastFilter, dialog.GetFilterIndex());
   path = dialog.GetData(0);
   return true;
@@ -139,12 +153,14 @@ void attachGivenFile(const OdString& path) {
 }
 
 bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog) {
-  for (;;) {
+  for (int filter = 0;;) {
     OdString path;
-    const bool isChosen = inDialog ? chooseFileToAttach(kind, path) : typeFile(kind, fallsBackToDialog, path) == RTNORM;
+    const bool isChosen =
+        inDialog ? chooseFileToAttach(kind, path, &filter) : typeFile(kind, fallsBackToDialog, path) == RTNORM;
     if (!isChosen) return false;
     if (attachFile(path)) return true;
-    tellInvalidFile(kind == AttachKind::kImage ? kindOf(path) : OdString());
+    const OdString is = kindOf(path);
+    tellInvalidFile(kind != AttachKind::kImage ? OdString() : is.empty() ? OdString(L"IMAGE") : is);
   }
 }
 

@@ -32,8 +32,14 @@ OdString imageNameFor(const OdString& path) {
   return name;
 }
 
+static void loadAgain(OdDbObjectId id) {
+  open<OdDbRasterImageDef>(id, OdDb::kForWrite)->load(true);
+  kvedPostRegen(kRegenEverything);  // the images that are there show it too
+}
+
 HostStatus createAttachedImage(const ImageAttachRequest& request) {
   OdDbObjectId id = imageDefinitionNamed(request.name);
+  if (id && !open<OdDbRasterImageDef>(id)->isLoaded()) loadAgain(id);
   auto made = std::make_unique<OdDbRasterImageDef>();
   if (!id && (made->setSourceFileName(request.path) || made->load())) return printfTerminalLsp(wrongFile), RTERROR;
   OdGePoint2d pixels = made->size(), pixelSize = made->resolutionMMPerPixel();

@@ -23,6 +23,7 @@ bool ClipDrawing::hasArea(const OdGePoint2d& first, const OdGePoint2d& opposite)
 int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdString& prompt, const OdString& keywords,
                      OdGePoint2d& corner) const {
   auto outline = newEntity<OdDbPolyline>();
+  if (const auto picture = open<OdDbEntity>(picture_)) outline->setPropertiesFrom(picture.get());  // as its frame
   outline->setNormal((toWorld_ * OdGeVector3d(1, 0, 0)).crossProduct(toWorld_ * OdGeVector3d(0, 1, 0)).normal());
   const auto show = [&](const OdGePoint3d& cursor) {
     corner = onPicture(cursor);

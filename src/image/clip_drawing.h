@@ -1,12 +1,13 @@
 // Draws the outline of a clip on a picture. Its corners never leave the picture, and count in the picture's own axes.
 #pragma once
+#include "database/id.h"
 #include "geometry/matrix.h"
 #include "windows/resources.h"
 
 class ClipDrawing {
  public:
-  ClipDrawing(const OdGeMatrix3d& toWorld, const OdGePoint2d& least, const OdGePoint2d& most)
-      : toWorld_(toWorld), least_(least), most_(most) {}
+  ClipDrawing(OdDbObjectId picture, const OdGeMatrix3d& toWorld, const OdGePoint2d& least, const OdGePoint2d& most)
+      : picture_(picture), toWorld_(toWorld), least_(least), most_(most) {}
 
   OdGePoint2d onPicture(const OdGePoint3d& world) const;  // along the view, and pulled inside
 
@@ -24,6 +25,7 @@ class ClipDrawing {
   int ask(const OdGePoint2dArray& before, bool isRectangle, const OdString& prompt, const OdString& keywords,
           OdGePoint2d& corner) const;
 
+  const OdDbObjectId picture_;
   const OdGeMatrix3d toWorld_;
   const OdGePoint2d least_, most_;
 };

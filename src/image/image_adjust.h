@@ -7,18 +7,20 @@
 class CKvImageadjustCmdDlg final : public CKvUiCmdDialog {
  public:
   explicit CKvImageadjustCmdDlg(const OdDbObjectIdArray& images);
+  ~CKvImageadjustCmdDlg() override;
 
  private:
   BOOL OnInitDialog() override;
   void OnOK() override;
   void fieldLeft(int id) override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnHScroll(int code, int position, CWnd* slider) override;
   void showValues();
 
   const OdDbObjectIdArray images_;
   OdDbRasterImage shown_;  // the first one, whole
   int values_[3] = {0, 0, 0};
-  bool hasFile_ = false;
+  bool hasFile_ = false, isLoadedForThis_ = false;
 };
 
 HostStatus askImageAdjustment();  // -IMAGEADJUST

@@ -10,6 +10,7 @@
 #include "image/image_filter.h"
 #include "images/raster_definition.h"
 #include "windows/controls.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -26,12 +27,20 @@ void apply(const int (&values)[3], OdDbRasterImage& image) {
 }  // namespace
 
 CKvImageadjustCmdDlg::CKvImageadjustCmdDlg(const OdDbObjectIdArray& images) : CKvUiCmdDialog(14459), images_(images) {
-  for (int i = 0; i < 3; ++i) field(kEdits + i, values_[i], count(0, 100), badValue);
+  FieldRule<int> percent = count(0, 100);
+  percent.read = [read = percent.read](const OdString& typed, int& value) {
+    return typed.empty() ? (value = 0, true) : read(typed, value);
+  };
+  for (int i = 0; i < 3; ++i) field(kEdits + i, values_[i], percent, badValue);
   checkFieldsOnLeaving();
   on(BN_CLICKED, kReset, [this] {
     std::copy(std::begin(usual), std::end(usual), values_);
     showValues();
   });
+}
+
+CKvImageadjustCmdDlg::~CKvImageadjustCmdDlg() {
+  if (isLoadedForThis_) open<OdDbRasterImageDef>(shown_.imageDefId(), OdDb::kForWrite)->unload();
 }
 
 BOOL CKvImageadjustCmdDlg::OnInitDialog() {
@@ -46,8 +55,10 @@ BOOL CKvImageadjustCmdDlg::OnInitDialog() {
   shown_.setDisplayOpt(OdDbRasterImage::kClip, false), shown_.setDisplayOpt(OdDbRasterImage::kTransparent, false);
   const OdGePoint2d size = shown_.imageSize();
   shown_.setOrientation({}, {1, 0, 0}, {0, size.y / size.x, 0});
-  const auto definition = open<OdDbRasterImageDef>(shown_.imageDefId());
-  hasFile_ = definition && definition->pixels();
+  if (auto definition = open<OdDbRasterImageDef>(shown_.imageDefId(), OdDb::kForWrite)) {
+    isLoadedForThis_ = !definition->isLoaded() && !definition->load();
+    hasFile_ = definition->pixels() != nullptr;
+  }
   ShowItems({kPicture}, hasFile_), ShowItems({kNoFile}, !hasFile_);
   for (int i = 0; i < 3; ++i) {
     const CSliderCtrl& slider = item<CSliderCtrl>(kSliders + i);
@@ -71,13 +82,22 @@ void CKvImageadjustCmdDlg::showValues() {
 
 void CKvImageadjustCmdDlg::fieldLeft(int) { showValues(); }
 
+// A wrong value gives way to the one before.
+BOOL CKvImageadjustCmdDlg::PreTranslateMessage(MSG* message) {
+  const bool leaves = message->message == WM_LBUTTONDOWN || message->message == WM_RBUTTONDOWN ||
+                      (message->message == WM_KEYDOWN && message->wParam == VK_TAB);
+  const BOOL isDone = CKvUiCmdDialog::PreTranslateMessage(message);
+  if (isDone && leaves) showValues();
+  return isDone;
+}
+
 void CKvImageadjustCmdDlg::OnHScroll(int, int, CWnd* slider) {
   values_[slider->GetDlgCtrlID() - kSliders] = static_cast<CSliderCtrl*>(slider)->GetPos();
   showValues();
 }
 
 void CKvImageadjustCmdDlg::OnOK() {
-  if (!UpdateData(true)) return;
+  if (!UpdateData(true)) return showValues();
   for (OdDbObjectId id : images_) {
     auto image = open<OdDbRasterImage>(id, OdDb::kForWrite);  // none on a locked layer
     if (image && !image->isKindOf(OdDbWipeout::desc())) apply(values_, *image);

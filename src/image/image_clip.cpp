@@ -101,7 +101,7 @@ void ImageClip::askNew() {
   }
   bool replaces = true;
   if (isClipped && (askYesNo(askReplace, true, replaces) == RTCAN || !replaces)) return;
-  ClipDrawing drawing(toWorld_, {0, 0}, size_);
+  ClipDrawing drawing(id_, toWorld_, {0, 0}, size_);
   for (;;) {
     OdGePoint3d first;
     kvedInitGet(0, outlineOptions);

@@ -40,7 +40,7 @@ constexpr Text reloadingOne{41280, L"\n重载图像 %s: %s"};
 constexpr Text isReloaded{41282, L"\n%s 已加载并已重新链接。\n"}, notReloaded{41281, L"\n无法重载 %s。\n"};
 constexpr Text nothingChosen{41285, L"\n未选择对象。\n"};
 
-constexpr Text chooseFile{41273, L"选择图像文件"}, pictures{22939, L"所有图像文件"};
+constexpr Text chooseFile{41273, L"选择图像文件"};
 constexpr Text askFile{41274, L"\n输入要附着的图像文件名: "}, wrongFile{41275, L"\n无效或不支持的图像文件。\n"};
 constexpr Text nameTaken{41276, L"\n警告:图像名 %s 已在使用。请使用语法 <imagename>=<filename>。\n"};
 constexpr Text needsName{41277, L"\n警告！文件%s 必须以语法 <imagename>=<filename> 附着。\n"};
@@ -240,7 +240,7 @@ bool findPicture(const OdString& name, OdString& path) {
 }
 
 bool CKvSubImageCmd::chooseFileToAttach() {
-  CKvUiCmdNavDialog dialog({{pictures, picturePatterns}});
+  CKvUiCmdNavDialog dialog(pictureFilters());
   dialog.SetDialogName(L"IMAGE_FILE_DLG"), dialog.SetDialogCaption(chooseFile);
   dialog.SetInitialFileName(lastChosen.get());
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
@@ -267,26 +267,34 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
 }
 
 bool CKvSubImageCmd::askFileToAttach() {
-  if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) return chooseFileToAttach();
+  const auto isPicture = [this] { return isPictureFile(path_) || (printfTerminalLsp(wrongFile), false); };
+  if (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx()) {
+    while (chooseFileToAttach()) {
+      if (isPicture()) return true;
+    }
+    return false;
+  }
   for (;;) {
     const OdString usual = lastImagePath.get();
     OdString answer, prompt = askFile;
     if (!usual.empty()) prompt = formatText(L"%s <%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());
     if (kvedGetString(true, prompt, answer) != RTNORM) return false;
     answer.trim();
-    if (answer == L"~") return chooseFileToAttach();
-    if (answer.empty() && !usual.empty()) return path_ = usual, name_ = lastImageName.get(), true;
-    if (answer.empty()) {
+    bool isGiven = true;
+    if (answer.empty() && !usual.empty()) {
+      path_ = usual, name_ = lastImageName.get();
+    } else if (answer.empty()) {
       printfTerminalLsp(wrongFile);
-    } else if (takeTyped(answer)) {
-      return true;
+      continue;
+    } else {
+      isGiven = answer == L"~" ? chooseFileToAttach() : takeTyped(answer);
     }
+    if (isGiven && isPicture()) return true;
   }
 }
 
 HostStatus CKvSubImageCmd::attach() {
   if (!askFileToAttach()) return RTCAN;
-  if (!isPictureFile(path_)) return printfTerminalLsp(wrongFile), RTERROR;
   if (!imageDefinitionNamed(name_)) kvutPrintf(L"\n%s", formatText(isCreated, name_, fileName(path_)));
   return createAttachedImage({name_, path_, path_, {}, {}, {}});
 }

@@ -1,6 +1,7 @@
 // -LINETYPE: linetypes listed, loaded, made current and defined at the command line. LINETYPE has a dialog.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/variables.h"
@@ -16,7 +17,6 @@
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
 #include "services/folders.h"
-#include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
@@ -64,7 +64,7 @@ OdString defaultFileToWrite() {
 bool usesDialogs() { return !lmutads::isCalledLispOrArx() && shortVariable(L"FILEDIA"); }
 
 bool chooseInDialog(const Text& title, bool toWrite, OdString& path) {
-  CKvUiNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}});
+  CKvUiCmdNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}});
   dialog.SetDialogCaption(title);
   dialog.SetCreatingFile(toWrite);
   dialog.SetDefaultFileExtension(L"lin");

@@ -1,5 +1,7 @@
 #include "scales/object_scales.h"
 
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
@@ -15,10 +17,21 @@ static bool has(const List& names, const OdString& name) {
   return std::ranges::find(names, name) != names.end();
 }
 
+// A reference that isn't annotative stands for its attributes that are.
 void filterAnnotativeSelection(SelectionSet& selection) {
   SelectionSet annotative;
   for (const SelectedObject& object : selection) {
-    if (getObjectIdAnnotative(object.id)) annotative.add(object);
+    if (getObjectIdAnnotative(object.id)) {
+      annotative.add(object);
+      continue;
+    }
+    const auto reference = open<OdDbBlockReference>(object.id);
+    for (const OdDbAttribute* attribute : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
+      if (!getObjectAnnotative(attribute)) continue;
+      SelectedObject shown;
+      shown.id = attribute->objectId();
+      annotative.add(shown);
+    }
   }
   selection = annotative;
 }

@@ -7,6 +7,7 @@
 #include "database/filer.h"
 #include "entities/previews.h"
 #include "tablestyle/table_words.h"
+#include "windows/choice_box.h"
 
 namespace {
 
@@ -14,6 +15,10 @@ constexpr Text editTitle{274325, L"Edit Block in a Table Cell"}, closeText{27113
 constexpr Text badScaleTitle{27095, L"块 - 缩放 无效"}, badScale{27096, L"输入的 缩放 值无效"};
 constexpr Text badRotationTitle{27093, L"块 - 旋转 无效"}, badRotation{27094, L"输入的 旋转 值无效"};
 constexpr Text needsNumber{27112, L"必须输入一个数值。"};
+constexpr Text redefineTitle{27119, L"块 - 重定义块"}, isDefined{27120, L"\"%s\"已定义为块。希望执行什么操作？"};
+constexpr Text referenceCount{27121, L"图形中“%s”块参照的数量：%d"};
+constexpr Text isChanged{27125, L"块定义已更改。是否要重新定义此块？"};
+constexpr Text redefineText{27123, L"重定义"}, keepText{27124, L"否(&N)"}, yesText{27116, L"是"}, noText{27115, L"否"};
 
 enum Control {
   kOk = 3,
@@ -73,6 +78,25 @@ void CKvTableInsert::sourceChanged() {
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
   SetDlgItemText(kPath, shownPath(file_));
+}
+
+OdString CKvTableInsert::proposedName() const {
+  for (int i = 1;; ++i) {
+    if (const OdString name = formatText(L"BLOCK%d", i); !isBlockDefined(name)) return name;
+  }
+}
+
+BlockSourceDialog::Redefinition CKvTableInsert::askRedefine() {
+  const int references = countBlockReferences(findBlockRecordId(blockName_));
+  CKvSelectMessageboxDlg question(this);
+  question.SetTitleText(redefineTitle), question.SetIconResId(1);
+  question.SetWarnningText(references ? formatText(isDefined, blockName_) : OdString(isChanged));
+  if (references) question.SetWarnningDescription(formatText(referenceCount, blockName_, references));
+  question.AddSelectedItem(references ? yesText : redefineText);
+  question.AddSelectedItem(references ? noText : keepText);
+  question.SetFirstItem(references ? 0 : 2);
+  if (question.DoModal() != IDOK) return kGiveUp;
+  return question.SelectResult() == 1 ? kKeep : kRedefine;
 }
 
 void CKvTableInsert::OnOK() {

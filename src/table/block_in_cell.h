@@ -17,6 +17,8 @@ class CKvTableInsert final : public BlockSourceDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void sourceChanged() override;
+  OdString proposedName() const override;
+  Redefinition askRedefine() override;
 
   const bool isEdited_;
 };

@@ -24,6 +24,8 @@ namespace {
 
 constexpr Text askName{22432, L"输入文字样式名或 [?] <%s>: "}, invalidName{22433, L"\n文字样式名无效。\n"};
 constexpr Text askPattern{22434, L"\n输入要列出的文字样式 <*>: "}, listHead{22435, L"\n文字样式：\n"};
+constexpr Text dependentOmitted{30610, L"\n\n(省略 %d 个包含于外部依赖的样式。)"},
+    dependsOn{30611, L"\n   外部依赖: %s"};
 constexpr Text nothingMatches{22436, L"\n  未找到匹配的文字样式。\n"}, currentStyle{22437, L"\n当前文字样式："};
 constexpr Text existingStyle{22438, L"\n现有样式。"}, nowCurrent{22439, L"\n\"%s\"是当前文字样式。"};
 constexpr Text newStyle{22440, L"\n新样式。"};
@@ -315,36 +317,44 @@ void report(const OdDbTextStyleTableRecord& style) {
   kvutPrintf(L"%s%s", obliqueLabel, formatObliqueAngle(style.obliquingAngle()));
   const int mirrored = style.flagBits() == 0 ? 0 : style.flagBits() == 2 ? 1 : style.flagBits() == 4 ? 2 : 3;
   kvutPrintf(L"%s%s\n", generationLabel, generations[mirrored + (style.isVertical() ? 4 : 0)]);
+  const OdString name = style.getName();
+  if (style.isDependent()) kvutPrintf(dependsOn, OdString(name.substr(0, name.find(L'|')))), kvutPrintf(L"\n");
 }
 
 }  // namespace
 
-void printTextStyleList(const OdString& pattern) {
+void printTextStyleList(const OdString& pattern, bool onlyOwn) {
   const OdDbDatabase* drawing = curDatabase();
   if (!drawing) return;
   kvutPrintf(listHead);
   std::vector<std::pair<OdString, OdDbObjectId>> styles;
+  int leftOut = 0;
   for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) {
     auto style = open<OdDbTextStyleTableRecord>(id);
     const bool isListed = style && !style->isShapeFile() && !style->getName().empty();
-    if (isListed && (pattern.empty() || kvutWcMatchEx(style->getName(), pattern)))
+    if (!isListed || (!pattern.empty() && !kvutWcMatchEx(style->getName(), pattern))) continue;
+    if (onlyOwn && style->isDependent()) {
+      ++leftOut;
+    } else {
       styles.push_back({style->getName(), id});
+    }
   }
   std::sort(styles.begin(), styles.end(),
             [](const auto& a, const auto& b) { return compareNoCase(a.first, b.first) < 0; });
   for (const auto& style : styles) report(*open<OdDbTextStyleTableRecord>(style.second));
   kvutPrintf(styles.empty() ? OdString(nothingMatches) : OdString(L"\n"));
+  if (leftOut) kvutPrintf(dependentOmitted, leftOut);
   OdString current;
   lmutads::getVar(L"TEXTSTYLE", current);
   kvutPrintf(L"%s%s", currentStyle, current);
 }
 
-HostStatus askAndListTextStyles() {
+HostStatus askAndListTextStyles(bool onlyOwn) {
   OdString pattern;
   const HostStatus status = kvmdGetStringBSpedial(1, askPattern, pattern);
   if (status != RTNORM && status != RTTOOLONG) return status;
   pattern.trim(L" ");
-  printTextStyleList(pattern.find_first_not_of(L'*') == pattern.npos ? OdString() : pattern);
+  printTextStyleList(pattern.find_first_not_of(L'*') == pattern.npos ? OdString() : pattern, onlyOwn);
   return RTNORM;
 }
 

@@ -2,5 +2,6 @@
 #pragma once
 #include "core/resbuf.h"
 
-void printTextStyleList(const OdString& pattern = {});  // empty: all
-HostStatus askAndListTextStyles();                      // the answer "?" to a question for a style
+// Empty: all. Those of references may be left out, where they can't be chosen.
+void printTextStyleList(const OdString& pattern = {}, bool onlyOwn = false);
+HostStatus askAndListTextStyles(bool onlyOwn = false);  // the answer "?" to a question for a style

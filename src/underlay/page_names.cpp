@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "images/underlay_definition.h"
 
 static constexpr const wchar_t* separator = L" - ";
@@ -53,6 +54,13 @@ OdString underlayNameFor(const OdString& path, bool* isTaken) {
   return freeUnderlayName(name, path);
 }
 
+static OdDbObjectId loaded(OdDbObjectId id) {
+  if (open<OdDbPdfDefinition>(id)->isLoaded()) return id;
+  open<OdDbPdfDefinition>(id, OdDb::kForWrite)->load();
+  kvedPostRegen(kRegenEverything);  // the underlays that are there show it too
+  return id;
+}
+
 OdDbObjectId definePdfPage(const OdString& name, const OdString& path, const OdString& savedPath,
                            const OdString& page) {
   const auto definitions =
@@ -60,8 +68,10 @@ OdDbObjectId definePdfPage(const OdString& name, const OdString& path, const OdS
   OdString key = name + separator + page;
   // The name may belong to a file that is missing now: its pages stay as they are.
   for (int i = 1; definitions->has(key); ++i) {
-    const auto known = definitions->getAt<OdDbPdfDefinition>(key, OdDb::kForRead);
-    if (known && known->itemName() == page && isSamePath(known->foundFile(), path)) return known->objectId();
+    const auto isIt = [&](const OdDbPdfDefinition* known) {
+      return known && known->itemName() == page && isSamePath(known->foundFile(), path);
+    };
+    if (isIt(definitions->getAt<OdDbPdfDefinition>(key, OdDb::kForRead).get())) return loaded(definitions->getAt(key));
     key = formatText(L"%s_%d%s%s", name, i, separator, page);
   }
   auto definition = std::make_unique<OdDbPdfDefinition>();

@@ -7,6 +7,7 @@
 #include "entities/previews.h"
 #include "graphics/pdf_file.h"
 #include "graphics/pixels.h"
+#include "image/attach_file.h"
 #include "underlay/page_list.h"
 #include "underlay/page_names.h"
 #include "underlay/underlay_attach.h"
@@ -143,7 +144,10 @@ void CKvPdfAttachDlg::nameChosen() {
 void CKvPdfAttachDlg::browse() {
   CKvUiNavDialog dialog({{pdfFiles, L"*.Pdf"}}, this);
   dialog.SetDialogCaption(chooseFile);
-  if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) takeFile(dialog.GetData(0));
+  while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
+    if (openPdf(dialog.GetData(0))) return takeFile(dialog.GetData(0));
+    tellInvalidFile(L"PDF");
+  }
 }
 
 void CKvPdfAttachDlg::tellUnnamedDrawing(int formBefore) const {

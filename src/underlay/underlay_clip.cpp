@@ -98,7 +98,7 @@ void UnderlayClip::askNew() {
 }
 
 bool UnderlayClip::askPoints() {
-  const ClipDrawing drawing(toWorld_, least_, most_);
+  const ClipDrawing drawing(id_, toWorld_, least_, most_);
   for (;;) {
     OdGePoint3d first;
     kvedInitGet(0, outlineOptions);
@@ -181,7 +181,7 @@ class CKvDgnClipCmd final : public RxCommand {
 int clipUnderlayOf(const UnderlayKind& kind) {
   OdDbObjectId id;
   const UnderlayPickTexts texts{formatText(askUnderlay, kind.name), formatText(otherKind, kind.name),
-                                OdString(nothingPicked), OdString(severalObjects)};
+                                OdString(nothingPicked), OdString(severalObjects), OdString(isOnLockedLayer)};
   if (const HostStatus status = pickUnderlay(kind, texts, id); status != RTNORM) return status;
   return clipPickedUnderlay(id);
 }

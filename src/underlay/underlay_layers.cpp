@@ -14,6 +14,7 @@
 #include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 
 namespace {
 
@@ -27,7 +28,15 @@ constexpr KindTexts dgnTexts{{25492, L"\n选择 DGN 参考底图: "}, {25494, L"
 constexpr KindTexts dwfTexts{{25496, L"\n选择 DWF 参考底图: "}, {25497, L"\n选定的对象不是 DWF 参考底图。"}};
 constexpr KindTexts pdfTexts{{25498, L"\n选择 PDF 参考底图: "}, {25499, L"\n选定的对象不是 PDF 参考底图。"}};
 
-enum Control { kReferences = 174, kSearch = 204, kLayers = 325, kNote = 528, kSwitchOn = 32863, kSwitchOff = 32864 };
+enum Control {
+  kReferences = 174,
+  kSearch = 204,
+  kClearSearch = 62321,
+  kLayers = 325,
+  kNote = 528,
+  kSwitchOn = 32863,
+  kSwitchOff = 32864
+};
 
 class CKvDgnLayersDlg final : public CKvUiCmdDialog {
  public:
@@ -37,6 +46,16 @@ class CKvDgnLayersDlg final : public CKvUiCmdDialog {
       showLayers();
     });
     on(EN_CHANGE, kSearch, &CKvDgnLayersDlg::showLayers);
+    on(BN_CLICKED, kClearSearch, [this] {
+      SetDlgItemText(kSearch, L"");
+      showLayers();
+      GotoDlgCtrl(GetDlgItem(kSearch));
+    });
+    on(LVN_COLUMNCLICK, kLayers, [this](Notification& click) {
+      ascending_ = click.subItem != sortColumn_ || !ascending_;
+      sortColumn_ = click.subItem;
+      sort();
+    });
     on(LVN_ITEMCHANGED, kLayers, &CKvDgnLayersDlg::takeChecks);
     on(NM_RCLICK, kLayers, &CKvDgnLayersDlg::openMenu);
     on(BN_CLICKED, {kSwitchOn, kSwitchOff}, [this](int id) {
@@ -50,12 +69,14 @@ class CKvDgnLayersDlg final : public CKvUiCmdDialog {
   BOOL OnInitDialog() override;
   void collectReferences();
   void showLayers();
+  void sort();
   void takeChecks();
   void openMenu(Notification& click);
 
   OdDbObjectId reference_;
   std::vector<OdDbObjectId> references_;  // as they are listed
-  bool isFilling_ = false;
+  bool isFilling_ = false, ascending_ = true;
+  int sortColumn_ = -1;  // as in the file
 };
 
 BOOL CKvDgnLayersDlg::OnInitDialog() {
@@ -72,7 +93,8 @@ BOOL CKvDgnLayersDlg::OnInitDialog() {
 // DWF, DGN, PDF, each by name.
 void CKvDgnLayersDlg::collectReferences() {
   const CComboBox& list = item<CComboBox>(kReferences);
-  for (const UnderlayKind* kind : {&dwfUnderlays(), &dgnUnderlays(), &pdfUnderlays()}) {
+  for (const auto& [kind, mark] :
+       {std::pair(&dwfUnderlays(), 414), std::pair(&dgnUnderlays(), 413), std::pair(&pdfUnderlays(), 412)}) {
     std::vector<std::pair<OdString, OdDbObjectId>> found;
     const auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
     for (OdDbObjectId id : space->newIterator()) {
@@ -84,7 +106,7 @@ void CKvDgnLayersDlg::collectReferences() {
     std::ranges::stable_sort(found, {}, [](const auto& entry) -> const std::wstring& { return entry.first; });
     for (const auto& [name, id] : found) {
       references_.push_back(id);
-      list.AddString(name);
+      list.SetPicture(list.AddString(name), LoadPicture(mark));
     }
   }
   const auto at = std::ranges::find(references_, reference_);
@@ -105,8 +127,24 @@ void CKvDgnLayersDlg::showLayers() {
     rows.SetCheck(row, layers[i].isOn);
   }
   isFilling_ = false;
+  sort();
   SetDlgItemText(kNote, layers.empty() ? OdString(noLayers) : OdString());
   EnableItems({kSearch}, !layers.empty());
+  EnableItems({kClearSearch}, !pattern.empty());
+}
+
+void CKvDgnLayersDlg::sort() {
+  const CListCtrl& rows = item<CListCtrl>(kLayers);
+  if (sortColumn_ < 0) return;
+  const auto isBefore = [&](int a, int b) {  // off before on
+    return sortColumn_ ? rows.GetItemText(a, 1) < rows.GetItemText(b, 1) : rows.GetCheck(a) < rows.GetCheck(b);
+  };
+  isFilling_ = true;
+  rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
+  isFilling_ = false;
+  for (int column : {0, 1}) {
+    rows.GetHeaderCtrl().SetSortArrow(column, column != sortColumn_ ? 0 : ascending_ ? 1 : -1);
+  }
 }
 
 void CKvDgnLayersDlg::takeChecks() {

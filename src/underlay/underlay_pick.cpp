@@ -1,5 +1,6 @@
 #include "underlay/underlay_pick.h"
 
+#include "editor/current_space.h"
 #include "editor/selection.h"
 #include "images/underlay_reference.h"
 #include "prompts/prompts.h"
@@ -20,7 +21,8 @@ HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts
     OdGePoint3d at;
     const HostStatus status = kvedEntSel(texts.ask, id, at);
     if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return status;
-    if (status == RTNORM && isOfKind(id)) return RTNORM;
-    printfTerminalLsp(L"%s", status == RTNORM ? texts.otherKind : texts.nothing);
+    const bool isUnderlay = status == RTNORM && isOfKind(id);
+    if (isUnderlay && (texts.isLocked.empty() || !lmutads::isObjLocked(id))) return RTNORM;
+    printfTerminalLsp(L"%s", isUnderlay ? texts.isLocked : status == RTNORM ? texts.otherKind : texts.nothing);
   }
 }

@@ -72,7 +72,7 @@ bool UnderlayPlacement::askScale() {
     kvutPrintf(usualSize, kvdbRToS(size_.x, kCurrentUnit, 4), kvdbRToS(size_.y, kCurrentUnit, 4),
                kvedGetUnitsValueString(shortVariable(L"INSUNITS")));
     const int status =
-        ask(kScale, prefixed(formatText(askFactor, kvdbRToS(1))), kAcceptEnter | kAccept3dPoints, L"Units _Units");
+        ask(kScale, prefixed(formatText(askFactor, L"1")), kAcceptEnter | kAccept3dPoints, L"Units _Units");
     if (status == kNull) return scale_ = 1, true;
     if (status == kNormal && scale_ > 1e-10) return true;
     if (status == kNormal) {

@@ -68,7 +68,7 @@ double factorOf(int units) { return units ? kvedGetUnitsConversion(units) : 1; }
 
 }  // namespace
 
-CNavFilterArray drawingFilter() { return {{drawings, L"*.dwg"}}; }
+CNavFilterArray drawingFilter() { return {{drawings, L"*.dwg;*.dxf"}}; }
 
 bool isDrawingFile(const OdString& path, int* units) {
   OdDbDatabase drawing(false, true);

@@ -62,7 +62,7 @@ FileQuestion fileQuestion(ReferenceKind kind) {
       return {chooseImage,
               {{imageFiles, L"*.jpg;*.jpeg;*.tga;*.bmp;*.pcx;*.png;*.gif;*.tif;*.tiff"}, {allFiles, L"*.*"}}};
     default:
-      return {chooseDrawing, {{drawings, L"*.dwg"}}};
+      return {chooseDrawing, {{drawings, L"*.dwg;*.dxf"}}};
   }
 }
 
@@ -93,11 +93,7 @@ void CXrefInfoPanelDlg::setMode(bool asPicture) {
 
 void CXrefInfoPanelDlg::show() { asPicture_ ? showPicture() : showRows(); }
 
-void CXrefInfoPanelDlg::fold() {
-  isFolded_ = !isFolded_;
-  palette_.fold(1, isFolded_);
-  EnableItems({kShowRows, kShowPicture}, !isFolded_);
-}
+void CXrefInfoPanelDlg::fold() { EnableItems({kShowRows, kShowPicture}, !palette_.fold(1)); }
 
 BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
@@ -237,7 +233,7 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   CKvMessageDlg question;
   question.setTitle(OdString(applyTitle));
   question.addParagraph(OdString(applyToOthers), true);
-  question.addParagraph(folder);
+  question.addParagraph(shownPath(folder));
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
   palette_.change([&] {

@@ -98,6 +98,9 @@ CXrefPanelDlg::CXrefPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(801), p
   on(NM_RCLICK, kList, &CXrefPanelDlg::listRightClicked);
   on(NM_RCLICK, kTree, &CXrefPanelDlg::treeRightClicked);
   on(NM_DBLCLK, kList, [this](Notification& click) { beginRename(click.item); });
+  on(NM_DBLCLK, kTree, [this](Notification& click) {  // the drawing's own row stays open
+    click.result = click.treeItem == tree().GetRootItem();
+  });
   on(EN_KILLFOCUS, kName, &CXrefPanelDlg::endListRename);
   on(TVN_BEGINLABELEDIT, kTree, [this](Notification& label) {
     const XrefTreeNode* node = of(label.treeItem);
@@ -377,11 +380,7 @@ BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
-void CXrefPanelDlg::fold() {
-  isFolded_ = !isFolded_;
-  palette_.fold(0, isFolded_);
-  EnableItems({kShowList, kShowTree}, !isFolded_);
-}
+void CXrefPanelDlg::fold() { EnableItems({kShowList, kShowTree}, !palette_.fold(0)); }
 
 // ---- What the menus do ----
 
@@ -407,7 +406,11 @@ void CXrefPanelDlg::attachAgain() {
 
 void CXrefPanelDlg::unload() {
   palette_.change([&] {
-    for (const XrefTreeNode* node : palette_.selected()) unloadReference(*node);
+    for (const XrefTreeNode* node : palette_.selected()) {
+      if (unloadReference(*node) == eOnLockedLayer) {
+        kvutPrintf(L"\n\"%s\" was not unloaded: it is on a locked layer.\n", node->fullName);
+      }
+    }
   });
 }
 

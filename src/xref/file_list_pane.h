@@ -63,7 +63,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   CKvXRefControlPanel& palette_;
   std::vector<HTREEITEM> treeItems_;
   int sortColumn_ = 1, renamedRow_ = -1;
-  bool ascending_ = true, isFilling_ = false, isFolded_ = false;
+  bool ascending_ = true, isFilling_ = false;
 };
 
 bool isReferenceNameUsable(const OdString& name);  // otherwise the user is told

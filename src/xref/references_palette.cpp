@@ -34,6 +34,7 @@ constexpr Text nestedNote{22976, L"已选择嵌套参照: 无法更改路径、�
 constexpr Text renamedBlock{22970, L"注意！“%s”是外部参照块。"},
     renamedSymbols{22971, L"重命名也会改变其依赖符号的名称。"};
 constexpr Text blockExists{22972, L"块 (名为“%s”) 已存在。"};
+constexpr const wchar_t* referenceExists = L"Another reference is named \"%s\".";
 
 enum Command {
   kAttach = 57671,
@@ -173,11 +174,14 @@ void CKvXRefControlPanel::showNote(Note note) {
   layOut();
 }
 
-void CKvXRefControlPanel::fold(int row, bool on) {
-  if (on) heights_[row] = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
-  const auto [upper, lower] = heights_[row];
-  splitter_.SetRowInfo(0, !on ? upper : row == 0 ? titleHeight : 0);
-  splitter_.SetRowInfo(1, !on ? lower : row == 1 ? titleHeight : 0);
+bool CKvXRefControlPanel::fold(int row) {
+  if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
+  isFolded_[row] = !isFolded_[row];
+  const bool isAnyFolded = isFolded_[0] || isFolded_[1];
+  const auto heightOf = [&](int pane, int open) { return isFolded_[pane] ? titleHeight : isAnyFolded ? 0 : open; };
+  splitter_.SetRowInfo(0, heightOf(0, heights_.first));
+  splitter_.SetRowInfo(1, heightOf(1, heights_.second));
+  return isFolded_[row];
 }
 
 void CKvXRefControlPanel::SetSysState(bool shown) {
@@ -358,11 +362,16 @@ void CKvXRefControlPanel::reloadAll() {
 }
 
 bool CKvXRefControlPanel::rename(const XrefTreeNode& reference, const OdString& name) {
-  const bool isDrawing = reference.kind == kDrawing;
-  if (isDrawing) kvutPrintf(L"\n%s\n%s\n", formatText(renamedBlock, reference.fullName), OdString(renamedSymbols));
   OdResult result = eOk;
-  change([&] { result = renameReference(reference, name); });
-  if (result == eDuplicateKey && isDrawing) kvutPrintf(L"%s\n", formatText(blockExists, name));
+  change([&] {
+    const OdString was = reference.fullName;
+    result = renameReference(reference, name);
+    if (result == eDuplicateKey) {
+      kvutPrintf(L"\n%s\n", formatText(reference.kind == kDrawing ? blockExists : referenceExists, name));
+    } else if (!result && reference.kind == kDrawing) {
+      kvutPrintf(L"\n%s\n%s\n", formatText(renamedBlock, was), OdString(renamedSymbols));
+    }
+  });
   return !result;
 }
 

@@ -39,7 +39,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void showNote(Note note);
   void showDetails(bool on) { splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
-  void fold(int row, bool on);  // to its title
+  bool fold(int row);  // to its title, or open again; true: it is folded now
   void showAsList(bool on) { list_.setViewMode(on); }
   void openMenu(CPoint onScreen);
   // One undo step of changes to the current drawing, which show at its end.
@@ -86,7 +86,8 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CButton attach_, attachMenu_, refresh_, refreshMenu_;
   CStatic note_;
   CSplitterWnd splitter_;
-  std::pair<int, int> heights_[2];  // of both panes, before one was folded
+  std::pair<int, int> heights_;  // of both panes, before one was folded
+  bool isFolded_[2] = {};
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};
   ReferenceKind attachMode_ = kDrawing;

@@ -20,6 +20,11 @@ static OdString folderLines(const OdString& firstMark) {
   return lines;
 }
 
+bool findReferencedDrawing(const OdString& typed, OdString& path) {
+  return std::ranges::any_of(std::initializer_list<const wchar_t*>{L"", L".dwg", L".dxf"},
+                             [&](const wchar_t* ending) { return kvedFindFile(typed + ending, path) == RTNORM; });
+}
+
 void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}); }
 
 void reportFileNotOnSearchPath(const OdString& path) {

@@ -10,6 +10,7 @@
 #include "editor/output.h"
 #include "xref/attach_dialog.h"
 #include "xref/pending_attach.h"
+#include "xref/search_paths.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ void chooseFiles() {
 }
 
 void tellMissing(OdString path) {
-  if (!equalNoCase(fileExtension(path), L".dwg")) path += L".dwg";
+  if (fileExtension(path).empty()) path += L".dwg";
   CKvMessageDlg message;
   message.setShowIcon(false);
   message.setTitle(formatText(notFoundTitle, chooseFile));
@@ -64,16 +65,16 @@ int CKvXAttachCmd::execute() {
 HostStatus CKvXAttachCmd::typeFile() const {
   const bool wasCalled = lmutads::isCalledLispOrArx();
   for (;;) {
-    OdString answer;
+    OdString answer, path;
     if (kvedGetFullString(true, askFile, answer) != RTNORM) return RTCAN;
     if (answer.empty()) {
       kvutPrintf(noFileName);
       noteRefusal();
     } else if (answer[0] == L'~') {
       return chooseFiles(), RTNORM;
-    } else if (!fileExists(answer)) {
+    } else if (!findReferencedDrawing(answer, path)) {
       tellMissing(answer);
-    } else if (const HostStatus status = attachDwgReferenceFile(absolutePath(answer)); status != RTERROR) {
+    } else if (const HostStatus status = attachDwgReferenceFile(path); status != RTERROR) {
       return status;
     } else {
       showInvalidReferenceFileMessage();

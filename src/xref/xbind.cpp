@@ -1,6 +1,5 @@
 // XBIND: single layers, styles and blocks of references become the drawing's own.
 #include "app/command.h"
-#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -8,6 +7,7 @@
 #include "services/references.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
 
@@ -22,6 +22,12 @@ constexpr Text areBound[kinds] = {{26964, L"\n%d 个块已绑定。"},
                                   {26967, L"\n%d 个线型已绑定。"},
                                   {26968, L"\n%d 个样式已绑定。"}};
 constexpr Text nothingToBind{26969, L"没有可绑定的符号。"};
+
+// "Room|Walls" came with "Room".
+bool isOf(const OdString& symbol, const OdString& reference) {
+  return symbol.size() > reference.size() && symbol[reference.size()] == L'|' &&
+         equalNoCase(symbol.substr(0, reference.size()), reference);
+}
 
 struct Symbol {
   OdDbObjectId id;
@@ -76,9 +82,12 @@ class CKvxbindDlg final : public CKvUiDialog {
 
 BOOL CKvxbindDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  CImageList images(16, 16);
+  images.Add(LoadPicture(483));
+  tree().SetImageList(images);
   for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
-    if (block->isFromExternalReference()) addReference(withoutExtension(fileName(block->pathName())));
+    if (block->isFromExternalReference()) addReference(block->getName());
   }
   if (!listed_) {
     tree().DeleteAllItems();
@@ -90,13 +99,13 @@ BOOL CKvxbindDlg::OnInitDialog() {
   return TRUE;
 }
 
-// References go by their files.
 void CKvxbindDlg::addReference(const OdString& name) {
   const HTREEITEM reference = tree().InsertItem(name);
   for (int kind = 0; kind < kinds; ++kind) {
     const HTREEITEM heading = tree().InsertItem(kindNames[kind], reference);
+    tree().SetItemImage(heading, kind);
     for (size_t i = 0; i < symbols_.size(); ++i) {
-      if (symbols_[i].kind != kind || symbols_[i].name.find(name) == OdString::npos) continue;
+      if (symbols_[i].kind != kind || !isOf(symbols_[i].name, name)) continue;
       addSymbol(i, heading);
       ++listed_;
     }
@@ -104,7 +113,9 @@ void CKvxbindDlg::addReference(const OdString& name) {
 }
 
 void CKvxbindDlg::addSymbol(size_t place, HTREEITEM heading) const {
-  tree().SetItemData(tree().InsertItem(symbols_[place].name, heading), LPARAM(place) + 1);  // 0: no symbol
+  const HTREEITEM item = tree().InsertItem(symbols_[place].name, heading);
+  tree().SetItemData(item, LPARAM(place) + 1);  // 0: no symbol
+  tree().SetItemImage(item, kinds);
 }
 
 void CKvxbindDlg::add() {

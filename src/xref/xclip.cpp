@@ -174,24 +174,25 @@ void CKvXClipCmd::askDepth() const {
   });
 }
 
-// Where the reference was moved to since it was clipped.
+// Where the reference stands now.
 void CKvXClipCmd::drawOutlines() const {
   for (OdDbObjectId id : references_) {
     const auto filter = open<OdDbSpatialFilter>(clipOf(id));
     if (!filter) continue;
     const OdDbSpatialFilter::Definition& clip = filter->definition();
-    const OdGePoint3d was = clip.worldToBlock.inverse().origin(),
-                      is = open<OdDbBlockReference>(id)->blockTransform().origin();
-    const OdGeMatrix3d toWorld = OdGeMatrix3d::translation(is - was) * filter->getClipSpaceToWCSMatrix();
+    const OdGeMatrix3d toWorld =
+        open<OdDbBlockReference>(id)->blockTransform() * clip.worldToBlock * filter->getClipSpaceToWCSMatrix();
+    const OdGeVector3d normal =
+        (toWorld * OdGeVector3d(1, 0, 0)).crossProduct(toWorld * OdGeVector3d(0, 1, 0)).normal();
     OdGePoint2dArray points = clip.points;
     if (points.size() == 2) {
       const OdGePoint2d a = points[0], b = points[1];
       points = {a, {a.x, b.y}, b, {b.x, a.y}};
     }
     auto outline = newEntity<OdDbPolyline>();
-    outline->setNormal(clip.normal);
+    outline->setNormal(normal);
     for (const OdGePoint2d& point : points) {
-      const OdGePoint3d corner = kvdbWcs2Ecs(toWorld * OdGePoint3d(point.x, point.y, 0), clip.normal);
+      const OdGePoint3d corner = kvdbWcs2Ecs(toWorld * OdGePoint3d(point.x, point.y, 0), normal);
       outline->setElevation(corner.z);
       outline->addVertexAt(outline->numVerts(), {corner.x, corner.y});
     }

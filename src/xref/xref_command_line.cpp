@@ -71,7 +71,9 @@ std::vector<Reference> referencesNamed(const OdString& patterns) {
   return found;
 }
 
-bool isDrawingName(const OdString& path) { return equalNoCase(fileExtension(path), L".dwg"); }
+bool isDrawingName(const OdString& path) {
+  return equalNoCase(fileExtension(path), L".dwg") || equalNoCase(fileExtension(path), L".dxf");
+}
 
 // "C:\plans\a.dwg": one colon, behind a letter at the start, and no separators side by side.
 bool isUsablePath(const OdString& path) {
@@ -98,7 +100,7 @@ class CKvSubXRefCmd final : public RxCommand {
   HostStatus attach(bool overlay);
   bool chooseFile(bool overlay);
   bool typeFile(bool overlay);
-  bool takeTypedFile(OdString answer);
+  bool takeTypedFile(const OdString& answer);
 
   std::vector<Reference> selected_;
   OdString file_, blockName_;
@@ -239,7 +241,7 @@ void CKvSubXRefCmd::editPaths() {
     if (!block) continue;
     block->setPathName(path);
     if (block->isUnloaded()) {
-      kvutPrintf(newPathUnloaded, reference->name, path, reference->name);
+      kvutPrintf(newPathUnloaded, reference->name, shownPath(path), reference->name);
     } else {
       toReload.push_back(reference->id);
     }
@@ -264,7 +266,7 @@ HostStatus CKvSubXRefCmd::attach(bool overlay) {
 }
 
 bool CKvSubXRefCmd::chooseFile(bool overlay) {
-  CKvUiCmdNavDialog dialog({{drawings, L"*.dwg"}});
+  CKvUiCmdNavDialog dialog({{drawings, L"*.dwg;*.dxf"}});
   dialog.SetDialogName(L"ATTACH DWG"), dialog.SetDialogCaption(overlay ? chooseToOverlay : chooseToAttach);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return false;
   file_ = dialog.GetData(0);
@@ -286,24 +288,26 @@ bool CKvSubXRefCmd::typeFile(bool overlay) {
 }
 
 // "plan" is looked for; "Ground=plan" also names the block.
-bool CKvSubXRefCmd::takeTypedFile(OdString answer) {
-  if (const size_t equals = answer.find(L'='); equals != OdString::npos) {
-    blockName_ = answer.substr(0, equals);
-    file_ = answer.substr(equals + 1);
+bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
+  const size_t equals = answer.find(L'=');
+  const bool isNamed = equals != OdString::npos;
+  const OdString file = isNamed ? OdString(answer.substr(equals + 1)).trim() : answer;
+  if (isNamed) {
+    blockName_ = OdString(answer.substr(0, equals)).trim();
     if (!isValidSymbolName(blockName_)) return printfTerminalLsp(needsBlockName, blockName_), false;
-    if (!isValidSymbolName(file_)) return printfTerminalLsp(wrongFile, file_), false;
-    return true;
+    if (isValidSymbolName(file)) return file_ = file, true;  // kept as a name without a folder
+  } else if (file.find_first_of(L",;`") != OdString::npos) {
+    return printfTerminalLsp(needsBlockName, file), false;
   }
-  if (answer.find_first_of(L",;`") != OdString::npos) return printfTerminalLsp(needsBlockName, answer), false;
-  const bool hasDrive = answer.length() > 1 && answer[1] == L':' && std::iswalpha(wint_t(answer[0]));
-  if (!hasDrive && answer.find_first_of(L"<>|?:*") != OdString::npos) {
-    return printfTerminalLsp(wrongFile, answer), false;
+  const bool hasDrive = file.length() > 1 && file[1] == L':' && std::iswalpha(wint_t(file[0]));
+  if (file.empty() || (!hasDrive && file.find_first_of(L"<>|?:*") != OdString::npos)) {
+    return printfTerminalLsp(wrongFile, file), false;
   }
-  if (kvedFindFile(answer, file_) != RTNORM && kvedFindFile(answer + L".dwg", file_) != RTNORM) {
-    printfTerminalLsp(formatText(fileMissing, answer) + L"\n" + OdString(invalid));
+  if (!findReferencedDrawing(file, file_)) {
+    printfTerminalLsp(formatText(fileMissing, file) + L"\n" + OdString(invalid));
     return false;
   }
-  blockName_ = kvedXrefCreateBlockname(file_);
+  if (!isNamed) blockName_ = kvedXrefCreateBlockname(file_);
   return true;
 }
 
