@@ -146,7 +146,7 @@ PropertyList::PropertyList(const OdDbObjectIdArray& ids) : ids_(ids) {
     color_.gather(entity->color().colorNameForDisplay());
     layer_.gather(entity->layer());
     linetype_.gather(entity->linetype());
-    linetypeScale_.gather(formatLinearDistance(entity->linetypeScale()));
+    linetypeScale_.gather(kvdbRToS(entity->linetypeScale(), kDecimal));
     lineWeight_.gather(lineWeightText(entity->lineWeight(), true));
     material_.gather(entity->material());
     thickness_.gather(formatLinearDistance(entity->thickness()));
@@ -275,7 +275,7 @@ HostStatus PropertyList::linetypeScaleOption() {
   double scale = 0;
   const HostStatus status = askNumber(askLinetypeScale, kNoZero, linetypeScale_, scale);
   if (status != RTNORM) return status;
-  linetypeScale_.choose(formatLinearDistance(scale),
+  linetypeScale_.choose(kvdbRToS(scale, kDecimal),
                         [scale](OdDbEntity& entity) { entity.setLinetypeScale(std::abs(scale)); });
   return RTNORM;
 }
