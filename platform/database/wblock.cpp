@@ -36,13 +36,16 @@ OdResult OdDbDatabase::wblockCloneObjects(const OdDbObjectIdArray& ids, OdDbObje
 
 namespace {
 // References go by name, so that they lead to what has come along.
-void copyHeader(const OdDbDatabase& from, OdDbDatabase& to) {
+// Parts of a drawing lie in the world: the coordinate system that it was worked in doesn't go with them.
+void copyHeader(const OdDbDatabase& from, OdDbDatabase& to, bool isWhole) {
+  constexpr std::wstring_view ucs[] = {L"UCSBASE", L"UCSNAME", L"UCSORG", L"UCSXDIR", L"UCSYDIR"};
   const auto copy = [&](const wchar_t* name) {
     OdResBuf value;
     if (from.headerVar(name, value)) to.setHeaderVar(name, value);
   };
   for (const HeaderVariable& variable : headerVariables()) {
     const std::wstring_view name = variable.name;
+    if (!isWhole && std::ranges::find(ucs, name) != std::end(ucs)) continue;
     if (name != L"TILEMODE" && name != L"CTAB" && name != L"CVPORT") copy(variable.name);
   }
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) copy(dimensionVariable(Dim(i)).name);
@@ -97,10 +100,10 @@ class Excerpt {
     take(cloner_.run());
     take(cloner_.clone(ids, place));
   }
-  std::unique_ptr<OdDbDatabase> finish() {  // null when something could not be copied
+  std::unique_ptr<OdDbDatabase> finish(bool isWhole = false) {  // null when something could not be copied
     if (failure_) return nullptr;
     to_->addMissingContents();
-    copyHeader(from_, *to_);
+    copyHeader(from_, *to_, isWhole);
     to_->disableUndoRecording(false);
     return std::move(to_);
   }
@@ -152,7 +155,7 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock() const {
   for (auto& [name, id] : getNamedObjectsDictionary()->entries()) {
     if (!equalNoCase(name, L"ACAD_LAYOUT")) excerpt.addContents(id);
   }
-  return excerpt.finish();
+  return excerpt.finish(true);
 }
 
 std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(OdDbObjectId id) const {

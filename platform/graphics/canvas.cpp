@@ -175,8 +175,13 @@ void Canvas::line(Line points, double width) {
       pieces = std::move(left);
     }
     for (const OdGePoint2dArray& piece : pieces) {
-      surface_->metafile->polyline(metafilePoints(piece), metafileColor(surface_->color),
-                                   width > 1 ? int(width * metafileUnits) : 0);
+      std::vector<CPoint> units = metafilePoints(piece);
+      const bool isDot = points.size() == 1;
+      if (isDot) units.push_back(units.front());
+      // An edge that is seen end-on leaves nothing.
+      const auto isSame = [&](const CPoint& p) { return p.x == units[0].x && p.y == units[0].y; };
+      if (!isDot && std::ranges::all_of(units, isSame)) continue;
+      surface_->metafile->polyline(units, metafileColor(surface_->color), width > 1 ? int(width * metafileUnits) : 0);
     }
     return;
   }

@@ -9,6 +9,7 @@
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Shape.hxx>
+#include <TopoDS_Wire.hxx>
 #include <gp_Pln.hxx>
 
 #include "solids/modeller.h"
@@ -40,6 +41,13 @@ BodyCurve curveOf(const TopoDS_Edge& edge);                                // in
 
 // Arcs of one circle or ellipse that meet come together: outlines and seams divided them.
 void joinArcs(std::vector<ProjectedEdge>& edges);
+
+BodyMeasures measuresOf(const TopoDS_Shape& shape);
+OdGeExtents3d extentsOf(const ModelBody& body);
+
+// The faces of a smooth loft, for a solid with those at its ends. Without ends it closes in a ring.
+std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, const LoftEnd* first,
+                                     const LoftEnd* last, bool isSolid);
 
 // looks.cpp
 bool isPainted(const ModelBody& body);

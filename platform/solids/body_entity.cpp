@@ -197,7 +197,7 @@ OdResult BodyEntity::getSubentPathsAtGsMarker(OdDb::SubentType type, int marker,
     paths.append(OdDbFullSubentPath(objectId(), type, marker - edges));
     return eOk;
   }
-  if (marker < 1 || marker > edges) return eInvalidInput;  // a line over a curved face
+  if (marker < 1 || marker > edges) return eInvalidInput;
   if (type == OdDb::kEdgeSubentType) {
     paths.append(OdDbFullSubentPath(objectId(), type, marker));
     return eOk;
@@ -324,17 +324,17 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
   const auto* display = dynamic_cast<const FaceDisplay*>(draw);
   if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
   if (display && !display->showsEdges()) return;
-  OdGiSubEntityTraits whole = traits;
+  const OdGiSubEntityTraits whole = traits;
   for (size_t i = 0; i < parts.edges.size(); ++i) {
     traits = whole, takeLook(traits, parts.edges[i].look);
     traits.setSelectionMarker(firstMarker + int(i));
     drawEdge(*parts.edges[i].curve, draw);
   }
   if (display && !display->showsIsolines()) return void(traits = whole);
-  whole.setSelectionMarker(firstMarker + int(parts.edges.size() + parts.faces.size()));
   size_t face = 0;
-  for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {
-    traits = whole, takeLook(traits, parts.faces[face++].look);
+  for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {  // each stands for its face
+    traits = whole, takeLook(traits, parts.faces[face].look);
+    traits.setSelectionMarker(firstMarker + int(parts.edges.size() + face++));
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
   traits = whole;

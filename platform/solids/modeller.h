@@ -81,6 +81,13 @@ struct SweepForm {
   bool isSquared = false;  // the profile is turned square to the path first
 };
 
+// How a loft leaves its first or last outline.
+struct LoftEnd {
+  OdGeVector3d way;  // square to the outline, toward the others
+  double angle = 0;  // from the plane of the outline: 0 outwards, 90 degrees along the way
+  double reach = 1;  // how long it keeps that direction
+};
+
 struct ProjectedEdge {
   BodyCurve curve;
   size_t body = 0;  // of those that were seen one by one
@@ -116,6 +123,8 @@ class Modeller {
                             double startAngle, double angle) = 0;
   virtual BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) = 0;
   virtual BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) = 0;
+  virtual BodyShape loftLeaving(const std::vector<BodyShape>& profiles, const LoftEnd& first, const LoftEnd& last,
+                                bool isSolid) = 0;
   // Smooth, through outlines of as many curves each, in their order: the first lie beside one another, and so on.
   virtual BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) = 0;
   virtual BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path,
@@ -123,6 +132,9 @@ class Modeller {
 
   // ---- Together ----
   virtual BodyShape combine(const BodyShape& body, const std::vector<BodyShape>& tools, BodyOperation operation) = 0;
+  // What the two of each pair have in common: null where that can't be told.
+  using BodyPair = std::pair<BodyShape, BodyShape>;
+  virtual std::vector<BodyShape> commonOfEach(std::span<const BodyPair> pairs) = 0;
   // The part on the side of the normal, and the other one. Null both: the plane misses the body.
   virtual bool slice(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) = 0;
   virtual bool sliceBy(const BodyShape& body, const BodyShape& surface, BodyShape& front, BodyShape& back) = 0;

@@ -273,10 +273,15 @@ OdResult OdDbSubDMesh::setSphere(double radius, int around, int up, int level) {
 
 OdResult OdDbSubDMesh::setTorus(double radius, int aroundTube, int alongRing, double tubeRatio, double turned,
                                 int level) {
-  if (aroundTube < 3 || alongRing < 3 || !(tubeRatio * radius > 0)) return eInvalidInput;
+  const double tube = radius * tubeRatio;
+  if (aroundTube < 3 || alongRing < 3 || !(tube > 0) || radius <= -tube) return eInvalidInput;
+  // A tube that reaches the axis has an outer part only, from one pole to the other.
+  const bool isRing = radius > tube;
+  const double reach = isRing ? OdaPI : std::acos(std::clamp(-radius / tube, -1.0, 1.0));
   std::vector<Ring> rings;
-  for (int k = 0; k < aroundTube; ++k) {
-    const double section = Oda2PI * k / aroundTube + turned, tube = radius * tubeRatio;
+  if (!isRing) rings.push_back({OdGePoint3d(0, 0, -tube * std::sin(reach))});
+  for (int k = isRing ? 0 : 1; k < aroundTube; ++k) {
+    const double section = isRing ? Oda2PI * k / aroundTube + turned : reach * (2.0 * k / aroundTube - 1);
     Ring ring;
     for (int i = 0; i < alongRing; ++i) {
       const double angle = Oda2PI * i / alongRing, distance = radius + tube * std::cos(section);
@@ -284,7 +289,8 @@ OdResult OdDbSubDMesh::setTorus(double radius, int aroundTube, int alongRing, do
     }
     rings.push_back(std::move(ring));
   }
-  return setRings(rings, true, level);
+  if (!isRing) rings.push_back({OdGePoint3d(0, 0, tube * std::sin(reach))});
+  return setRings(rings, isRing, level);
 }
 
 OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int yDivisions, int zDivisions, int level) {

@@ -35,7 +35,8 @@ class DivisionRows final : public LiveRows {
             } else {
               lmutads::setVar(variable.name, int(value));
             }
-          });
+          },
+          {}, division.explanation);
     }
   }
 };
@@ -127,6 +128,7 @@ BOOL CKvMeshSetDilog::OnInitDialog() {
   }
   tree.Expand(root, true);
   tree.SelectItem(first);
+  note_.SetTexts(information, {}, {});
   showSelected();
   return TRUE;
 }

@@ -26,6 +26,7 @@ constexpr Text invalidChoice{25578, L"\n*无效选择*\n需要点或编组(G)"};
 constexpr Keywords groupOption{45001, L"Group _Group"};
 constexpr Text askGroup{25570, L"\n输入编组名: "}, noGroup{25571, L"\n无效的编组名。"};
 constexpr Text notDefining{25576, L"对象无法用来定义直纹曲面。"}, pickedBefore{25579, L"\n您已经拾取该对象。"};
+constexpr wchar_t nothingThere[] = L"\nNo object found there.";
 constexpr Text openAndClosed{25575, L"\n无法混用闭合与打开的路径。"}, twoPoints{25577, L"两点不能定义一个曲面。"};
 
 struct Definer {
@@ -73,7 +74,7 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
     SelectionSet set;
     bool byGroup = false;
     const HostStatus status =
-        kvedEntSelPlus(question, L"-W-C-A-F-G-L", invalidChoice, set, groupOption,
+        kvedEntSelPlus(question, first ? L"-W-C-A-F-G" : L"-W-C-A-F-G-L", invalidChoice, set, groupOption,
                        [&](const OdString& word) { return byGroup = equalNoCase(word, L"Group"); });
     if (status == RTCAN) return RTCAN;
     definer = {};
@@ -87,8 +88,9 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
       return RTNONE;
     }
     const auto entity = definer.id ? open<OdDbEntity>(definer.id) : Opened<OdDbEntity>();
-    if (!entity) continue;
-    if (definer.id == first) {
+    if (!entity) {
+      if (!byGroup) kvutPrintf(nothingThere);
+    } else if (definer.id == first) {
       kvutPrintf(pickedBefore);
     } else if (canDefine(*entity)) {
       return RTNORM;

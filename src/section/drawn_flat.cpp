@@ -5,6 +5,7 @@
 #include "entities/curve.h"
 #include "entities/polyline.h"
 #include "geometry/arc3d.h"
+#include "geometry/clip_boundary.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/nurbs3d.h"
@@ -20,21 +21,29 @@ class FlatPieces final : public OdGiBaseVectorizer {
       : OdGiBaseVectorizer(view), plane_(plane), toPlane_(OdGeMatrix3d::worldToPlane(plane.normal())) {}
   OdGiRegenType regenType() const override { return kOdGiForExplode; }  // the whole, whatever a section cuts away
 
+  // What is clipped is taken in pieces.
   void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override {
+    if (!clips().empty()) return OdGiBaseVectorizer::circle(center, radius, normal);
     add(OdGeCircArc3d(center, normal, radius));
   }
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal, const OdGeVector3d& start,
                    double sweep, OdGiArcType type) override {
-    if (type != kOdGiArcSimple) return OdGiBaseVectorizer::circularArc(center, radius, normal, start, sweep, type);
+    if (type != kOdGiArcSimple || !clips().empty())
+      return OdGiBaseVectorizer::circularArc(center, radius, normal, start, sweep, type);
     add(OdGeCircArc3d(center, sweep < 0 ? -normal : normal, start, radius, 0, std::abs(sweep)));
   }
-  void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d*) override { add(arc); }
-  void nurbs(const OdGeNurbCurve3d& curve) override { add(curve); }
+  void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) override {
+    clips().empty() ? add(arc) : OdGiBaseVectorizer::ellipArc(arc, normal);
+  }
+  void nurbs(const OdGeNurbCurve3d& curve) override { clips().empty() ? add(curve) : OdGiBaseVectorizer::nurbs(curve); }
 
   OdDbEntityArray pieces;
 
  protected:
   void lineOut(Points points, bool) override {
+    forEachShownPart(points, [&](Points part) { addLine(part); });
+  }
+  void addLine(Points points) {
     if (points.size() == 2) return addFlat(OdGeLineSeg3d(points[0], points[1]).orthoProject(plane_));
     const OdGePoint2dArray corners = flat(points);
     if (corners.size() < 2) return;
@@ -51,7 +60,7 @@ class FlatPieces final : public OdGiBaseVectorizer {
     hatch->setNormal(plane_.normal());
     hatch->setElevation(elevation());
     for (const OdGePoint3dArray& loop : loops)
-      if (const OdGePoint2dArray corners = flat(loop); corners.size() > 2)
+      if (const OdGePoint2dArray corners = flat(clipped(loop)); corners.size() > 2)
         hatch->appendLoop(OdDbHatch::kPolyline, corners, {});
     if (!hatch->numLoops()) return;
     hatch->setPattern(OdDbHatch::kPreDefined, L"SOLID");
@@ -67,6 +76,20 @@ class FlatPieces final : public OdGiBaseVectorizer {
     if (!curve || curve->isDegenerate() == OdGeDegenerate::point) return;
     auto entity = OdDbCurve::fromGeCurve(*curve, plane_.normal());
     if (entity && known_.add(*entity)) pieces.append(std::move(entity));
+  }
+  // Within all clips, as far as these keep what lies inside them.
+  OdGePoint3dArray clipped(OdGePoint3dArray loop) const {
+    for (const Clip& clip : clips()) {
+      OdGePoint2dArray corners, left;
+      for (const OdGePoint3d& point : loop) corners.push_back((clip.worldToClip * point).convert2d());
+      if (clip.inverted || loop.isEmpty() || OdGeClipBoundary2d(clip.polygon).clipPolyline(corners, left) != eOk)
+        continue;
+      const double height = (clip.worldToClip * loop[0]).z;
+      loop.clear();
+      for (const OdGePoint2d& corner : left)
+        loop.append(clip.worldToClip.inverse() * OdGePoint3d(corner.x, corner.y, height));
+    }
+    return loop;
   }
   double elevation() const { return (toPlane_ * plane_.pointOnPlane()).z; }
   OdGePoint2dArray flat(Points points) const {

@@ -133,7 +133,11 @@ void CFlatShotDlg::browse() {
   dialog.SetCreatingFile(true);
   const OdString name = GetDlgItemText(kFileName);
   dialog.SetForceInitialFolder(folderOf(name));
-  dialog.SetInitialFileName(fileName(name));
+  OdString proposed = fileName(name);
+  const OdString extension = fileExtension(proposed);
+  const bool isDrawing = equalNoCase(extension, L"dwg") || equalNoCase(extension, L"dxf");
+  if (!proposed.empty() && !isDrawing) proposed += L".dwg";
+  dialog.SetInitialFileName(proposed);
   if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, shownPath(dialog.GetData(0)));
 }
 

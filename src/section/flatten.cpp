@@ -2,6 +2,7 @@
 #include <map>
 
 #include "annotation/dimension.h"
+#include "annotation/leader.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/attribute.h"
@@ -18,13 +19,19 @@
 #include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/light.h"
+#include "entities/mtext.h"
 #include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
+#include "graphics/draw.h"
 #include "images/underlay_reference.h"
 #include "section/drawn_flat.h"
 #include "solids/body_entity.h"
+#include "solids/faceted_entity.h"
 #include "solids/section_plane.h"
+#include "solids/sub_d_mesh.h"
 #include "windows/resources.h"
 
 namespace {
@@ -36,11 +43,17 @@ class CKvFlattenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FlattenCmd"; }
   int execute() override;
   OdDbEntityArray flattened(const OdDbEntity& entity);
+  std::unique_ptr<OdDbEntity> flatPolyline(const OdDb3dPolyline& inSpace) const;
   std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference);
 
   OdGePlane plane_;
   std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
 };
+
+bool isWide(const OdDb2dPolyline& polyline) {
+  return std::ranges::any_of(polyline.shape().vertices,
+                             [](const auto& vertex) { return vertex.startWidth > 0 || vertex.endWidth > 0; });
+}
 
 // Flat ones that face the viewer only move; curves are projected; bodies leave their edges, others their pieces or what
 // they draw. What can't be flattened gives nothing.
@@ -49,6 +62,7 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   std::unique_ptr<OdDbEntity> copy;
   const OdGeVector3d toward = plane_.normal();
   const auto* reference = castTo<OdDbBlockReference>(&entity);
+  if (OdGiClipBoundary clip; reference && reference->clipBoundary(clip)) return drawnFlat(entity, plane_);
   if (reference && (entity.isA() == OdDbBlockReference::desc() || castTo<OdDbMInsertBlock>(&entity))) {
     copy = flattenedReference(*reference);
     if (copy) made.append(std::move(copy));
@@ -60,12 +74,20 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
     if (isFlat)
       entity.getTransformedCopy(OdGeMatrix3d::translation(toward * -plane_.signedDistanceTo(own.pointOnPlane())), copy);
   }
+  const bool isSeenAslant = !entity.normal().isParallelTo(toward);
   const auto* wide = castTo<OdDbPolyline>(&entity);
-  const bool losesWidth = wide && wide->hasWidth() && !wide->isOnlyLines() && !entity.normal().isParallelTo(toward);
-  if (dynamic_cast<const BodyEntity*>(&entity) || castTo<OdDbSection>(&entity) || losesWidth)
-    return drawnFlat(entity, plane_);
-  // A dimension seen at a slant would measure its picture: its pieces keep what it says.
-  const bool isSlanted = castTo<OdDbDimension>(&entity) && !entity.normal().isParallelTo(toward);
+  const auto* old = castTo<OdDb2dPolyline>(&entity);
+  const bool losesWidth = isSeenAslant && ((wide && wide->hasWidth() && !wide->isOnlyLines()) || (old && isWide(*old)));
+  const bool isBody = dynamic_cast<const BodyEntity*>(&entity) || dynamic_cast<const FacetedEntity*>(&entity) ||
+                      castTo<OdDbSubDMesh>(&entity);
+  if (isBody || castTo<OdDbSection>(&entity) || losesWidth) return drawnFlat(entity, plane_);
+  if (const auto* inSpace = castTo<OdDb3dPolyline>(&entity); inSpace && (copy = flatPolyline(*inSpace))) {
+    made.append(std::move(copy));
+    return made;
+  }
+  // A dimension seen at a slant would measure its picture, and a text of several lines can't lean: their pieces keep
+  // what they say.
+  const bool isSlanted = isSeenAslant && (castTo<OdDbDimension>(&entity) || castTo<OdDbMText>(&entity));
   if (!copy && !isSlanted && entity.getTransformedCopy(OdGeMatrix3d::projection(plane_, toward), copy) != eOk)
     copy.reset();
   if (const auto* curve = castTo<OdDbCurve>(&entity); curve && !copy) {
@@ -84,6 +106,28 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   for (const auto& piece : pieces)
     for (auto& flat : flattened(*piece)) made.append(std::move(flat));
   return made;
+}
+
+// One that lies in a plane, but not on a line, becomes an ordinary polyline.
+std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& inSpace) const {
+  OdGePlane own;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (inSpace.getPlane(own, planarity) != eOk || planarity != OdDb::kPlanar) return nullptr;
+  if (std::abs(own.normal().dotProduct(plane_.normal())) < 1e-9) return nullptr;  // seen from its edge
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane_.normal());
+  auto flat = std::make_unique<OdDbPolyline>();
+  flat->setNormal(plane_.normal());
+  flat->setElevation((toPlane * plane_.pointOnPlane()).z);
+  double last = 0;
+  inSpace.getEndParam(last);
+  for (int i = 0; i < int(std::lround(last)) + !inSpace.isClosed(); ++i) {
+    OdGePoint3d point;
+    if (inSpace.getPointAtParam(i, point) != eOk) return nullptr;
+    flat->addVertexAt(i, (toPlane * point).convert2d());
+  }
+  flat->setClosed(inSpace.isClosed());
+  flat->setPropertiesFrom(&inSpace);
+  return flat;
 }
 
 // A block of its own with everything inside flat.
@@ -135,6 +179,8 @@ int CKvFlattenCmd::execute() {
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
   int left = 0;
+  std::map<OdDbObjectId, OdDbObjectId> became;
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> leaders;
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) continue;
@@ -148,12 +194,19 @@ int CKvFlattenCmd::execute() {
     }
     if (newBlocks) newBlocks->end();
     if (flat.isEmpty()) continue;
+    const auto* leader = castTo<OdDbLeader>(entity.get());
+    const OdDbObjectId annotation = leader ? leader->annotationObjId() : OdDbObjectId();
     entity->erase();
     for (auto& one : flat) {
       one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
-      appendEntityToCurrentSpace(std::move(one));
+      const OdDbObjectId made = appendEntityToCurrentSpace(std::move(one));
+      if (flat.size() == 1) became[id] = made;
+      if (annotation && made.objectClass() == OdDbLeader::desc()) leaders.push_back({made, annotation});
     }
   }
+  for (const auto& [id, annotation] : leaders)  // they follow what their texts became
+    if (auto leader = open<OdDbLeader>(id, OdDb::kForWrite); leader && became.contains(annotation))
+      leader->attachAnnotation(became[annotation]);
   if (left) kvutPrintf(leftAsTheyAre, left);
   return RTNORM;
 }

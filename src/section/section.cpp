@@ -51,7 +51,9 @@ bool canBeCut(const OdDbEntity* entity) {
 int CKvSectionCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
-  if (selection.userSelect(askObjects) != kSelected || selection.isEmpty()) return kvutPrintf(nothingSelected), RTERROR;
+  const SelectResult selected = selection.userSelect(askObjects);
+  if (selected == kSelectCancelled) return RTCAN;
+  if (selected != kSelected || selection.isEmpty()) return kvutPrintf(nothingSelected), RTERROR;
   OdDbObjectIdArray bodies;
   for (OdDbObjectId id : selection.ids()) {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);

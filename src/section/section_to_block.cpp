@@ -84,6 +84,7 @@ class CKvSectionPlaneToBlockDlg final : public CKvUiDialog {
  public:
   explicit CKvSectionPlaneToBlockDlg(OdDbObjectId section);
   void generate() const;  // after OK
+  OdDbObjectId section() const { return section_; }
 
  private:
   BOOL OnInitDialog() override;
@@ -300,18 +301,21 @@ void CKvSectionPlaneToBlockDlg::storeSettings(Settings& settings) const {
       type(), (isAll_ ? Settings::kSourceAllObjects : Settings::kSourceSelectedObjects) | places[destination_.kind]);
 }
 
-// Copies in no drawing; those inside blocks at their place.
-void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbEntityArray& copies) {
+// Copies in no drawing; those inside blocks at their place. What lies on layer 0 there has that of the reference.
+void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId outerLayer, OdDbEntityArray& copies) {
   if (!canBeCut(&source)) return;
+  const bool isOuter = outerLayer && source.layerId() == source.database()->getLayerZeroId();
+  const OdDbObjectId layer = isOuter ? outerLayer : source.layerId();
   if (const auto* reference = castTo<OdDbBlockReference>(&source)) {
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
     for (const OdGeMatrix3d& place : placesOf(*reference))
       for (OdDbObjectId id : block->newIterator())
-        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, copies);
+        if (const auto part = open<OdDbEntity>(id)) collect(*part, toWorld * place, layer, copies);
     return;
   }
   auto copy = cloneOf(source);
+  copy->setLayer(layer);
   if (toWorld.isEqualTo(OdGeMatrix3d::kIdentity) || copy->transformBy(toWorld) == eOk) copies.append(std::move(copy));
 }
 
@@ -343,7 +347,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
   const auto settings = open<Settings>(section->getSettings());
   OdDbEntityArray sources, made;
   for (OdDbObjectId id : chosen)
-    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, sources);
+    if (const auto entity = open<OdDbEntity>(id)) collect(*entity, {}, {}, sources);
   const OdGeMatrix3d toFlat = OdGeMatrix3d::worldToPlane(-section->normal());
   std::vector<OdDbSection::Pieces> generated = section->generateSectionGeometry(sources);
   for (size_t i = 0; i < sources.size(); ++i) {
@@ -380,6 +384,7 @@ class CKvSectionPlaneToBlockCmd final : public RxCommand {
   int execute() override {
     CKvSectionPlaneToBlockDlg dialog(selectedSection());
     if (dialog.DoModal() == IDOK) dialog.generate();
+    if (dialog.section()) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{dialog.section()}));  // for the next time
     return RTNORM;
   }
 };

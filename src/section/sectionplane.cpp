@@ -199,7 +199,7 @@ OdGePoint3d unfolded(const OdGePoint3dArray& points, const OdGePoint3d& next) {
   if (points.size() < 2) return next;
   const OdGeVector3d first = points[1] - points[0], last = next - points.back();
   if (first.dotProduct(last) >= 0) return next;
-  const OdGeVector3d across(first.y, -first.x, 0);
+  const OdGeVector3d across = first.crossProduct(ucsNormalVector());
   const double length = across.dotProduct(across);
   return length > 0 ? points.back() + across * (last.dotProduct(across) / length) : next;
 }

@@ -95,6 +95,9 @@ int CKvSolViewCmd::execute() {
   const OdDbObjectId frames = ensureLayer(viewportLayer);
   if (auto layer = open<OdDbLayerTableRecord>(frames, OdDb::kForWrite))
     layer->setIsOff(false), layer->setIsFrozen(false);
+  if (auto sheet = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer))
+    sheet->thawLayersInViewport({frames});
+  saveSysVar(L"CLAYER");
   lmutads::setVar(L"CLAYER", OdString(viewportLayer));
   const int start = shortVariable(L"CVPORT");
   for (;;) {
@@ -219,6 +222,12 @@ bool CKvSolViewCmd::chooseUcs() {
     }
     const auto ucs = open<OdDbUCSTableRecord>(view_.ucs);
     view_.ucsOrigin = ucs->origin(), view_.xAxis = ucs->xAxis(), view_.yAxis = ucs->yAxis();
+    bool isShown = false;  // a view of it that is there already tells what is seen
+    view_.target = {};
+    forEachViewport([&](OdDbObjectId id) {
+      const auto viewport = open<OdDbViewport>(id);
+      if (!isShown && viewport->ucsName() == view_.ucs) isShown = true, view_.target = viewport->viewTarget();
+    });
   }
   view_.direction = view_.xAxis.crossProduct(view_.yAxis).normalize();
   return true;

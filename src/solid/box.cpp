@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
+#include "editor/command_stack.h"
 #include "entities/face.h"
 #include "entities/line.h"
 #include "prompts/prompts.h"
@@ -104,6 +105,7 @@ class BlockCommand : public RxCommand {
   OdGePoint3d farEnd() const { return start_ + (centered_ ? edges_.length / 2 : edges_.length); }
   OdGePoint3d farCorner() const { return farEnd() + (centered_ ? edges_.width / 2 : edges_.width); }
 
+  bool isBox() const { return !slopes_ && !bodies().makesMeshes(); }  // a solid one: it offers sizes in its own way
   std::unique_ptr<OdDbEntity> solid(const Edges& edges) const;
   std::unique_ptr<OdDbEntity> preview(const Edges& edges) const;
 
@@ -188,7 +190,7 @@ HostStatus BlockCommand::askOtherCorner() {
     return status;
   }
   const HostStatus status = finish();  // a corner in space says it all
-  if (status == RTNORM && !slopes_) last_.height.set(height);
+  if (status == RTNORM && isBox()) last_.height.set(height);
   return status;
 }
 
@@ -200,7 +202,8 @@ OdGeVector3d BlockCommand::toward(const OdGePoint3d& point) const {
 // A size that is typed is that of the whole body; one that is shown from the centre is half of it.
 BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
   double edge = drag.size(), height = std::abs(edge);
-  const OdGeVector3d along = slopes_ || drag.isOffered() ? x_ : toward(drag.point());
+  const bool isAligned = slopes_ || drag.isOffered() || lmutads::isCalledLispOrArx();
+  const OdGeVector3d along = isAligned ? x_ : toward(drag.point());
   if (slopes_ && edge < 0) {
     edge *= 2, height = -edge;
   } else if (centered_ && (slopes_ || shortVariable(L"DYNMODE") < 2) && (drag.isPicked() || edge < 0)) {
@@ -222,7 +225,8 @@ HostStatus BlockCommand::askCube() {
   const HostStatus status = addBody(solid(edges_), !slopes_ || shortVariable(L"SOLIDHIST"));
   if (status != RTNORM || drag.isOffered()) return status;
   last_.length.set(edges_.length.length());
-  if (slopes_) last_.height.set(edges_.height.length());
+  if (!slopes_ && !isBox()) last_.width.set(edges_.width.length());
+  if (!isBox()) last_.height.set(edges_.height.length());
   return RTNORM;
 }
 
@@ -275,7 +279,7 @@ HostStatus BlockCommand::askWidth() {
   }
   const HostStatus status = askHeight();
   // A width that was shown on one side of the length counts twice the next time.
-  if (status == RTNORM && !slopes_ && drag.isPicked() && !centered_) last_.width.set(2 * edges_.width.length());
+  if (status == RTNORM && isBox() && drag.isPicked() && !centered_) last_.width.set(2 * edges_.width.length());
   return status;
 }
 
@@ -324,7 +328,7 @@ HostStatus BlockCommand::askHeightByPoints() {
 HostStatus BlockCommand::finish() {
   const bool recordsHistory = !slopes_ || shortVariable(L"SOLIDHIST");
   if (const HostStatus status = addBody(solid(edges_), recordsHistory); status != RTNORM) return status;
-  if (sizesAsked_) {
+  if (sizesAsked_ || (!slopes_ && !isBox())) {
     rememberSize(last_.length, edges_.length.length());
     rememberSize(last_.width, edges_.width.length());
   }

@@ -27,6 +27,7 @@ constexpr Text askSecond{20988, L"\n指定第二个点: "};
 constexpr Text samePoint{20989, L"\n值必须非零。"};
 constexpr Text askAxisEnd{20990, L"\n指定轴端点: "};
 constexpr Text noAxis{20991, L"\n值必须 非零。"};
+constexpr Text noRadius{20986, L"\n值必须为正且非零。"};
 constexpr Text noHeight{20995, L"\n值必须为非零。\n"};
 constexpr Text askTopRadius{20992, L"\n指定顶面半径 <%s>: "};
 enum CenterOption { kSides = 1, kEdge = 2 };
@@ -122,7 +123,7 @@ HostStatus CKvPyramidCmd::askBaseRadius() {
     if (status != KvEdJig::kNormal) return RTCAN;
     takeRadius(drag);
     if (radius_ > least) return RTNORM;
-    kvutPrintf(noHeight);
+    kvutPrintf(noRadius);
   }
 }
 

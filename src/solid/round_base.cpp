@@ -52,7 +52,9 @@ HostStatus RoundQuestions::askRadius() {
   bool isDiameter = false;
   const auto take = [&](const SizeDrag& at) {
     base_.radius = isDiameter ? at.size() / 2 : at.size();
-    base_.shown = at.isPicked() ? at.point() : base_.center;
+    const OdGeVector3d to = at.point() - base_.center, flat = to - base_.normal * to.dotProduct(base_.normal);
+    const bool isShown = !at.isTyped() && flat.length() > least;
+    base_.shown = isShown ? base_.center + flat.normal() * std::abs(base_.radius) : base_.center;
   };
   SizeDrag drag([&](const SizeDrag& at) { return take(at), show_(base_); });
   for (;;) {

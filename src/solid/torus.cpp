@@ -25,6 +25,7 @@ constexpr Keywords ringOptions{35051, L"3P 2P Ttr _3P 2P Ttr"};
 constexpr Text askTube{23985, L"\n指定圆管半径或 [两点(2P)/直径(D)]"};
 constexpr Text askTubeDiameter{23986, L"\n指定圆管直径"};
 constexpr Keywords tubeOptions{35052, L"2Point Diameter _2Point Diameter"};
+constexpr Text noTube{20986, L"\n值必须为正且非零。"};
 constexpr Text tubeTooThin{23996, L"\n如果圆环体半径为 %s，则圆管半径必须大于 %s。"};
 enum TubeOption { kTwoPoints = 1, kDiameter = 2 };
 
@@ -67,7 +68,7 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
 
 // A ring of negative radius leaves the lemon in the middle, if the tube reaches that far.
 bool CKvTorusCmd::isThickEnough(double radius) const {
-  if (radius < 1e-10) return kvutPrintf(ringTexts[RoundWords::kNoRadius]), false;
+  if (radius < 1e-10) return kvutPrintf(noTube), false;
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
   const TemporaryVariable zeros(L"DIMZIN", 1);
   kvutPrintf(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));

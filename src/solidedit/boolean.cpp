@@ -24,10 +24,30 @@ constexpr Text nothingSubtracted{20288, L"\n至少必须选择两个实体、曲
 constexpr wchar_t noSurfaceMeets[] = L"\nThe objects have nothing in common; they stay as they were.";
 constexpr wchar_t notCombined[] = L"\n%d of the objects cannot be combined; they stay as they were.";
 
+// All solids in one step, which takes far less time. False: it can't be done like this.
+bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
+  if (ids.length() < 3 || operation == OdDb::kBoolIntersect) return false;
+  std::vector<BodyShape> tools;
+  for (OdDbObjectId id : ids) {
+    const auto solid = open<OdDb3dSolid>(id);
+    if (!solid || solid->isNull()) return false;
+    tools.push_back(solid->shape());
+  }
+  const BodyShape first = tools.front();
+  tools.erase(tools.begin());
+  const bool unites = operation == OdDb::kBoolUnite;
+  const BodyShape made = modeller().combine(first, tools, unites ? BodyOperation::kUnite : BodyOperation::kSubtract);
+  if (!made || !modeller().parts(made).solids) return false;
+  for (OdDbObjectId id : ids)
+    if (auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite)) solid->setShape(id == ids.first() ? made : nullptr);
+  return true;
+}
+
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
 template <class Body>
 int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   if (ids.length() < 2) return 0;
+  if (std::is_same_v<Body, OdDb3dSolid> && combineAtOnce(ids, operation)) return ids.length() - 1;
   auto first = open<Body>(ids.first(), OdDb::kForWrite);
   int combined = 0;
   for (size_t i = 1; first && i < ids.size(); ++i) {

@@ -18,6 +18,7 @@ constexpr Text wrongType{20310, L"\n不能拉伸或扫掠该类型的对象。"}
 constexpr Text askHeight{20912, L"\n指定拉伸的高度或 [方向(D)/路径(P)/倾斜角(T)]%s: "};
 constexpr Keywords heightOptions{25008, L"Path Direction Taper _Path Direction Taper"};
 enum HeightOption { kPath = 1, kDirection, kTaper };
+constexpr Text noHeight{20937, L"\n值必须非零。\n"};
 constexpr Text askStart{20918, L"\n指定方向的起点: "}, askEnd{20919, L"\n指定方向的端点: "};
 constexpr Text samePoint{20929, L"\n点重合。"};
 constexpr Text askPathOrTaper{20921, L"选择拉伸路径或 [倾斜角(T)]: "}, askPathOnly{20920, L"选择拉伸路径: "};
@@ -110,8 +111,9 @@ HostStatus CKvExtrudeCmd::askForm() {
     switch (drag.askHeight(formatText(askHeight, offer), first.plane.pointOnPlane(), offered, first.plane.normal())) {
       case KvEdJig::kNormal:
         height_ = drag.size();
-        if (height_ != 0) lastExtrusion.set(height_);
-        return RTNORM;
+        if (height_ != 0) return lastExtrusion.set(height_), RTNORM;
+        kvutPrintf(noHeight);
+        break;
       case kPath:
         return askPath();
       case kDirection:
@@ -174,7 +176,7 @@ HostStatus askExtrusionTaper(double& angle) {
   for (;;) {
     angle = lastTaper.get();
     kvedInitGet(0);
-    const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, lmutads::FormatAngle(angle)), angle);
+    const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, turnText(angle)), angle);
     if (status != RTNORM && status != RTNONE) return status;
     if (std::abs(angle) < 89.99995 * OdaPI / 180) return lastTaper.set(angle), RTNORM;
     kvutPrintf(badTaper);

@@ -5,6 +5,8 @@
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "entities/ray.h"
+#include "geometry/linear3d.h"
 #include "group/group_info.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -50,8 +52,20 @@ bool areGrouped(OdDbObjectId one, OdDbObjectId other) {
   });
 }
 
-BodyShape pressed(const OdDbEntity& entity) {
+// As much of an endless line as can touch the body.
+BodyShape piecePast(const UnboundedLine& line, const OdGeExtents3d& body) {
+  const double reach = body.minPoint.distanceTo(body.maxPoint) + 1,
+               middle = (body.center() - line.basePoint()).dotProduct(line.unitDir());
+  const double from = castTo<OdDbRay>(&line) ? std::max(middle - reach, 0.0) : middle - reach, until = middle + reach;
+  if (until <= from) return nullptr;
+  return modeller().wire(std::vector<BodyCurve>{std::make_shared<OdGeLineSeg3d>(
+      line.basePoint() + line.unitDir() * from, line.basePoint() + line.unitDir() * until)});
+}
+
+BodyShape pressed(const OdDbEntity& entity, const BodyShape& target) {
   if (castTo<OdDbLeader>(&entity)) return nullptr;
+  if (const auto* line = dynamic_cast<const UnboundedLine*>(&entity))
+    return piecePast(*line, modeller().extents(target));
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) return body->shape();
   if (const std::vector<BodyCurve> path = pathAlong(entity); !path.empty()) return modeller().wire(path);
   BodyProfile profile;
@@ -83,7 +97,7 @@ HostStatus imprintInto(OdDbObjectId target) {
       kvutPrintf(sameObject);
       continue;
     }
-    const BodyShape tool = pressed(*open<OdDbEntity>(id));
+    const BodyShape tool = pressed(*open<OdDbEntity>(id), shapeOf(target));
     if (!tool) {
       kvutPrintf(unsuitable);
       continue;
@@ -93,7 +107,7 @@ HostStatus imprintInto(OdDbObjectId target) {
       kvutPrintf(apart);
       continue;
     }
-    if (askYesNo(formatText(askDelete, erases ? L"Y" : L"N"), erases, erases) == RTCAN) return RTCAN;
+    if (askYesNo(formatText(askDelete, erases ? L"Yes" : L"No"), erases, erases) == RTCAN) return RTCAN;
     const auto entity = open<OdDbEntity>(target, OdDb::kForWrite);
     auto* body = dynamic_cast<BodyEntity*>(entity.get());
     if (!body || body->setShape(made) != eOk) return RTERROR;

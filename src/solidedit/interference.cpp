@@ -31,7 +31,7 @@ bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer,
   return goesOn;
 }
 
-bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b) {
+bool areFarApart(const OdGeExtents3d& a, const OdGeExtents3d& b) {
   return a.maxPoint.x < b.minPoint.x || b.maxPoint.x < a.minPoint.x || a.maxPoint.y < b.minPoint.y ||
          b.maxPoint.y < a.minPoint.y || a.maxPoint.z < b.minPoint.z || b.maxPoint.z < a.minPoint.z;
 }
@@ -91,15 +91,24 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
     return boxes;
   };
   const auto boxes = boxesOf(ones), partnerBoxes = isOneSet ? boxes : boxesOf(others);
+  std::vector<std::pair<OdDbObjectId, OdDbObjectId>> near;
+  std::vector<Modeller::BodyPair> shapes;
   for (size_t i = 0; i < ones.size(); ++i) {
     for (size_t j = isOneSet ? i + 1 : 0; j < partners.size(); ++j) {
-      if (areApart(boxes[i], partnerBoxes[j])) continue;
+      if (areFarApart(boxes[i], partnerBoxes[j])) continue;
       const auto one = open<OdDbEntity>(ones[i]), other = open<OdDbEntity>(partners[j]);
-      OdArray<std::unique_ptr<OdDbEntity>> common;
-      failed_ +=
-          commonOf(dynamic_cast<const BodyEntity&>(*one), dynamic_cast<const BodyEntity&>(*other), common) != eOk;
-      if (!common.isEmpty()) pairs_.push_back({ones[i], partners[j], {}, std::move(common)});
+      const auto &body = dynamic_cast<const BodyEntity&>(*one), &partner = dynamic_cast<const BodyEntity&>(*other);
+      if (areApart(body, partner)) continue;
+      near.push_back({ones[i], partners[j]}), shapes.push_back({body.shape(), partner.shape()});
     }
+  }
+  const std::vector<BodyShape> shared = modeller().commonOfEach(shapes);
+  for (size_t i = 0; i < near.size(); ++i) {
+    const auto one = open<OdDbEntity>(near[i].first), other = open<OdDbEntity>(near[i].second);
+    OdArray<std::unique_ptr<OdDbEntity>> common;
+    failed_ += takeCommon(dynamic_cast<const BodyEntity&>(*one), dynamic_cast<const BodyEntity&>(*other), shared[i],
+                          common) != eOk;
+    if (!common.isEmpty()) pairs_.push_back({near[i].first, near[i].second, {}, std::move(common)});
   }
   return kChecked;
 }

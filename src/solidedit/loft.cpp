@@ -25,6 +25,8 @@ constexpr Text askPath{22339, L"\n选择路径曲线: "}, isSection{22335, L"\n�
     badPath{22336, L"\n选定路径曲线的类型无效。"};
 constexpr Text askGuides{22338, L"\n选择导向曲线: "}, sectionAsGuide{22334, L"\n不能选择横截面曲线作为导向曲线。"};
 constexpr wchar_t badGuide[] = L"\nA guide is a curve that crosses every cross section.";
+constexpr wchar_t swingsTooFar[] =
+    L"\nWith these draft angles and magnitudes the loft would run through itself. Nothing was made.";
 constexpr Remembered<bool> lastErases(L"key_DeleteObjStatus_App", true, RememberedFor::kProgram);
 
 class CKvLoftCmd final : public RxCommand {
@@ -41,23 +43,27 @@ class CKvLoftCmd final : public RxCommand {
 };
 
 // A copy close to a section, in the direction in which the surface is to leave it: the way is smooth through both.
-BodyShape beside(const BodyProfile& section, const OdGePoint3d& towards, double angle, double magnitude) {
+BodyShape beside(const BodyProfile& section, const OdGePoint3d& towards) {
   const double away = section.plane.signedDistanceTo(towards);
   if (std::abs(away) < 1e-9) return nullptr;
-  const double distance = std::abs(away) * std::min(0.02 * (1 + 5 * magnitude), 0.4);
-  const OdGeVector3d out = section.plane.normal() * (away > 0 ? 1 : -1);
-  BodyShape copy = section.shape;
-  if (section.isClosed && std::abs(std::cos(angle)) > 1e-9) {
-    const BodyMeasures measures = modeller().measure(copy);
-    const double radius = std::sqrt(measures.area / OdaPI), grown = radius + distance * std::cos(angle);
-    if (grown <= radius * 0.01) return nullptr;
-    copy = modeller().transformed(copy, OdGeMatrix3d::scaling(grown / radius, measures.centroid));
-  }
-  return copy ? modeller().transformed(copy, OdGeMatrix3d::translation(out * distance * std::sin(angle))) : nullptr;
+  return modeller().transformed(section.shape, OdGeMatrix3d::translation(section.plane.normal() * (away * 0.02)));
+}
+
+// With a larger magnitude the surface keeps the angle for longer.
+LoftEnd leaving(const BodyProfile& section, const BodyProfile& next, double angle, double magnitude) {
+  const double away = section.plane.signedDistanceTo(next.plane.pointOnPlane());
+  return {section.plane.normal() * (away < 0 ? -1 : 1), angle, (1 + magnitude) / 2};
 }
 
 BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
   const size_t last = sections_.size() - 1;
+  if (form.surface == LoftForm::kDraft && !form.isClosed) {
+    std::vector<BodyShape> all;
+    for (const BodyProfile& section : sections_) all.push_back(section.shape);
+    return modeller().loftLeaving(all, leaving(sections_[0], sections_[1], form.angles[0], form.magnitudes[0]),
+                                  leaving(sections_[last], sections_[last - 1], form.angles[1], form.magnitudes[1]),
+                                  isSolid_);
+  }
   const auto leaves = [&](size_t i) {
     const bool isStart = i == 0, isEnd = i == last;
     switch (form.surface) {
@@ -66,7 +72,6 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
       case LoftForm::kNormalToEnd:
         return isEnd;
       case LoftForm::kNormalToBoth:
-      case LoftForm::kDraft:
         return isStart || isEnd;
       case LoftForm::kNormalToAll:
         return true;
@@ -76,10 +81,8 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
   };
   std::vector<BodyShape> shapes;
   for (size_t i = 0; i <= last; ++i) {
-    const bool isEnd = i == last, hasDraft = form.surface == LoftForm::kDraft;
-    const double angle = hasDraft ? form.angles[isEnd] : OdaPI2, magnitude = hasDraft ? form.magnitudes[isEnd] : 0;
     const auto add = [&](size_t neighbour) {
-      const BodyShape copy = beside(sections_[i], sections_[neighbour].plane.pointOnPlane(), angle, magnitude);
+      const BodyShape copy = beside(sections_[i], sections_[neighbour].plane.pointOnPlane());
       if (copy) shapes.push_back(copy);
     };
     if (leaves(i) && i > 0) add(i - 1);
@@ -90,8 +93,9 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
 }
 
 int CKvLoftCmd::execute() {
-  if (selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_) != RTNORM)
-    return kvutPrintf(nothingSelected), RTCAN;
+  const HostStatus selected = selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_);
+  if (selected == RTNONE) kvutPrintf(nothingSelected);
+  if (selected != RTNORM) return RTCAN;
   if (sections_.size() < 2) return kvutPrintf(tooFew), RTNONE;
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)
@@ -104,7 +108,7 @@ int CKvLoftCmd::execute() {
     if (status != RTNORM && status != RTNONE) return status;
     if (equalNoCase(option, L"Path")) return loftAlongPath();
     if (equalNoCase(option, L"Guides")) return loftAlongGuides();
-    if (status = loftThroughSections(); status != RTCAN) return status;
+    if (status = loftThroughSections(); status != RTREJ) return status;
   }
 }
 
@@ -118,7 +122,7 @@ HostStatus CKvLoftCmd::finish(const BodyShape& shape, const OdDbObjectIdArray& o
   return settleSources(sources, others, made, lastErases);
 }
 
-// RTCAN: the settings were given up.
+// RTREJ: the settings were given up.
 HostStatus CKvLoftCmd::loftThroughSections() {
   LoftForm form = LoftForm::current();
   BodyShape shape;
@@ -131,9 +135,10 @@ HostStatus CKvLoftCmd::loftThroughSections() {
   if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) {
     rebuild(form);
   } else if (!editLoftForm(form, rebuild)) {
-    return RTCAN;
+    return RTREJ;
   }
-  return shape ? finish(shape, {}) : (kvedPrompt(invalid), RTERROR);
+  if (shape) return finish(shape, {});
+  return kvutPrintf(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(invalid)), RTERROR;
 }
 
 HostStatus CKvLoftCmd::loftAlongPath() {

@@ -81,16 +81,25 @@ MeshAnswer askAboutMeshes(const MeshQuestion& question) {
   return MeshAnswer(int(MeshAnswer::kLeaveOut) + box.SelectResult());
 }
 
-OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {
+bool areApart(const BodyEntity& one, const BodyEntity& other) {
   OdGeExtents3d own, others;
-  if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return eOk;
+  if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return true;
   for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
     constexpr double near = 1e-7;  // flat ones may lie in one plane
     if (own.minPoint.*axis > others.maxPoint.*axis + near || others.minPoint.*axis > own.maxPoint.*axis + near)
-      return eOk;
+      return true;
   }
+  return false;
+}
+
+OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {
+  if (areApart(one, other)) return eOk;
+  return takeCommon(one, other, modeller().combine(one.shape(), {other.shape()}, BodyOperation::kIntersect), common);
+}
+
+OdResult takeCommon(const BodyEntity& one, const BodyEntity& other, const BodyShape& shared,
+                    OdArray<std::unique_ptr<OdDbEntity>>& common) {
   const bool areSolids = castTo<OdDb3dSolid>(&one) && castTo<OdDb3dSolid>(&other);
-  const BodyShape shared = modeller().combine(one.shape(), {other.shape()}, BodyOperation::kIntersect);
   if (!shared) return eInvalidInput;
   if (auto body = bodyFrom(shared, areSolids)) {
     if (!areSolids || modeller().measure(shared).volume > 1e-9) common.append(std::move(body));

@@ -2,6 +2,7 @@
 #pragma once
 #include "database/id.h"
 #include "editor/selection_set.h"
+#include "solids/modeller.h"
 
 class BodyEntity;
 class OdDbEntity;
@@ -26,6 +27,10 @@ MeshAnswer askAboutMeshes(const MeshQuestion& question);
 
 // What two bodies have in common: a solid, surfaces, or curves where surfaces only cross. eInvalidInput: nobody knows.
 OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common);
+bool areApart(const BodyEntity& one, const BodyEntity& other);
+// The same once the modeller has told what they share.
+OdResult takeCommon(const BodyEntity& one, const BodyEntity& other, const BodyShape& shared,
+                    OdArray<std::unique_ptr<OdDbEntity>>& common);
 
 // Regions of one plane, two or more each.
 OdArray<OdDbObjectIdArray> coplanarGroups(const OdDbObjectIdArray& regions);

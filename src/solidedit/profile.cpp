@@ -1,6 +1,7 @@
 #include "solidedit/profile.h"
 
 #include "app/command_services.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
@@ -32,6 +33,8 @@ void eraseAll(const OdDbObjectIdArray& ids) {
     if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
   }
 }
+
+OdString turnText(double angle) { return kvdbRawAngToS(shortVariable(L"ANGDIR") == 1 ? -angle : angle); }
 
 std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);

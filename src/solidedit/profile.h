@@ -48,3 +48,4 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
 void eraseAll(const OdDbObjectIdArray& ids);  // where they can be changed
 
 HostStatus askExtrusionTaper(double& angle);  // offers the last one
+OdString turnText(double angle);              // as it is typed: with its sign

@@ -1,9 +1,11 @@
 // REVOLVE: profiles turn about an axis.
 #include "app/command.h"
 #include "core/variables.h"
+#include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
+#include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
@@ -42,6 +44,16 @@ class CKvRevolveCmd final : public RxCommand {
   double start_ = 0, angle_ = Oda2PI;
 };
 
+void closeOutline(BodyProfile& profile) {
+  const auto entity = open<OdDbEntity>(profile.source);
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  std::vector<BodyCurve> loop = curve ? pathAlong(*curve) : std::vector<BodyCurve>();
+  OdGePoint3d start, end;
+  if (loop.empty() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) return;
+  loop.push_back(std::make_shared<OdGeLineSeg3d>(end, start));
+  if (const BodyShape face = modeller().face(profile.plane, {loop})) profile.shape = face, profile.isClosed = true;
+}
+
 int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
@@ -50,6 +62,9 @@ int CKvRevolveCmd::execute() {
   if (status == RTNORM) status = askAxis();
   if (status == RTNORM) status = askAngles();
   if (status != RTNORM) return status;
+  // An open outline that turns about the line between its own ends encloses a solid.
+  for (BodyProfile& profile : profiles)
+    if (!profile.isClosed && profile.source == axisId_ && profile.line.isZeroLength()) closeOutline(profile);
   MadeBodies bodies = makeBodies(
       profiles,
       [&](const BodyProfile& profile) { return modeller().revolve(profile.shape, axisPoint_, axis_, start_, angle_); },
@@ -63,6 +78,8 @@ int CKvRevolveCmd::execute() {
   if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {
     sources.append(axisId_);
   }
+  // A script isn't asked: the last answer holds.
+  if (shortVariable(L"DELOBJ") < 0 && lmutads::isCalledLispOrArx() && !lastErases.get()) return RTNORM;
   return settleSources(sources, {}, made, lastErases);
 }
 

@@ -81,6 +81,8 @@ bool CKvSliceCmd::select() {
     operands_ = {};
     if (status != RTNORM || !sortOperands(set, operands_)) return false;
   } while (isEmpty() && operands_.hasMeshes);
+  const int unusable = operands_.ignored + operands_.regions.length();
+  if (isEmpty() && unusable) unusable > 1 ? kvutPrintf(unusableSome, unusable) : kvutPrintf(unusableOne);
   return !isEmpty();
 }
 

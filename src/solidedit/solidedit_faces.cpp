@@ -1,4 +1,5 @@
 // SOLIDEDIT's work on faces.
+#include "annotation/leader.h"
 #include "app/command_services.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -29,6 +30,8 @@ constexpr Keywords faceOptions{35019,
                                L"Offset Rotate Taper Delete Copy coLor mAterial Undo eXit"};
 constexpr Text notSolid{25686, L"\n必须选择三维实体。"}, noMove{25712, L"\n零位移矢量，不修改。"};
 constexpr Text askOffset{25718, L"\n指定偏移距离: "}, noOffset{25719, L"\n指定的偏移距离不能为零。"};
+constexpr wchar_t cannotMove[] =
+    L"\nThe faces around it cannot follow, or there is no room for it. The solid stays as it was.";
 constexpr Text askHeight{25716, L"\n指定拉伸高度或 [路径(P)]: "}, notFlat{25717, L"\n不能拉伸非平面，操作将被忽略。"};
 constexpr Keywords heightOptions{35020, L"Path _Path"};
 constexpr Text askPath{25731, L"选择拉伸路径: "}, wrongPath{25734, L"\n路径对象的类型无效。"};
@@ -129,9 +132,9 @@ HostStatus askRotation(const OdGePoint3d& base, double& angle) {
   kvedInitGet(kNoEnter, angleOptions);
   HostStatus status = getTurn(&from, askAngle, angle);
   if (status != RTKWORD) return status;
-  double reference = realVariable(L"ANGBASE"), end = 0;
+  double reference = 0, end = 0;
   kvedInitGet(0);
-  status = getTurn(nullptr, formatText(askReference, kvdbAngToS(reference)), reference);
+  status = getTurn(nullptr, formatText(askReference, turnText(reference)), reference);
   if (status != RTNORM && status != RTNONE) return status;
   kvedInitGet(kNoEnter);
   status = getTurn(&from, askNewAngle, end);
@@ -196,14 +199,16 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
       kvedInitGet(kNoEnter | kNoZero);
       if (status = kvedGetDist(nullptr, askOffset, distance); status != RTNORM) return status;
     } while (std::abs(distance) < 1e-6);
-    return replaceChecked(id, modeller().offsetFaces(body, faces, distance));
+    const BodyShape made = modeller().offsetFaces(body, faces, distance);
+    return made ? replaceChecked(id, made) : (kvutPrintf(cannotMove), RTERROR);
   }
   OdGeVector3d by;
   if (status = askMove(by); status != RTNORM) return status;
   const OdGeMatrix3d matrix = OdGeMatrix3d::translation(by);
   if (equalNoCase(option, L"Move")) {
     if (by.isZeroLength()) return kvutPrintf(noMove), RTREJ;
-    return replaceChecked(id, modeller().moveFaces(body, faces, matrix));
+    const BodyShape made = modeller().moveFaces(body, faces, matrix);
+    return made ? replaceChecked(id, made) : (kvutPrintf(cannotMove), RTERROR);
   }
   undoMark();
   for (const OdDbFullSubentPath& path : paths) {
@@ -261,7 +266,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     } while (status != RTNORM || refuseLocked(curve) || refuseOutsideWorkset(curve));
     const auto entity = open<OdDbEntity>(curve);
     if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(cannotFollow), kvutPrintf(noPath), RTCAN;
-    path = pathAlong(*entity);
+    if (!castTo<OdDbLeader>(entity.get())) path = pathAlong(*entity);
     if (path.empty()) return kvutPrintf(wrongPath), kvutPrintf(cannotFollow), RTREJ;
   } else if (status != RTNORM) {
     return status;

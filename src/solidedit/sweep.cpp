@@ -73,7 +73,8 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
     // Of the two ways to stand square to the path the nearer one.
     const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
     if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base_);
-  } else if (std::abs(normal.dotProduct(tangent_)) < 1e-9) {
+  } else if (profile.line.isZeroLength() ? std::abs(normal.dotProduct(tangent_)) < 1e-9
+                                         : profile.line.isParallelTo(tangent_)) {
     return kvutPrintf(inPlane), nullptr;
   }
   return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form_);
@@ -100,8 +101,9 @@ int CKvSweepCmd::execute() {
   }
   const auto [made, sources] = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
-  OdDbObjectIdArray pathIds;  // a body that only lent an edge stays
-  if (castTo<OdDbCurve>(open<OdDbEntity>(pathId_).get())) pathIds.append(pathId_);
+  OdDbObjectIdArray pathIds;  // a body that only lent an edge stays, and so does the path of faces
+  const bool hasSources = std::ranges::any_of(sources, [](OdDbObjectId id) { return bool(id); });
+  if (hasSources && castTo<OdDbCurve>(open<OdDbEntity>(pathId_).get())) pathIds.append(pathId_);
   return made.isEmpty() ? RTERROR : settleSources(sources, pathIds, made, lastErases, false);
 }
 
@@ -167,8 +169,7 @@ void CKvSweepCmd::askOption(int option) {
     case kTwist: {
       double angle = form_.twist;
       kvedInitGet(0, twistOptions);
-      const OdString question =
-          form_.bank ? OdString(askTwistOrBank) : formatText(askTwist, lmutads::FormatAngle(form_.twist));
+      const OdString question = form_.bank ? OdString(askTwistOrBank) : formatText(askTwist, turnText(form_.twist));
       const HostStatus status = getTurn(nullptr, question, angle);
       if (status == RTNORM) form_.twist = angle;
       if (status == RTNORM || status == RTKWORD) lastBanks.set(form_.bank = status == RTKWORD);

@@ -43,8 +43,10 @@ int CKvThickenCmd::execute() {
     selection.setSubentity(false);
     if (isFirst && selection.impliedSelect() == kSelected) {
       kvutPrintf(found, selection.length());
-    } else if (selection.userSelect(askSurfaces) != kSelected) {
-      return kvutPrintf(noneSelected), RTCAN;
+    } else {
+      const SelectResult selected = selection.userSelect(askSurfaces);
+      if (selected == kSelectCancelled) return RTCAN;
+      if (selected != kSelected) return kvutPrintf(noneSelected), RTCAN;
     }
     OdDbObjectIdArray surfaces, meshes;
     for (OdDbObjectId id : selection.ids()) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr Text found{52900, L"\n%d found"};
 constexpr Text noEdges{52901, L"\nObject does not have any edges."};
+constexpr wchar_t notBodies[] = L"\nOnly solids, surfaces and regions have edges to extract.";
 
 class CKvXEdgesCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"XEdgesCmd"; }
@@ -32,11 +33,15 @@ int CKvXEdgesCmd::execute() {
   } else if (selection.userSelect() != kSelected) {
     return RTCAN;
   }
+  bool hasOthers = false;
   for (int i = 0; i < selection.length(); ++i) {
     const auto entity = open<OdDbEntity>(selection[i].id);
     const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
     const auto* region = castTo<OdDbRegion>(entity.get());
-    if (!body && !region) continue;
+    if (!body && !region) {
+      hasOthers = true;
+      continue;
+    }
     int added = 0;
     OdArray<OdDbFullSubentPath> paths;
     if (!selection[i].parts.isEmpty()) kvedGetFullSubentPathsForCurrentSelection(selection[i].id, paths);
@@ -54,6 +59,7 @@ int CKvXEdgesCmd::execute() {
     }
     if (!added) kvutPrintf(noEdges);
   }
+  if (hasOthers) kvutPrintf(notBodies);
   return RTNORM;
 }
 

@@ -34,6 +34,8 @@ TEST(Modeller, MakesBodiesOfTheRightSize) {
       {"pyramid", m.pyramid(3, 4, std::sqrt(2), 0), 4, 5, 8},
       {"extrusion", m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(2, 3)}), {0, 0, 4}, 0), 24, 6, 12},
       {"taper", m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(4, 4)}), {0, 0, 1}, OdaPI / 4), 28.0 / 3, 6, 12},
+      {"torus without a hole", m.torus(3, 3), 54 * OdaPI * OdaPI, 1, 0},
+      {"flat ellipse", m.frustum(5, 100, 2, 100), 1000 * OdaPI, 3, 2},
       {"revolution", m.revolve(m.face(OdGePlane::kXYPlane, {rectangle(1, 2)}), {}, {0, 1, 0}, 0, Oda2PI), 2 * OdaPI, 3,
        2},
   };
@@ -118,6 +120,82 @@ TEST(Modeller, ReshapesParts) {
     const BodyShape moved = m.moveFaces(rounded, {&lid, 1}, OdGeMatrix3d::translation({0, 0, way}));
     EXPECT_NEAR(volume(moved), volume(rounded) + 4 * way, 1e-6);
   }
+}
+
+// A flat face takes along its roundings and leaves all others in their surfaces, also where these run on smoothly.
+TEST(Modeller, MovesFacesOfRoundedBodies) {
+  Modeller& m = modeller();
+  const auto faceAt = [&](const BodyShape& body, const OdGeVector3d& normal, double height) {
+    const auto& faces = m.parts(body).faces;
+    return int(std::ranges::find_if(faces,
+                                    [&](const BodyParts::Face& face) {
+                                      return face.isPlanar && face.plane.normal().isCodirectionalTo(normal) &&
+                                             std::abs(face.plane.pointOnPlane().asVector().dotProduct(normal) -
+                                                      height) < 1e-6;
+                                    }) -
+               faces.begin());
+  };
+  const auto edgesAt = [&](const BodyShape& body, double height) {
+    std::vector<int> found;
+    const auto& edges = m.parts(body).edges;
+    for (size_t i = 0; i < edges.size(); ++i)
+      if (std::abs(edges[i].curve->extents().center().z - height) < 1e-6) found.push_back(int(i));
+    return found;
+  };
+  const OdGeVector3d x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis, z = OdGeVector3d::kZAxis;
+  const std::vector<double> radii(4, 1);
+  const BodyShape block = m.box(16, 10, 4), upright = m.fillet(block, edgesAt(block, 0), radii),
+                  lid = m.fillet(block, edgesAt(block, 2), radii),
+                  cut = m.chamfer(block, edgesAt(block, 2), faceAt(block, z, 2), 1, 1),
+                  plate = m.combine(moved(m.box(6, 8, 2), {0, -4, 1}), {moved(m.frustum(4, 3, 3, 3), {0, 0, 2})},
+                                    BodyOperation::kUnite);
+  const struct {
+    const char* name;
+    BodyShape body;
+    OdGeVector3d normal;
+    double height, by, gain;
+  } cases[] = {{"plate that runs into a boss", plate, -y, 8, 1, 12},
+               {"boss on it", plate, z, 4, 1, 9 * OdaPI},
+               {"rounded upright edges, side", upright, x, 8, 2, 80},
+               {"rounded upright edges, side inwards", upright, x, 8, -2, -80},
+               {"rounded upright edges, top", upright, z, 2, 1, 160 - 4 + OdaPI},
+               {"rounded top, upwards", lid, z, 2, 1, 160},
+               {"rounded top, downwards", lid, z, 2, -1, -160},
+               {"chamfered top, upwards", cut, z, 2, 1, 112 - 22 + 4.0 / 3},
+               {"chamfered top, downwards", cut, z, 2, -1, -(112 + 22 + 4.0 / 3)}};
+  for (const auto& [name, body, normal, height, by, gain] : cases) {
+    ASSERT_TRUE(body) << name;
+    const int face = faceAt(body, normal, height);
+    const BodyShape made = m.moveFaces(body, {&face, 1}, OdGeMatrix3d::translation(normal * by));
+    EXPECT_NEAR(volume(made) - volume(body), gain, 1e-6) << name << ": " << m.error();
+    EXPECT_TRUE(m.isValid(made)) << name;
+  }
+  const int side = faceAt(upright, x, 8);
+  EXPECT_FALSE(m.moveFaces(upright, {&side, 1}, OdGeMatrix3d::translation({-15.5, 0, 0}))) << "into the other rounding";
+}
+
+TEST(Modeller, LoftsSmoothly) {
+  Modeller& m = modeller();
+  std::vector<BodyShape> around;  // squares on a ring: the more there are, the nearer it comes to one
+  for (int i = 0; i < 8; ++i) {
+    const BodyShape square = moved(m.face(OdGePlane::kXYPlane, {rectangle(2, 2)}), {9, -1, 0});
+    around.push_back(m.transformed(square, OdGeMatrix3d::rotation(Oda2PI * i / 8, OdGeVector3d::kYAxis)));
+  }
+  const BodyShape ring = m.loft(around, false, true, true);
+  EXPECT_NEAR(volume(ring), 4 * Oda2PI * 10, 0.5) << m.error();
+  const OdGeExtents3d box = m.extents(ring);
+  EXPECT_NEAR(box.maxPoint.x, 11, 1e-3);
+  EXPECT_NEAR(box.minPoint.x, -11, 1e-3);
+  // Between its outlines, however far it leans out.
+  const std::vector<BodyShape> squares{m.face(OdGePlane::kXYPlane, {rectangle(4, 4)}),
+                                       moved(m.face(OdGePlane::kXYPlane, {rectangle(2, 2)}), {1, 1, 10})};
+  const BodyShape vase =
+      m.loftLeaving(squares, {OdGeVector3d::kZAxis, OdaPI / 4, 1.5}, {-OdGeVector3d::kZAxis, OdaPI2, 1}, true);
+  ASSERT_TRUE(vase) << m.error();
+  EXPECT_TRUE(m.isValid(vase));
+  EXPECT_GT(m.extents(vase).maxPoint.x, 4.5);
+  EXPECT_NEAR(m.extents(vase).maxPoint.z, 10, 1e-6);
+  EXPECT_NEAR(m.extents(vase).minPoint.z, 0, 1e-6);
 }
 
 TEST(Modeller, BodiesComeBackFromTheirRecords) {
