@@ -275,10 +275,13 @@ std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, c
     surfaces.push_back(surfaceOf(strip, at, isRing));
     double u1, u2, v1, v2;
     surfaces.back()->Bounds(u1, u2, v1, v2);
-    // One that closes is cut at its outlines.
+    // One that closes is cut at its outlines: each piece has a surface that ends there.
     const std::vector<double> parts = isRound ? at : std::vector{v1, v2};
-    for (size_t i = 1; i < parts.size(); ++i)
-      faces.push_back(BRepBuilderAPI_MakeFace(surfaces.back(), u1, u2, parts[i - 1], parts[i], 1e-7).Face());
+    for (size_t i = 1; i < parts.size(); ++i) {
+      const auto piece = Handle(Geom_BSplineSurface)::DownCast(surfaces.back()->Copy());
+      piece->Segment(u1, u2, parts[i - 1], parts[i]);
+      faces.push_back(BRepBuilderAPI_MakeFace(piece, 1e-7).Face());
+    }
   }
   if (isRound) return faces;
   // A surface that swings past its ends would run through itself.

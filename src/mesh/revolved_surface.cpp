@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -57,6 +58,7 @@ int CKvRevsurfCmd::execute() {
   const auto path = open<OdDbEntity>(pathId);
   if (pathAlong(*path).empty()) return kvutPrintf(badPath), RTNORM;
   const auto& curve = *castTo<OdDbCurve>(path.get());
+  const OdGePoint3d pickedPath = kvdbUcs2Wcs(point);
   for (;;) {
     kvedInitGet(0);
     const HostStatus status = kvedEntSel(askAxis, axisId, point);
@@ -89,7 +91,12 @@ int CKvRevsurfCmd::execute() {
   if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;  // it stays where it is
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
-  const OdGePoint3dArray points = pointsAlong(curve, along);
+  OdGePoint3dArray points = pointsAlong(curve, along);
+  // An open path begins at the end nearer to the pick.
+  OdGePoint3d near;
+  if (!curve.isClosed() && curve.getClosestPointTo(pickedPath, sightOf(pickedPath), near) == eOk &&
+      near.distanceTo(points.front()) > near.distanceTo(points.back()))
+    std::ranges::reverse(points);
   if (refuseHugeMesh(double(points.length()) * around)) return RTERROR;
   std::vector<OdGePoint3dArray> rows;
   for (int i = 0; i < around + !isWhole; ++i) {

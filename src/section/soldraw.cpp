@@ -60,6 +60,7 @@ namespace {
 constexpr Text askViewports{27290, L"\n选择要绘图的视口..."}, select{27288, L"\n选择对象: "},
     removeSome{27289, L"\n删除对象: "}, notOurs{52091, L"\n忽略非 SOLVIEW 视口。"},
     solidsFound{52092, L"\n%d solids selected."};
+constexpr Text noViews{0, L"\nThere are no views to draw into. SOLVIEW makes them."};
 constexpr Text nothingSelected{0, L"\nNo entity selected."}, noSolids{0, L"\nNo solids found."};
 
 class CKvSolDrawCmd final : public RxCommand {
@@ -74,6 +75,7 @@ class CKvSolDrawCmd final : public RxCommand {
 };
 
 int CKvSolDrawCmd::execute() {
+  if (!curDatabase()->getBlockTable()->has(viewBlock)) return kvutPrintf(noViews), RTERROR;
   saveSysVar(L"OSMODE");
   lmutads::setVar(L"OSMODE", 0);
   if (shortVariable(L"TILEMODE"))

@@ -294,7 +294,6 @@ Ucs ofSolidBody(const OdDb3dSolid& solid, const ObjectPick& pick) {
   if (const auto* arc = castTo<OdDbArc>(edge.get())) return ofArc(*arc, pick);
   if (const auto* ellipse = castTo<OdDbEllipse>(edge.get()))
     return ofEllipse(*ellipse, upward(ellipse->normal()), pick);
-  kvutPrintf(L"\n%s", edge->isA()->name());
   return {};
 }
 
