@@ -797,6 +797,9 @@ class KernelModeller final : public Modeller {
       }
       draft.Build();
       if (!draft.IsDone()) throw Standard_Failure("no taper");
+      // What runs on smoothly leans, too: roundings may, but no other flat face.
+      for (const TopoDS_Shape& face : pieces(of(body), TopAbs_FACE))
+        if (!planeOf(face).IsNull() && !isOneOf(face, chosen)) foundAgain(draft.Shape(), face);
       return draft.Shape();
     });
     return inheritedWhenMoved(made, body, faces);
@@ -805,7 +808,12 @@ class KernelModeller final : public Modeller {
     if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return removeFaces(near, faces); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
-    return keeps(body, aside([&] { return withoutFaces(of(body), chosen); }));
+    return keeps(body, aside([&] {
+                   const TopoDS_Shape made = withoutFaces(of(body), chosen);
+                   for (const TopoDS_Shape& face : pieces(of(body), TopAbs_FACE))
+                     if (!isOneOf(face, chosen)) foundAgain(made, face);  // the others close the gap, and stay
+                   return made;
+                 }));
   }
   BodyShape shell(const BodyShape& body, std::span<const int> openFaces, double offset) override {
     if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return shell(near, openFaces, offset); }))
@@ -818,13 +826,14 @@ class KernelModeller final : public Modeller {
                      BRepOffset_MakeOffset inner;
                      inner.Initialize(of(body), offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
                      const TopoDS_Shape skin = solidOf(inner);
-                     return offset < 0 ? hollowed(of(body), skin) : hollowed(skin, of(body));
+                     return withThinWalls(offset < 0 ? hollowed(of(body), skin) : hollowed(skin, of(body)), of(body),
+                                          chosen, offset);
                    }
                    BRepOffsetAPI_MakeThickSolid thick;
                    thick.MakeThickSolidByJoin(of(body), open, offset, 1e-5, BRepOffset_Skin, false, false,
                                               GeomAbs_Intersection);
                    if (!thick.IsDone()) throw Standard_Failure("no shell");
-                   return thick.Shape();
+                   return withThinWalls(thick.Shape(), of(body), chosen, offset);
                  }));
   }
   BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) override {
@@ -1290,6 +1299,20 @@ class KernelModeller final : public Modeller {
     return change.Apply(profile);
   }
 
+  // The kernel leaves parts of some bodies massive.
+  static TopoDS_Shape withThinWalls(const TopoDS_Shape& made, const TopoDS_Shape& body,
+                                    const std::vector<TopoDS_Shape>& openFaces, double thickness) {
+    double most = 0;
+    for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+      GProp_GProps area, outline;
+      BRepGProp::SurfaceProperties(face, area), BRepGProp::LinearProperties(face, outline);
+      most += outline.Mass() * thickness * thickness;
+      if (!isOneOf(face, openFaces)) most += area.Mass() * std::abs(thickness);
+    }
+    if (volumeOf(made) > 1.1 * most) throw Standard_Failure("it isn't hollow");
+    return made;
+  }
+
   // A profile that lies in the direction it is moved encloses nothing.
   static TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
     if (profile.ShapeType() == TopAbs_FACE && volumeOf(made) <= 1e-15) throw Standard_Failure("a body without volume");
@@ -1407,22 +1430,32 @@ class KernelModeller final : public Modeller {
     return face.Orientation() == TopAbs_REVERSED ? -normal : normal;
   }
 
+  // How far the normals of a face point along a way, at least and at most.
+  static std::pair<double, double> leanOf(const TopoDS_Shape& face, const gp_Vec& way) {
+    const BRepGProp_Face surface(TopoDS::Face(face));
+    double u1, u2, v1, v2, least = 1, most = -1;
+    surface.Bounds(u1, u2, v1, v2);
+    constexpr int steps = 6;
+    for (int i = 0; i <= steps; ++i) {
+      for (int k = 0; k <= steps; ++k) {
+        gp_Pnt point;
+        gp_Vec normal;
+        surface.Normal(u1 + (u2 - u1) * i / steps, v1 + (v2 - v1) * k / steps, point, normal);
+        if (normal.Magnitude() < 1e-12) continue;  // at a pole
+        const double lean = normal.Dot(way) / normal.Magnitude();
+        least = std::min(least, lean), most = std::max(most, lean);
+      }
+    }
+    return {least, most};
+  }
+
   // It only grows or shrinks while what it leads to moves this way.
   static bool isWall(const TopoDS_Shape& face, const gp_Vec& way) {
     if (!planeOf(face).IsNull()) return std::abs(outwards(face).Dot(way)) < 1e-9;
     const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face)));
     if (!round.IsNull()) return gp_Vec(round->Axis().Direction()).Crossed(way).Magnitude() < 1e-9;
-    const BRepGProp_Face surface(TopoDS::Face(face));
-    double u1, u2, v1, v2;
-    surface.Bounds(u1, u2, v1, v2);
-    constexpr int steps = 6;
-    for (int i = 0; i <= steps * steps; ++i) {
-      gp_Pnt point;
-      gp_Vec normal;
-      surface.Normal(u1 + (u2 - u1) * (i % steps) / steps, v1 + (v2 - v1) * (i / steps) / steps, point, normal);
-      if (std::abs(normal.Dot(way)) > 1e-7 * normal.Magnitude()) return false;
-    }
-    return true;
+    const auto [least, most] = leanOf(face, way);
+    return least > -1e-7 && most < 1e-7;
   }
 
   static gp_Vec outwardsAt(const TopoDS_Shape& edge, const TopoDS_Shape& face) {
@@ -1434,6 +1467,9 @@ class KernelModeller final : public Modeller {
     gp_Vec normal;
     BRepGProp_Face(TopoDS::Face(face)).Normal(middle.X(), middle.Y(), point, normal);
     return normal.Magnitude() > 0 ? normal.Normalized() : normal;
+  }
+  static bool isSmooth(const TopoDS_Shape& edge, const TopoDS_Shape& one, const TopoDS_Shape& other) {
+    return (outwardsAt(edge, one) - outwardsAt(edge, other)).Magnitude() < 1e-4;
   }
 
   // A flat face and the roundings that lead from it to the walls around.
@@ -1449,8 +1485,8 @@ class KernelModeller final : public Modeller {
         for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
           const bool isSplit = !planeOf(face).IsNull() && !planeOf(other).IsNull();  // one plane in two faces
           if (isOneOf(other, all) || isSplit || isWall(other, out)) continue;
-          constexpr double smooth = 1e-4;
-          if ((outwardsAt(edge, face) - outwardsAt(edge, other)).Magnitude() < smooth) all.push_back(other);
+          // One that goes on to the far side is a body of its own.
+          if (isSmooth(edge, face, other) && leanOf(other, out).first > -1e-4) all.push_back(other);
         }
       }
     }
@@ -1544,13 +1580,25 @@ class KernelModeller final : public Modeller {
   }
 
   // What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
+  // From those that it runs into smoothly a step leads to it.
   static TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
     const gp_Vec out = outwards(face);
-    const std::vector<TopoDS_Shape> around = neighboursOf(body, face);
-    const auto isStraight = [&](const TopoDS_Shape& other) {
-      return isWall(other, out) || (!planeOf(other).IsNull() && outwards(other).IsParallel(out, 1e-9));
-    };
-    if (std::ranges::all_of(around, isStraight)) return BRepPrimAPI_MakePrism(face, out * distance).Shape();
+    TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+    TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+    std::vector<TopoDS_Shape> steps, around;  // edges, and faces
+    bool isStraight = true;
+    for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
+      for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
+        if (other.IsSame(face)) continue;
+        const bool isStep = isSmooth(edge, face, other);
+        isStraight &= isStep || isWall(other, out);
+        if (isStep)
+          steps.push_back(edge);
+        else if (!isOneOf(other, around))
+          around.push_back(other);
+      }
+    }
+    if (isStraight) return BRepPrimAPI_MakePrism(face, out * distance).Shape();
     Bnd_Box box;
     BRepBndLib::Add(body, box);
     const double reach = 2 * std::sqrt(box.SquareExtent()) + 4 * std::abs(distance);
@@ -1559,6 +1607,7 @@ class KernelModeller final : public Modeller {
     const gp_Pnt there = outlinePoints(face).at(0).Translated(out * distance);
     faces.Append(BRepBuilderAPI_MakeFace(gp_Pln(there, out), -reach, reach, -reach, reach).Shape());
     for (const TopoDS_Shape& other : around) faces.Append(extended(other, reach));
+    for (const TopoDS_Shape& edge : steps) faces.Append(BRepPrimAPI_MakePrism(edge, out * (2 * distance)).Shape());
     BOPAlgo_MakerVolume cells;
     cells.SetArguments(faces);
     cells.SetIntersect(true);

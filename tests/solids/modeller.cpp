@@ -155,6 +155,8 @@ TEST(Modeller, MovesFacesOfRoundedBodies) {
     OdGeVector3d normal;
     double height, by, gain;
   } cases[] = {{"plate that runs into a boss", plate, -y, 8, 1, 12},
+               {"its side", plate, x, 3, 1, 16},
+               {"its side, inwards", plate, x, 3, -1, -16},
                {"boss on it", plate, z, 4, 1, 9 * OdaPI},
                {"rounded upright edges, side", upright, x, 8, 2, 80},
                {"rounded upright edges, side inwards", upright, x, 8, -2, -80},
@@ -170,6 +172,11 @@ TEST(Modeller, MovesFacesOfRoundedBodies) {
     EXPECT_NEAR(volume(made) - volume(body), gain, 1e-6) << name << ": " << m.error();
     EXPECT_TRUE(m.isValid(made)) << name;
   }
+  // What would change other flat faces, or leave parts massive, is refused.
+  const int beside = faceAt(plate, x, 3), lidOfBoss = faceAt(plate, z, 4);
+  EXPECT_FALSE(m.taperFaces(plate, {&beside, 1}, OdGePlane::kXYPlane, 0.2));
+  EXPECT_FALSE(m.removeFaces(plate, {&lidOfBoss, 1}));
+  EXPECT_FALSE(m.shell(plate, {&lidOfBoss, 1}, -0.2));
   const int side = faceAt(upright, x, 8);
   EXPECT_FALSE(m.moveFaces(upright, {&side, 1}, OdGeMatrix3d::translation({-15.5, 0, 0}))) << "into the other rounding";
 }
