@@ -126,6 +126,13 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   });
 }
 
+// Enter and Esc mean nothing here, and not the buttons of the dialog either.
+BOOL CQcResultList::PreTranslateMessage(MSG* message) {
+  const bool isKey = message->message == WM_KEYDOWN;
+  if (isKey && (message->wParam == VK_RETURN || message->wParam == VK_ESCAPE)) return TRUE;
+  return CListCtrl::PreTranslateMessage(message);
+}
+
 OdString CQcResultList::selected(int column) const {
   const int row = GetNextItem(-1, LVIS_SELECTED);
   return row < 0 ? OdString() : GetItemText(row, column);

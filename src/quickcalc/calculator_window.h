@@ -30,6 +30,7 @@ class CQcResultList final : public CListCtrl {
   void addEntry(const OdString& expression, const OdString& result);
 
  private:
+  BOOL PreTranslateMessage(MSG* message) override;
   void openMenu(Notification& click);
   OdString selected(int column) const;
   CKvQuickCalcDlg& owner_;
