@@ -203,8 +203,10 @@ void OdDbHatch::subClose() {
 
 std::vector<HatchLoop> OdDbHatch::outlines() const {
   std::vector<HatchLoop> outlines;
+  size_t seed = 0;
   for (const Loop& loop : loops_) {
     HatchLoop& outline = outlines.emplace_back();
+    if (loop.type & kDerived && seed < seeds_.size()) outline.pick = seeds_.find(seeds_[seed++]) + 1;
     outline.isText = loop.type & kTextbox;
     for (const auto& edge : loop.edges) addEdge(outline, *edge);
     for (size_t i = 0; i < loop.points.size(); ++i) {
@@ -216,8 +218,16 @@ std::vector<HatchLoop> OdDbHatch::outlines() const {
 
 // A ring and, picked later, what lies in it share a loop. Only where islands don't count at all, nothing may get lost.
 std::vector<HatchLoop> OdDbHatch::fillLoops() const {
-  return style_ == kIgnore ? outlines() : withoutTwins(outlines());
+  if (style_ == kIgnore) return outlines();
+  return hasSeveralAreas() ? edgesOfPickedAreas(outlines()) : withoutTwins(outlines());
 }
+
+// Only its outermost part is filled of each.
+bool OdDbHatch::hasSeveralAreas() const {
+  const auto isOther = [&](const OdGePoint2d& seed) { return seed != seeds_[0]; };
+  return style_ == kOuter && std::ranges::any_of(seeds_, isOther);
+}
+HatchIslands OdDbHatch::islands() const { return hasSeveralAreas() ? HatchIslands::alternate : HatchIslands(style_); }
 
 const OdDbHatch::Lines& OdDbHatch::lines() const {
   if (lines_) return *lines_;
@@ -225,7 +235,7 @@ const OdDbHatch::Lines& OdDbHatch::lines() const {
   OdResBuf most;
   getVariable(L"HPMAXLINES", most);
   if (families_) {
-    made->isTooDense = !fillWithLines(fillLoops(), HatchIslands(style_), *families_,
+    made->isTooDense = !fillWithLines(fillLoops(), islands(), *families_,
                                       size_t(std::max<int64_t>(most.integer(1000000), 100)), made->segments);
   }
   if (made->isTooDense) made->segments = {};
@@ -253,7 +263,7 @@ OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray
 
 OdResult OdDbHatch::getArea(double& area) const {
   if (loops_.empty()) return eInvalidInput;
-  area = sizeOfFilledArea(fillLoops(), HatchIslands(style_));
+  area = sizeOfFilledArea(fillLoops(), islands());
   return eOk;
 }
 
@@ -429,7 +439,7 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
   double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d::kOrigin), pixel = deviation * 5;
   auto area = [&](std::optional<OdGiGradient> gradient) {
     OdGiArea area;
-    for (const OdGePoint2dArray& polygon : filledArea(fillLoops(), HatchIslands(style_), deviation)) {
+    for (const OdGePoint2dArray& polygon : filledArea(fillLoops(), islands(), deviation)) {
       OdGePoint3dArray& loop = area.loops.emplace_back();
       for (OdGePoint2d p : polygon) loop.push_back(toWorld * OdGePoint3d(p));
     }

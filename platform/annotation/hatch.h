@@ -7,6 +7,7 @@ class OdDbRegion;
 class OdGeCurve2d;
 struct HatchFamily;
 struct HatchLoop;
+enum class HatchIslands;
 
 // Whoever keeps hatches in step with their boundaries registers one: OdDbHatch::desc()->addX(OdDbEvalWatcherPE::desc(),
 // …). Without one an associative hatch stays as it is.
@@ -189,6 +190,8 @@ class OdDbHatch : public OdDbEntity {
   const Lines& lines() const;
   std::vector<HatchLoop> outlines() const;
   std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled
+  HatchIslands islands() const;              // how these count
+  bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }
   void readLoops(OdDbDxfFiler& filer, int count);

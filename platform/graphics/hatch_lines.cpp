@@ -1,5 +1,6 @@
 #include "graphics/hatch_lines.h"
 
+#include <map>
 #include <numeric>
 
 #include "geometry/bulge.h"
@@ -274,6 +275,16 @@ class Nesting {
     });
     return depth;
   }
+  int parentOf(size_t loop) {  // -1: it lies in none
+    if (loops_[loop].edges.empty()) return -1;
+    const OdGePoint2d point = pointIn(polygon(loop));
+    int parent = -1;
+    tree_.visit({point, point}, [&](int i) {
+      const bool isNearer = areas_[i] > areas_[loop] && (parent < 0 || areas_[i] < areas_[parent]);
+      if (isNearer && contains(polygon(i), point)) parent = i;
+    });
+    return parent;
+  }
   bool isBounding(size_t loop, HatchIslands islands) {
     return islands == HatchIslands::alternate || depthOf(loop) <= (islands == HatchIslands::ignore ? 0 : 1);
   }
@@ -302,25 +313,71 @@ static bool areTwins(const HatchLoop& a, const HatchLoop& b) {
                   (!e.isArc || (near(e.center, f.center) && std::abs(e.to - e.from - (f.to - f.from)) <= 1e-9));
          });
 }
-std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops) {
-  const auto left = [&](size_t i) { return loops[i].edges.empty() ? 0 : loops[i].edges[0].start.x; };
-  std::vector<size_t> order(loops.size());
-  std::iota(order.begin(), order.end(), size_t(0));
-  std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return left(a) < left(b); });
-  std::vector<bool> isDropped(loops.size());
-  for (size_t i = 0; i < order.size(); ++i) {
-    const double last = left(order[i]) + 1e-9 * std::max(std::abs(left(order[i])), 1.0);
-    for (size_t k = i + 1; k < order.size() && left(order[k]) <= last && !isDropped[order[i]]; ++k) {
-      if (isDropped[order[k]] || !areTwins(loops[order[i]], loops[order[k]])) continue;
-      isDropped[order[i]] = isDropped[order[k]] = true;
-    }
-  }
+
+static std::vector<HatchLoop> without(std::vector<HatchLoop> loops, const std::vector<bool>& isDropped) {
   size_t kept = 0;
   for (size_t i = 0; i < loops.size(); ++i) {
     if (!isDropped[i] && kept++ != i) loops[kept - 1] = std::move(loops[i]);
   }
   loops.resize(kept);
   return loops;
+}
+
+// Those that have a twin after them, each with that one; of three the first two.
+static std::vector<std::pair<size_t, size_t>> twinsAmong(const std::vector<HatchLoop>& loops) {
+  const auto left = [&](size_t i) { return loops[i].edges.empty() ? 0 : loops[i].edges[0].start.x; };
+  std::vector<size_t> order(loops.size());
+  std::iota(order.begin(), order.end(), size_t(0));
+  std::sort(order.begin(), order.end(), [&](size_t a, size_t b) { return left(a) < left(b); });
+  std::vector<bool> isPaired(loops.size());
+  std::vector<std::pair<size_t, size_t>> pairs;
+  for (size_t i = 0; i < order.size(); ++i) {
+    const double last = left(order[i]) + 1e-9 * std::max(std::abs(left(order[i])), 1.0);
+    for (size_t k = i + 1; k < order.size() && left(order[k]) <= last && !isPaired[order[i]]; ++k) {
+      if (isPaired[order[k]] || !areTwins(loops[order[i]], loops[order[k]])) continue;
+      isPaired[order[i]] = isPaired[order[k]] = true;
+      pairs.emplace_back(order[i], order[k]);
+    }
+  }
+  return pairs;
+}
+
+std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops) {
+  std::vector<bool> isDropped(loops.size());
+  for (auto [one, other] : twinsAmong(loops)) isDropped[one] = isDropped[other] = true;
+  return without(std::move(loops), isDropped);
+}
+
+std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops) {
+  // Of those found for one point the largest goes round the area; the others are islands in it.
+  std::map<int, size_t> largest;
+  for (size_t i = 0; i < loops.size(); ++i) {
+    if (!loops[i].pick || loops[i].isText) continue;
+    const auto [known, isFirst] = largest.emplace(loops[i].pick, i);
+    if (!isFirst && std::abs(loops[i].area()) > std::abs(loops[known->second].area())) known->second = i;
+  }
+  std::vector<bool> isFilled(loops.size()), isDropped(loops.size());
+  for (auto [pick, loop] : largest) isFilled[loop] = true;
+  for (auto [one, other] : twinsAmong(loops)) {  // an island of one area and the outline of another
+    isFilled[one] = isFilled[one] || isFilled[other];
+    isDropped[other] = true;
+  }
+  std::vector<HatchLoop> single;
+  std::vector<bool> isSingleFilled;
+  for (size_t i = 0; i < loops.size(); ++i)
+    if (!isDropped[i]) single.push_back(std::move(loops[i])), isSingleFilled.push_back(isFilled[i]);
+  Nesting nesting(single);
+  std::vector<int> parents;
+  for (size_t i = 0; i < single.size(); ++i) {
+    parents.push_back(nesting.parentOf(i));
+    if (!single[i].pick && parents[i] < 0) isSingleFilled[i] = true;
+  }
+  isDropped.assign(single.size(), false);
+  for (size_t i = 0; i < single.size(); ++i) {
+    const bool isFilledAround = parents[i] >= 0 && isSingleFilled[size_t(parents[i])];
+    isDropped[i] = !single[i].isText && isSingleFilled[i] == isFilledAround;
+  }
+  return without(std::move(single), isDropped);
 }
 
 static double signedAreaOf(const OdGePoint2dArray& polygon) {

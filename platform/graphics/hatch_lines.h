@@ -15,6 +15,7 @@ struct HatchLoop {
   };
   std::vector<Edge> edges;
   bool isText = false;  // always a hole
+  int pick = 0;         // the point that it was found for, from 1
 
   void addLine(OdGePoint2d start) { edges.emplace_back().start = start; }
   void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
@@ -37,6 +38,9 @@ bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, co
                    size_t most, std::vector<HatchSegment>& lines);
 // Without the loops that are there twice: what lies on both sides of them is filled alike.
 std::vector<HatchLoop> withoutTwins(std::vector<HatchLoop> loops);
+// Several areas were picked, perhaps one within an island of another, and each is filled up to its own islands. Leaves
+// what bounds all of it by the even-odd rule.
+std::vector<HatchLoop> edgesOfPickedAreas(std::vector<HatchLoop> loops);
 // Polygons around the filled area, by the even-odd rule: their sides run within the deviation.
 std::vector<OdGePoint2dArray> filledArea(const std::vector<HatchLoop>& loops, HatchIslands islands, double deviation);
 double sizeOfFilledArea(const std::vector<HatchLoop>& loops, HatchIslands islands);

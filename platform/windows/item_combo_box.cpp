@@ -81,9 +81,14 @@ void CKvUiMRUComboBox::forceSelectOther(int code) {
 }
 
 void CKvUiMRUComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
-  const int width = ImageWidth();
+  int width = ImageWidth();
   if (!width || item.itemData == kOther || item.itemData <= kPlain || item.itemID < 0)
     return CKvUiComboBox::DrawItem(item);
+  if (item.itemState & ODS_COMBOBOXEDIT) {  // the text comes first where there is little room
+    constexpr int least = 24, gaps = 10;
+    const int room = item.rcItem.Width() - item.dc->GetTextExtent(GetLBText(item.itemID)).cx - gaps;
+    width = std::min(width, std::max(room, least));
+  }
   const bool selected = item.itemState & ODS_SELECTED;
   CDC& dc = *item.dc;
   if (selected) dc.FillSolidRect(item.rcItem, GetSysColor(COLOR_HIGHLIGHT));

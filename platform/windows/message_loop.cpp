@@ -134,7 +134,7 @@ void followAlt() {
   const bool isHeld = GetKeyState(VK_MENU) < 0;
   if (isHeld == wasHeld) return;
   wasHeld = isHeld;
-  repaint(activeWindow());
+  for (Window* window : topLevelWindows()) repaint(window);  // also one that has stepped aside
 }
 
 void route(MSG m) {
