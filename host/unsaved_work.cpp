@@ -16,6 +16,7 @@
 #include "database/filer.h"
 #include "drawings.h"
 #include "editor/document.h"
+#include "entities/previews.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -24,9 +25,10 @@ UnsavedWork* keeper = nullptr;
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
 // Whatever goes wrong here may end the process, but leaves the copy before as it was.
-bool write(KvApDocument* document, const OdString& path) {
+bool write(KvApDocument* document, const OdString& path, bool withPreview = false) {
   try {
     OdDbDatabase& drawing = *document->database();
+    if (withPreview) setThumbnailFromView(drawing);
     MovedDrawing moved(drawing, path);
     return drawing.saveAs(path, false, OdDb::k2018) == eOk;
   } catch (...) {
@@ -137,8 +139,14 @@ UnsavedWork::Copy& UnsavedWork::copyOf(const KvApDocument* document) {
   return copy;
 }
 
+static constexpr wchar_t automaticName[] = L"%s (automatic copy).dwg";
 OdString UnsavedWork::automaticCopy(const OdString& name) const {
-  return joinPath(own_, name + L" (automatic copy).dwg");
+  return joinPath(own_, formatText(automaticName, name));
+}
+
+void UnsavedWork::removeLeftOver(const OdString& path) {
+  removeFile(path);
+  removeFile(formatText(automaticName, withoutExtension(path)));  // from before the crash that left the other
 }
 
 bool UnsavedWork::claimFolder() {
@@ -172,7 +180,7 @@ void UnsavedWork::copyChanged() {
   writer_ = fork();
   if (writer_ != 0) return;
   workAside(mostSeconds);
-  for (const auto& [document, path] : due) write(document, path);
+  for (const auto& [document, path] : due) write(document, path, true);
   _exit(0);
 }
 

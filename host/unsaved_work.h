@@ -1,5 +1,5 @@
-// Work outlives whatever ends the program: each changed drawing is copied every SAVETIME minutes, and once more when the
-// program crashes or its user is gone. The next start tells of what is left.
+// Work outlives whatever ends the program: each changed drawing is copied every SAVETIME minutes, and once more when
+// the program crashes or its user is gone. The next start tells of what is left.
 #pragma once
 #include <map>
 
@@ -14,12 +14,13 @@ class UnsavedWork {
   ~UnsavedWork();  // in order: what is still unsaved was given up
   UnsavedWork(const UnsavedWork&) = delete;
 
-  void keep();                             // nobody is there who could save it
-  void forget(const OdDbDatabase* saved);  // its copy is of no use any more
-  bool has(const OdString& path) const;    // a file that an earlier run left
-  OdString find(const OdString& name) const;  // its path; empty when it left none of that name
-  OdString takeFolderToOffer();               // where such files lie that the user has just been told of
-  static UnsavedWork* current();           // null while nobody works at the program
+  void keep();                                       // nobody is there who could save it
+  void forget(const OdDbDatabase* saved);            // its copy is of no use any more
+  bool has(const OdString& path) const;              // a file that an earlier run left
+  OdString find(const OdString& name) const;         // its path; empty when it left none of that name
+  static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
+  OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
+  static UnsavedWork* current();                     // null while nobody works at the program
 
  private:
   struct Copy {

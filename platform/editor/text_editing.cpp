@@ -6,52 +6,100 @@
 #include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/session.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "tables/text_fields.h"
 
 void (*startWithText)(const OdString& text) = nullptr;
+OdString (*textTypedSoFar)() = nullptr;
+
+namespace {
+
+// In a window the text shows in the drawing as it is typed, instead of the old one.
+class ShownText {
+ public:
+  explicit ShownText(const OdDbEntity* entity)
+      : id_(isPossible(entity) ? entity->objectId() : OdDbObjectId()),
+        shown_(isPossible(entity) ? cloneOf(*entity) : nullptr),
+        preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {
+    if (id_) kvedRedraw(id_, kHideEntity);
+  }
+  ~ShownText() {
+    if (id_) kvedRedraw(id_, kRedrawEntity);
+  }
+  OdString before, after;  // of what is being typed
+
+ private:
+  static bool isPossible(const OdDbEntity* entity) {  // an attribute is drawn with its block
+    return entity && textTypedSoFar && !castTo<OdDbAttribute>(entity);
+  }
+  const OdDbEntity* show() const {
+    const OdString all = before + textTypedSoFar() + after;
+    if (auto* lines = castTo<OdDbMText>(shown_.get())) lines->setContents(all);
+    if (auto* line = castTo<OdDbText>(shown_.get())) line->setTextString(all);
+    return shown_.get();
+  }
+
+  const OdDbObjectId id_;
+  const std::unique_ptr<OdDbEntity> shown_;
+  const Held<std::function<const OdDbEntity*()>> preview_;
+};
+
+OdString joined(const OdArray<OdString>& paragraphs) {
+  OdString all;
+  for (const OdString& paragraph : paragraphs) all += (&paragraph == &paragraphs.first() ? L"" : L"\\P") + paragraph;
+  return all;
+}
+
+}  // namespace
 
 // Paragraph by paragraph: what is emptied goes.
-static bool editParagraphs(OdString& contents) {
+static bool editParagraphs(OdString& contents, ShownText& shown) {
   OdArray<OdString> kept;
   OdString line;
   for (size_t start = 0; start <= contents.size();) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
+    shown.before = joined(kept) + (kept.isEmpty() ? L"" : L"\\P"), shown.after = contents.mid(int(end));
     startWithText(old);
     if (kvedGetDrawingText(L"\nText: ", line) != RTNORM) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
   }
-  for (;;) {
+  for (shown.after.clear();;) {
+    shown.before = joined(kept) + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
     if (line.empty()) break;
     kept.append(line);
   }
-  OdString typed;
-  for (const OdString& paragraph : kept) typed += (&paragraph == &kept.first() ? L"" : L"\\P") + paragraph;
+  const OdString typed = joined(kept);
   if (!typed.empty()) contents = typed;
   return true;
 }
 
-bool editTextLines(OdString& contents) {
+static bool editLines(OdString& contents, const OdDbEntity* entity) {
+  ShownText shown(entity);
   const bool isNew = contents.empty();
-  if (!isNew && startWithText) return editParagraphs(contents);
+  if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
   if (kvedGetDrawingText(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line) != RTNORM) return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
+    shown.before = typed + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
 }
 
-static bool editOneLine(OdString& text) {
+bool editTextLines(OdString& contents) { return editLines(contents, nullptr); }
+
+static bool editOneLine(OdString& text, const OdDbText& entity) {
+  const ShownText shown(&entity);
   OdString typed;
   const bool isShown = text.empty() || startWithText;
   const OdString prompt = isShown ? OdString(L"\nText: ") : formatText(L"\nNew text, or . for none <%s>: ", text);
@@ -63,7 +111,7 @@ static bool editOneLine(OdString& text) {
 
 bool kvedEditMTextInteractive(OdDbMText& text) {
   OdString contents = text.contents();
-  return editTextLines(contents) && (contents == text.contents() || text.setContents(contents) == eOk);
+  return editLines(contents, &text) && (contents == text.contents() || text.setContents(contents) == eOk);
 }
 
 static bool editLinesOf(OdDbAttribute& attribute) {
@@ -96,7 +144,7 @@ static bool editTextOf(OdDbEntity& entity) {
   auto text = castTo<OdDbText>(&entity);
   if (!text) return false;
   OdString line = text->textString();
-  return editOneLine(line) && text->setTextString(line) == eOk;
+  return editOneLine(line, *text) && text->setTextString(line) == eOk;
 }
 
 bool editTextInPlace(OdDbEntity& entity) {

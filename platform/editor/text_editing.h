@@ -21,4 +21,5 @@ bool kvedEditMTextInteractive(OdDbMText& text);
 bool editTextInPlace(OdDbEntity& entity);
 // Puts a text into the field of the next answer; null where there is none.
 extern void (*startWithText)(const OdString& text);
+extern OdString (*textTypedSoFar)();  // into that field
 bool hasEditableText(const OdDbEntity& entity);

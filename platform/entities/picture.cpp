@@ -94,8 +94,8 @@ static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixe
   return depths;
 }
 
-void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
-              uint32_t background, bool lightensDark) {
+void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, uint32_t background,
+              bool lightensDark) {
   OdGsView sized = view;
   sized.setSize(picture.width, picture.height);
   OdGiContextForDbDatabase context(drawingOf(drawables), view.viewportId());

@@ -17,8 +17,8 @@ OdGsView viewThrough(const OdGsView& sheet, const OdDbViewport& viewport);
 void drawThroughViewport(Canvas& canvas, const OdGsView& sheet, const OdDbViewport& viewport,
                          const PictureOptions& options);
 // The same over what a picture shows already.
-void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables,
-              uint32_t background, bool lightensDark = false);
+void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, uint32_t background,
+              bool lightensDark = false);
 // A soft light around selected objects, which are there already.
 void addGlow(Pixels& picture, const OdGsView& view, const OdDbObjectIdArray& ids);
 // Everything in a block: model space, a sheet with its viewports, a block definition. What the view holds beside it

@@ -226,12 +226,8 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
 }
 
 // What stands out shows by its edges in every style.
-bool Renderer::showsEdges() const {
-  return !depths || viewport().faces->hasEdges;
-}
-bool Renderer::showsIsolines() const {
-  return !depths || viewport().faces->hasIsolines;
-}
+bool Renderer::showsEdges() const { return !depths || viewport().faces->hasEdges; }
+bool Renderer::showsIsolines() const { return !depths || viewport().faces->hasIsolines; }
 
 static bool hasDent(const OdGePoint3dArray& quad) {
   const auto normal = [&](size_t i) {

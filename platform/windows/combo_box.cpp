@@ -140,7 +140,8 @@ class ComboWindow final : public Window {
       case WM_MOUSEWHEEL:
         return step(selection() + (short(HIWORD(w)) > 0 ? -1 : 1)), 0;
       case WM_CHAR:
-        if (!isEditable()) step(list->typed.add(wchar_t(w), selection(), itemCount(), [&](int i) { return itemText(i); }));
+        if (!isEditable())
+          step(list->typed.add(wchar_t(w), selection(), itemCount(), [&](int i) { return itemText(i); }));
         return 0;
       case WM_DRAWITEM: {
         const auto& item = *reinterpret_cast<DRAWITEMSTRUCT*>(l);

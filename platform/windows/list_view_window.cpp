@@ -307,9 +307,10 @@ void ListViewWindow::drawRow(CDC& dc, int row, bool itemDraw) {
 
 // Headings that are cut off take the free room beside the last column, which gives way where only a little is missing.
 void ListViewWindow::fitHeadings() {
-  if (std::exchange(isFitted_, true) || style & LVS_NOCOLUMNHEADER || columns.empty()) return;
+  if (std::exchange(isFitted_, true) || columns.empty()) return;
   const auto missing = [this](const Column& column) {
-    return textExtent(font, column.heading).cx + 2 * cellPadding + 2 - column.width;
+    const int heading = style & LVS_NOCOLUMNHEADER ? 0 : textExtent(font, column.heading).cx;
+    return heading + 2 * cellPadding + 2 - column.width;
   };
   constexpr int little = 40;
   int room = frame.Width() - width();

@@ -41,7 +41,8 @@ HostStatus applyRectArrayData(OdDbObjectId body, const RectArrayData& data);
 HostStatus applyPolarArrayData(OdDbObjectId body, const PolarArrayData& data);
 HostStatus applyPathArrayData(OdDbObjectId body, PathArrayData& data);  // an item count that fills the path comes back
 // How the array would be laid out then. The data are those of its kind.
-std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body, const RectArrayData& data);
+std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body,
+                                                         const RectArrayData& data);
 std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body, const PolarArrayData&);
 std::unique_ptr<OdDbAssocArrayParameters> parametersWith(const OdDbAssocArrayActionBody& body, PathArrayData& data);
 // What all kinds have in common. Tells the kind, an ArrayType; it stays when the array is gone.

@@ -138,7 +138,7 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
 BOOL LayerStatesManager::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  const int widths[] = {130, 60, 60, 120};
+  const int widths[] = {130, 60, 96, 134};
   for (int i = 0; i < 4; ++i) list().InsertColumn(i, columns[i], widths[i]);
   int expanded = 0, turnsOff = 0, showsReferences = 0, overrides = 0;
   GetDialogData(L"Expanded", expanded);
