@@ -21,7 +21,7 @@ static ProgramAnswer ask(std::vector<std::string> words, const std::string& pass
   return answer;
 }
 
-bool PdfFile::draw(int page, const std::vector<bool>& layersOn, Pixels& pixels) const {
+bool PdfFile::draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool) const {
   if (harmful_.contains(page)) return false;
   std::string layers;
   for (size_t i = 0; i < layers_.size(); ++i)
@@ -65,12 +65,15 @@ std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& pas
       for (std::string word, name; lines >> word;) {
         double width = 0, height = 0;
         bool isOn = false;
-        if (word == "page" && lines >> width >> height) file->sizes_.push_back({width / inch, height / inch});
+        if (word == "page" && lines >> width >> height) {
+          const OdString number = formatText(L"%d", int(file->pages_.size()) + 1);
+          file->pages_.push_back({number, {}, {width / inch, height / inch}});
+        }
         if (word == "layer" && lines >> isOn && lines.get() && std::getline(lines, name)) {
           file->layers_.push_back({fromUtf8(name), isOn});
         }
       }
-      if (file->sizes_.empty()) return nullptr;  // damaged
+      if (file->pages_.empty()) return nullptr;  // damaged
       known = {file, status, tried};
       return file;
     }

@@ -9,29 +9,15 @@
 #include <set>
 #include <vector>
 
-#include "core/text.h"
-#include "geometry/point.h"
+#include "graphics/page_file.h"
 
-struct Pixels;
-
-class PdfFile {
+class PdfFile final : public PageFile {  // its pages go by their numbers and count in inches
  public:
-  struct Layer {
-    OdString name;
-    bool isOn = true;  // as the file has it
-  };
-  int pageCount() const { return int(sizes_.size()); }
-  OdGePoint2d pageSize(int page) const { return sizes_[size_t(page)]; }  // inches
-  const std::vector<Layer>& layers() const { return layers_; }
-  // The whole page over all of the pixels, transparent where nothing is drawn. `layersOn` says it for each layer;
-  // empty: as in the file. False when it can't be drawn.
-  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels) const;
+  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool onDark = false) const override;
 
  private:
   friend std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& password);
   std::string path_, password_;
-  std::vector<OdGePoint2d> sizes_;
-  std::vector<Layer> layers_;
   mutable std::set<int> harmful_;  // pages that crashed the program or took too long: they aren't tried again
 };
 

@@ -42,7 +42,7 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   if (!isReadable()) return eNotApplicable;
   const OdString path = foundFile();
   if (path.empty()) return eFileNotFound;
-  const auto read = openPdf(path, password);
+  const auto read = openFile(path, password);
   if (!read) return eInvalidInput;
   loaded_ = hasTried_ = true, file_ = read;
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
@@ -53,40 +53,39 @@ void OdDbUnderlayDefinition::unload() {
   file_ = nullptr;
 }
 
-std::shared_ptr<const PdfFile> OdDbUnderlayDefinition::file() const {
+std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!loaded_ || !isReadable()) return nullptr;
   if (!std::exchange(hasTried_, true)) {
     const OdString path = foundFile();
-    if (!path.empty()) file_ = openPdf(path);
+    if (!path.empty()) file_ = openFile(path, {});
   }
   return file_;
 }
 
 // ---- Its pages ----
 
-static UnderlayItem itemOf(const PdfFile& file, int page) {
-  return {formatText(L"%d", page + 1), {}, file.pageSize(page), 1};
-}
-
 std::vector<UnderlayItem> OdDbUnderlayDefinition::items() const {
-  std::vector<UnderlayItem> items;
   const auto read = file();
-  for (int page = 0; read && page < read->pageCount(); ++page) items.push_back(itemOf(*read, page));
-  return items;
+  return read ? read->pages() : std::vector<UnderlayItem>();
 }
 
 int OdDbUnderlayDefinition::page() const {
-  const auto read = file();
-  wchar_t* end = nullptr;
-  const long number = std::wcstol(itemName_.c_str(), &end, 10);
-  return read && !itemName_.empty() && !*end && number >= 1 && number <= read->pageCount() ? int(number) - 1 : -1;
+  const std::vector<UnderlayItem> all = items();
+  const auto at =
+      std::ranges::find_if(all, [&](const UnderlayItem& item) { return equalNoCase(item.name, itemName_); });
+  return at == all.end() ? -1 : int(at - all.begin());
 }
 
 bool OdDbUnderlayDefinition::getUnderlayItem(UnderlayItem& item) const {
   const int number = page();
   if (number < 0) return false;
-  item = itemOf(*file(), number);
-  return item.most.x > 0 && item.most.y > 0;
+  item = file()->pages()[size_t(number)];
+  return item.most.x > item.least.x && item.most.y > item.least.y;
+}
+
+std::shared_ptr<const PageFile> (*openDesignFile)(const OdString&) = nullptr;
+std::shared_ptr<const PageFile> OdDbPdfDefinition::openFile(const OdString& path, const OdString& password) const {
+  return openPdf(path, password);
 }
 
 OdGePoint2d OdDbUnderlayDefinition::pageSize() const {

@@ -1,21 +1,15 @@
 // Pages of other files that a drawing shows below its own objects. Each definition is one page, sheet or model; those
-// of a kind stand in a dictionary of their own. Only PDF files can be read here: the others stay as the drawing has
+// of a kind stand in a dictionary of their own. DWF files can't be read here: their sheets stay as the drawing has
 // them.
 #pragma once
 #include <memory>
 
 #include "database/file_definition.h"
 #include "database/object.h"
-#include "geometry/point.h"
+#include "graphics/page_file.h"
 
-class PdfFile;
-
-// One page as the file has it.
-struct UnderlayItem {
-  OdString name;
-  OdGePoint2d least, most;  // its extents, in its own units
-  int units = 1;            // INSUNITS code of these
-};
+// Set by what reads design files; null: nothing does.
+extern std::shared_ptr<const PageFile> (*openDesignFile)(const OdString& path);
 
 class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   ODRX_DECLARE(OdDbUnderlayDefinition)
@@ -43,20 +37,22 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdResBufList xData(const OdString& application = {}) const override;  // the size, too
   OdResult setXData(const OdResBufList& data) override;
 
-  // PDF
-  std::shared_ptr<const PdfFile> file() const;  // null when unloaded or the file can't be read
-  int page() const;                             // from 0; -1: the file has no such page
+  std::shared_ptr<const PageFile> file() const;  // null when unloaded or the file can't be read
+  int page() const;                              // from 0; -1: the file has no such page
 
  protected:
   OdDbUnderlayDefinition() = default;
   virtual bool isReadable() const { return false; }
+  virtual std::shared_ptr<const PageFile> openFile(const OdString& /*path*/, const OdString& /*password*/) const {
+    return nullptr;
+  }
   void subClose() override;
 
  private:
   OdString sourceName_, activeName_, itemName_;
   OdGePoint2d seenSize_;  // none yet: 0
   bool loaded_ = true;
-  mutable std::shared_ptr<const PdfFile> file_;
+  mutable std::shared_ptr<const PageFile> file_;
   mutable bool hasTried_ = false;
 };
 
@@ -64,12 +60,18 @@ class OdDbPdfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbPdfDefinition, OdDbUnderlayDefinition)
  protected:
   bool isReadable() const override { return true; }
+  std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString& password) const override;
 };
 class OdDbDwfDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDwfDefinition, OdDbUnderlayDefinition)
 };
 class OdDbDgnDefinition : public OdDbUnderlayDefinition {
   ODRX_CLASS(OdDbDgnDefinition, OdDbUnderlayDefinition)
+ protected:
+  bool isReadable() const override { return openDesignFile; }
+  std::shared_ptr<const PageFile> openFile(const OdString& path, const OdString&) const override {
+    return openDesignFile(path);
+  }
 };
 
 // Entries of the drawing's named objects.

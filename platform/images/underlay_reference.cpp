@@ -13,7 +13,7 @@
 #include "geometry/plane.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
-#include "graphics/pdf_file.h"
+#include "graphics/pixels.h"
 #include "images/picture_colors.h"
 #include "images/underlay_definition.h"
 
@@ -159,7 +159,7 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   const auto file = definition ? definition->file() : nullptr;
   if (!file) return layers;
-  for (const PdfFile::Layer& layer : file->layers()) layers.push_back({layer.name, layer.isOn});
+  for (const PageFile::Layer& layer : file->layers()) layers.push_back({layer.name, layer.isOn});
   const OdResBufList data = xData(layerData);
   for (size_t i = 1; i + 1 < data.size(); i += 2) {
     const auto known = std::ranges::find(layers, data[i].text(), &OdUnderlayLayer::name);
@@ -192,9 +192,10 @@ OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLaye
 // ---- Showing ----
 
 struct OdDbUnderlayReference::Drawn {
-  std::shared_ptr<const PdfFile> file;
+  std::shared_ptr<const PageFile> file;
   int page, width;
   std::vector<bool> layersOn;
+  bool isOnDark;  // drawn for a dark ground
   PictureColors colors;
   std::shared_ptr<const Pixels> picture;
 };
@@ -205,24 +206,29 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
   UnderlayItem item;
   if (!definition || !isOn() || !definition->getUnderlayItem(item)) return nullptr;
   constexpr int coarsest = 512, finest = 4096;  // pixels of the longer side
-  const double longer = std::max(item.most.x, item.most.y);
+  const OdGeVector2d size = item.most - item.least;
+  const double longer = std::max(size.x, size.y);
   int pixels = coarsest;
   while (pixels < finest && pixels * unitsPerPixel < longer * std::abs(scale_.sx)) pixels *= 2;
   const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
 
+  const bool changesOnDark = isOnDark && isAdjustedToBackground(),
+             drawsForDark = definition->file()->hasColorsForDark();
   Drawn drawn{definition->file(),
               definition->page(),
-              side(item.most.x),
+              side(size.x),
               {},
-              {50, contrast_ / 2, fade_, true, isMonochrome(), isOnDark && isAdjustedToBackground()},
+              changesOnDark && drawsForDark,
+              {50, contrast_ / 2, fade_, true, isMonochrome(), changesOnDark && !drawsForDark},
               nullptr};
   for (const OdUnderlayLayer& layer : layers()) drawn.layersOn.push_back(layer.isOn);
   if (drawn_ && drawn_->file == drawn.file && drawn_->page == drawn.page && drawn_->width == drawn.width &&
-      drawn_->layersOn == drawn.layersOn && drawn_->colors == drawn.colors) {
+      drawn_->layersOn == drawn.layersOn && drawn_->isOnDark == drawn.isOnDark && drawn_->colors == drawn.colors) {
     return drawn_->picture;
   }
-  const auto picture = std::make_shared<Pixels>(drawn.width, side(item.most.y));
-  if (drawn.file->draw(drawn.page, drawn.layersOn, *picture)) drawn.picture = inColors(picture, drawn.colors);
+  const auto picture = std::make_shared<Pixels>(drawn.width, side(size.y));
+  if (drawn.file->draw(drawn.page, drawn.layersOn, *picture, drawn.isOnDark))
+    drawn.picture = inColors(picture, drawn.colors);
   drawn_ = std::make_shared<Drawn>(drawn);
   return drawn_->picture;
 }

@@ -92,7 +92,7 @@ const std::vector<ManagerColumn>& managerColumns() {
       {{23391, L"倾斜角度"}, 50, 187, [](Row row) { return kvdbRawAngToS(row.definition->oblique()); }},
       {{23392, L"边界宽度"}, 60, 188, [](Row row) { return boundaryWidth(*row.definition); }},
       {{23393, L"图层"}, 60, 189, [](Row row) { return row.definition->layer(); }},
-      {{23885, L"线性"}, 60, 190, [](Row row) { return row.definition->linetype(); }},
+      {{23885, L"线型"}, 60, 190, [](Row row) { return row.definition->linetype(); }},
       {{23395, L"颜色"}, 45, 191, [](Row row) { return colorLabel(row.definition->color()); }},
       {{23396, L"线宽"}, 60, 192, [](Row row) { return lineWeightLabel(int(row.definition->lineWeight())); }},
       {{23397, L"打印样式"}, 60, 193, [](Row row) { return plotStyle(*row.definition); }}};

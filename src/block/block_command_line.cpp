@@ -2,6 +2,7 @@
 #include "annotation/annotative.h"
 #include "app/command.h"
 #include "app/object_lists.h"
+#include "block/block_list.h"
 #include "block/block_names.h"
 #include "block/new_definition.h"
 #include "core/variables.h"
@@ -16,10 +17,7 @@
 namespace {
 
 constexpr Text askName{26007, L"\n输入块名或 [?]: "}, invalidName{26008, L"\n块名无效。"};
-constexpr Text askPattern{26009, L"\n输入要列出的块 <*>: "}, definedBlocks{26004, L"\n已定义的块。"};
-constexpr Text externalReference{25999, L"外部参照: "}, resolved{26000, L"已融入"}, unresolved{26001, L"未融入"};
-constexpr Text dependentOn{26002, L"外部依赖: "};
-constexpr Text countHeader{26005, L"\n用户块   外部参照      依赖块      未命名块"};
+constexpr Text askPattern{26009, L"\n输入要列出的块 <*>: "};
 constexpr Text isReference{26010, L"\n“%s”是一个外部参照。不能重定义。"};
 constexpr Text alreadyExists{26012, L"\n块“%s”已存在。"}, askRedefine{26011, L"是否重定义？[是(Y)/否(N)] <N>: "};
 constexpr Text askBase{26014, L"\n指定插入基点或 [注释性(A)]: "};
@@ -43,39 +41,6 @@ class BlockCmd final : public RxCommand {
   bool redefines_ = false, annotative_ = false, matchesOrientation_ = false;
 };
 
-// A name in its column, then what it has to do with an external reference.
-OdString listedReference(const OdString& name, const OdString& label, const OdString& about) {
-  OdString line = formatText(L"\n  \"%s\"   ", name);
-  line.append(std::max<size_t>(37, line.size()) - line.size(), L' ');
-  return line + label + about;
-}
-
-void listBlockNames(const OdString& pattern) {
-  int users = 0, references = 0, dependent = 0, unnamed = 0;
-  std::map<OdString, OdString, LessNoCase> lines;
-  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
-    const auto block = open<OdDbBlockTableRecord>(id);
-    const OdString name = block->getName();
-    if (block->isLayout() || !kvutWcMatchEx(name, pattern)) continue;
-    if (block->isAnonymous()) {
-      ++unnamed;
-    } else if (block->isFromExternalReference()) {
-      ++references;
-      lines[name] = listedReference(name, externalReference, block->isResolved() ? resolved : unresolved);
-    } else if (block->isDependent()) {
-      ++dependent;
-      lines[name] = listedReference(name, dependentOn, name.substr(0, name.find(L'|')));
-    } else {
-      ++users;
-      lines[name] = formatText(L"\n  \"%s\"", name);
-    }
-  }
-  kvutPrintf(definedBlocks);
-  for (const auto& [name, line] : lines) kvutPrintf(L"%s", line);
-  kvutPrintf(L"\n"), kvutPrintf(countHeader);
-  kvutPrintf(L"\n    %d         %d          %d            %d", users, references, dependent, unnamed);
-}
-
 int BlockCmd::execute() {
   if (!askBlockName() || !mayUseName()) return RTCAN;
   if (const HostStatus status = askBasePoint(); status != RTNORM) return status;
@@ -96,7 +61,7 @@ bool BlockCmd::askBlockName() {
     if (name_ == L"?") {
       OdString pattern;
       if (kvedGetString(shortVariable(L"EXTNAMES"), askPattern, pattern) != RTNORM) return false;
-      listBlockNames(pattern.trim().empty() ? OdString(L"*") : pattern);
+      listBlocks(pattern.trim().empty() ? OdString(L"*") : pattern);
       return false;
     }
     if (validateBlockName(name_)) return true;

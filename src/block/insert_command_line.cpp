@@ -1,6 +1,7 @@
 #include "block/insert_command_line.h"
 
 #include "annotation/annotative.h"
+#include "block/block_list.h"
 #include "block/block_names.h"
 #include "block/drawing_as_block.h"
 #include "block/insertion.h"
@@ -18,8 +19,7 @@
 
 static constexpr Text askName{24799, L"输入块名或 [?]: "}, askNameOr{24800, L"输入块名或 [?] <%s>: "};
 static constexpr Text dependentBlock{24831, L"\n无法插入依赖块。\n"}, invalidName{24827, L"\n无效的块名。\n"};
-static constexpr Text askPattern{24810, L"\n输入要列出的块 <*>: "}, definedBlocks{24811, L"\n已定义的块。\n"};
-static constexpr Text countHeader{24812, L"\n用户     未命名\n块       块\n"};
+static constexpr Text askPattern{24810, L"\n输入要列出的块 <*>: "};
 static constexpr Text drawings{24801, L"图形"}, standards{24802, L"标准"}, selectFile{24804, L"选择图形文件"};
 static constexpr Text otherAnnotation{52400, L"块的注释性特性和标注样式必须匹配。\n"};
 static constexpr Text isReference{24830, L"\n** 错误: 无法插入外部参照。请改用 XREF 的“附着”选项。\n"};
@@ -49,17 +49,7 @@ static HostStatus listDefinedBlocks() {
   OdString pattern;
   if (kvmdGetStringSpecial(true, askPattern, pattern) == RTCAN) return RTCAN;
   if (pattern.trim().empty()) pattern = L"*";
-  OdArray<OdString> names = collectOrdinaryBlockNames();
-  std::erase_if(names, [&](const OdString& name) { return !kvutWcMatchEx(name, pattern); });
-  std::ranges::sort(names, LessNoCase());
-  int unnamed = 0;
-  for (OdDbObjectId id : curDatabase()->getBlockTable()->newIterator()) {
-    unnamed += open<OdDbBlockTableRecord>(id)->isAnonymous();
-  }
-  kvutPrintf(definedBlocks);
-  for (const OdString& name : names) kvutPrintf(L"  \"%s\"\n", name);
-  kvutPrintf(countHeader);
-  kvutPrintf(L"%5d    %5d\n", names.length(), unnamed);
+  listBlocks(pattern);
   return RTNONE;
 }
 

@@ -25,7 +25,7 @@ constexpr wchar_t forbidden[] = L"\\<>/\":;?*|,=`";
 constexpr Text badTitle{23183, L"映射设置 - 不支持的字符"},
     badLetters{23184, L"名称 包含不支持的字符。\n不支持以下字符:\n\\<>/?\":;*|,=`"}, nameHeading{23170, L"名称"},
     typeHeading{23171, L"类型"}, importType{23173, L"输入"}, exportType{23174, L"输出"},
-    standardNote{23182, L"标准映射设置。"}, deleteTitle{23175, L"映射设置 - Delete 映射设置"},
+    standardNote{23182, L"标准映射设置。"}, deleteTitle{23175, L"映射设置 - 删除映射设置"},
     askDelete{23176, L"是否确定要删除 “%s”?"}, copyEnding{23189, L" 的副本"},
     takenTitle{23185, L"映射设置 - 名称已经存在"}, isTaken{23186, L"名称 %s 已在使用。\n\n您需要输入其他名称。"},
     emptyTitle{23187, L"映射设置 - 文字长度"}, isEmpty{23188, L"名称 必须至少有一个字符长度。"};

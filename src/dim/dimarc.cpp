@@ -16,7 +16,7 @@ using Ref = OdDbOsnapPointRef;
 
 constexpr Text selectArc{22050, L"\n选择弧线段或多段线圆弧段: "};
 constexpr Text notArc{22051, L"\n所选对象不是弧线段或多段线圆弧段。"};
-constexpr Text askPlace{22055, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/]: "};
+constexpr Text askPlace{22055, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)]: "};
 constexpr Text askPlaceOrLeader{22053, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/引线(L)]: "};
 constexpr Text askPlaceOrNoLeader{22054, L"\n指定弧长标注位置或 [多行文字(M)/文字(T)/角度(A)/部分(P)/无引线(N)]: "};
 constexpr Keywords options{20582, L"Mtext Text Angle Partial _Mtext Text Angle Partial"};

@@ -37,7 +37,7 @@ constexpr Text childName{24487,
                          L"无法通过直接输入内部名来创建下级标注样式。请使用“基础样式”和“用于”来创建标注样式族。"};
 constexpr Text cantDeleteTitle{24465, L"标注样式 - 无法删除 标注样式"}, cantDelete{24467, L"无法删除 标注样式 %s。"};
 constexpr Text isUsed{24468, L"无法删除当前的 标注样式，或无法删除当前图形中使用的 标注样式。"};
-constexpr Text deleteTitle{24464, L"标注样式 - Delete 标注样式"}, askDelete{24466, L"是否确实要删除“%s”？"};
+constexpr Text deleteTitle{24464, L"标注样式 - 删除标注样式"}, askDelete{24466, L"是否确实要删除“%s”？"};
 constexpr wchar_t cantChangeReferenced[] = L"Dimension styles of external references cannot be deleted or changed.";
 constexpr Text yes{24469, L"是(&Y)"}, no{24470, L"否(&N)"}, close{24471, L"关闭(&C)"};
 

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr Text askStart{24074, L"指定圆弧的起点或 [圆心(C))]: "};
+constexpr Text askStart{24074, L"指定圆弧的起点或 [圆心(C)]: "};
 constexpr Text askStartAfterCenter{24079, L"\n指定圆弧的起点: "};
-constexpr Text askSecond{24076, L"\n指定圆弧的第二个点或 [圆心(C))/端点(E))]: "};
+constexpr Text askSecond{24076, L"\n指定圆弧的第二个点或 [圆心(C)/端点(E)]: "};
 constexpr Text askCenter{24077, L"指定圆弧的圆心: "};
 constexpr Text askEnd{24080, L"\n指定圆弧的端点: "};
 constexpr Text askEndAngleOrLength{

@@ -35,7 +35,7 @@ constexpr Text onLockedLayer{25982, L"\n该对象在锁定的图层上。"};
 constexpr Text cannotOffset{25983, L"\n无法偏移该对象。"}, tooLarge{0, L"\nThe distance is too large."};
 constexpr Text notPlanar{25984, L"无法偏移选定的对象。\n\n对象上的所有点均位于同一平面上时，才能偏移该对象。"};
 constexpr Text notPlanarCaption{25985, L"偏移 - 对象不是平面"};
-constexpr Text cannotInThisView{25986, L"\n无法在当前视图方向偏移该对象。。"};
+constexpr Text cannotInThisView{25986, L"\n无法在当前视图方向偏移该对象。"};
 constexpr Text invalidThroughPoint{25987, L"\n无效通过点。"};
 constexpr Text yes{25990, L"是"}, no{25991, L"否"}, current{25992, L"当前"}, source{25993, L"源"},
     through{25994, L"通过"};

@@ -29,6 +29,7 @@ constexpr Text causes{26731,
                       L"文件格式不受支持"};
 constexpr Text remedies{26732, L"请尝试获取正确的文件副本、使用其他设置重新创建文件或将文件转换为支持的文件格式。"};
 constexpr Text closeCaption{26733, L"关闭(&C)"};
+constexpr const wchar_t* notSupported = L"DWF files are not supported.";
 
 constexpr const wchar_t* lastFilter = L"InitialFilterIndex";
 ProfileKey filterKey() { return dialogSettings() / L"ALLopenDialog"; }
@@ -65,10 +66,11 @@ OdString kindOf(const OdString& path) {
   return isPicture ? L"IMAGE" : L"";
 }
 
-// Only PDF pages can be shown below a drawing here: DWF and DGN files are refused as all that can't be read.
+// DWF files are refused: nothing reads them.
 bool attachFile(const OdString& path) {
   const OdString kind = kindOf(path);
   return kind == L"PDF"     ? attachPdfUnderlay(path)
+         : kind == L"DGN"   ? attachDgnUnderlay(path)
          : kind == L"DWG"   ? attachDwgReferenceFile(path) != RTERROR
          : kind == L"IMAGE" ? attachImageFile(path)
                             : false;
@@ -77,6 +79,20 @@ bool attachFile(const OdString& path) {
 bool findFileOfKind(const OdString& name, AttachKind kind, OdString& path) {
   if (kvedFindFile(name, path) != RTNORM) return false;
   return kind == AttachKind::kDwf ? kindOf(path) == L"DWF" : kind != AttachKind::kPdf || kindOf(path) == L"PDF";
+}
+
+void refuse(const OdString& prefix, bool isKindUnknown) {
+  CKvMessageDlg message;
+  message.setShowIcon(false);
+  message.setTitle(prefix + OdString(invalidTitle));
+  if (isKindUnknown) {
+    message.addParagraph(notSupported, true);
+  } else {
+    for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
+  }
+  message.setShowOkButton(false);
+  message.setCancelCaption(OdString(closeCaption));
+  message.DoModal();
 }
 
 // RTNORM: a path. RTCAN: given up, or all is done already.
@@ -107,6 +123,8 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
 
 }  // namespace
 
+void tellInvalidFile(const OdString& prefix) { refuse(prefix, false); }
+
 CNavFilterArray pictureFilters() {
   return {{allPictures, picturePatterns},
           {L"BMP", L"*.bmp"},
@@ -124,16 +142,6 @@ bool isPictureFile(const OdString& path) {
   return readImageInfo(path, width, height, info);
 }
 
-void tellInvalidFile(const OdString& prefix) {
-  CKvMessageDlg message;
-  message.setShowIcon(false);
-  message.setTitle(prefix + OdString(invalidTitle));
-  for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
-  message.setShowOkButton(false);
-  message.setCancelCaption(OdString(closeCaption));
-  message.DoModal();
-}
-
 bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter) {
   CKvUiNavDialog dialog(filtersOf(kind));
   dialog.SetDialogCaption(chooseFile);
@@ -149,7 +157,7 @@ bool chooseFileToAttach(AttachKind kind, OdString& path, int* filter) {
 }
 
 void attachGivenFile(const OdString& path) {
-  if (!attachFile(path)) tellInvalidFile(kindOf(path));
+  if (!attachFile(path)) refuse(kindOf(path), kindOf(path) == L"DWF");
 }
 
 bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog) {
@@ -160,7 +168,7 @@ bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog)
     if (!isChosen) return false;
     if (attachFile(path)) return true;
     const OdString is = kindOf(path);
-    tellInvalidFile(kind != AttachKind::kImage ? OdString() : is.empty() ? OdString(L"IMAGE") : is);
+    refuse(kind != AttachKind::kImage ? OdString() : is.empty() ? OdString(L"IMAGE") : is, is == L"DWF");
   }
 }
 

@@ -37,7 +37,8 @@ int PictureDrag::sampler() {
 }
 
 bool PictureDrag::update() {
-  const OdGePoint3d corners[] = {point_, point_ + side(false), point_ + side(false) + side(true), point_ + side(true)};
+  const OdGePoint3d start = point_ + side(false) * (least_.x / size_.x) + side(true) * (least_.y / size_.y);
+  const OdGePoint3d corners[] = {start, start + side(false), start + side(false) + side(true), start + side(true)};
   for (int i = 0; i < 4; ++i) {
     const OdGePoint3d corner = kvdbWcs2Ecs(corners[i], outline_->normal());
     outline_->setElevation(corner.z);

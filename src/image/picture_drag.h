@@ -16,6 +16,7 @@ class PictureDrag : public KvEdJig {
   int ask(Stage stage, const OdString& prompt, int controls, const OdString& keywords = {});
 
   OdGePoint2d size_{1, 1};  // at scale 1
+  OdGePoint2d least_;       // its lower left corner, seen from the point that is given
   OdGePoint3d point_;
   double scale_ = 1, rotation_ = 0;
 

@@ -14,8 +14,8 @@ constexpr Text now{25482, L"\n           当前时间:     %04d年%d月%d日星�
 constexpr Text heading{25483, L"\n此图形的各项时间统计:"};
 constexpr Text created{25484, L"\n           创建时间：    %04d年%d月%d日星期%s  %02d:%02d:%02d:%03d"};
 constexpr Text updated{25485, L"\n       上次更新时间：      %04d年%d月%d日星期%s  %02d:%02d:%02d:%03d"};
-constexpr Text edited{25486, L"\n       累计编辑时间：      %d days %02d:%02d:%02d:%03d"};
-constexpr Text timer{25487, L"\n消耗时间计时器 (%s)：        %d days %02d:%02d:%02d:%03d"};
+constexpr Text edited{25486, L"\n       累计编辑时间：      %d 天 %02d:%02d:%02d:%03d"};
+constexpr Text timer{25487, L"\n消耗时间计时器 (%s)：        %d 天 %02d:%02d:%02d:%03d"};
 constexpr Text timerIsOn{25480, L"开"}, timerIsOff{25481, L"关"};
 constexpr Text nextSave{25490, L"\n   下次自动保存时间：        %s \n"};
 constexpr Text savesNever{25488, L"<禁用>"}, nothingToSave{25489, L"<尚未更改>"};

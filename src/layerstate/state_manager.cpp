@@ -44,7 +44,7 @@ constexpr Text stylesMissing{25403, L"恢复操作无法恢复所有打印样式
     linetypesMissing{25404, L"恢复操作无法恢复所有线型。"};
 constexpr Text badFile{25405, L"文件格式错误。"}, importFailed{25406, L"导入失败。"};
 constexpr Text badDrawingTitle{25344, L"图层状态 - 文件无效"}, badDrawing{25345, L"无法打开或输入指定的文件。"};
-constexpr Text badDrawingName{25346, L"文件名: %s\n错误: eBadDwgHeader"};
+constexpr Text badDrawingName{25346, L"文件名: %s\n该文件已损坏或不是图形文件。"};
 constexpr Text noStatesTitle{25363, L"图层状态 - 未找到图层状态"}, noStates{25364, L"选定文件不包含任何图层状态。"};
 constexpr Text cantExport{24994, L"\n无法输出图层状态。\n"};
 constexpr Text moreTip{25369, L"更多恢复选项 (Alt + >)"}, fewerTip{25370, L"更少恢复选项 (Alt + <)"};

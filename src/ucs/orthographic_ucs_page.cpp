@@ -14,7 +14,7 @@ namespace {
 
 constexpr Text nameTitle{21376, L"名称"}, depthTitle{21377, L"深度"};
 constexpr Text wrongDepth{21353, L"深度无效。"};
-constexpr Text askDepthPoint{21354, L"\n指定深度点或 [原点(O)]: o "}, askOrigin{21355, L"\n指定新原点:"};
+constexpr Text askDepthPoint{21354, L"\n指定深度点或 [原点(O)] <原点>: "}, askOrigin{21355, L"\n指定新原点:"};
 constexpr Keywords originOption{35071, L"Origin _Origin"};
 constexpr Text depthNames[] = {{41354, L"顶端深度"}, {41355, L"底端深度"}, {41356, L"前端深度"},
                                {41357, L"后端深度"}, {41358, L"左端深度"}, {41359, L"右端深度"}};

@@ -9,12 +9,12 @@
 
 static constexpr const wchar_t* separator = L" - ";
 
-std::vector<PdfPageDefinition> pdfPageDefinitions() {
-  std::vector<PdfPageDefinition> found;
-  const auto definitions = open<OdDbDictionary>(curDatabase()->getDictionaryId(pdfDefinitionsKey));
+std::vector<PageDefinition> pageDefinitions(const UnderlayKind& kind) {
+  std::vector<PageDefinition> found;
+  const auto definitions = open<OdDbDictionary>(curDatabase()->getDictionaryId(kind.definitions));
   if (!definitions) return found;
   for (const auto& [key, id] : definitions->entries()) {
-    const auto definition = open<OdDbPdfDefinition>(id);
+    const auto definition = open<OdDbUnderlayDefinition>(id);
     const bool isOwn = definition && key.find(L'|') == key.npos;  // not of a reference
     const OdString path = isOwn ? definition->foundFile() : OdString();
     if (!path.empty()) found.push_back({key, path, id});
@@ -28,53 +28,55 @@ static OdString fileNameIn(const OdString& key) {
   return at == OdString::npos ? key : OdString(key.substr(0, at));
 }
 
-bool isUnderlayNameFree(const OdString& name, const OdString& path) {
-  return std::ranges::none_of(pdfPageDefinitions(), [&](const PdfPageDefinition& known) {
+bool isUnderlayNameFree(const UnderlayKind& kind, const OdString& name, const OdString& path) {
+  return std::ranges::none_of(pageDefinitions(kind), [&](const PageDefinition& known) {
     return equalNoCase(fileNameIn(known.key), name) && !isSamePath(known.path, path);
   });
 }
 
-OdString freeUnderlayName(const OdString& name, const OdString& path) {
+OdString freeUnderlayName(const UnderlayKind& kind, const OdString& name, const OdString& path) {
   for (int i = 1;; ++i) {
     const OdString next = formatText(L"%s_%d", name, i);
-    if (isUnderlayNameFree(next, path)) return next;
+    if (isUnderlayNameFree(kind, next, path)) return next;
   }
 }
 
-OdString underlayNameFor(const OdString& path, bool* isTaken) {
+OdString underlayNameFor(const UnderlayKind& kind, const OdString& path, bool* isTaken) {
   OdString name = withoutExtension(fileName(path));
   for (size_t at; (at = name.find(separator)) != OdString::npos;) name.erase(at, std::wcslen(separator));
   for (size_t end = name.find_last_not_of(L' ') + 1; end < name.size(); ++end) name[end] = L'_';
-  for (const PdfPageDefinition& known : pdfPageDefinitions()) {
+  for (const PageDefinition& known : pageDefinitions(kind)) {
     const OdString own = fileNameIn(known.key);
     if (isSamePath(known.path, path) && OdString(own).lower().starts_with(OdString(name).lower())) return own;
   }
-  if (isUnderlayNameFree(name, path)) return name;
+  if (isUnderlayNameFree(kind, name, path)) return name;
   if (isTaken) *isTaken = true;
-  return freeUnderlayName(name, path);
+  return freeUnderlayName(kind, name, path);
 }
 
 static OdDbObjectId loaded(OdDbObjectId id) {
-  if (open<OdDbPdfDefinition>(id)->isLoaded()) return id;
-  open<OdDbPdfDefinition>(id, OdDb::kForWrite)->load();
+  if (open<OdDbUnderlayDefinition>(id)->isLoaded()) return id;
+  open<OdDbUnderlayDefinition>(id, OdDb::kForWrite)->load();
   kvedPostRegen(kRegenEverything);  // the underlays that are there show it too
   return id;
 }
 
-OdDbObjectId definePdfPage(const OdString& name, const OdString& path, const OdString& savedPath,
-                           const OdString& page) {
+OdDbObjectId definePage(const UnderlayKind& kind, const OdString& name, const OdString& path, const OdString& savedPath,
+                        const OdString& page) {
   const auto definitions =
-      open<OdDbDictionary>(curDatabase()->getDictionaryId(pdfDefinitionsKey, true), OdDb::kForWrite);
+      open<OdDbDictionary>(curDatabase()->getDictionaryId(kind.definitions, true), OdDb::kForWrite);
   OdString key = name + separator + page;
   // The name may belong to a file that is missing now: its pages stay as they are.
   for (int i = 1; definitions->has(key); ++i) {
-    const auto isIt = [&](const OdDbPdfDefinition* known) {
+    const auto isIt = [&](const OdDbUnderlayDefinition* known) {
       return known && known->itemName() == page && isSamePath(known->foundFile(), path);
     };
-    if (isIt(definitions->getAt<OdDbPdfDefinition>(key, OdDb::kForRead).get())) return loaded(definitions->getAt(key));
+    if (isIt(definitions->getAt<OdDbUnderlayDefinition>(key, OdDb::kForRead).get()))
+      return loaded(definitions->getAt(key));
     key = formatText(L"%s_%d%s%s", name, i, separator, page);
   }
-  auto definition = std::make_unique<OdDbPdfDefinition>();
+  std::unique_ptr<OdRxObject> made = kind.definition->create();
+  auto definition = castOwned<OdDbUnderlayDefinition>(made);
   definition->setSourceFileName(savedPath);
   definition->setActiveFileName(path);
   definition->setItemName(page);

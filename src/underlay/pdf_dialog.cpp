@@ -1,11 +1,12 @@
-// The dialog that attaches pages of PDF files.
+// The dialog that attaches pages of PDF files and models of design files.
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
 #include "core/shown_path.h"
 #include "database/transactions.h"
+#include "dgn/design_file.h"
+#include "dgn/design_pages.h"
 #include "editor/document.h"
 #include "entities/previews.h"
-#include "graphics/pdf_file.h"
 #include "graphics/pixels.h"
 #include "image/attach_file.h"
 #include "underlay/page_list.h"
@@ -18,11 +19,8 @@
 
 namespace {
 
-constexpr Text title{26499, L"附着 PDF 参考底图"}, pagesLabel{26497, L"从PDF文件中选择一张或多张图纸(&L):"};
-constexpr Text mustBeSaved{26506, L"在附着具有相对路径的 PDF 参考底图之前，必须保存当前图形。%s"};
 constexpr Text keepsFullPath{26507, L"将为参考底图指定完整路径。"}, keepsNoPath{26508, L"将不会为参考底图指定路径。"};
-constexpr Text pdfFiles{52300, L"PDF 文件"}, chooseFile{26501, L"选择参照文件"}, pagePrefix{256101, L"页面 - %d "};
-constexpr Text renameTitle{52305, L"Substitute PDF Name"};
+constexpr Text chooseFile{26501, L"选择参照文件"}, pagePrefix{256101, L"页面 - %d "};
 constexpr Text badName{52306, L"An UnderlayDefinition name cannot contain any of the following characters: "};
 
 enum Control {
@@ -30,49 +28,81 @@ enum Control {
   kBrowse = 187,
   kPages = 1000,
   kPagesLabel = 398,
+  kUnits = 399,
+  kMasterUnits = 247,
+  kSubUnits = 312,
   kFoundIn = 315,
 };
 const AttachDialog::Controls controls{175, 314, 178, 181, 182, 183, 177, 204, 179, 205, 188, {319, 315, 320, 314}};
 const AttachDialog::Texts texts{{26511, L"插入点无效。"}, {26510, L"缩放比例无效。"}, {26512, L"旋转设置无效。"},
                                 {26513, L"显示细节(&W)"}, {26514, L"隐藏细节(&I)"},   {26502, L"完整路径"},
                                 {26503, L"相对路径"},     {26504, L"无路径"},         {52302, L"不能指定相对路径。"}};
-constexpr Remembered<int> lastForm{L"PDFATTACHCMD_VAR_PATHCOMB_INDEX", kWholePath, RememberedFor::kProgram};
+
+struct KindOfDialog {
+  const UnderlayKind& kind;
+  Text title, pagesLabel, mustBeSaved, files, renameTitle;
+  const wchar_t *patterns, *settings;
+  Remembered<int> lastForm;
+};
+const KindOfDialog pdf{pdfUnderlays(),
+                       {26499, L"附着 PDF 参考底图"},
+                       {26497, L"从PDF文件中选择一张或多张图纸(&L):"},
+                       {26506, L"在附着具有相对路径的 PDF 参考底图之前，必须保存当前图形。%s"},
+                       {52300, L"PDF 文件"},
+                       {52305, L"Substitute PDF Name"},
+                       L"*.Pdf",
+                       L"PDFATTACHCMD_DLG",
+                       {L"PDFATTACHCMD_VAR_PATHCOMB_INDEX", kWholePath, RememberedFor::kProgram}};
+const KindOfDialog dgn{dgnUnderlays(),
+                       {52550, L"Attach DGN Underlay"},
+                       {0, L"&Model:"},
+                       {26485, L"在附着具有相对路径的 DGN 参考底图之前，必须保存当前图形。%s"},
+                       {0, L"DGN files"},
+                       {52303, L"Substitute DGN Name"},
+                       L"*.dgn",
+                       L"DGNATTACHCMD_DLG",
+                       {L"DGNATTACHPATHTYPE", kWholePath, RememberedFor::kProgram}};
 
 // The file gets a name that no other has.
-class CKvPdfReNameDlg final : public CKvUiCmdDialog {
+class SubstituteNameDialog final : public CKvUiCmdDialog {
  public:
-  CKvPdfReNameDlg(OdString path, const OdString& name) : CKvUiCmdDialog(390), newName(name), path_(std::move(path)) {}
+  SubstituteNameDialog(const KindOfDialog& of, OdString path, const OdString& name)
+      : CKvUiCmdDialog(390), newName(name), of_(of), path_(std::move(path)) {}
   OdString newName;
 
  private:
   BOOL OnInitDialog() override {
     CKvUiCmdDialog::OnInitDialog();
-    SetWindowText(renameTitle);
-    SetDlgItemText(324, path_), SetDlgItemText(182, newName);
+    SetWindowText(of_.renameTitle);
+    SetDlgItemText(324, shownPath(path_)), SetDlgItemText(182, newName);
     return TRUE;
   }
   void OnOK() override {
     constexpr const wchar_t* forbidden = L"\\/:*?\"<>|";
     const OdString typed = GetDlgItemText(182).trim();
     if (typed.empty() || typed.find_first_of(forbidden) != OdString::npos) {
-      KvUiMessageBox(renameTitle, (OdString(badName) + L"\n\t" + forbidden).c_str());
+      KvUiMessageBox(of_.renameTitle, (OdString(badName) + L"\n\t" + forbidden).c_str());
       return GotoDlgCtrl(GetDlgItem(182));
     }
-    if (!isUnderlayNameFree(typed, path_)) return SetDlgItemText(182, freeUnderlayName(typed, path_));
+    if (!isUnderlayNameFree(of_.kind, typed, path_))
+      return SetDlgItemText(182, freeUnderlayName(of_.kind, typed, path_));
     newName = typed;
     CKvUiCmdDialog::OnOK();
   }
+  const KindOfDialog& of_;
   const OdString path_;
 };
 
-class CKvPdfAttachDlg final : public AttachDialog {
+class UnderlayAttachDialog final : public AttachDialog {
  public:
-  explicit CKvPdfAttachDlg(const OdString& path) : AttachDialog(374, controls, texts), chosen_(path) {
-    setRegKey(L"PDFATTACHCMD_DLG");
+  UnderlayAttachDialog(const KindOfDialog& of, const OdString& path)
+      : AttachDialog(374, controls, texts), of_(of), chosen_(path) {
+    setRegKey(of.settings);
+    field({kMasterUnits, kSubUnits}, countsInSubUnits_);
     for (int id : {controls.pointOnScreen, controls.scaleOnScreen, controls.rotationOnScreen})
       setControlid(id, kChoice);
-    on(CBN_SELCHANGE, kName, &CKvPdfAttachDlg::nameChosen);
-    on(BN_CLICKED, kBrowse, &CKvPdfAttachDlg::browse);
+    on(CBN_SELCHANGE, kName, &UnderlayAttachDialog::nameChosen);
+    on(BN_CLICKED, kBrowse, &UnderlayAttachDialog::browse);
   }
   void attachPages() const;  // after OK
 
@@ -84,17 +114,20 @@ class CKvPdfAttachDlg final : public AttachDialog {
   void nameChosen();
   void browse();
 
+  const KindOfDialog& of_;
   OdString chosen_, name_;
   std::vector<std::pair<OdString, OdString>> sources_;  // names, and the files behind them
-  std::shared_ptr<const PdfFile> file_;
+  std::shared_ptr<const PageFile> file_;
   PageList pages_;
+  int countsInSubUnits_ = 0;  // of a design file
 };
 
-BOOL CKvPdfAttachDlg::OnInitDialog() {
-  form_ = lastForm.get();
+BOOL UnderlayAttachDialog::OnInitDialog() {
+  form_ = of_.lastForm.get();
   AttachDialog::OnInitDialog();
-  SetWindowText(title);
-  SetDlgItemText(kPagesLabel, pagesLabel);
+  SetWindowText(of_.title);
+  SetDlgItemText(kPagesLabel, of_.pagesLabel);
+  FoldItems(std::array<int, 3>{kUnits, kMasterUnits, kSubUnits}, &of_ != &dgn);
   LoadControlStatus();
   enablePlacement();
   pages_.SubclassDlgItem(kPages, this);
@@ -103,16 +136,16 @@ BOOL CKvPdfAttachDlg::OnInitDialog() {
   return FALSE;
 }
 
-void CKvPdfAttachDlg::takeFile(const OdString& path) {
+void UnderlayAttachDialog::takeFile(const OdString& path) {
   bool isTaken = false;
-  OdString name = underlayNameFor(path, &isTaken);
+  OdString name = underlayNameFor(of_.kind, path, &isTaken);
   sources_.clear();
   if (isTaken) {
-    CKvPdfReNameDlg dialog(path, name);
+    SubstituteNameDialog dialog(of_, path, name);
     name = dialog.DoModal() == IDOK ? dialog.newName : OdString();
   }
   if (!name.empty()) sources_.push_back({name, path});
-  for (const PdfPageDefinition& known : pdfPageDefinitions()) sources_.push_back({known.key, known.path});
+  for (const PageDefinition& known : pageDefinitions(of_.kind)) sources_.push_back({known.key, known.path});
   const CComboBox& names = item<CComboBox>(kName);
   names.ResetContent();
   for (const auto& source : sources_) names.AddString(source.first);
@@ -120,17 +153,19 @@ void CKvPdfAttachDlg::takeFile(const OdString& path) {
   nameChosen();
 }
 
-void CKvPdfAttachDlg::nameChosen() {
+void UnderlayAttachDialog::nameChosen() {
   const int row = item<CComboBox>(kName).GetCurSel();
   if (row < 0) return;
   path_ = sources_[size_t(row)].second;
-  name_ = underlayNameFor(path_);
+  name_ = underlayNameFor(of_.kind, path_);
   if (path_ == sources_[0].second) name_ = sources_[0].first.substr(0, sources_[0].first.find(L" - "));
-  file_ = openPdf(path_);
+  file_ = of_.kind.open(path_);
   std::vector<OdString> names;
-  for (int page = 0; file_ && page < file_->pageCount(); ++page) names.push_back(formatText(L"%d", page + 1));
+  if (file_) {
+    for (const UnderlayItem& page : file_->pages()) names.push_back(page.name);
+  }
   pages_.show(std::move(names), [file = file_](int page, CSize room) -> HBITMAP {
-    const OdGePoint2d size = file->pageSize(page);
+    const OdGeVector2d size = file->pages()[size_t(page)].most - file->pages()[size_t(page)].least;
     if (!(size.x > 0) || !(size.y > 0)) return nullptr;
     const double scale = std::min(room.cx / size.x, room.cy / size.y);
     auto picture = std::make_shared<Pixels>(std::max(1, int(size.x * scale)), std::max(1, int(size.y * scale)));
@@ -141,43 +176,49 @@ void CKvPdfAttachDlg::nameChosen() {
   showPath();
 }
 
-void CKvPdfAttachDlg::browse() {
-  CKvUiNavDialog dialog({{pdfFiles, L"*.Pdf"}}, this);
+void UnderlayAttachDialog::browse() {
+  CKvUiNavDialog dialog({{of_.files, of_.patterns}}, this);
   dialog.SetDialogCaption(chooseFile);
   while (dialog.DoModal() == IDOK && dialog.GetCount() == 1) {
-    if (openPdf(dialog.GetData(0))) return takeFile(dialog.GetData(0));
-    tellInvalidFile(L"PDF");
+    if (of_.kind.open(dialog.GetData(0))) return takeFile(dialog.GetData(0));
+    tellInvalidFile(of_.kind.name);
   }
 }
 
-void CKvPdfAttachDlg::tellUnnamedDrawing(int formBefore) const {
+void UnderlayAttachDialog::tellUnnamedDrawing(int formBefore) const {
   const Text& ending = formBefore == kNameAlone ? keepsNoPath : keepsFullPath;
-  KvUiMessageBox(title, formatText(mustBeSaved, OdString(ending)).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(of_.title, formatText(of_.mustBeSaved, OdString(ending)).c_str(), MB_ICONEXCLAMATION);
 }
 
-void CKvPdfAttachDlg::OnOK() {
+void UnderlayAttachDialog::OnOK() {
   if (!file_ || !UpdateData(true)) return;
-  lastForm.set(form_);
+  of_.lastForm.set(form_);
   SaveControlStatus();
   AttachDialog::OnOK();
 }
 
-void CKvPdfAttachDlg::attachPages() const {
+void UnderlayAttachDialog::attachPages() const {
   const std::set<int>& pages = pages_.selection();
+  DesignFile design;
+  if (&of_ == &dgn) design.read(path_);
   for (int page : pages) {
     Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
-    const OdDbObjectId id = definePdfPage(name_, path_, savedPath(), formatText(L"%d", page + 1));
+    const OdDbObjectId id = definePage(of_.kind, name_, path_, savedPath(), file_->pages()[size_t(page)].name);
     UnderlayPlacement placement(id, pages.size() > 1 ? L"\n" + formatText(pagePrefix, page + 1) : OdString());
+    if (&of_ == &dgn) placement.setUnit([&] { return designUnitsHere(design, !countsInSubUnits_); });
     if (placement.run(this->placement())) transaction.end();
   }
 }
 
 }  // namespace
 
-bool attachPdfUnderlay(const OdString& path) {
+static bool attachPages(const KindOfDialog& of, const OdString& path) {
   const PasswordQuestions questions;
-  if (!openPdf(path)) return false;
-  CKvPdfAttachDlg dialog(path);
+  if (!of.kind.open(path)) return false;
+  UnderlayAttachDialog dialog(of, path);
   if (dialog.DoModal() == IDOK) dialog.attachPages();
   return true;
 }
+
+bool attachPdfUnderlay(const OdString& path) { return attachPages(pdf, path); }
+bool attachDgnUnderlay(const OdString& path) { return attachPages(dgn, path); }

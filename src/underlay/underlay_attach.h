@@ -4,6 +4,7 @@
 
 // Through the dialog. False when nothing could be attached from this file.
 bool attachPdfUnderlay(const OdString& path);
+bool attachDgnUnderlay(const OdString& path);
 
 // Protected files ask for their password as long as this lives.
 class PasswordQuestions {

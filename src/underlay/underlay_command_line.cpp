@@ -1,10 +1,11 @@
 // -PDFATTACH, -DWFATTACH and -DGNATTACH: underlays without dialogs.
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/wildcards.h"
 #include "database/transactions.h"
+#include "dgn/design_file.h"
+#include "dgn/design_pages.h"
 #include "editor/document.h"
-#include "graphics/pdf_file.h"
 #include "image/attach_file.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -38,8 +39,19 @@ constexpr FileTexts dgn{{21275, L"\n要附着的 DGN 文件的路径: "},
                         {52324, L"\nInvalid or unsupported file."},
                         L".dgn",
                         AttachKind::kDgn};
-constexpr Text askPage{52355, L"\nEnter page number or [?] <%s>: "}, askPages{52356, L"\nEnter page(s) to list <*>:"};
-constexpr Text noPages{52357, L"\nNo matching pages found."}, noSuchPage{52358, L"\nThere is no %s in %s."};
+struct PageTexts {
+  Text ask, askListed, noneListed;
+};
+constexpr PageTexts pages{{52355, L"\nEnter page number or [?] <%s>: "},
+                          {52356, L"\nEnter page(s) to list <*>:"},
+                          {52357, L"\nNo matching pages found."}};
+constexpr PageTexts models{{21279, L"\n输入模型的名称或 [?] <%s>: "},
+                           {21280, L"\n将 模型 输入到列表中 <*>: "},
+                           {21281, L"\n未找到匹配的 模型"}};
+constexpr Text noSuchPage{52358, L"\nThere is no %s in %s."};
+constexpr Text askUnits{21285, L"指定转换单位 [主单位(M)/子单位(S)] <主单位(M)>: "};
+constexpr Keywords unitOptions{20460, L"M S_M S"};
+constexpr const wchar_t* noDwf = L"\nDWF files are not supported.";
 
 // RTNORM with a file that exists, RTNONE when the dialog did it all.
 HostStatus askFile(const FileTexts& texts, OdString& path) {
@@ -61,74 +73,93 @@ HostStatus askFile(const FileTexts& texts, OdString& path) {
   }
 }
 
-class CKvSubPdfattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-PdfattachCmd"; }
-  int execute() override;
-  HostStatus askPageOf(const PdfFile& file, const OdString& path, OdString& page) const;
-};
-
-int CKvSubPdfattachCmd::execute() {
-  const PasswordQuestions questions;
-  OdString path, page;
-  std::shared_ptr<const PdfFile> file;
-  while (!file) {
-    if (const HostStatus status = askFile(pdf, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
-    file = openPdf(path);
-    if (!file) printfTerminalLsp(pdf.notReadable);
-  }
-  if (askPageOf(*file, path, page) != RTNORM) return RTERROR;
-  Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
-  if (UnderlayPlacement(definePdfPage(underlayNameFor(path), path, path, page)).run()) transaction.end();
-  return RTNORM;
-}
-
-HostStatus CKvSubPdfattachCmd::askPageOf(const PdfFile& file, const OdString& path, OdString& page) const {
-  const auto number = [&](int index) { return formatText(L"%d", index + 1); };
+HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdString& path, OdString& page) {
   for (;;) {
-    page = number(0);
+    page = file.pages()[0].name;
     OdString typed;
-    if (const HostStatus status = kvedGetString(true, formatText(askPage, page), typed); status != RTNORM)
+    if (const HostStatus status = kvedGetString(true, formatText(texts.ask, page), typed); status != RTNORM)
       return status;
     typed.trim();
     if (typed.empty()) return RTNORM;
     if (typed == L"?") {
       OdString wanted;
-      if (const HostStatus status = kvedGetString(false, askPages, wanted); status != RTNORM) return status;
+      if (const HostStatus status = kvedGetString(false, texts.askListed, wanted); status != RTNORM) return status;
       bool isAny = false;
-      for (int i = 0; i < file.pageCount(); ++i) {
-        if (!wanted.empty() && !kvutWcMatchEx(number(i), wanted)) continue;
-        kvutPrintf(L"\n%s", number(i));
+      for (const UnderlayItem& item : file.pages()) {
+        if (!wanted.empty() && !kvutWcMatchEx(item.name, wanted)) continue;
+        kvutPrintf(L"\n%s", item.name);
         isAny = true;
       }
-      if (!isAny) kvutPrintf(noPages);
+      if (!isAny) kvutPrintf(texts.noneListed);
       continue;
     }
-    for (int i = 0; i < file.pageCount(); ++i) {
-      if (typed == number(i)) return page = typed, RTNORM;
+    for (const UnderlayItem& item : file.pages()) {
+      if (equalNoCase(typed, item.name)) return page = item.name, RTNORM;
     }
-    printfTerminalLsp(noSuchPage, typed, path);
+    printfTerminalLsp(noSuchPage, typed, shownPath(path));
   }
 }
-ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
 
-// These kinds can't be read here: each file is refused.
-int refuseFiles(const FileTexts& texts) {
-  for (OdString path;;) {
-    if (const HostStatus status = askFile(texts, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
+// RTNORM with a page of a file that can be read, RTNONE when the dialog did it all.
+HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, const PageTexts& pageTexts, OdString& path,
+                          OdString& page) {
+  for (;;) {
+    if (const HostStatus status = askFile(texts, path); status != RTNORM) return status;
+    if (const auto file = kind.open(path)) return askPageOf(*file, pageTexts, path, page);
     printfTerminalLsp(texts.notReadable);
   }
 }
 
+class CKvSubPdfattachCmd final : public RxCommand {
+  const wchar_t* internalName() const override { return L"-PdfattachCmd"; }
+  int execute() override;
+};
+
+int CKvSubPdfattachCmd::execute() {
+  const PasswordQuestions questions;
+  OdString path, page;
+  const HostStatus status = askFileAndPage(pdfUnderlays(), pdf, pages, path, page);
+  if (status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
+  Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
+  const OdString name = underlayNameFor(pdfUnderlays(), path);
+  if (UnderlayPlacement(definePage(pdfUnderlays(), name, path, path, page)).run()) transaction.end();
+  return RTNORM;
+}
+ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
+
 class CKvSubDwfattachCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"-DwfattachCmd"; }
-  int execute() override { return refuseFiles(dwf); }
+  int execute() override {  // nothing reads them
+    for (OdString path;;) {
+      if (const HostStatus status = askFile(dwf, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
+      printfTerminalLsp(noDwf);
+    }
+  }
 };
 ANNOUNCE_COMMAND(CKvSubDwfattachCmd);
 
 class CKvSubDgnattachCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"-DgnattachCmd"; }
-  int execute() override { return refuseFiles(dgn); }
+  int execute() override;
 };
+
+int CKvSubDgnattachCmd::execute() {
+  OdString path, model, word;
+  const HostStatus status = askFileAndPage(dgnUnderlays(), dgn, models, path, model);
+  if (status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
+  kvedInitGet(0, unitOptions);
+  const HostStatus answer = kvedGetKword(askUnits, word);
+  if (answer != RTNORM && answer != RTNONE) return RTERROR;
+  const bool masterUnits = answer == RTNONE || chosenKeyword(unitOptions) != 2;
+  DesignFile design;
+  design.read(path);
+  Transaction transaction(curDatabase());
+  const OdString name = underlayNameFor(dgnUnderlays(), path);
+  UnderlayPlacement placement(definePage(dgnUnderlays(), name, path, path, model));
+  placement.setUnit([&] { return designUnitsHere(design, masterUnits); });
+  if (placement.run()) transaction.end();
+  return RTNORM;
+}
 ANNOUNCE_COMMAND(CKvSubDgnattachCmd);
 
 }  // namespace

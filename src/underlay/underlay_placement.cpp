@@ -45,8 +45,9 @@ void UnderlayPlacement::measure() {
   UnderlayItem item;
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   if (!definition || !definition->getUnderlayItem(item)) return;
-  unit_ = kvedGetUnitsConversion(item.units);
+  unit_ = unitHere_ ? unitHere_() : kvedGetUnitsConversion(item.units);
   size_ = {(item.most.x - item.least.x) * unit_, (item.most.y - item.least.y) * unit_};
+  least_ = {item.least.x * unit_, item.least.y * unit_};
 }
 
 OdString UnderlayPlacement::prefixed(const OdString& prompt) const {
@@ -107,8 +108,13 @@ bool UnderlayPlacement::askRotation() {
   return status == kNormal || status == kNull;
 }
 
+static std::unique_ptr<OdDbUnderlayReference> newReferenceTo(OdDbObjectId definition) {
+  if (open<OdDbDgnDefinition>(definition)) return newEntity<OdDbDgnReference>();
+  return newEntity<OdDbPdfReference>();
+}
+
 bool UnderlayPlacement::add() const {
-  auto reference = newEntity<OdDbPdfReference>();
+  auto reference = newReferenceTo(definition_);
   if (reference->setDefinitionId(definition_)) return false;
   reference->setPosition(origin());
   reference->setScaleFactors(OdGeScale3d(scale() * unit_));

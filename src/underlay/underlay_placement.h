@@ -8,6 +8,8 @@ class UnderlayPlacement final : public PictureDrag {
  public:
   // The prefix stands before each question: which page is asked about.
   explicit UnderlayPlacement(OdDbObjectId definition, OdString promptPrefix = {});
+  // Drawing units of a unit of the page, where its file doesn't settle that.
+  void setUnit(std::function<double()> unit) { unitHere_ = std::move(unit), measure(); }
   bool run(const TypedPlacement& typed = {});  // adds the underlay; false, with nothing added, on Esc
 
  private:
@@ -21,5 +23,6 @@ class UnderlayPlacement final : public PictureDrag {
 
   const OdDbObjectId definition_;
   const OdString promptPrefix_;
+  std::function<double()> unitHere_;
   double unit_ = 1;  // drawing units of a unit of the page
 };

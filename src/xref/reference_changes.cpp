@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "dgn/design_pages.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
 #include "entities/entity.h"
@@ -125,8 +126,12 @@ OdResult detachReference(const XrefTreeNode& reference) {
 
 OdResult bindReference(const XrefTreeNode& reference, bool insert) {
   if (reference.kind == kDrawing) return kvedXrefBind(reference.name, insert);
-  if (reference.kind == kDgn) kvutPrintf(L"\n\"%s\" stays as it is: DGN files cannot be read.", reference.fullName);
-  return eNotApplicable;
+  if (reference.kind != kDgn || reference.isNested) return eNotApplicable;
+  const OdResult result = bindDesignUnderlay(reference.objectId, reference.name);
+  if (result == eDuplicateKey) kvutPrintf(L"\nA block named \"%s\" already exists.", reference.name);
+  if (result && result != eDuplicateKey)
+    kvutPrintf(L"\n\"%s\" cannot be bound: its file cannot be read.", reference.name);
+  return result;
 }
 
 OdResult setReferencePath(const XrefTreeNode& reference, const OdString& path) {

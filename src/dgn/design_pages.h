@@ -1,0 +1,11 @@
+// Design files (.dgn) below a drawing: as pictures, and turned into blocks of it.
+#pragma once
+#include "database/id.h"
+
+class DesignFile;
+class OdDbDatabase;
+
+// How large what the file counts in is here: one of its master units, or a sub unit that counts as much.
+double designUnitsHere(const DesignFile& file, bool masterUnits);
+// A block of this name holds what the underlays of the definition show, and references take their place.
+OdResult bindDesignUnderlay(OdDbObjectId definition, const OdString& name);
