@@ -22,7 +22,12 @@ static std::string answerOf(const std::function<TopoDS_Shape()>& work) {
   }
 }
 
-TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work) {
+struct Helper {
+  pid_t process;
+  int answer;
+};
+
+static Helper started(double seconds, const std::function<TopoDS_Shape()>& work) {
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) throw Standard_Failure("no pipe");
   const pid_t child = fork();
@@ -41,12 +46,39 @@ TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work)
     _exit(0);
   }
   close(ends[1]);
+  return {child, ends[0]};
+}
+
+static TopoDS_Shape madeBy(const Helper& helper, double seconds) {
   std::string answer;
-  if (!readChild(child, ends[0], seconds, answer)) throw Standard_Failure("took too long");
+  if (!readChild(helper.process, helper.answer, seconds, answer)) throw Standard_Failure("took too long");
   if (answer.empty()) throw Standard_Failure("broke down");
   if (answer[0] == '-') throw Standard_Failure(answer.c_str() + 1);
   std::istringstream in(answer.substr(1));
   TopoDS_Shape shape;
   BinTools::Read(shape, in);
   return shape;
+}
+
+TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work) {
+  return madeBy(started(seconds, work), seconds);
+}
+
+std::vector<TopoDS_Shape> tryAllAside(double seconds, const std::vector<std::function<TopoDS_Shape()>>& works) {
+  std::vector<std::optional<Helper>> helpers;
+  for (const auto& work : works) {
+    try {
+      helpers.push_back(started(seconds, work));
+    } catch (const Standard_Failure&) {
+      helpers.push_back({});
+    }
+  }
+  std::vector<TopoDS_Shape> made(works.size());
+  for (size_t i = 0; i < works.size(); ++i) {
+    try {
+      if (helpers[i]) made[i] = madeBy(*helpers[i], seconds);
+    } catch (const Standard_Failure&) {
+    }
+  }
+  return made;
 }

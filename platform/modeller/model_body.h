@@ -66,3 +66,5 @@ void writeBody(const ModelBody& body, BodyOutput& out);                         
 
 // Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing.
 TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work);
+// Several at the same time, each in a process of its own. Null for what gave nothing.
+std::vector<TopoDS_Shape> tryAllAside(double seconds, const std::vector<std::function<TopoDS_Shape()>>& works);

@@ -72,6 +72,7 @@
 #include <array>
 #include <map>
 #include <numeric>
+#include <thread>
 
 #include "modeller/model_body.h"
 #include "solids/body_output.h"
@@ -1035,10 +1036,10 @@ class KernelModeller final : public Modeller {
   std::vector<BodyShape> readEach(std::span<const BodySource> sources) override {
     std::vector<BodyShape> bodies(sources.size());
     if (sources.empty()) return bodies;
-    const auto work = [&] {
+    const auto read = [](std::span<const BodySource> part) {
       TopoDS_Compound all;
       BRep_Builder().MakeCompound(all);
-      for (const BodySource& source : sources) {
+      for (const BodySource& source : part) {
         TopoDS_Compound first;
         BRep_Builder().MakeCompound(first);
         try {
@@ -1051,17 +1052,26 @@ class KernelModeller final : public Modeller {
       }
       return all;
     };
+    // Many are read by several processes at once.
+    const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u), count = sources.size(),
+                 helpers = std::clamp<size_t>(count / 50, 1, most);
+    const auto begin = [&](size_t i) { return count * i / helpers; };
+    const auto part = [&](size_t i) { return sources.subspan(begin(i), begin(i + 1) - begin(i)); };
     size_t lines = 0;
     for (const BodySource& source : sources) lines += source.records.size();
-    const BodyShape whole = aside(work, false, sources.size() == 1 ? longest : 5 + double(lines) / 2000);
-    if (whole) {
-      auto body = bodies.begin();
-      for (TopoDS_Iterator first(whole->shape); first.More(); first.Next(), ++body)
-        if (first.Value().NbChildren()) *body = unpacked(TopoDS_Iterator(first.Value()).Value());
-    } else if (sources.size() > 1) {  // one of them broke it: the others can be read
-      const size_t half = sources.size() / 2;
-      std::ranges::move(readEach(sources.first(half)), bodies.begin());
-      std::ranges::move(readEach(sources.subspan(half)), bodies.begin() + long(half));
+    std::vector<std::function<TopoDS_Shape()>> works;
+    for (size_t i = 0; i < helpers; ++i) works.push_back([&, i] { return read(part(i)); });
+    const std::vector<TopoDS_Shape> made = tryAllAside(count == 1 ? longest : 5 + double(lines) / 2000, works);
+    for (size_t i = 0; i < helpers; ++i) {
+      auto body = bodies.begin() + long(begin(i));
+      if (!made[i].IsNull()) {
+        for (TopoDS_Iterator first(made[i]); first.More(); first.Next(), ++body)
+          if (first.Value().NbChildren()) *body = unpacked(TopoDS_Iterator(first.Value()).Value());
+      } else if (const auto failed = part(i); failed.size() > 1) {  // one of them broke it: the others can be read
+        const size_t half = failed.size() / 2;
+        std::ranges::move(readEach(failed.first(half)), body);
+        std::ranges::move(readEach(failed.subspan(half)), body + long(half));
+      }
     }
     return bodies;
   }
