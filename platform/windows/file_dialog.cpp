@@ -4,9 +4,12 @@
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/pictures.h"
+#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {
+
+constexpr Text notFoundTitle{25452, L"未找到文件"}, notFound{25453, L"在当前位置未找到 %s 文件。"};
 
 enum Control { kUp = 10, kFiles = 11, kName = 12, kType = 13, kOpen = 14, kLookIn = 15, kPreview = 16 };
 
@@ -129,7 +132,12 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   };
   if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"Cannot find folder \"%s\".");
-  if (!creating_) return fileExists(path) || refuse(L"The file %s cannot be found. Check its name.");
+  if (!creating_ && !fileExists(path)) {
+    const OdString title = formatText(L"%s - %s", GetWindowText(), notFoundTitle);
+    KvUiMessageBox(title.c_str(), formatText(notFound, fileName(path)).c_str(), MB_ICONEXCLAMATION);
+    return false;
+  }
+  if (!creating_) return true;
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");

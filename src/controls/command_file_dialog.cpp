@@ -29,7 +29,7 @@ bool CKvUiCmdNavDialog::OnFileNameOK() {
 
 void CKvUiCmdNavDialog::tellMissing(const CString& name) const {
   CKvMessageDlg message;
-  message.setTitle(formatText(L"%s - %s", GetDialogCaption(), notFoundTitle));
+  message.setTitle(formatText(L"%s - %s", GetWindowText(), notFoundTitle));
   message.addParagraph(formatText(notFound, fileName(trimExtension ? withoutExtension(name) : name)), true);
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);

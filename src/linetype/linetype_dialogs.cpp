@@ -2,6 +2,7 @@
 
 #include "app/module_part.h"
 #include "app/remembered.h"
+#include "controls/command_file_dialog.h"
 #include "controls/lineweight_list.h"
 #include "core/shown_path.h"
 #include "core/units.h"
@@ -15,7 +16,6 @@
 #include "prompts/name_lists.h"
 #include "services/folders.h"
 #include "windows/controls.h"
-#include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
@@ -55,7 +55,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   }
 
   void chooseFile() {
-    CKvUiNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}}, this);
+    CKvUiCmdNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}}, this);
     dialog.SetInitialFileName(path_);
     if (dialog.DoModal() == IDOK) show(dialog.GetData(0));
   }
