@@ -110,7 +110,7 @@ DesignFile::Result DesignFile::readBytes(std::string bytes) {
     }
     if (element.type <= DgnElement::kText || isDrawnOtherwise(element.type)) elements.push_back(element);
   }
-  return kRead;
+  return hasSettings ? kRead : kNotSupported;
 }
 
 void DesignFile::readSettings(const DgnElement& element) {

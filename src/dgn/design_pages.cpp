@@ -41,11 +41,9 @@ std::shared_ptr<const DesignPages> DesignPages::read(const OdString& path) {
   if (box.isValid()) {
     page.least = box.minPoint.convert2d(), page.most = box.maxPoint.convert2d();
     const OdGeVector2d size = page.most - page.least;
-    const double longer = std::max(size.x, size.y), beside = longer > 0 ? longer / 100 : 0.5;
-    for (double OdGePoint2d::*axis : {&OdGePoint2d::x, &OdGePoint2d::y}) {  // a line alone has no height
-      if (page.most.*axis - page.least.*axis > longer / 1000) continue;
-      page.least.*axis -= beside, page.most.*axis += beside;
-    }
+    const double longer = std::max(size.x, size.y),
+                 around = longer > 0 ? longer / 200 : 0.5;  // so that no border is cut
+    page.least -= OdGeVector2d(around, around), page.most += OdGeVector2d(around, around);
   }
   pages->pages_ = {page};
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getLayerTableId())->newIterator()) {

@@ -168,6 +168,8 @@ TEST_F(DesignFiles, ThatAreDamagedOrOfOtherVersionsAreRefused) {
   writeFile(damaged, bytes.substr(0, bytes.size() - 1));
   DgnLeftOut skipped;
   EXPECT_TRUE(drawingFromDgn(damaged, {}, nullptr, skipped));
+  writeFile(damaged, bytes.substr(0, 700));  // within the settings
+  EXPECT_FALSE(info.read(damaged));
 }
 
 TEST_F(DesignFiles, MappingsAreKept) {
