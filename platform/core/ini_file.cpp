@@ -84,11 +84,18 @@ int IniFile::integer(std::wstring_view section, std::wstring_view key, int fallb
 }
 
 void IniFile::set(std::wstring_view section, std::wstring_view key, std::wstring_view value) {
-  OdString line = OdString(key) + L"=";
   // Blanks and quotation marks at the ends would get lost.
   const bool guarded = OdString(value).trim() != value ||
                        (value.size() > 1 && value.front() == value.back() && (value[0] == L'"' || value[0] == L'\''));
-  line += guarded ? L"\"" + OdString(value) + L"\"" : OdString(value);
+  put(section, key, guarded ? L"\"" + OdString(value) + L"\"" : OdString(value));
+}
+
+void IniFile::setInApostrophes(std::wstring_view section, std::wstring_view key, std::wstring_view value) {
+  put(section, key, L"'" + OdString(value) + L"'");
+}
+
+void IniFile::put(std::wstring_view section, std::wstring_view key, const OdString& text) {
+  const OdString line = OdString(key) + L"=" + text;
   if (const size_t old = find(section, key); old != none) {
     lines_[old] = line;
     return;

@@ -14,10 +14,12 @@ class IniFile {
   OdString text(std::wstring_view section, std::wstring_view key, std::wstring_view fallback = {}) const;
   int integer(std::wstring_view section, std::wstring_view key, int fallback = 0) const;
   void set(std::wstring_view section, std::wstring_view key, std::wstring_view value);
+  void setInApostrophes(std::wstring_view section, std::wstring_view key, std::wstring_view value);
   void remove(std::wstring_view section, std::wstring_view key);
   void remove(std::wstring_view section);
 
  private:
+  void put(std::wstring_view section, std::wstring_view key, const OdString& text);
   size_t sectionStart(std::wstring_view section) const;  // the line after its name, or npos
   size_t sectionEnd(size_t start) const;
   size_t find(std::wstring_view section, std::wstring_view key) const;

@@ -283,7 +283,10 @@ bool runNextCommand() {
   return true;
 }
 
-void kvedMenuMacro(const OdString& macro) { session().input.runMacro(macro); }
+void kvedMenuMacro(const OdString& macro) {
+  noteMacroEnd(session());  // a step for each
+  session().input.runMacro(macro);
+}
 void kvedPostCommandPrompt() { showPrompt(L"\nCommand: "); }
 
 bool lmutads::isCalledLispOrArx() { return session().byProgram(); }

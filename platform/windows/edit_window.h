@@ -5,7 +5,7 @@
 class EditWindow : public Window {
  public:
   int limit = 30000;
-  std::vector<bool> bold;  // of a rich edit, by character
+  std::vector<uint8_t> looks;  // TextLook of a rich edit, by character
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override;
   void paint(CDC& dc) override;
@@ -44,6 +44,7 @@ class EditWindow : public Window {
   void moveCaret(int to, bool selecting);
   void typed(std::wstring_view text);  // by the user: marks the text as modified
   int textWidth(int start, int end) const;
+  uint8_t lookAt(int character) const { return size_t(character) < looks.size() ? looks[size_t(character)] : 0; }
   int lineHeight() const { return fontMetrics(font).height; }
   OdString shown() const;
 

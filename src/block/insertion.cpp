@@ -133,6 +133,7 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   setUpBlockReference(*reference_, id, point_);
   ucsRotation_ = reference_->rotation();
   unitScale_ = reference_->scaleFactors();
+  prepared();
   place();
   if (!tellsUnits_ || explode_) return;
   const OdString units = kvedGetUnitsValueString(block->blockInsertUnits());

@@ -55,6 +55,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
 
  protected:
   virtual std::unique_ptr<OdDbBlockReference> createEntity() const { return std::make_unique<OdDbBlockReference>(); }
+  virtual void prepared() {}                    // the reference is there, and will be dragged
   virtual bool beforeAppend() { return true; }  // false: it isn't wanted any more
   virtual const InsertionQuestions& questions() const;
   // The scale of a box, dragged or with its corner typed. False when that says nothing about a scale.

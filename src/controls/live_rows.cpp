@@ -18,6 +18,7 @@ void LiveRows::add(const OdString& name, const Value& value, const Put& put, con
                         .put = {},
                         .pick = way.pick,
                         .step = way.step,
+                        .list = way.list,
                         .tip = tip};
   if (put) {
     record.put = [this, value, put](const OdString& typed) {

@@ -6,6 +6,7 @@ struct WayToChoose {
   std::vector<OdString> choices{};
   std::function<bool(OdString& value)> pick{};
   std::function<OdString(const OdString& value, int by)> step{};
+  std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};  // with pictures, instead of the choices
 };
 
 class LiveRows {

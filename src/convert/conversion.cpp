@@ -1,6 +1,6 @@
 #include "convert/conversion.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/drawing_file.h"
 #include "transmit/package_dialogs.h"
 #include "windows/job_dialog.h"
@@ -13,7 +13,8 @@ constexpr Text converted{53070, L"已转换"}, saveError{53069, L"保存错误"}
 constexpr Text reportName{20016, L"转换"}, title{53047, L"转换报告:\n\r"},
     created{53048, L"由 %s 转换 %s 创建。\n\r\n\r"},
     isNumbered{53076, L"新的 转换 文件将被命名为“%s”，因为在此位置发现一个同名文件。\n\r"},
-    summary{53049, L"转换概要:\n\r"}, format{53050, L"转换文件格式： %s\n\r"}, type{53052, L"转换文件包类型： %s\n\r"},
+    willReplace{53077, L"“%s”文件将被新的 转换 软件包文件替换。\n\r"}, summary{53049, L"转换概要:\n\r"},
+    format{53050, L"转换文件格式： %s\n\r"}, type{53052, L"转换文件包类型： %s\n\r"},
     place{53075, L"转换位置： %s\n\r"}, drawings{53054, L"已转换的 DWG 文件： %d\n\r"},
     repaired{53055, L"已修复的 DWG 文件：%d\n\r"}, errors{53056, L"转换错误：%d\n\r"},
     errorHeading{53063, L"转换错误\n"}, readOnlyHeading{53071, L"只读图形文件:\n\r"},
@@ -51,7 +52,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   const bool isRead = readDrawingFile(drawing, file.path) == eOk;
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each version of a DXF file, but only one form of .dwg files.
-  const OdDb::DwgVersion version = isDxf ? transmittalVersions[setup.format].version : OdDb::kShared;
+  const OdDb::DwgVersion version = isDxf ? setup.version() : OdDb::kShared;
   if (isRead && setup.bindsReferences) bindReferences(drawing, setup.insertsReferences);
   // What the version can't hold would be lost.
   const bool isLossy =
@@ -60,6 +61,9 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
     return end(saveError, &result.notSaved);
   const bool isSaved =
       (isDxf ? drawing.dxfOut(file.path, 16, version) : drawing.saveAs(file.path, false, version)) == eOk;
+  const auto [first, last] = files.equal_range(OdString(file.path).upper());
+  for (auto place = first; isSaved && place != last; ++place)
+    readFileStatus(*place->second), place->second->version = versionName(version);
   end(isSaved ? converted : saveError, isSaved ? nullptr : &result.notSaved);
 }
 
@@ -71,7 +75,12 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
   const ConversionSetup& setup = given.setup;
   result.output = given.output, result.isRenamed = given.isRenamed;
   const PackageFiles::ByPath files = given.files.byPath();
-  for (const auto& [path, file] : files) file->status.clear();
+  result.isReplaced = setup.type >= ConversionSetup::kSelfExtracting && pathExists(given.output);
+  for (const auto& [path, file] : files) readFileStatus(*file);
+  const auto report = [&] {
+    result.report = conversionReport(given.files, setup, result);
+    return reportText(result.report);
+  };
   PackageResult ended = PackageResult::kFailed;
   const TransmittalSetup packageSetup = setup.packageSetup();
   const bool isWhole = runJob(packing, [&](Job& job) {
@@ -86,14 +95,14 @@ PackageResult convertDrawings(CWnd* parent, const ConversionRequest& given, Conv
       }
       if (!given.files.roots.empty()) {
         const OdString path = joinPath(folderOf(given.files.roots[0]->path), conversionReportName());
-        job.onMain([&] { writeFile(path, reportText(conversionReport(given.files, setup, result))); });
+        job.onMain([&] { writeFile(path, report()); });
       }
       ended = PackageResult::kMade;
       return;
     }
     PackageRequest request{given.files, packageSetup, given.output, given.files.roots[0]->path, given.password};
     request.reportName = conversionReportName();
-    request.report = [&] { return reportText(conversionReport(given.files, setup, result)); };
+    request.report = report;
     request.saved = [&](const PackageFile& file, bool isSaved) {
       giveStatus(files, file.path, isSaved ? converted : saveError);
       isSaved ? void(++result.converted) : result.notSaved.push_back(file.path);
@@ -115,22 +124,24 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
   std::vector<ReportLine> lines;
   const auto heading = [&](const OdString& text) { lines.push_back({text, true}); };
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
+  const auto fault = [&](const OdString& text, bool isBold = false) { lines.push_back({text, isBold, true}); };
   heading(title);
   heading(formatText(created, productName(), reportTime()));
   if (result.isRenamed) heading(formatText(isNumbered, fileName(result.output)));
+  if (result.isReplaced) heading(formatText(willReplace, shownPath(result.output)));
   heading(summary);
   plain(formatText(format, formatName(setup.format)));
   plain(formatText(type, typeName(setup.type)));
-  if (!result.output.empty()) plain(formatText(place, result.output));
+  if (!result.output.empty()) plain(formatText(place, shownPath(result.output)));
   plain(formatText(drawings, result.converted));
   plain(formatText(repaired, 0));
   const size_t faults = result.readOnly.size() + result.notSaved.size() + result.missing.size();
-  plain(formatText(errors, int(faults)));
-  if (faults) heading(errorHeading);
+  faults ? fault(formatText(errors, int(faults))) : plain(formatText(errors, 0));
+  if (faults) fault(errorHeading, true);
   const auto list = [&](const std::vector<OdString>& paths, const Text& head, const Text& why) {
     if (paths.empty()) return;
-    heading(head), plain(why);
-    for (const OdString& path : paths) plain(formatText(L"%s\n\r", path));
+    fault(head, true), fault(why);
+    for (const OdString& path : paths) fault(formatText(L"%s\n\r", shownPath(path)));
   };
   list(result.readOnly, readOnlyHeading, readOnlyText);
   list(result.notSaved, notSavedHeading, notSavedText);
@@ -152,7 +163,7 @@ std::vector<ReportLine> conversionReport(const PackageFiles& files, const Conver
                                 ? formatText(references, productName())
                                 : OdString(L"\n\r" + file->type + OdString(referenceEnding));
       if (types.insert(head).second) heading(head);
-      plain(formatText(L"\n\t%s\n\n", file->path));
+      plain(formatText(L"\n\t%s\n\n", shownPath(file->path)));
       if (kind != PackageFile::kDrawing) present |= kind;
     }
   }

@@ -13,6 +13,8 @@ struct ConversionResult {
   std::set<OdString> backups;  // in capitals
   OdString output;             // the folder or the package; empty in place
   bool isRenamed = false;      // it got a number
+  bool isReplaced = false;     // there was another of its name
+  std::vector<ReportLine> report;
   bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty(); }
 };
 

@@ -1,7 +1,7 @@
 #include "convert/setup.h"
 
 #include "core/path.h"
-#include "core/profile.h"
+#include "core/shown_path.h"
 #include "services/folders.h"
 #include "windows/resources.h"
 
@@ -27,73 +27,62 @@ constexpr Usual usual[] = {
      ConversionSetup::kFolder,
      false}};
 
-ProfileKey setupsKey() { return dialogSettings() / L"DwgConvert\\setups"; }
+constexpr Text typeLine{53087, L"转换类型："}, formatLine{53088, L"\n文件格式："}, folderLine{53089, L"\n文件夹："},
+    optionsLine{53090, L"\n\n选项：\n"}, backupLine{53094, L"- 创建备份（*.bak）文件(B)\n"},
+    bindLine{53095, L"- 绑定外部参照(X)\n"}, passwordLine{53096, L"- 提示输入密码(M)\n"};
+constexpr Text layoutLines[] = {{53091, L"- 使用整理后的文件夹结构(O)\n"},
+                                {53092, L"- 将所有文件放入一个文件夹(P)\n"},
+                                {53093, L"- 保留文件和文件夹的原有结构(K)\n"}};
 
-template <class Setup, class Take>
-void eachValue(Setup& s, Take take) {
-  take(L"CreatBak", s.makesBackup);
-  take(L"BindType", s.insertsReferences);
-  take(L"BindXref", s.bindsReferences);
-  take(L"Description", s.description);
-  take(L"DestFile", s.file);
-  take(L"DestFileAction", s.fileAction);
-  take(L"DestFolder", s.folder);
-  take(L"FilePathOption", s.layout);
-  take(L"PurgeDatabase", s.purges);
-  take(L"Name", s.name);
-  take(L"ConvertType", s.type);
-  take(L"RootFolder", s.rootFolder);
-  take(L"SaveDrawingFormat", s.format);
-  take(L"SetPlotterNone", s.plotterNone);
-  take(L"UserPassword", s.asksPassword);
-  take(L"VisualFidelity", s.visualFidelity);
-  take(L"TransformAutograph", s.transforms);
-  take(L"CheckRepairError", s.repairs);
-  take(L"ReplacePageSetup", s.pageSetup);
+OdString desktopFolder() {
+  const char* home = std::getenv("HOME");
+  const OdString desktop = home ? joinPath(visiblePath(home), L"Desktop") : OdString();
+  return folderExists(desktop) ? desktop : kvutGetUserDocumentDir();
+}
+
+std::vector<ConversionSetup> usualSetups() {
+  std::vector<ConversionSetup> setups;
+  for (const Usual& one : usual) {
+    ConversionSetup& setup = setups.emplace_back();
+    setup.name = one.name, setup.description = one.description;
+    setup.type = one.type, setup.format = int(setups.size()) - 1, setup.makesBackup = one.makesBackup;
+    setup.folder = desktopFolder(), setup.rootFolder = kvutGetUserDocumentDir();
+  }
+  return setups;
 }
 
 }  // namespace
 
+OdDb::DwgVersion ConversionSetup::version() const {
+  return transmittalVersions[std::clamp(format, 0, int(std::size(transmittalVersions)) - 1)].version;
+}
+
 TransmittalSetup ConversionSetup::packageSetup() const {
   TransmittalSetup made;
-  made.name = name, made.file = file, made.folder = folder, made.rootFolder = rootFolder;
+  static_cast<PackageSetup&>(made) = *this;
   made.packageType = type == kZip              ? TransmittalSetup::kZip
                      : type == kSelfExtracting ? TransmittalSetup::kSelfExtracting
                                                : TransmittalSetup::kFolder;
-  made.fileAction = fileAction, made.layout = layout;
   made.drawingFormat = format + 1;
-  made.bindsReferences = bindsReferences, made.insertsReferences = insertsReferences;
   return made;
 }
 
-std::vector<OdString> conversionSetupNames() {
-  if (!setupsKey().exists()) {
-    for (int i = 0; i < int(std::size(usual)); ++i) {
-      ConversionSetup setup;
-      setup.name = usual[i].name, setup.description = usual[i].description;
-      setup.type = usual[i].type, setup.format = i, setup.makesBackup = usual[i].makesBackup;
-      setup.folder = setup.rootFolder = kvutGetUserDocumentDir();
-      writeConversionSetup(setup);
-    }
-  }
-  std::vector<OdString> names;
-  for (const OdString& name : setupsKey().subKeys())
-    names.push_back(isStandardSetup(name) ? OdString(L"STANDARD") : name);
-  return names;
+const KeptSetups<ConversionSetup>& conversionSetups() {
+  static const KeptSetups<ConversionSetup> setups(L"DwgConvert", usualSetups());
+  return setups;
 }
-
-bool readConversionSetup(const OdString& name, ConversionSetup& setup) {
-  const ProfileKey key = setupsKey() / name;
-  if (name.empty() || !key.exists()) return false;
-  eachValue(setup, ProfileReader{key});
-  setup.format = std::clamp(setup.format, 0, int(std::size(transmittalVersions)) - 1);
-  return true;
-}
-
-void writeConversionSetup(const ConversionSetup& setup) {
-  eachValue(setup, ProfileWriter{setupsKey() / (isStandardSetup(setup.name) ? OdString(L"Standard") : setup.name)});
-}
-
-void deleteConversionSetup(const OdString& name) { (setupsKey() / name).remove(); }
 
 OdString typeName(int type) { return types[std::clamp(type, 0, 3)]; }
+
+OdString tipOf(const ConversionSetup& setup) {
+  const bool isInPlace = setup.type == ConversionSetup::kInPlace,
+             isFile = setup.type >= ConversionSetup::kSelfExtracting;
+  OdString text = OdString(typeLine) + typeName(setup.type) + OdString(formatLine) + formatName(setup.format);
+  if (!isInPlace) text += OdString(folderLine) + shownPath(setup.folder);
+  text += OdString(optionsLine);
+  if (!isInPlace) text += OdString(layoutLines[std::clamp(setup.layout, 0, 2)]);
+  if (isInPlace && setup.makesBackup) text += OdString(backupLine);
+  if (setup.bindsReferences) text += OdString(bindLine);
+  if (isFile && setup.asksPassword) text += OdString(passwordLine);
+  return text.trim();
+}

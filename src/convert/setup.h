@@ -2,21 +2,30 @@
 #pragma once
 #include "transmit/setup.h"
 
-struct ConversionSetup {
+struct ConversionSetup : PackageSetup {
   enum Type { kInPlace, kFolder, kSelfExtracting, kZip };
 
-  OdString name = L"Standard", description;
-  int type = kZip, format = 0;  // of transmittalVersions
-  int fileAction = 0, layout = 0;
-  OdString file, folder, rootFolder;
-  bool makesBackup = false, bindsReferences = false, insertsReferences = false, asksPassword = false;
-  int visualFidelity = 1, purges = 0, plotterNone = 0, transforms = 0, repairs = 0, pageSetup = 0;  // kept only
+  ConversionSetup() { visualFidelity = 1; }
 
+  int type = kZip, format = 0;  // of transmittalVersions
+  bool makesBackup = false;
+  int purges = 0, transforms = 0, repairs = 0, pageSetup = 0;  // kept only
+
+  template <class Setup, class Take>
+  static void eachValue(Setup& s, Take take) {
+    PackageSetup::eachValue(s, take);
+    take(L"CreatBak", s.makesBackup);
+    take(L"PurgeDatabase", s.purges);
+    take(L"ConvertType", s.type);
+    take(L"SaveDrawingFormat", s.format);
+    take(L"TransformAutograph", s.transforms);
+    take(L"CheckRepairError", s.repairs);
+    take(L"ReplacePageSetup", s.pageSetup);
+  }
+  OdDb::DwgVersion version() const;
   TransmittalSetup packageSetup() const;  // the same for the making of packages
 };
 
-std::vector<OdString> conversionSetupNames();  // the first call makes the usual ones
-bool readConversionSetup(const OdString& name, ConversionSetup& setup);
-void writeConversionSetup(const ConversionSetup& setup);
-void deleteConversionSetup(const OdString& name);
+const KeptSetups<ConversionSetup>& conversionSetups();
 OdString typeName(int type);
+OdString tipOf(const ConversionSetup& setup);  // all that it does

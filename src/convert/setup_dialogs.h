@@ -1,7 +1,5 @@
 #pragma once
 #include "convert/setup.h"
+#include "transmit/setup_manager.h"
 
-class CWnd;
-
-void editConversionSetups(CWnd* parent, OdString& current);
-bool editConversionSetup(CWnd* parent, ConversionSetup& setup);  // false: the user gave up
+const SetupStore& conversionSetupStore();

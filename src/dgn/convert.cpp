@@ -20,6 +20,7 @@
 #include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/text.h"
+#include "services/folders.h"
 
 namespace {
 
@@ -28,6 +29,25 @@ constexpr double degree = OdaPI / 180;
 // Lengths in hundredths of the pattern: drawn, left out …; 0 a dot.
 const std::vector<double> stylePatterns[8] = {
     {}, {0, -1}, {3, -1}, {6, -2}, {5, -1, 0, -1}, {1.5, -1}, {5, -1, 0, -1, 0, -1}, {5, -1, 2, -1}};
+
+// Of files without a table of their own.
+OdCmColor usualColor(int number) {
+  constexpr int first[] = {7, 5, 3, 1, 2, 6, 30, 4};  // white, blue, green, red, yellow, magenta, orange, cyan
+  if (number < 8) return OdCmEntityColor::fromIndex(first[std::max(number, 0)]);
+  constexpr uint8_t next[][3] = {{64, 64, 64},  {192, 192, 192}, {254, 0, 96},    {160, 224, 0},
+                                 {0, 254, 160}, {128, 0, 160},   {176, 176, 176}, {0, 240, 240}};
+  OdCmColor color;
+  if (number < 16) {
+    const auto& [red, green, blue] = next[number - 8];
+    color.setRGB(red, green, blue);
+  } else {  // the first eight again and again, darker each time
+    const uint8_t full = uint8_t(255 - 15 * std::min(number / 16, 16)), half = uint8_t(full / 2);
+    const uint8_t reds[] = {full, 0, 0, full, full, full, full, 0}, greens[] = {full, 0, full, 0, full, 0, half, full},
+                  blues[] = {full, full, 0, 0, 0, full, 0, full};
+    color.setRGB(reds[number % 8], greens[number % 8], blues[number % 8]);
+  }
+  return color;
+}
 
 class Converter {
  public:
@@ -177,6 +197,7 @@ size_t Converter::convertTextNode(size_t at, OdDbObjectId block) {
   OdString contents;
   for (const auto& line : lines) contents += (contents.empty() ? L"" : L"\\P") + line->textString();
   auto text = std::make_unique<OdDbMText>();
+  text->setDatabaseDefaults(drawing_.get());
   const double height = lines[0]->height(), angle = lines[0]->rotation();
   text->setTextHeight(height);
   text->setRotation(angle);
@@ -360,8 +381,9 @@ std::unique_ptr<OdDbEntity> Converter::ellipseOf(const DgnElement& element) cons
   if (ratio > 1) {  // the longer one leads
     axis = (turning * OdGeVector3d::kYAxis) * minor, ratio = 1 / ratio, start -= OdaPI / 2;
   }
-  return std::make_unique<OdDbEllipse>(middle, normal, axis, ratio, isWhole ? 0 : start,
-                                       isWhole ? Oda2PI : start + sweep);
+  auto ellipse = std::make_unique<OdDbEllipse>();
+  ellipse->setParametric(middle, normal, axis, ratio, isWhole ? 0 : start, isWhole ? Oda2PI : start + sweep);
+  return ellipse;
 }
 
 std::unique_ptr<OdDbText> Converter::textOf(const DgnElement& element) const {
@@ -410,6 +432,8 @@ OdDbObjectId Converter::linetypeOf(int style) {
   OdString name = mapped && !mapped->dwg.empty() ? mapped->dwg : defaultLinetypeForLineStyle(number);
   const auto linetypes = drawing_->getSymbolTable(drawing_->getLinetypeTableId(), OdDb::kForWrite);
   if (const OdDbObjectId present = linetypes->getAt(name)) return present;
+  // A name that the linetype file knows has its dashes, whatever the style looked like.
+  if (drawing_->loadLineTypeFile(name, standardFile(L".lin")) == eOk) return linetypes->getAt(name);
   auto linetype = std::make_unique<OdDbLinetypeTableRecord>();
   linetype->setName(name);
   const std::vector<double>& dashes = stylePatterns[style & 7];
@@ -431,7 +455,7 @@ OdCmColor Converter::colorOf(int number) const {
     color.setRGB(red, green, blue);
     return color;
   }
-  return OdCmEntityColor::fromIndex(number == 0 ? 7 : number);
+  return usualColor(number);
 }
 
 OdDb::LineWeight Converter::weightOf(int weight) const {

@@ -3,7 +3,7 @@
 
 #include "app/command.h"
 #include "blocks/block_reference.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -140,7 +140,7 @@ HostStatus askDgnFile(bool mayBrowse, OdString& path) {
     if (status != RTNORM) return status;
     if (typed.trim() == L"~") return browseDgnFile(path);
     if (!typed.empty() && kvedFindFile(typed, path) == RTNORM) return RTNORM;
-    kvedRefuse(badFile);
+    typed.empty() ? kvedRefuse(badFile) : kvedRefuse(notFound, typed);
   }
 }
 
@@ -152,7 +152,7 @@ bool importDgnAndPlace(const DgnImportRequest& request) {
   DgnLeftOut leftOut;
   auto drawing =
       drawingFromDgn(request.fileInfo.path, request.options, setups.find(request.options.mappingSetupName), leftOut);
-  if (!drawing) return kvedRefuse(nothingRead, request.fileInfo.path), false;
+  if (!drawing) return kvedRefuse(nothingRead, shownPath(request.fileInfo.path)), false;
   if (leftOut.elements) kvutPrintf(elementsSkipped, leftOut.elements);
   if (leftOut.references && request.options.referenceMode != DgnImportOptions::kIgnore)
     kvutPrintf(referencesSkipped, leftOut.references);

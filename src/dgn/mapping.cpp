@@ -77,8 +77,8 @@ void writeSetup(IniFile& file, const OdString& section, const MappingSetup& setu
   }
   lines[L"IsImport"] = setup.isImport ? L"1" : L"0";
   lines[L"Name"] = setup.name;
-  lines[L"Description"] = L"'" + setup.description + L"'";
   for (const auto& [key, value] : lines) file.set(section, key, value);
+  file.setInApostrophes(section, L"Description", setup.description);
 }
 
 }  // namespace

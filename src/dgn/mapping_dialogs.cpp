@@ -154,7 +154,7 @@ void CDGNMappingDlg::rename(Notification& edited) {
   if (equalNoCase(name, old) || !setup || setup->isBuiltIn || !isGoodName(name, setups_, old)) return;
   setup->name = name;
   setups_.save();
-  edited.result = TRUE;
+  fill(name);  // it has another place now
 }
 
 void CDGNMappingDlg::modify() {
@@ -308,9 +308,10 @@ std::vector<OdString> weightTexts() {
 }
 
 int weightOfText(const OdString& text) {
-  for (int weight = -2; weight <= 211; ++weight)
+  if (text == shownLineweight(OdDb::kLnWtByBlock)) return OdDb::kLnWtByBlock;
+  for (int weight : OdDb::lineWeights)  // some look alike in inches: only these exist
     if (shownLineweight(weight) == text) return weight;
-  return -1;
+  return OdDb::kLnWtByLayer;
 }
 
 }  // namespace
@@ -373,7 +374,8 @@ BOOL CDGNMapSettingDlg::OnInitDialog() {
   GetDialogData(L"DgnModifyMappingDialogTabIndex", page);
   item<CTabCtrl>(kTabs).SetCurSel(page >= 0 && page < 4 ? page : 0);
   showPage();
-  return TRUE;
+  item<CTabCtrl>(kTabs).SetFocus();  // Enter is OK
+  return FALSE;
 }
 
 void CDGNMapSettingDlg::showPage() {
@@ -461,7 +463,7 @@ void CDGNMapSettingDlg::openMenu(Notification& click) {
   CMenu menu;
   if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
   menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste"), menu.AppendMenu(kRemove, L"&Delete");
-  menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0);
+  menu.EnableMenuItem(kPaste, clipboardHasText() && click.item >= 0 && (column_ || page == kColorPage));
   menu.EnableMenuItem(kRemove, page != kWeightPage && click.item >= 0);
   menu.EnableMenuItem(kCopy, click.item >= 0);
   CPoint at = click.point;

@@ -9,6 +9,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "exchange/input_file.h"
+#include "exchange/output_file.h"
 #include "exchange/picture_file.h"
 #include "solids/body_file.h"
 #include "solids/region.h"
@@ -74,7 +75,7 @@ HostStatus exportBodies(OdString file) {
   if (file.empty()) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }
-  if (writeBodyFile(file, bodies)) return RTNORM;
+  if (writeBodyFile(file, bodies)) return tellSaved(file), RTNORM;
   kvedRefuse(L"\n%s\n%s", file, OdString(cantWrite));
   return RTERROR;
 }

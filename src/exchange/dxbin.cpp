@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/entity_lists.h"
+#include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "exchange/input_file.h"
@@ -77,6 +78,7 @@ class DxbReader {
   bool isFloating_ = false;
   double scale_ = 1, integerScale_ = 1;
   OdGePoint2d base_;
+  OdString layer_;               // nothing: the current one
   OdGePoint3d last_, lastLeft_;  // where lines and traces go on
 
   OdResBufList vertices_;
@@ -96,6 +98,7 @@ bool DxbReader::read() {
 
 void DxbReader::make(const wchar_t* type, OdResBufList groups) {
   groups.insert(groups.begin(), OdResBuf(0, OdString(type)));
+  if (!layer_.empty()) groups.insert(groups.begin() + 1, OdResBuf(8, layer_));
   groups.push_back({210, up_.asPoint()});
   kvdbEntMake(groups);
 }
@@ -139,6 +142,7 @@ void DxbReader::readRecord(uint8_t code) {
     }
     case kFace: {
       OdResBufList groups{{0, OdString(L"3DFACE")}};
+      if (!layer_.empty()) groups.push_back({8, layer_});
       for (int i = 0; i < 4; ++i) {
         OdGePoint3d corner = point();
         corner.z = size();
@@ -203,10 +207,11 @@ void DxbReader::readLayer() {
   OdString name;
   for (; at_ < end; ++at_) name += wchar_t(uint8_t(bytes_[at_]));
   ++at_;
+  name = validSymbolName(name);
   if (!kvdbTblObjName(L"LAYER", name)) {
     kvdbEntMake({{0, OdString(L"LAYER")}, {2, name}, {70, 0}, {62, 7}, {6, OdString(L"CONTINUOUS")}});
   }
-  lmutads::setVar(L"CLAYER", name);
+  layer_ = name;
 }
 
 // A vertex is complete only when the next one comes: widths and bulges stand behind it.
@@ -253,6 +258,6 @@ ANNOUNCE_COMMAND(CKvDxbinCmd);
 }  // namespace
 
 bool readDxb(std::string bytes) {
-  const TemporaryVariable layer(L"CLAYER"), color(L"CECOLOR");
+  const TemporaryVariable color(L"CECOLOR");
   return DxbReader(std::move(bytes)).read();
 }

@@ -14,6 +14,7 @@
 #include "editor/selection.h"
 #include "entities/spatial_index.h"
 #include "exchange/acis.h"
+#include "exchange/output_file.h"
 #include "exchange/picture_file.h"
 #include "graphics/image_file.h"
 #include "plot/page_output.h"
@@ -43,11 +44,11 @@ constexpr Text cantWrite{41296, L"无法打开文件。"};
 
 constexpr Remembered<OdString> lastFile(L"EXPORT_FILENAME", L"", RememberedFor::kProgram);
 
-bool told(bool written, const OdString& path) {
-  if (!written) kvedRefuse(L"\n%s\n%s", path, OdString(cantWrite));
-  return written;
+HostStatus statusOf(bool written, const OdString& path) {
+  if (written) return tellSaved(path), RTNORM;
+  kvedRefuse(L"\n%s\n%s", shownPath(path), OdString(cantWrite));
+  return RTERROR;
 }
-HostStatus statusOf(bool written, const OdString& path) { return told(written, path) ? RTNORM : RTERROR; }
 
 template <class Write>
 HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Write write) {
@@ -121,6 +122,7 @@ HostStatus exportAttributes(const OdString& path) {
     if (const auto entity = open<OdDbEntity>(id); entity && entity->isKindOf(OdDbBlockReference::desc()))
       references.append(id);
   }
+  std::ranges::reverse(references);  // the last one first
   return selected.isEmpty() ? RTNORM : statusOf(writeExtractObjects(references, path), path);
 }
 
@@ -132,7 +134,11 @@ HostStatus exportPicture(const OdString& path) {
 
 HostStatus exportBlock(const OdString& path) {
   const KvApDocument* opened = lmutads::findDwgDoc(path);
-  if (!opened || opened == kvDocManagerPtr()->curDocument()) return promptSourceAndWrite(path, {});
+  if (!opened || opened == kvDocManagerPtr()->curDocument()) {
+    const HostStatus status = promptSourceAndWrite(path, {});
+    if (status == RTNORM) tellSaved(path);
+    return status;
+  }
   KvUiMessageBox(errorTitle, formatText(isOpen, shownPath(path)).c_str());
   return RTNORM;
 }
@@ -164,10 +170,9 @@ const ExportForm* formOf(const OdString& extension) {
 }
 
 OdString drawingFile() {
-  OdString folder, name;
-  lmutads::getVar(L"DWGPREFIX", folder);
+  OdString name;
   lmutads::getVar(L"DWGNAME", name);
-  return joinPath(folder, name);
+  return folderOfDrawing() + name;
 }
 
 class CKvExportCmd final : public RxCommand {
@@ -181,8 +186,7 @@ class CKvExportCmd final : public RxCommand {
 };
 
 int CKvExportCmd::execute() {
-  const bool byDialog = shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx();
-  if (const HostStatus status = byDialog ? chooseFile() : askFileName(); status != RTNORM) return status;
+  if (const HostStatus status = usesFileDialogs() ? chooseFile() : askFileName(); status != RTNORM) return status;
   const HostStatus status = form_->write(path_);
   lastFile.set(fileName(path_));
   return status;
@@ -211,7 +215,7 @@ HostStatus CKvExportCmd::chooseFile() {
 HostStatus CKvExportCmd::askFileName() {
   const OdString offered = withExtension(drawingFile(), forms[0].extension);
   OdString name, message;
-  if (const HostStatus status = kvedGetString(true, formatText(askFile, offered), name); status != RTNORM) {
+  if (const HostStatus status = kvedGetString(true, formatText(askFile, shownPath(offered)), name); status != RTNORM) {
     return status;
   }
   if (name.trim().empty()) name = offered;
@@ -220,12 +224,12 @@ HostStatus CKvExportCmd::askFileName() {
   form_ = formOf(fileExtension(name));
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
   if (!form_) return kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
-  if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
+  if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg", folderOf(offered)) == FileNameCheck::kRefused) {
     return kvedRefuse(L"%s", message), RTERROR;
   }
   if (!fileExists(path_)) return RTNORM;
   bool replaces = false;
-  const HostStatus status = getYesNoByString(formatText(askReplace, path_), false, replaces);
+  const HostStatus status = getYesNoByString(formatText(askReplace, shownPath(path_)), false, replaces);
   return status == RTNORM && replaces ? RTNORM : RTCAN;
 }
 

@@ -9,8 +9,8 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "exchange/output_file.h"
 #include "plot/page_output.h"
-#include "windows/file_dialog.h"
 #include "windows/resources.h"
 
 namespace {
@@ -42,17 +42,13 @@ class ExportPdfCmd final : public RxCommand {
 };
 
 int ExportPdfCmd::execute() {
-  CKvUiNavDialog dialog(CNavFilterArray{{OdString(files), L"*.pdf"}});
-  dialog.SetDialogCaption(title);
-  dialog.SetCreatingFile(true);
-  dialog.SetConfirmReplace(true);
-  OdString name;
+  OdString name, file;
   lmutads::getVar(L"DWGNAME", name);
-  dialog.SetInitialFileName(withoutExtension(name));
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  const OdString offered = folderOfDrawing() + withoutExtension(name);
+  if (const HostStatus status = askOutputFile(title, {files, L"*.pdf"}, offered, file); status != RTNORM) return status;
   keepPublishedSettings();
-  const OdString file = withExtension(dialog.GetData(0), L".pdf");
-  if (writePage(file)) return kvutPrintf(L"\nSaved as %s", shownPath(file)), RTNORM;
+  file = withExtension(file, L".pdf");
+  if (writePage(file)) return tellSaved(file), RTNORM;
   kvutPrintf(L"\n%s\n%s", shownPath(file), OdString(cantWrite));
   return RTERROR;
 }

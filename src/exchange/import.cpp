@@ -5,6 +5,7 @@
 #include "app/remembered.h"
 #include "block/insertion.h"
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -14,6 +15,7 @@
 #include "exchange/acis.h"
 #include "exchange/import_3ds.h"
 #include "exchange/metafile_block.h"
+#include "exchange/output_file.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/resources.h"
@@ -30,7 +32,21 @@ constexpr Text notImported{0, L"\nDWF and DWFx files cannot be imported.\n"};
 
 constexpr Remembered<int> lastKind(L"IMPORT_FILETYPE", 0, RememberedFor::kProgram);
 
-bool usesDialog() { return shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx(); }
+constexpr wchar_t metafileDialog[] = L"WMFimportFileDialog";
+
+bool isMetafile(const OdString& extension) {
+  return std::ranges::any_of(std::initializer_list<const wchar_t*>{L".wmf", L".emf", L".clp"},
+                             [&](const wchar_t* one) { return equalNoCase(extension, one); });
+}
+
+// A picked corner is where the picture ends, whatever the units.
+class MetafileInsertion final : public CKvInsertBlockRefJig {
+  bool takeCorner(const OdString& typed) override {
+    if (!CKvInsertBlockRefJig::takeCorner(typed)) return false;
+    scale_ = {scale_.sx / unitScale_.sx, scale_.sy / unitScale_.sy, scale_.sz};
+    return true;
+  }
+};
 
 class CKvWMFINCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"WMFINCMD"; }
@@ -41,7 +57,7 @@ class CKvWMFINCmd final : public RxCommand {
 
 HostStatus CKvWMFINCmd::chooseFile(OdString& file) {
   OdResBufList files;
-  if (kvedGetFileNavDialog(metafileTitle, {}, L"wmf;emf;clp", L"WMFimportFileDialog", 0, files) != RTNORM) return RTCAN;
+  if (kvedGetFileNavDialog(metafileTitle, {}, L"wmf;emf;clp", metafileDialog, 0, files) != RTNORM) return RTCAN;
   if (!files.empty()) file = files.front().text();
   return files.empty() ? RTCAN : RTNORM;
 }
@@ -52,19 +68,19 @@ HostStatus CKvWMFINCmd::askFileName(OdString& file) {
   if (kvedGetString(true, askMetafile, name) != RTNORM || name.trim().empty()) return RTCAN;
   if (name[0] == L'~') return chooseFile(file);
   if (fileExtension(name).empty()) name += L".wmf";
-  const OdString extension = fileExtension(name);
-  const bool isMetafile = std::ranges::any_of(std::initializer_list<const wchar_t*>{L".wmf", L".emf", L".clp"},
-                                              [&](const wchar_t* one) { return equalNoCase(extension, one); });
-  if (isMetafile && kvedFindFile(name, file) == RTNORM) return RTNORM;
+  const OdString besideLast = joinPath((dialogSettings() / metafileDialog).text(L"Folder"), name);
+  if (isMetafile(fileExtension(name)) &&
+      (kvedFindFile(name, file) == RTNORM || kvedFindFile(besideLast, file) == RTNORM))
+    return RTNORM;
   kvedRefuse(noMetafile);
   return RTREJ;
 }
 
 int CKvWMFINCmd::execute() {
   OdString file;
-  if ((usesDialog() ? chooseFile(file) : askFileName(file)) != RTNORM) return RTNORM;
+  if ((usesFileDialogs() ? chooseFile(file) : askFileName(file)) != RTNORM) return RTNORM;
   const OdDbObjectId block = makeMetafileBlock(file);
-  if (block) CKvInsertBlockRefJig().dragInsert(block);
+  if (block) MetafileInsertion().dragInsert(block);
   return RTNORM;
 }
 
@@ -105,8 +121,8 @@ class CKvImportCmd final : public RxCommand {
 HostStatus CKvImportCmd::chooseFile(OdString& file) {
   CNavFilterArray filters;
   for (const ImportForm& form : forms)
-    filters.push_back(
-        {form.description ? OdString(form.description) : OdString(metafiles), OdString(L"*") + form.extension});
+    filters.push_back(form.description ? CNavFilter{form.description, OdString(L"*") + form.extension}
+                                       : CNavFilter{metafiles, L"*.wmf;*.emf;*.clp"});
   filters.push_back({allFiles, L"*.*"});
   CKvUiNavDialog dialog(filters);
   dialog.SetDialogName(L"IMPORTFILEDialog");
@@ -137,9 +153,10 @@ HostStatus CKvImportCmd::askFileName(OdString& file) {
 
 int CKvImportCmd::execute() {
   OdString file;
-  if (const HostStatus status = usesDialog() ? chooseFile(file) : askFileName(file); status != RTNORM) return status;
+  if (const HostStatus status = usesFileDialogs() ? chooseFile(file) : askFileName(file); status != RTNORM)
+    return status;
   if (isPublished(file)) return kvedRefuse(notImported), RTERROR;
-  const OdString extension = fileExtension(file).empty() ? OdString(L".wmf") : fileExtension(file);
+  const OdString ending = fileExtension(file), extension = ending.empty() || isMetafile(ending) ? L".wmf" : ending;
   const ImportForm* form =
       std::ranges::find_if(forms, [&](const ImportForm& one) { return equalNoCase(extension, one.extension); });
   if (form == std::end(forms)) --form;

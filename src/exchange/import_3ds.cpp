@@ -48,7 +48,8 @@ OdString textOf(const std::string& name) {
   return page.decode(name);
 }
 
-OdDbObjectId layerNamed(const OdString& name) {
+OdDbObjectId layerNamed(const OdString& stored) {
+  const OdString name = validSymbolName(stored);
   const OdDbObjectId present = lmutads::layerName2Id(name);
   return present ? present : makeLayer(name);
 }

@@ -25,11 +25,7 @@ enum MaterialControl { kMessage = 469, kSplit = 470, kOwn = 471, kPicked = 249, 
 
 CKV3DSinFileInputDlg::CKV3DSinFileInputDlg(const OdArray<OdString>& names, int layerChoice, int materialChoice)
     : CKvUiDialog(625), layerChoice_(layerChoice), materialChoice_(materialChoice) {
-  constexpr size_t column = 16;
-  for (const OdString& name : names) {
-    const OdString gap(name.size() < column ? column - name.size() : 0, L' ');
-    rows_[name + gap + OdString(mesh)].name = name;
-  }
+  for (const OdString& name : names) rows_[name + L"\t" + OdString(mesh)].name = name;
   field({465, 466, 467, 468}, layerChoice_);
   field({459, 460, 461, 462}, materialChoice_);
   on(LBN_SELCHANGE, {kAvailable, kSelected}, &CKV3DSinFileInputDlg::listClicked);
@@ -51,6 +47,7 @@ OdArray<OdString> CKV3DSinFileInputDlg::selectedNames() const {
 
 BOOL CKV3DSinFileInputDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
+  for (int list : {int(kAvailable), int(kSelected)}) item<CListBox>(list).SetTabStops(80);
   fill();
   EnableItems({kAdd, kRemove, kRemoveAll, kAccept}, false);
   item<CListBox>(kAvailable).SetFocus();

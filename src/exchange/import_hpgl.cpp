@@ -103,7 +103,8 @@ void CTARNHpgl2::add(std::unique_ptr<OdDbEntity> entity, const PlotPen& pen, boo
   entity->setDatabaseDefaults();
   if (onLayerZero) entity->setLayer(curDatabase()->getLayerZeroId());
   entity->setColorIndex(settings_ ? settings_->color : indexOf(pen.color));
-  entity->setLineWeight(settings_ ? OdDb::LineWeight(settings_->lineweight) : OdDb::nearestLineWeight(pen.width * 100));
+  entity->setLineWeight(settings_ ? OdDb::LineWeight(settings_->lineweight)
+                                  : OdDb::nearestLineWeight(int(pen.width * 100 + 0.5)));
   made_.append(std::move(entity));
 }
 

@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/insertion_units.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -326,6 +327,7 @@ OdDbObjectId MetafileConverter::makeBlock() {
   const auto table = curDatabase()->getBlockTable(OdDb::kForWrite);
   auto record = std::make_unique<OdDbBlockTableRecord>();
   record->setName(freeName(table, L"WMF"));
+  record->setBlockInsertUnits(OdDb::kUnitsMillimeters);
   const auto block = table->add(std::move(record));
   if (!block) return {};
   for (auto& entity : made_) {

@@ -15,6 +15,7 @@
 #include "entities/entity.h"
 #include "entities/picture.h"
 #include "entities/spatial_index.h"
+#include "exchange/output_file.h"
 #include "graphics/image_file.h"
 #include "prompts/prompts.h"
 #include "windows/file_dialog.h"
@@ -38,10 +39,10 @@ OdString completed(const OdString& file, const OdString& extension) {
   return equalNoCase(fileExtension(file), L"." + extension) ? file : OdString(file + L"." + extension);
 }
 
-// The folder that was last chosen in the dialog, else that of the drawing; ends with its separator.
-OdString offeredFolder() {
+// That of the drawing; for pictures the one that was last chosen in the dialog. Ends with its separator.
+OdString offeredFolder(const OdString& extension) {
   OdString folder;
-  KvGlobalVarManager::instance().getString(lastFolderName, folder);
+  if (isPicture(extension)) KvGlobalVarManager::instance().getString(lastFolderName, folder);
   if (folder.empty()) lmutads::getVar(L"DWGPREFIX", folder);
   return folder;
 }
@@ -50,12 +51,16 @@ HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName
   const bool isMetafile = equalNoCase(extension, L"wmf");
   const Text& title = isMetafile ? createMetafile : equalNoCase(extension, L"sat") ? createBodyFile : createPicture;
   OdResBufList files;
-  const HostStatus status = kvedGetFileNavDialog(title, defaultName, isMetafile ? L"wmf;emf" : extension.c_str(),
-                                                 L"OutDialog", kNewFile, files);
+  OdString folder;
+  if (isPicture(extension)) KvGlobalVarManager::instance().getString(lastFolderName, folder);
+  if (folder.empty()) folder = folderOfDrawing();
+  const HostStatus status = kvedGetFileNavDialog(
+      title, folder + defaultName, isMetafile ? L"wmf;emf" : extension.c_str(), L"OutDialog", kNewFile, files);
   if (status != RTNORM || files.empty()) return status == RTNORM ? RTERROR : status;
   file = files.front().text();
   const size_t name = file.find_last_of(L"/\\");
-  if (name != file.npos) KvGlobalVarManager::instance().setString(lastFolderName, file.substr(0, name + 1));
+  if (name != file.npos && isPicture(extension))
+    KvGlobalVarManager::instance().setString(lastFolderName, file.substr(0, name + 1));
   if (!isMetafile || !equalNoCase(fileExtension(file), L".emf")) file = completed(file, extension);
   return RTNORM;
 }
@@ -69,11 +74,12 @@ HostStatus take(const OdString& name, const OdString& extension, OdString& file)
 }
 
 HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaultName, OdString& file) {
-  const OdString folder = offeredFolder();
+  const OdString folder = offeredFolder(extension);
   for (;;) {
     OdString reply;
-    const OdString question = equalNoCase(extension, L"sat") ? formatText(askBodyFile, folder + defaultName)
-                                                             : formatText(askFile, folder, defaultName);
+    const OdString offered = shownPath(folder + defaultName);
+    const OdString question =
+        equalNoCase(extension, L"sat") ? formatText(askBodyFile, offered) : formatText(askFile, L"", offered);
     const HostStatus status = kvedGetString(true, question, reply);
     if (status == RTCAN || status == RTERROR) return status;
     if (status != RTNORM) continue;
@@ -115,8 +121,8 @@ HostStatus getOutputFileName(const OdString& extension, OdString& file, bool for
   const OdString title = fileName(kvDocManagerPtr()->curDocument()->title());
   const OdString defaultName =
       title.substr(0, isPicture(extension) ? title.find(L'.') : title.rfind(L'.')) + L"." + extension;
-  const bool byDialog = forceDialog || (shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx());
-  return byDialog ? fileFromDialog(extension, defaultName, file) : fileFromCommandLine(extension, defaultName, file);
+  return forceDialog || usesFileDialogs() ? fileFromDialog(extension, defaultName, file)
+                                          : fileFromCommandLine(extension, defaultName, file);
 }
 
 HostStatus selectObjectsOptional(SelectionSet& set) {
@@ -132,7 +138,7 @@ HostStatus exportScreenImage(const OdString& extension) {
   HostStatus status = getOutputFileName(extension, file);
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
-  if (saveImage(file, pictureOfScreen(objects))) return RTNORM;
+  if (saveImage(file, pictureOfScreen(objects))) return tellSaved(file), RTNORM;
   kvedRefuse(L"%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

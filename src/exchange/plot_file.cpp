@@ -74,17 +74,17 @@ void CFilePLT::readInstruction() {
   } else if (is("PC")) {
     definePen(numbers());
   } else if (is("PW")) {
-    setPenWidth(numbers(true));
+    setPenWidth(numbers());
   } else if (is("IP")) {
-    if (const auto v = numbers(); v.size() == 4) scale(v[2] - v[0], v[3] - v[1]);
+    if (const auto v = numbers(); v.size() == 4) frame_ = {v[2] - v[0], v[3] - v[1]}, fitUserUnits();
   } else if (is("IR")) {
     const auto v = numbers();
     if (v.size() == 4) scale((v[1] - v[0]) / 100, (v[3] - v[2]) / 100);
     if (v.size() == 2) scale((v[1] - v[0]) / 100, (v[1] - v[0]) / 100);
   } else if (is("SC")) {
-    if (const auto v = numbers(true); v.size() == 4) scale(1 / (v[1] - v[0]), 1 / (v[3] - v[2]));
+    if (const auto v = numbers(); v.size() == 4) range_ = {v[1] - v[0], v[3] - v[2]}, fitUserUnits();
   } else if (is("RO")) {
-    for (double degrees : numbers(true)) rotate(degrees);
+    for (double degrees : numbers()) rotate(degrees);
   } else if (is("LB")) {
     skipLabel();
   } else if (is("DT") && !isAtEnd()) {
@@ -94,12 +94,12 @@ void CFilePLT::readInstruction() {
 
 // ---- Numbers ----
 
-CFilePLT::Next CFilePLT::nextNumber(double& value, bool isReal) {
-  while (!isAtEnd() && !isDigit(file_[at_]) && file_[at_] != '-' && !isLetter(file_[at_])) ++at_;
+CFilePLT::Next CFilePLT::nextNumber(double& value) {
+  while (!isAtEnd() && !isDigit(file_[at_]) && file_[at_] != '-' && file_[at_] != '.' && !isLetter(file_[at_])) ++at_;
   if (isAtEnd()) return Next::kEnd;
   if (isLetter(file_[at_])) return Next::kInstruction;
   const size_t start = at_++;
-  while (!isAtEnd() && (isDigit(file_[at_]) || (isReal && file_[at_] == '.'))) ++at_;
+  while (!isAtEnd() && (isDigit(file_[at_]) || file_[at_] == '.')) ++at_;
   if (isAtEnd()) {  // nobody knows whether more digits followed
     report_(PlotFault::kCutOff, {});
     return Next::kEnd;
@@ -109,11 +109,11 @@ CFilePLT::Next CFilePLT::nextNumber(double& value, bool isReal) {
   return Next::kNumber;
 }
 
-std::vector<double> CFilePLT::numbers(bool isReal) {
+std::vector<double> CFilePLT::numbers() {
   std::vector<double> values;
   double value = 0;
   Next next;
-  while ((next = nextNumber(value, isReal)) == Next::kNumber) values.push_back(value);
+  while ((next = nextNumber(value)) == Next::kNumber) values.push_back(value);
   return values;
 }
 
@@ -206,7 +206,7 @@ void CFilePLT::definePen(const std::vector<double>& values) {
 
 void CFilePLT::setPenWidth(const std::vector<double>& values) {
   if (values.empty() || values.size() > 2) return;
-  const int width = int(std::clamp(values[0], 0.0, 1000.0) + 0.5);
+  const double width = std::clamp(values[0], 0.0, 1000.0);
   if (values.size() == 1) {
     pen_.width = width;
   } else if (const auto pen = pens_.find(int(std::clamp(values[1], -1e9, 1e9))); pen != pens_.end()) {
@@ -218,6 +218,13 @@ void CFilePLT::scale(double x, double y) {
   if (!std::isfinite(x) || !std::isfinite(y) || !x || !y) return;  // all would fall into one point
   matrix_[0] *= x, matrix_[2] *= x;
   matrix_[1] *= y, matrix_[3] *= y;
+}
+
+void CFilePLT::fitUserUnits() {
+  if (!range_.x || !range_.y || !frame_.x || !frame_.y) return;
+  const OdGePoint2d fit(frame_.x / range_.x, frame_.y / range_.y);
+  scale(fit.x / fitted_.x, fit.y / fitted_.y);
+  fitted_ = fit;
 }
 
 void CFilePLT::rotate(double degrees) {

@@ -8,7 +8,7 @@
 #include "geometry/point.h"
 
 struct PlotPen {
-  int width = 1;       // millimetres
+  double width = 1;    // millimetres
   COLORREF color = 0;  // red in the low byte
 };
 
@@ -42,8 +42,8 @@ class CFilePLT {
   void skipLabel();
   void readInstruction();
 
-  Next nextNumber(double& value, bool isReal = false);
-  std::vector<double> numbers(bool isReal = false);
+  Next nextNumber(double& value);
+  std::vector<double> numbers();
   bool numberAtOnce(int& value, bool& given);
 
   void readCoordinates();
@@ -54,6 +54,7 @@ class CFilePLT {
   void definePen(const std::vector<double>& values);
   void setPenWidth(const std::vector<double>& values);
   void scale(double x, double y);
+  void fitUserUnits();
   void rotate(double degrees);
 
   void moveTo();  // with the pen up
@@ -69,7 +70,9 @@ class CFilePLT {
 
   double x_ = 0, y_ = 0;                     // plotter units
   double matrix_[4] = {0.025, 0, 0, 0.025};  // x' = x m0 + y m2, y' = x m1 + y m3
-  std::vector<OdGePoint2d> line_, ring_;     // as far as they have come
+  // A range of user units fills the frame between two corners; without one the frame says nothing.
+  OdGePoint2d frame_{1, 1}, range_, fitted_{1, 1};
+  std::vector<OdGePoint2d> line_, ring_;  // as far as they have come
   bool isAbsolute_ = true, isUp_ = false;
   int mode_ = kNoPolygon;
   std::map<int, PlotPen> pens_;

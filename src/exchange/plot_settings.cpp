@@ -27,11 +27,10 @@ CDlgPLTSetting::CDlgPLTSetting(const CLineProperty& settings, CWnd* parent)
 // The first entries show until something is chosen.
 BOOL CDlgPLTSetting::OnInitDialog() {
   const CComboBox &weight = item<CComboBox>(kLineweight), &color = item<CComboBox>(kColor);
-  weight.AddString(L"______Default", OdDb::kLnWtByLwDefault);
-  weight.AddString(L"______BYBLOCK", OdDb::kLnWtByBlock);
-  weight.AddString(L"______BYLAYER", OdDb::kLnWtByLayer);
-  for (int hundredths : OdDb::lineWeights)
-    weight.AddString(formatText(L"______%.2fmm", hundredths / 100.0), hundredths);
+  weight.AddString(L"Default", OdDb::kLnWtByLwDefault);
+  weight.AddString(L"BYBLOCK", OdDb::kLnWtByBlock);
+  weight.AddString(L"BYLAYER", OdDb::kLnWtByLayer);
+  for (int hundredths : OdDb::lineWeights) weight.AddString(formatText(L"%.2f mm", hundredths / 100.0), hundredths);
   color.AddString(L"BYLAYER", 256);
   color.AddString(L"BYBLOCK", 0);
   for (int i = 0; i < int(std::size(colors)); ++i) color.AddString(colors[i], i + 1);

@@ -2,6 +2,7 @@
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
+#include "exchange/output_file.h"
 #include "exchange/picture_file.h"
 #include "services/metafile_output.h"
 #include "windows/resources.h"
@@ -26,7 +27,8 @@ int CKvWmfOutCmd::execute() {
     opened.push_back(open<OdDbEntity>(id));
     if (opened.back()) entities.push_back(opened.back().get());
   }
-  if (entities.empty() || kvdbWmfOut(file, entities)) return RTNORM;
+  if (entities.empty()) return RTNORM;
+  if (kvdbWmfOut(file, entities)) return tellSaved(file), RTNORM;
   kvutPrintf(L"\n%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

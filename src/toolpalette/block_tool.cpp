@@ -34,7 +34,7 @@ class CLmCmdExecutetool final : public CKvInsertBlockRefJig {
   }
 
  private:
-  bool beforeAppend() override { return prepare_(*reference_), true; }
+  void prepared() override { prepare_(*reference_); }
   const InsertionQuestions& questions() const override {
     static const InsertionQuestions own = [this] {
       InsertionQuestions q = CKvInsertBlockRefJig::questions();

@@ -43,7 +43,14 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
     kvDocManagerPtr()->removeReactor(this);
     instance = nullptr;
   }
-  void prepare(const YbTcToolSettings& settings) { next_ = settings; }
+  // A macro that begins with a star comes again when its command is done, until the user gives it up.
+  void run(const YbTcToolSettings& settings, const OdString& macro) {
+    const bool isRepeated = macro.starts_with(L'*');
+    next_ = settings;
+    again_ = isRepeated ? [=, this] { run(settings, macro); } : std::function<void()>();
+    kvedMenuMacro(isRepeated ? OdString(macro.substr(1)) : macro);
+    received_ = session().input.received();
+  }
   static YbTcPaletteEditorReactor* instance;
 
  private:
@@ -57,7 +64,13 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
     settings.apply();
     given_ = YbTcToolSettings::current();
   }
-  void commandEnded(const OdString&) override { over(); }
+  void commandEnded(const OdString&) override {
+    const bool isDone = depth_ == 1;
+    over();
+    // One that asks nothing would never come to an end.
+    if (isDone && again_ && session().input.received() != received_)
+      kvDocManagerPtr()->executeInApplicationContext(std::exchange(again_, nullptr));
+  }
   void commandCancelled(const OdString&) override { over(); }
   void commandFailed(const OdString&) override { over(); }
   void over() {
@@ -69,19 +82,23 @@ class YbTcPaletteEditorReactor final : public ModulePart, OdEditorReactor, KvApD
   // What the command itself has changed stays: a tool may be there to choose a layer.
   void restore() {
     const YbTcToolSettings now = YbTcToolSettings::current();
-    if (now.color != given_.color) saved_.color.clear();
-    if (now.layer != given_.layer) saved_.layer.clear();
-    if (now.linetype != given_.linetype) saved_.linetype.clear();
-    if (now.linetypeScale != given_.linetypeScale) saved_.linetypeScale = 0;
-    if (now.lineweight != given_.lineweight) saved_.lineweight = kCurrentLineweight;
-    if (now.transparency != given_.transparency) saved_.transparency.clear();
-    if (now.textStyle != given_.textStyle) saved_.textStyle.clear();
+    const auto leave = [&](auto value, auto nothing) {
+      if (now.*value != given_.*value || now.*value == saved_.*value) saved_.*value = nothing;
+    };
+    using Settings = YbTcToolSettings;
+    for (auto text :
+         {&Settings::color, &Settings::layer, &Settings::linetype, &Settings::transparency, &Settings::textStyle})
+      leave(text, OdString());
+    leave(&Settings::linetypeScale, 0);
+    leave(&Settings::lineweight, kCurrentLineweight);
     saved_.apply();
   }
 
   std::optional<YbTcToolSettings> next_;
   YbTcToolSettings saved_, given_;
   int depth_ = 0;  // commands inside the one that has them
+  std::function<void()> again_;
+  size_t received_ = 0;  // by the user, before he was asked
 };
 YbTcPaletteEditorReactor* YbTcPaletteEditorReactor::instance = nullptr;
 ANNOUNCE_PART(YbTcPaletteEditorReactor);
@@ -247,8 +264,7 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
 }
 
 void YbTcCommandTool::execute() {
-  if (YbTcPaletteEditorReactor::instance) YbTcPaletteEditorReactor::instance->prepare(settings_);
-  kvedMenuMacro(macro_);
+  if (YbTcPaletteEditorReactor::instance) YbTcPaletteEditorReactor::instance->run(settings_, macro_);
 }
 
 void YbTcCommandTool::setupProperties(ToolRows& rows) {
@@ -270,7 +286,7 @@ void YbTcCommandTool::setupProperties(ToolRows& rows) {
   rows.color(colorRow, settings_.color);
   named(layerRow, ToolRows::kLayer, settings_.layer);
   named(linetypeRow, ToolRows::kLinetype, settings_.linetype);
-  rows.number(scaleRow, settings_.linetypeScale, 0);
+  rows.numberOrCurrent(scaleRow, settings_.linetypeScale);
   rows.text(plotStyleRow, plotStyle_.empty() ? OdString(useCurrent).trim() : plotStyle_);
   rows.lineweight(weightRow, settings_.lineweight);
   named(textStyleRow, ToolRows::kTextStyle, settings_.textStyle);

@@ -5,8 +5,8 @@
 // What is current in the drawing.
 struct YbTcToolSettings {
   OdString color{}, layer{}, linetype{};  // an empty one changes nothing
-  double linetypeScale = 1;
-  int lineweight = -4;  // -4 changes nothing
+  double linetypeScale = 0;               // nor does 0
+  int lineweight = -4;                    // -4 changes nothing
   OdString transparency{}, textStyle{};
 
   static YbTcToolSettings current();

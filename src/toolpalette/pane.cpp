@@ -172,7 +172,7 @@ bool CXToolPane::pressBar(CPoint p) {
   if (!bar.all.PtInRect(p)) return false;
   const int page = viewport().Height();
   if (bar.thumb.PtInRect(p)) {
-    thumbFrom_ = p.y;
+    thumbFrom_ = p.y, scrolledFrom_ = scrolled_;
     setCapture(this);
   } else {
     scrollTo(scrolled_ + (bar.up.PtInRect(p)     ? -step_
@@ -224,8 +224,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       if (thumbFrom_ >= 0) {
         const Bar bar = this->bar();
         const int room = bar.down.top - bar.up.bottom - bar.thumb.Height();
-        if (room > 0) scrollTo(scrolled_ + (p.y - thumbFrom_) * (height_ - viewport().Height()) / room);
-        thumbFrom_ = p.y;
+        if (room > 0) scrollTo(scrolledFrom_ + (p.y - thumbFrom_) * (height_ - viewport().Height()) / room);
         return 0;
       }
       if (down_ >= 0 && draggedId_.empty() && isDragged(downAt_, p)) draggedId_ = items_[size_t(down_)].id;

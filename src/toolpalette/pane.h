@@ -59,7 +59,7 @@ class CXToolPane final : public Window {
   YbTcPalette::ViewMode mode_ = YbTcPalette::kList;
   CSize icon_{32, 32};
   int height_ = 0, step_ = 1, scrolled_ = 0;
-  int hot_ = -1, selected_ = -1, down_ = -1, thumbFrom_ = -1;
+  int hot_ = -1, selected_ = -1, down_ = -1, thumbFrom_ = -1, scrolledFrom_ = 0;
   CPoint downAt_, at_;
   LabelEdit label_;
 };

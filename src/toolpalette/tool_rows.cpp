@@ -6,12 +6,50 @@
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "toolpalette/packages.h"
+#include "windows/cell_samples.h"
+#include "windows/color_combo_box.h"
 #include "windows/color_dialog.h"
+#include "windows/device_context.h"
 #include "windows/property_combo_boxes.h"
 
 static constexpr Text yes{28030, L"是"}, no{28031, L"否"};
 
 static OdString current() { return OdString(useCurrent).trim(); }
+
+namespace {
+
+// Each text with a picture of what it stands for.
+class SampledList final : public CKvUiMRUComboBox {
+ public:
+  using Sample = void (*)(CDC& dc, const CRect& place, const OdString& text);
+  SampledList(std::vector<OdString> texts, int width, Sample sample)
+      : texts_(std::move(texts)), width_(width), sample_(sample) {
+    other_ = false;
+  }
+  int AddValue(std::wstring_view text) override {
+    texts_.emplace_back(text);
+    return AddItemToList(text, LPARAM(texts_.size()) - 1);
+  }
+
+ private:
+  void OnAddItems() override {
+    for (size_t i = 0; i < texts_.size(); ++i) AddItemToList(texts_[i], LPARAM(i));
+  }
+  int ImageWidth() const override { return width_; }
+  void DrawItemImage(CDC& dc, const CRect& place, LPARAM index) override {
+    if (texts_[size_t(index)] != current()) sample_(dc, place, texts_[size_t(index)]);
+  }
+
+  std::vector<OdString> texts_;
+  const int width_;
+  const Sample sample_;
+};
+
+void toolColorSample(CDC& dc, const CRect& place, const OdString& text) {
+  if (OdCmColor color; toolColorFromText(text, color)) paintColorSwatch(dc, place, color);
+}
+
+}  // namespace
 
 void ToolRows::number(const OdString& name, double& value, double above) {
   add(
@@ -19,6 +57,16 @@ void ToolRows::number(const OdString& name, double& value, double above) {
       [&value, above](const OdString& typed) {
         double number = 0;
         if (distanceFromText(typed, number) && number > above && number < 1e30) value = number;
+      });
+}
+
+void ToolRows::numberOrCurrent(const OdString& name, double& value) {
+  add(
+      name, [&value] { return value > 0 ? kvdbRToS(value, kDecimal, 8) : current(); },
+      [&value](const OdString& typed) {
+        double number = 0;
+        if (typed.empty() || equalNoCase(typed, current())) value = 0;
+        if (distanceFromText(typed, number) && number > 0 && number < 1e30) value = number;
       });
 }
 
@@ -69,16 +117,19 @@ void ToolRows::color(const OdString& name, OdString& value) {
         if (chosen == current()) value.clear();
         if (toolColorFromText(chosen, color)) value = toolColorText(color);
       },
-      {.choices = choices, .pick = [&value, choices](OdString& chosen) {
-         OdCmColor color;
-         toolColorFromText(value, color);
-         if (!chooseColor(color, true, OdCmEntityColor::fromIndex(7))) return false;
-         chosen = toolColorText(color);
-         std::vector<OdString>& known = chosenColors();
-         const bool isOffered = std::ranges::find(choices, chosen) != choices.end();
-         if (!isOffered && std::ranges::find(known, chosen) == known.end()) known.push_back(chosen);
-         return true;
-       }});
+      {.choices = choices,
+       .pick =
+           [&value, choices](OdString& chosen) {
+             OdCmColor color;
+             toolColorFromText(value, color);
+             if (!chooseColor(color, true, OdCmEntityColor::fromIndex(7))) return false;
+             chosen = toolColorText(color);
+             std::vector<OdString>& known = chosenColors();
+             const bool isOffered = std::ranges::find(choices, chosen) != choices.end();
+             if (!isOffered && std::ranges::find(known, chosen) == known.end()) known.push_back(chosen);
+             return true;
+           },
+       .list = [choices] { return std::make_unique<SampledList>(choices, 18, toolColorSample); }});
 }
 
 void ToolRows::lineweight(const OdString& name, int& value) {
@@ -94,7 +145,7 @@ void ToolRows::lineweight(const OdString& name, int& value) {
         for (int weight : weights)
           if (label(weight) == chosen) value = weight;
       },
-      {.choices = choices});
+      {.list = [choices] { return std::make_unique<SampledList>(choices, 40, lineWeightSample); }});
 }
 
 void ToolRows::transparency(const OdString& name, OdString& value) {

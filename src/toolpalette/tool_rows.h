@@ -12,6 +12,7 @@ class ToolRows final : public LiveRows {
     add(name, [value] { return value; });
   }
   void number(const OdString& name, double& value, double above);  // greater than that
+  void numberOrCurrent(const OdString& name, double& value);       // 0: what is current counts
   void scale(const OdString& name, double& value);                 // one that can't be becomes 1
   void angle(const OdString& name, double& value);
   void yesNo(const OdString& name, bool& value, bool editable = true);

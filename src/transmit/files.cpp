@@ -29,7 +29,7 @@ constexpr Text shapeFontType{26293, L"%s 编译的形"}, fontMapType{26334, L"%s
     plotStyleType{26336, L"%s 颜色相关打印样式表文件"};
 constexpr Text dwfType{117, L"DWF 参考底图"}, dgnType{116, L"DGN 参考底图"}, pdfType{118, L"PDF 参考底图"},
     templateType{264236, L"图纸样板文件"}, plotterType{264238, L"tarn 绘图仪配置文件"},
-    dataLinkType{264258, L"数据链接文件"}, noPlotter{264218, L"无"};
+    dataLinkType{264258, L"数据链接文件"}, noPlotter{264218, L"无"}, readOnly{53068, L"只读"};
 
 OdString typeOf(int kind, const OdString& path) {
   const OdString extension = OdString(fileExtension(path)).lower();
@@ -47,8 +47,7 @@ OdString typeOf(int kind, const OdString& path) {
 std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
   auto file = std::make_unique<PackageFile>();
   file->kind = kind, file->path = path, file->type = typeOf(kind, path);
-  FileStatus status;
-  if (fileStatus(path, status)) file->size = status.size, file->modified = status.modified;
+  readFileStatus(*file);
   return file;
 }
 
@@ -121,9 +120,20 @@ bool isOfKind(int kind, const OdString& path) {
 
 OdString PackageFile::name() const { return fileName(path); }
 
-OdString drawingVersionName(const OdDbDatabase& drawing) {
+bool isDrawingName(const OdString& path) {
+  const OdString ending = OdString(fileExtension(path)).lower();
+  return ending == L".dwg" || ending == L".dxf" || ending == L".dwt";
+}
+
+void readFileStatus(PackageFile& file) {
+  FileStatus status;
+  if (fileStatus(file.path, status)) file.size = status.size, file.modified = status.modified;
+  file.status = pathExists(file.path) && !isWritable(file.path) ? OdString(readOnly) : OdString();
+}
+
+OdString versionName(int version) {
   for (const TransmittalVersion& known : transmittalVersions)
-    if (known.version == drawing.originalFileVersion()) return known.name;
+    if (known.version == version) return known.name;
   return L"No version";
 }
 
@@ -159,6 +169,11 @@ PackageFiles::ByPath PackageFiles::byPath() const {
   ByPath files;
   for (PackageFile* file : all()) files.emplace(OdString(file->path).upper(), file);
   return files;
+}
+
+void PackageFiles::check(const PackageFile& file, bool on) const {
+  for (PackageFile* place : all())
+    if (equalNoCase(place->path, file.path)) place->isChecked = on;
 }
 
 void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
@@ -198,6 +213,17 @@ std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) 
   std::set<OdString> paths;
   for (PackageFile* file : all())
     if (isIncluded(*file, setup) && paths.insert(OdString(file->path).upper()).second) files.push_back(file);
+  return files;
+}
+
+std::vector<PackageFile*> PackageFiles::listed(const TransmittalSetup& setup) const {
+  std::vector<PackageFile*> files;
+  std::set<OdString> paths;
+  for (PackageFile* file : all()) {
+    const bool isBound = setup.bindsReferences && file->kind == PackageFile::kReference;
+    if (file->isFound && !isBound && isWanted(*file, setup) && paths.insert(OdString(file->path).upper()).second)
+      files.push_back(file);
+  }
   return files;
 }
 
@@ -242,19 +268,19 @@ void PackageFiles::recordMissing(PackageFile& drawing, const OdString& savedPath
 
 PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
   PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
-  added.version = drawingVersionName(drawing), added.isAdded = isAdded;
+  added.version = versionName(drawing.originalFileVersion()), added.isAdded = isAdded;
   collect(added, drawing, 0);
   return added;
 }
 
 bool PackageFiles::add(const OdString& path) {
-  const OdString extension = OdString(fileExtension(path)).lower();
-  if (extension == L".dwg" || extension == L".dxf" || extension == L".dwt") {
+  if (isDrawingName(path)) {
     OdDbDatabase drawing(false, true);
     if (readDrawingFile(drawing, path) != eOk) return false;
     addDrawing(path, drawing, true);
     return true;
   }
+  if (onlyReferences) return false;
   roots.emplace_back(newFile(PackageFile::kOther, absolutePath(path)))->isAdded = true;
   return true;
 }
@@ -369,6 +395,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);
     if (!block->isFromExternalReference() || block->isDependent()) continue;
+    if (depth && !followsOverlays && block->isFromOverlayReference()) continue;
     const OdString saved = block->pathName();
     OdString path = findReferenceFile(id);
     if (path.empty() && !isAbsolutePath(saved) && fileExists(joinPath(folderOf(file.path), saved)))
@@ -393,7 +420,7 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     PackageFile* reference = record(file, PackageFile::kReference, path, saved);
     if (!reference) continue;
     reference->isUnloaded |= block->isUnloaded();
-    reference->version = drawingVersionName(shown);
+    reference->version = versionName(shown.originalFileVersion());
     collect(*reference, shown, depth + 1);
   }
 }

@@ -35,7 +35,7 @@ struct PackageFile {
   // References that only its own references show: as it names them, and where their files are.
   std::vector<std::pair<OdString, OdString>> innerReferences;
   OdString type, version;
-  OdString status;  // of a conversion
+  OdString status;  // whether it can be changed; after a conversion how it went
   uint64_t size = 0;
   int64_t modified = 0;
   bool isChecked = true, isFound = true, isUnloaded = false;
@@ -54,9 +54,10 @@ class PackageFiles {
   std::set<OdString> missing;                       // what could not be found
   bool hasLayoutWithoutPlotter = false;
   bool onlyReferences = false;  // neither fonts nor anything else that a drawing only names
+  bool followsOverlays = true;  // also those that only references show
 
   PackageFile& addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded = false);
-  // False for a drawing that can't be read.
+  // False for a drawing that can't be read, and for other files where only drawings are wanted.
   bool add(const OdString& path);
 
   std::vector<PackageFile*> all() const;  // each before those below it
@@ -64,6 +65,7 @@ class PackageFiles {
   // In capitals. A file that several drawings need stands in the list several times.
   using ByPath = std::multimap<OdString, PackageFile*>;
   ByPath byPath() const;
+  void check(const PackageFile& file, bool on) const;  // wherever it is needed
   // What only this drawing needs comes or stays with it.
   void checkWithNeeded(const PackageFile& file, bool on) const;
   // Whether a file belongs to what a setup asks for, checked or not; and whether it comes along.
@@ -73,6 +75,8 @@ class PackageFiles {
   }
   // Every file once, in order.
   std::vector<PackageFile*> included(const TransmittalSetup& setup) const;
+  // What can come along as a file of its own, checked or not: no references that become part of their drawings.
+  std::vector<PackageFile*> listed(const TransmittalSetup& setup) const;
   // Those that a drawing names although they lie neither below its folder nor in a support folder. Who made the drawing
   // may never have seen them.
   std::vector<OdString> includedFromElsewhere(const TransmittalSetup& setup) const;
@@ -88,5 +92,7 @@ class PackageFiles {
   void collectReferences(PackageFile& file, OdDbDatabase& drawing, int depth);
 };
 
-OdString drawingVersionName(const OdDbDatabase& drawing);
+bool isDrawingName(const OdString& path);
+OdString versionName(int version);                        // OdDb::DwgVersion
+void readFileStatus(PackageFile& file);                   // size, date, whether it can be changed
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing);  // in all its blocks, those of references left out

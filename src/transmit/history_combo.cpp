@@ -1,6 +1,6 @@
 #include "transmit/history_combo.h"
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -19,12 +19,17 @@ void CHistoryCombo::loadHistory(const ProfileKey& key, const OdString& prefix, c
   for (int i = 0; i < kMost; ++i) {
     const OdString text = key.text(formatText(L"%s%d", prefix, i));
     if (text.empty()) break;
-    AddString(text);
+    AddString(shownPath(text));
   }
-  SetWindowText(shown);
+  const OdString first = shownPath(shown);
+  if (!GetCount() && !first.empty()) AddString(first);
+  SetWindowText(first);
 }
 
-void CHistoryCombo::addString(const OdString& text) const {
+OdString CHistoryCombo::folder() const { return text().empty() ? OdString() : absolutePath(text()); }
+
+void CHistoryCombo::addString(const OdString& folder) const {
+  const OdString text = shownPath(folder);
   if (text.empty()) return;
   if (const int old = FindStringExact(-1, text); old >= 0) DeleteString(old);
   InsertString(0, text);
@@ -33,8 +38,8 @@ void CHistoryCombo::addString(const OdString& text) const {
 }
 
 void CHistoryCombo::saveHistory() const {
-  for (int i = 0; i < GetCount(); ++i) key_.setText(formatText(L"%s%d", prefix_, i), GetLBText(i));
-  key_.setText(prefix_, text());
+  for (int i = 0; i < GetCount(); ++i) key_.setText(formatText(L"%s%d", prefix_, i), absolutePath(GetLBText(i)));
+  key_.setText(prefix_, folder());
 }
 
 void CHistoryCombo::browse(CWnd* dialog) const {

@@ -18,7 +18,6 @@
 #include "packages/archive.h"
 #include "tables/data_link.h"
 #include "transmit/self_extractor.h"
-#include "windows/file_dialog.h"
 #include "windows/resources.h"
 
 namespace {
@@ -58,11 +57,12 @@ class Packer {
       : request_(request),
         setup_(request.setup),
         folder_(std::move(folder)),
-        root_(withSeparator(setup_.rootFolder.empty() ? folderOf(request.drawing) : setup_.rootFolder)) {}
+        root_(withSeparator(setup_.rootFolder.empty() ? folderOf(request.drawing) : absolutePath(setup_.rootFolder))) {}
 
   PackageResult copy();
   void rewrite();  // on the main thread
   bool isWhole() const { return isWhole_; }
+  bool asksAgain() const { return asksAgain_; }  // not all is to be replaced
 
  private:
   const OdString* copyOf(const OdString& path) const {
@@ -91,7 +91,7 @@ class Packer {
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;  // by the path of the source, in capitals
   std::set<OdString> kept_;              // files that the user didn't want replaced, in capitals
-  bool isWhole_ = true;
+  bool isWhole_ = true, asksAgain_ = true;
 };
 
 PackageResult Packer::copy() {
@@ -101,7 +101,7 @@ PackageResult Packer::copy() {
     targets.push_back(folder_ + folderInside(*file, setup_, root_) + file->name());
     if (isSamePath(targets.back(), file->path)) return PackageResult::kOntoSources;
   }
-  bool asksAgain = true;
+  ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
   std::set<OdString> taken{OdString(folder_ + request_.reportName).upper()};
   for (size_t i = 0; i < files.size(); ++i) {
     const OdString &source = files[i]->path, &target = targets[i];
@@ -110,14 +110,14 @@ PackageResult Packer::copy() {
     OdString place = target;
     for (int number = 1; !taken.insert(OdString(place).upper()).second; ++number)
       place = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
-    if (pathExists(place) && asksAgain && request_.askReplace) {
-      const ReplaceAnswer answer = request_.askReplace(place, source);
-      if (answer == ReplaceAnswer::kCancel) return PackageResult::kStopped;
-      if (answer == ReplaceAnswer::kNo) {
+    if (pathExists(place) && asksAgain_ && request_.askReplace) {
+      if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
+      if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
+      if (last == ReplaceAnswer::kNo) {
         copies_[OdString(source).upper()] = place, kept_.insert(OdString(place).upper());
         continue;
       }
-      asksAgain = answer != ReplaceAnswer::kAll;
+      asksAgain_ = last != ReplaceAnswer::kAll;
     }
     if (!createFolder(folderOf(place)) || !copyFile(source, place)) return PackageResult::kFailed;
     std::error_code problem;  // copies of protected files must change, too
@@ -343,8 +343,20 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
   }
 }
 
-bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen) {
-  chosen = {withSeparator(setup.folder.empty() ? folderOf(drawing) : setup.folder), false};
+// The next name when there is a package of this one already.
+static OdString numbered(const OdString& name, int number) {
+  return formatText(L"%s %d%s", withoutExtension(name), number, fileExtension(name));
+}
+static OdString countedOn(const OdString& name) {
+  const OdString base = withoutExtension(name);
+  const size_t digits = base.find_last_not_of(L"0123456789") + 1;
+  if (digits == base.size() || base.size() - digits > 9) return numbered(name, 1);
+  return formatText(L"%s%d%s", base.substr(0, digits), std::stoi(base.substr(digits)) + 1, fileExtension(name));
+}
+
+bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen,
+                       const PackagePathRules& rules) {
+  chosen = {withSeparator(setup.folder.empty() ? folderOf(drawing) : absolutePath(setup.folder)), false};
   if (chosen.path.empty()) return false;
   if (setup.packageType == TransmittalSetup::kFolder) return true;
   const bool isZip = setup.packageType == TransmittalSetup::kZip;
@@ -355,6 +367,8 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   if (base.empty()) return false;
   if (setup.fileAction == TransmittalSetup::kAskForName) {
     const OdString kind = isZip ? L"Zip " + OdString(fileWord) : OdString(exeKind);
+    if (rules.ask)
+      return rules.ask(isZip ? zipTitle : exeTitle, {kind, L"*" + ending}, chosen.path + name, chosen.path) == RTNORM;
     CKvUiNavDialog dialog(CNavFilterArray{{kind, L"*" + ending}});
     dialog.SetDialogCaption(isZip ? zipTitle : exeTitle);
     dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
@@ -368,7 +382,7 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
   chosen.path += name;
   const OdString first = chosen.path;
   for (int i = 1; setup.fileAction == TransmittalSetup::kAddNumber && pathExists(chosen.path); ++i) {
-    chosen.path = formatText(L"%s %d%s", withoutExtension(first), i, fileExtension(first));
+    chosen.path = rules.countsOn ? countedOn(chosen.path) : numbered(first, i);
     chosen.isRenamed = true;
   }
   return true;
@@ -389,7 +403,7 @@ PackageResult makePackage(const PackageRequest& request) {
   if (!packer.isWhole()) return PackageResult::kFailed;
   if (!isFolder) return pack(request, staged, report) ? PackageResult::kMade : PackageResult::kFailed;
   const OdString path = joinPath(request.path, request.reportName);
-  if (pathExists(path) && request.askReplace) {
+  if (pathExists(path) && request.askReplace && (packer.asksAgain() || request.asksAboutAll)) {
     const ReplaceAnswer answer = request.askReplace(path, {});
     if (answer == ReplaceAnswer::kNo || answer == ReplaceAnswer::kCancel) return PackageResult::kMade;
   }

@@ -4,15 +4,22 @@
 #include <functional>
 
 #include "transmit/files.h"
+#include "windows/file_dialog.h"
 #include "windows/resources.h"
 
 struct PackagePath {
   OdString path;  // of a folder: ends with a separator
   bool isRenamed = false;
 };
+struct PackagePathRules {
+  // Asks for a file, if not in a dialog.
+  HostStatus (*ask)(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) = nullptr;
+  bool countsOn = false;  // behind "plan09" comes "plan10", else "plan09 1"
+};
 // Where the package goes, by the setup and the name of the drawing; asks for the file when the setup wants that. False:
 // there is no folder, or the user gave up.
-bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen);
+bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen,
+                       const PackagePathRules& rules = {});
 
 enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
@@ -26,6 +33,7 @@ struct PackageRequest {
   const TransmittalSetup& setup;
   OdString path, drawing, password{};
   bool removesPaths = false;  // bare names, wherever they are found all the same
+  bool asksAboutAll = false;  // also about fonts, and about the report when all else is to be replaced
   OdString reportName{};
   std::function<std::string()> report{};                               // asked for when all files are in place
   std::function<void(const PackageFile& file, bool isSaved)> saved{};  // told of each drawing

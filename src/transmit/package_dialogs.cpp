@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "transmit/self_extractor.h"
 #include "windows/controls.h"
@@ -10,6 +10,7 @@
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
+#include "windows/rich_text.h"
 
 namespace {
 
@@ -80,9 +81,20 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     const BOOL first = CKvUiDialog::OnInitDialog();
-    SetDlgItemText(kExisting, existing_), SetDlgItemText(kExistingText, describe(existing_));
-    SetDlgItemText(kNew, source_), SetDlgItemText(kNewText, describe(source_));
+    showPath(kExisting, existing_), SetDlgItemText(kExistingText, describe(existing_));
+    showPath(kNew, source_), SetDlgItemText(kNewText, describe(source_));
     return first;
+  }
+  // As many of the last folders as there is room for: "/.../plans/a.dwg".
+  void showPath(int id, const OdString& path) const {
+    const CWnd& control = item<CStatic>(id);
+    const OdString whole = shownPath(path);
+    const int room = control.GetClientRect().Width();
+    OdString text = whole;
+    for (size_t cut = whole.find(L'/', 1); textExtent(control.GetFont(), text).cx > room && cut != whole.npos;
+         cut = whole.find(L'/', cut + 1))
+      text = L"/..." + whole.substr(cut);
+    control.SetWindowText(text);
   }
   const OdString &existing_, &source_;
 };
@@ -101,11 +113,14 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
     const BOOL first = CKvUiDialog::OnInitDialog();
     if (!window_.title.empty()) SetWindowText(window_.title);
     SetDlgItemText(kHeading, window_.heading);
+    const auto& report = item<CRichEditCtrl>(kText);
+    report.LimitText(0);
     for (const ReportLine& line : lines_) {
       OdString text = line.text;
       std::erase(text, L'\r');
-      item<CRichEditCtrl>(kText).AppendText(text, line.isBold);
+      AppendRichText(report, text, (line.isBold ? kBoldText : 0) | (line.isFault ? kFaultText : 0));
     }
+    report.SetSel(0, 0);
     return first;
   }
   void save() {
@@ -120,7 +135,7 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
     OdString path = dialog.GetData(0);
     if (!equalNoCase(fileExtension(path), L".txt")) path += L".txt";
     if (!writeFile(path, reportText(lines_)))
-      KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", path).c_str(), MB_ICONEXCLAMATION);
+      KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", shownPath(path)).c_str(), MB_ICONEXCLAMATION);
   }
   const std::vector<ReportLine>& lines_;
   const ReportWindow& window_;
@@ -161,8 +176,8 @@ bool mayTakeFromElsewhere(const PackageFiles& files, const TransmittalSetup& set
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
-    const bool yes =
-        KvUiMessageBox(nullptr, formatText(askReplaceReport, existing).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
+                                    MB_YESNO | MB_ICONQUESTION) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }
   CKvEtransmitConfirmReplaceDlg dialog(parent, existing, source);
@@ -178,8 +193,9 @@ void showFileList(const std::vector<OdString>& files, FileListKind kind) {
   OdString text = (kind == FileListKind::kNotFound        ? OdString(notFound)
                    : kind == FileListKind::kListedAlready ? OdString(listed)
                                                           : OdString(unreadable)) +
-                  L"\r\n\r\n";
-  for (const OdString& file : files) text += file + L"\r\n";
+                  L"\n\n";
+  // What wasn't found is told as the drawing names it.
+  for (const OdString& file : files) text += (kind == FileListKind::kNotFound ? file : shownPath(file)) + L"\n";
   const OdString title = kind == FileListKind::kNotFound        ? OdString()
                          : kind == FileListKind::kListedAlready ? OdString(listedTitle)
                                                                 : OdString(unreadableTitle);

@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "services/folders.h"
 #include "windows/resources.h"
@@ -74,6 +74,7 @@ constexpr Note distributionNotes[] = {
 
 // "site\plan.dwg"
 OdString shortPath(const PackageFile& file) {
+  if (file.kind == PackageFile::kFontMap) return file.name();
   if (file.kind == PackageFile::kPlotStyle || file.kind == PackageFile::kPlotter) return L"PlotCfgs\\" + file.name();
   const OdString folder = fileName(folderOf(file.path));
   return folder.empty() ? file.name() : OdString(folder + L"\\" + file.name());
@@ -94,7 +95,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const auto plain = [&](const OdString& text) { lines.push_back({text, false}); };
   heading(title);
   plain(formatText(created, productName(), reportTime()));
-  if (subject.isReplaced) plain(formatText(willReplace, subject.package));
+  if (subject.isReplaced) plain(formatText(willReplace, shownPath(subject.package)));
   if (subject.isRenamed) plain(formatText(isNumbered, fileName(subject.package)));
   const auto isDrawing = [](const auto& file) { return file->kind == PackageFile::kDrawing; };
   heading(drawings);
@@ -103,7 +104,8 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   if (const OdString typed = OdString(subject.notes).trim(); !typed.empty()) heading(notes), plain(typed + L"\n\r\n\r");
 
   heading(filesHeading);
-  const std::vector<PackageFile*> included = files.included(setup);
+  std::vector<PackageFile*> sent = files.listed(setup);
+  std::erase_if(sent, [](const PackageFile* file) { return !file->isChecked; });
   int present = 0;
   std::vector<std::pair<OdString, std::vector<const PackageFile*>>> groups;
   constexpr int order[] = {PackageFile::kDrawing,     PackageFile::kReference, PackageFile::kDataLink,
@@ -112,8 +114,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
                            PackageFile::kOutlineFont, PackageFile::kTexture,   PackageFile::kImage,
                            PackageFile::kPlotStyle,   PackageFile::kPlotter,   PackageFile::kOther};
   for (int kind : order) {
-    if (kind == PackageFile::kReference && setup.bindsReferences) continue;
-    for (const PackageFile* file : included) {
+    for (const PackageFile* file : sent) {
       if (file->kind != kind) continue;
       const OdString text = headingFor(*file);
       auto group = std::ranges::find(groups, text, [](const auto& one) { return one.first; });
@@ -135,11 +136,11 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
     }
   };
   std::set<OdString> comingAlong;  // in capitals
-  for (const PackageFile* file : included) comingAlong.insert(OdString(file->path).upper());
+  for (const PackageFile* file : files.included(setup)) comingAlong.insert(OdString(file->path).upper());
   const auto isLeftOut = [&](const PackageFile& file) {
     return file.isFound && !comingAlong.contains(OdString(file.path).upper());
   };
-  listOthers(notIncluded, isLeftOut);
+  if (subject.hasSetup) listOthers(notIncluded, isLeftOut);
   if (files.hasLayoutWithoutPlotter) heading(addPlotters);
   listOthers(notFound,
              [&](const PackageFile& file) { return !file.isFound && (setup.includesFonts || !file.isFont()); });
@@ -148,11 +149,15 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const int format = std::clamp(setup.drawingFormat, 0, int(std::size(transmittalVersions)));
   plain(format ? formatText(converted, transmittalVersions[format - 1].name) : OdString(keepsVersion));
   heading(distribution);
+  if (!subject.hasSetup) {
+    addNotes(lines, present & ~(PackageFile::kShapeFont | PackageFile::kOutlineFont));
+    return lines;
+  }
   addNotes(lines, present);
   OdString other;
   lmutads::getVar(L"FONTALT", other);
   heading(formatText(fontAlt, productName()));
-  plain(joinPath(joinPath(kvutGetTarnAppDir(), L"Fonts"), other) + L"\n\r\n\r");
+  plain(shownPath(joinPath(joinPath(kvutGetTarnAppDir(), L"Fonts"), other)) + L"\n\r\n\r");
   plain(fontAltNote);
   return lines;
 }
@@ -173,9 +178,15 @@ void addNotes(std::vector<ReportLine>& lines, int kinds) {
   }
 }
 
+// One empty line at most between two lines of text.
 std::string reportText(const std::vector<ReportLine>& lines) {
   OdString all;
-  for (const ReportLine& line : lines) all += line.text + L"\r\n\r\n";
+  for (const ReportLine& line : lines) {
+    for (wchar_t c : line.text)
+      if (c != L'\r' && !(c == L'\n' && all.ends_with(L"\n\n"))) all += c;
+    if (!all.ends_with(L'\n')) all += L'\n';
+  }
+  all.replace(L"\n", L"\r\n");
   return utf8(all);
 }
 

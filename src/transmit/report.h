@@ -4,7 +4,7 @@
 
 struct ReportLine {
   OdString text;
-  bool isBold = false;
+  bool isBold = false, isFault = false;
 };
 
 struct ReportSubject {
@@ -13,6 +13,7 @@ struct ReportSubject {
   OdString package;         // the file to be written; empty for a folder
   bool isReplaced = false;  // one of that name exists
   bool isRenamed = false;   // it got a number
+  bool hasSetup = true;     // else nothing is said of what stays behind, and less of fonts
 };
 std::vector<ReportLine> transmittalReport(const PackageFiles& files, const TransmittalSetup& setup,
                                           const ReportSubject& subject);

@@ -1,38 +1,58 @@
 // How a package is made: which files come along, in what form, and where it goes. Setups are kept by name.
 #pragma once
-#include <vector>
-
-#include "core/profile.h"
-#include "core/text.h"
 #include "database/filer.h"
+#include "transmit/kept_setups.h"
 
-// Read and write the values of a setup, by their names.
-struct ProfileReader {
-  ProfileKey key;
-  void operator()(const wchar_t* name, int& value) const { value = int(key.integer(name, value)); }
-  void operator()(const wchar_t* name, bool& value) const { value = key.integer(name, value); }
-  void operator()(const wchar_t* name, OdString& value) const { value = key.text(name); }
-};
-struct ProfileWriter {
-  ProfileKey key;
-  void operator()(const wchar_t* name, int value) const { key.setInteger(name, value); }
-  void operator()(const wchar_t* name, const OdString& value) const { key.setText(name, value); }
-};
-
-struct TransmittalSetup {
-  enum PackageType { kFolder, kSelfExtracting, kZip };
+// What packages of any kind have in common.
+struct PackageSetup {
   enum FileAction { kAskForName, kOverwrite, kAddNumber };
   enum Layout { kOrganized, kOneFolder, kSourceFolders };
 
   OdString name = L"Standard", description;
-  int packageType = kZip, fileAction = kAskForName, layout = kOrganized;
-  OdString file, folder, rootFolder;
+  int fileAction = kAskForName, layout = kOrganized;
+  OdString file, folder, rootFolder;  // without a folder: that of the drawing
+  bool bindsReferences = false, insertsReferences = false, asksPassword = false;
+  int plotterNone = 0, visualFidelity = 0;  // kept only
+
+  template <class Setup, class Take>
+  static void eachValue(Setup& s, Take take) {
+    take(L"BindXref", s.bindsReferences);
+    take(L"BindType", s.insertsReferences);
+    take(L"Description", s.description);
+    take(L"DestFile", s.file);
+    take(L"DestFileAction", s.fileAction);
+    take(L"DestFolder", s.folder);
+    take(L"FilePathOption", s.layout);
+    take(L"Name", s.name);
+    take(L"RootFolder", s.rootFolder);
+    take(L"SetPlotterNone", s.plotterNone);
+    take(L"UserPassword", s.asksPassword);
+    take(L"VisualFidelity", s.visualFidelity);
+  }
+};
+
+struct TransmittalSetup : PackageSetup {
+  enum PackageType { kFolder, kSelfExtracting, kZip };
+
+  int packageType = kZip;
   int drawingFormat = 0;  // 0: as each drawing is; else the place of the version in transmittalVersions, from 1
-  bool bindsReferences = false, insertsReferences = false;
   bool includesFonts = false, includesDataLinks = false, includesTextures = false, includesWebFiles = false,
        includesUnloaded = false, includesSheetSetFiles = true;
-  bool sendsMail = false, asksPassword = false;
-  int plotterNone = 0, visualFidelity = 0;  // kept only
+  bool sendsMail = false;
+
+  template <class Setup, class Take>
+  static void eachValue(Setup& s, Take take) {
+    PackageSetup::eachValue(s, take);
+    take(L"IncludeDateLinkFile", s.includesDataLinks);
+    take(L"IncludeFont", s.includesFonts);
+    take(L"IncludeMaterialTextures", s.includesTextures);
+    take(L"IncludePhotometricWebFile", s.includesWebFiles);
+    take(L"IncludeUnloadXref", s.includesUnloaded);
+    take(L"IncludeSSFiles", s.includesSheetSetFiles);
+    take(L"PackageType", s.packageType);
+    take(L"SaveDrawingFormat", s.drawingFormat);
+    take(L"SendMail", s.sendsMail);
+  }
 };
 
 struct TransmittalVersion {
@@ -44,11 +64,5 @@ constexpr TransmittalVersion transmittalVersions[] = {
     {OdDb::k2004, L"2004"}, {OdDb::k2000, L"2000"}, {OdDb::kR14, L"R14"},   {OdDb::kShared, L"For all programs"}};
 OdString formatName(int format);  // as lists show one of them
 
-// The first call makes the standard setup, which is listed in capitals and can't be renamed or deleted.
-std::vector<OdString> transmittalSetupNames();
-bool isStandardSetup(const OdString& name);
-bool readTransmittalSetup(const OdString& name, TransmittalSetup& setup);  // what isn't stored stays as it is
-void writeTransmittalSetup(const TransmittalSetup& setup);
-void deleteTransmittalSetup(const OdString& name);
-
+const KeptSetups<TransmittalSetup>& transmittalSetups();
 TransmittalSetup& currentTransmittalSetup();  // as long as the program runs

@@ -4,5 +4,3 @@
 #include "transmit/setup_manager.h"
 
 const SetupStore& transmittalSetupStore();
-// Edits the list; the current setup may be another one, or another in content, afterwards.
-void editTransmittalSetups(CWnd* parent);

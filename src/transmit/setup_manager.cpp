@@ -1,7 +1,6 @@
 #include "transmit/setup_manager.h"
 
 #include "core/variables.h"
-#include "transmit/setup.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/menu.h"
@@ -28,11 +27,10 @@ bool isNameFree(const SetupStore& store, const OdString& name) {
   return true;
 }
 
-// Renames the setup when it has a name already.
 class NewSetupDialog final : public CKvUiDialog {
  public:
-  NewSetupDialog(CWnd* parent, const SetupStore& store, OdString base, OdString old = {})
-      : CKvUiDialog(store.ids.newDialog, parent), name(std::move(old)), base(std::move(base)), store_(store) {
+  NewSetupDialog(CWnd* parent, const SetupStore& store, OdString base)
+      : CKvUiDialog(store.ids.newDialog, parent), base(std::move(base)), store_(store) {
     on(CBN_SELCHANGE, store.ids.newBase, &NewSetupDialog::propose);
   }
   OdString name, base;
@@ -43,10 +41,7 @@ class NewSetupDialog final : public CKvUiDialog {
     const auto& bases = item<CComboBox>(store_.ids.newBase);
     for (const OdString& other : store_.names()) bases.AddString(other);
     bases.SetCurSel(std::max(0, bases.FindStringExact(-1, base)));
-    if (name.empty()) return propose(), first;
-    SetWindowText(L"Rename Setup");
-    SetDlgItemText(store_.ids.newName, name);
-    EnableItems({store_.ids.newBase}, false);
+    propose();
     return first;
   }
   void propose() {
@@ -119,11 +114,15 @@ void SetupListBox::add() {
 
 void SetupListBox::rename() {
   const OdString old = current();
-  if (isStandardSetup(old)) return;
-  NewSetupDialog dialog(GetParent(), *store_, old, old);
-  if (dialog.DoModal() != IDOK) return;
-  store_->rename(old, dialog.name);
-  fill(dialog.name);
+  if (old.empty() || isStandardSetup(old)) return;
+  CRect place = GetItemRect(GetCurSel());
+  place.top -= 2, place.bottom += 2;
+  newName_.begin(window(), place, old, [this, old](const wchar_t* typed) {
+    const OdString name = OdString(typed ? typed : old).trim();
+    if (name == old || !isNameFree(*store_, name)) return;
+    store_->rename(old, name);
+    fill(name);
+  });
 }
 
 void SetupListBox::modify() {
@@ -139,11 +138,16 @@ void SetupListBox::remove() {
 }
 
 BOOL SetupListBox::PreTranslateMessage(MSG* message) {
-  const bool isKey = message->message == WM_KEYDOWN;
+  const bool isKey = message->message == WM_KEYDOWN && !newName_.isEditing();
   if (isKey && message->wParam == VK_F2) return rename(), TRUE;
   if (isKey && message->wParam == VK_DELETE) return remove(), TRUE;
   if (message->message == WM_RBUTTONUP) return openMenu(message->pt), TRUE;
   return CListBox::PreTranslateMessage(message);
+}
+
+OdString SetupListBox::GetToolTip(CPoint point) const {
+  const int index = ItemFromPoint(point);
+  return index < 0 || !store_ ? CListBox::GetToolTip(point) : store_->tip(GetText(index));
 }
 
 void SetupListBox::openMenu(CPoint onScreen) {

@@ -1,10 +1,10 @@
 // The dialog that lists named setups, whatever they are for: to make, rename, change and delete them.
 #pragma once
 #include <functional>
-#include <vector>
 
-#include "core/text.h"
+#include "transmit/kept_setups.h"
 #include "windows/controls.h"
+#include "windows/label_edit.h"
 
 struct SetupStore {
   struct Controls {
@@ -12,33 +12,36 @@ struct SetupStore {
     int newDialog, newName, newBase;
   } ids;
   std::function<std::vector<OdString>()> names;
-  std::function<OdString(const OdString& name)> description;
+  std::function<OdString(const OdString&name)> description, tip;
   std::function<void(const OdString& name, const OdString& newName)> rename;
   std::function<void(const OdString& name)> remove;
   std::function<bool(CWnd* parent, const OdString& name)> modify;  // false: the user gave up
   std::function<bool(CWnd* parent, const OdString& name, const OdString& base)> create;
 };
-// For setups of any type, from the functions that keep one by its name and the dialog that changes one.
+// For setups of any type, from where they are kept and the dialog that changes one. The tip of a list's entry tells
+// what the setup does.
 template <class Setup>
-SetupStore setupStore(const SetupStore::Controls& ids, std::vector<OdString> (*names)(),
-                      bool (*read)(const OdString& name, Setup& setup), void (*write)(const Setup& setup),
-                      void (*remove)(const OdString& name), bool (*edit)(CWnd* parent, Setup& setup)) {
-  const auto kept = [read](const OdString& name) {
+SetupStore setupStore(const SetupStore::Controls& ids, const KeptSetups<Setup>& setups,
+                      bool (*edit)(CWnd* parent, Setup& setup), OdString (*tip)(const Setup& setup)) {
+  const auto kept = [&setups](const OdString& name) {
     Setup setup;
-    read(name, setup);
+    setups.read(name, setup);
     return setup;
   };
-  const auto change = [=](CWnd* parent, Setup setup) { return edit(parent, setup) && (write(setup), true); };
+  const auto change = [&setups, edit](CWnd* parent, Setup setup) {
+    return edit(parent, setup) && (setups.write(setup), true);
+  };
   return {.ids = ids,
-          .names = names,
+          .names = [&setups] { return setups.names(); },
           .description = [=](const OdString& name) { return kept(name).description; },
+          .tip = [=](const OdString& name) { return tip(kept(name)); },
           .rename =
-              [=](const OdString& name, const OdString& newName) {
+              [=, &setups](const OdString& name, const OdString& newName) {
                 Setup setup = kept(name);
                 setup.name = newName;
-                remove(name), write(setup);
+                setups.remove(name), setups.write(setup);
               },
-          .remove = remove,
+          .remove = [&setups](const OdString& name) { setups.remove(name); },
           .modify = [=](CWnd* parent, const OdString& name) { return change(parent, kept(name)); },
           .create =
               [=](CWnd* parent, const OdString& name, const OdString& base) {
@@ -55,12 +58,13 @@ class SetupListBox : public CListBox {
   void show(const SetupStore& store, const OdString& current, std::function<void()> selected);
   OdString current() const { return GetCurSel() < 0 ? OdString() : GetText(GetCurSel()); }
   void add();
-  void rename();
+  void rename();  // in its place
   void modify();
   void remove();
 
  protected:
   BOOL PreTranslateMessage(MSG* message) override;
+  OdString GetToolTip(CPoint point) const override;
 
  private:
   void fill(const OdString& current) const;
@@ -68,6 +72,7 @@ class SetupListBox : public CListBox {
 
   const SetupStore* store_ = nullptr;
   std::function<void()> selected_;
+  LabelEdit newName_;
 };
 void manageSetups(CWnd* parent, const SetupStore& store, OdString& current);  // the selected one
 OdString userName();                                                          // of the system

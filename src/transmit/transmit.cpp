@@ -2,13 +2,14 @@
 #include "transmit/transmit.h"
 
 #include "app/command.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "exchange/output_file.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "tables/text_fields.h"
@@ -25,18 +26,20 @@ OdString currentDrawingPath() {
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   const auto save = [] { return kvedCommand(L"_.QSAVE") == RTNORM && !shortVariable(L"DBMOD"); };
   const auto saveUnderNewName = [] {
-    CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}});
+    CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}, {L"DXF", L"*.dxf"}});
     dialog.SetDialogCaption(L"Save Drawing As");
     dialog.SetCreatingFile(true);
     dialog.SetInitialFileName(withExtension(fileName(currentDrawingPath()), L".dwg"));
     return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && kvedCommand(L"_.SAVEAS", dialog.GetData(0)) == RTNORM;
   };
   const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0; };
-  while (!hasFile() || equalNoCase(fileExtension(currentDrawingPath()), L".dxf")) {
-    if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName() || !hasFile()) return false;
+  while (!hasFile()) {
+    if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName()) return false;
   }
+  const bool isChangedByUser = shortVariable(L"DBMOD");
   if (shortVariable(L"FIELDEVAL", 31) & kWhenSent) updateTextFields(*curDatabase(), kWhenSent);
-  if (!shortVariable(L"DBMOD")) return true;
+  // Only what the user has changed is his to decide. A file that was moved away is written anew.
+  if (!isChangedByUser) return (!shortVariable(L"DBMOD") && fileExists(currentDrawingPath())) || save();
   const SaveAnswer answer = ask(SaveReason::kChanged);
   return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());
 }
@@ -54,10 +57,11 @@ std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString
   return transmittalReport(files, setup, subjectOf(setup, notes, package));
 }
 
-void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed) {
+void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup) {
   request.reportName = reportFileName(request.drawing);
-  request.report = [&request, notes, isRenamed] {
-    const ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
+  request.report = [&request, notes, isRenamed, hasSetup] {
+    ReportSubject subject = subjectOf(request.setup, notes, {request.path, isRenamed});
+    subject.hasSetup = hasSetup;
     return reportText(transmittalReport(request.files, request.setup, subject));
   };
 }
@@ -80,9 +84,12 @@ constexpr Text askNotes{57062, L"传递说明:"}, askFonts{57063, L"是否包括
     noNumber{57068, L"无法生成增量文件名。\n请确保目标文件夹存在，且基本文件名是有效的文件名。"};
 constexpr Text made{264212, L"\n传递创建于: %s。"}, failed{26338, L"传递 创建失败。"};
 constexpr Text textFiles{26288, L"文本文件"}, saveReport{26290, L"报告文件另存为"},
-    folderTitle{26402, L"指定文件夹位置"}, zipTitle{26332, L"指定 Zip 文件"}, fileWord{27556, L"文件"};
+    folderTitle{26402, L"指定文件夹位置"}, zipTitle{26332, L"指定 Zip 文件"}, fileWord{27556, L"文件"},
+    askFolder{0, L"\nEnter folder for the package: "};
 constexpr Keywords yesNo{35126, L"Yes No _Yes No"}, replaceOptions{0, L"Yes No All Cancel _Yes No All Cancel"},
-    formats{0, L"No 2000 2004 2007 2010 2013 2018 _No 2000 2004 2007 2010 2013 2018"},
+    formats{0,
+            L"No 2000 2004 2007 2010 2013 2018 LT2000 LT2004 LT2007 LT2010 LT2013 LT2018 "
+            L"_No 2000 2004 2007 2010 2013 2018 2000 2004 2007 2010 2013 2018"},
     options{64414, L"Create Current Choose Folder Zip Report _Create Current Choose Folder Zip Report"};
 enum Option { kCreate = 1, kCurrent, kChoose, kFolder, kZip, kReport };
 
@@ -92,7 +99,7 @@ class CKvSubEtransmitCmd final : public RxCommand {
   HostStatus chooseSetup() const;
   HostStatus askPackageQuestions();
   HostStatus writeReport();
-  HostStatus pack(const TransmittalSetup& setup, const PackagePath& path) const;
+  HostStatus pack(const TransmittalSetup& setup, const PackagePath& path, bool isFree = false) const;
   HostStatus packBySetup() const;
   static TransmittalSetup freeSetup(int packageType);
   HostStatus packFolder();
@@ -115,6 +122,7 @@ HostStatus askWord(const OdString& question, const Keywords& words, int usual, i
 
 PackageFiles CKvSubEtransmitCmd::files() {
   PackageFiles files;
+  files.followsOverlays = false;
   files.addDrawing(currentDrawingPath(), *curDatabase());
   return files;
 }
@@ -128,9 +136,9 @@ int CKvSubEtransmitCmd::execute() {
     return askWord(question, yesNo, 1, answer) == RTNORM && answer == 1 ? SaveAnswer::kSave : SaveAnswer::kCancel;
   });
   if (!isSaved) return RTCAN;
-  transmittalSetupNames();
+  transmittalSetups().names();  // makes the standard one
   TransmittalSetup& setup = currentTransmittalSetup();
-  readTransmittalSetup(setup.name, setup);
+  transmittalSetups().read(setup.name, setup);
   for (;;) {
     int option = 0;
     if (askWord(askOption, options, kReport, option) != RTNORM) return RTCAN;
@@ -161,11 +169,11 @@ HostStatus CKvSubEtransmitCmd::chooseSetup() const {
     const HostStatus status = kvedGetString(true, formatText(askSetup, setup.name), typed);
     if (status != RTNORM && status != RTNONE) return RTCAN;
     if (typed.trim().empty()) return RTNORM;
-    const std::vector<OdString> names = transmittalSetupNames();
+    const std::vector<OdString> names = transmittalSetups().names();
     if (typed == L"?") {
-      for (const OdString& name : names) kvutPrintf(L"%s\n", name);
+      for (const OdString& name : names) kvutPrintf(L"%s\n", isStandardSetup(name) ? OdString(L"Standard") : name);
     } else if (std::ranges::any_of(names, [&](const OdString& name) { return equalNoCase(name, typed); })) {
-      readTransmittalSetup(typed, setup);
+      transmittalSetups().read(typed, setup);
       return RTNORM;
     } else {
       kvutPrintf(unknownSetup);
@@ -176,7 +184,7 @@ HostStatus CKvSubEtransmitCmd::chooseSetup() const {
 // For packages that follow no setup.
 HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   TransmittalSetup& setup = currentTransmittalSetup();
-  kvedGetString(false, askNotes, notes_);
+  kvedGetString(true, askNotes, notes_);
   int fonts = 0, format = 0, structure = 0, paths = 0, page = 0;
   const struct {
     const Text& question;
@@ -198,7 +206,7 @@ HostStatus CKvSubEtransmitCmd::askPackageQuestions() {
   return RTNORM;
 }
 
-HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path) const {
+HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const PackagePath& path, bool isFree) const {
   const PackageFiles needed = files();
   if (const OdString question = questionAboutOthers(needed.includedFromElsewhere(setup)); !question.empty()) {
     bool isWanted = false;
@@ -206,12 +214,13 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
     if (!isWanted) return kvutPrintf(L"\nNo package was created. ETRANSMIT can leave out single files."), RTCAN;
   }
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
-  request.removesPaths = removesPaths_;
-  giveReport(request, notes_, path.isRenamed);
+  request.removesPaths = removesPaths_, request.asksAboutAll = true;
+  giveReport(request, notes_, path.isRenamed, !isFree);
   request.askReplace = [](const OdString& existing, const OdString& source) {
     int answer = 0;
     const bool isReport = source.empty();
-    const OdString question = isReport ? formatText(askReport, existing) : formatText(askReplace, existing, source);
+    const OdString question = isReport ? formatText(askReport, shownPath(existing))
+                                       : formatText(askReplace, shownPath(existing), shownPath(source));
     if (askWord(question, isReport ? yesNo : replaceOptions, 1, answer) != RTNORM) return ReplaceAnswer::kCancel;
     constexpr ReplaceAnswer answers[] = {ReplaceAnswer::kYes, ReplaceAnswer::kNo, ReplaceAnswer::kAll,
                                          ReplaceAnswer::kCancel};
@@ -224,7 +233,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
 }
 
 HostStatus tellOf(const PackagePath& path, HostStatus packed) {
-  if (packed == RTNORM) kvutPrintf(made, path.path);
+  if (packed == RTNORM) kvutPrintf(made, shownPath(path.path));
   return packed;
 }
 
@@ -237,7 +246,8 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
     createFolder(folder);
   }
   PackagePath path;
-  return choosePackagePath(setup, currentDrawingPath(), path) ? tellOf(path, pack(setup, path)) : RTCAN;
+  return choosePackagePath(setup, currentDrawingPath(), path, {.ask = askOutputFile}) ? tellOf(path, pack(setup, path))
+                                                                                      : RTCAN;
 }
 
 // Everything comes along; only those who want the folders get some.
@@ -249,38 +259,44 @@ TransmittalSetup CKvSubEtransmitCmd::freeSetup(int packageType) {
   return setup;
 }
 
-HostStatus CKvSubEtransmitCmd::packFolder() {
+HostStatus chooseFolder(OdString& folder) {
+  if (!usesFileDialogs()) {
+    OdString typed;
+    const HostStatus status = kvedGetString(true, askFolder, typed);
+    if (status != RTNORM || typed.trim().empty()) return RTCAN;
+    if (typed != L"~") return folder = absolutePath(joinPath(folderOfDrawing(), typed)), RTNORM;
+  }
   CKvUiNavDialog dialog;
   dialog.SetFolder(true), dialog.SetCreatingFile(true);
   dialog.SetDialogCaption(folderTitle);
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
-  const PackagePath path{joinPath(dialog.GetData(0), L""), false};
-  return tellOf(path, pack(freeSetup(TransmittalSetup::kFolder), path));
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
+  return folder = dialog.GetData(0), RTNORM;
+}
+
+HostStatus CKvSubEtransmitCmd::packFolder() {
+  OdString folder;
+  if (chooseFolder(folder) != RTNORM || askPackageQuestions() != RTNORM) return RTCAN;
+  const PackagePath path{joinPath(folder, L""), false};
+  return tellOf(path, pack(freeSetup(TransmittalSetup::kFolder), path, true));
 }
 
 HostStatus CKvSubEtransmitCmd::packArchive() {
-  const OdString drawing = currentDrawingPath();
-  CKvUiNavDialog dialog(CNavFilterArray{{L"Zip " + OdString(fileWord), L"*.zip"}});
-  dialog.SetDialogCaption(zipTitle);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
-  dialog.SetInitialFileName(withExtension(fileName(drawing), L".zip"));
-  dialog.SetForceInitialFolder(folderOf(drawing));
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1 || askPackageQuestions() != RTNORM) return RTCAN;
-  pack(freeSetup(TransmittalSetup::kZip), {dialog.GetData(0), false});
+  const OdString offered = withExtension(currentDrawingPath(), L".zip");
+  PackagePath package;
+  if (askOutputFile(zipTitle, {L"Zip " + OdString(fileWord), L"*.zip"}, offered, package.path) != RTNORM ||
+      askPackageQuestions() != RTNORM)
+    return RTCAN;
+  pack(freeSetup(TransmittalSetup::kZip), package, true);
   return RTNORM;
 }
 
 HostStatus CKvSubEtransmitCmd::writeReport() {
-  const OdString drawing = currentDrawingPath();
-  CKvUiNavDialog dialog(CNavFilterArray{{textFiles, L"*.txt"}});
-  dialog.SetDialogCaption(saveReport);
-  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
-  dialog.SetInitialFileName(withExtension(fileName(drawing), L".txt"));
-  dialog.SetForceInitialFolder(folderOf(drawing));
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
-  kvedGetString(false, askNotes, notes_);
-  if (writeFile(dialog.GetData(0), reportText(expectedReport(files(), notes_)))) return RTNORM;
-  kvutPrintf(L"\n%s cannot be written.", dialog.GetData(0));
+  OdString path;
+  const OdString offered = withExtension(currentDrawingPath(), L".txt");
+  if (askOutputFile(saveReport, {textFiles, L"*.txt"}, offered, path) != RTNORM) return RTNORM;
+  kvedGetString(true, askNotes, notes_);
+  if (writeFile(path, reportText(expectedReport(files(), notes_)))) return tellSaved(path), RTNORM;
+  kvutPrintf(L"\n%s cannot be written.", shownPath(path));
   return RTERROR;
 }
 

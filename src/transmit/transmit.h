@@ -13,4 +13,4 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask);
 // As it would be for a package that is made now with the current setup.
 std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes);
 // The request must stay where it is until the package is made.
-void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed);
+void giveReport(PackageRequest& request, const OdString& notes, bool isRenamed, bool hasSetup = true);

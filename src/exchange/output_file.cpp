@@ -1,0 +1,62 @@
+#include "exchange/output_file.h"
+
+#include "core/shown_path.h"
+#include "core/variables.h"
+#include "editor/command_stack.h"
+#include "editor/input.h"
+#include "editor/output.h"
+#include "editor/refusal.h"
+#include "prompts/prompts.h"
+#include "services/folders.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text askFile{0, L"\nEnter file name <%s>: "},
+    askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
+
+HostStatus fileFromDialog(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) {
+  CKvUiNavDialog dialog(CNavFilterArray{filter});
+  dialog.SetDialogCaption(title);
+  dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
+  dialog.SetInitialFileName(offered);
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
+  path = dialog.GetData(0);
+  return RTNORM;
+}
+
+}  // namespace
+
+bool usesFileDialogs() { return shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx(); }
+
+HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) {
+  if (usesFileDialogs()) return fileFromDialog(title, filter, offered, path);
+  const OdString extension = fileExtension(filter.patterns);
+  const OdString usual = equalNoCase(fileExtension(offered), extension) ? offered : OdString(offered + extension);
+  for (;;) {
+    OdString typed, message;
+    const HostStatus status = kvedGetString(true, formatText(askFile, shownPath(usual)), typed);
+    if (status != RTNORM && status != RTNONE) return status;
+    if (typed.trim().empty()) typed = usual;
+    switch (lmutads::KvEdCheckFileName(typed, path, message, {extension}, extension, folderOf(usual))) {
+      case FileNameCheck::kAskWithDialog:
+        return fileFromDialog(title, filter, offered, path);
+      case FileNameCheck::kRefused:
+        kvedRefuse(L"%s", message);
+        continue;
+      case FileNameCheck::kUsable:
+        break;
+    }
+    bool replaces = !fileExists(path);
+    if (!replaces && getYesNoByString(formatText(askReplace, shownPath(path)), false, replaces) == RTCAN) return RTCAN;
+    if (replaces) return RTNORM;
+  }
+}
+
+OdString folderOfDrawing() {
+  OdString folder;
+  if (shortVariable(L"DWGTITLED")) lmutads::getVar(L"DWGPREFIX", folder);
+  return folder;
+}
+
+void tellSaved(const OdString& path) { kvutPrintf(L"\nSaved as %s", shownPath(path)); }

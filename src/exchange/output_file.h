@@ -1,0 +1,11 @@
+// A file to be written.
+#pragma once
+#include "core/result.h"
+#include "windows/file_dialog.h"
+
+bool usesFileDialogs();  // as FILEDIA says; never for LISP
+// Asks in a dialog or at the command line. There Enter takes the offered file, a name without a folder lies beside it,
+// and what exists is replaced only when the user says so. The filter names the extension.
+HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path);
+OdString folderOfDrawing();  // with its separator; nothing while the drawing has no file
+void tellSaved(const OdString& path);

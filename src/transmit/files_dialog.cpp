@@ -1,0 +1,276 @@
+#include "transmit/files_dialog.h"
+
+#include <ctime>
+
+#include "core/shown_path.h"
+#include "entities/previews.h"
+#include "windows/list_view.h"
+#include "windows/menu.h"
+#include "windows/notification.h"
+#include "windows/pictures.h"
+
+struct FileColumn {
+  Text title;
+  int width;
+  OdString (*text)(const PackageFile& file);
+};
+
+namespace {
+
+constexpr Text treeTab{26291, L"文件树(&F)"}, tableTab{26292, L"文件表(&B)"}, summary{26295, L"包括 %d 个文件，%s"},
+    references{26360, L"外部参照"};
+constexpr Text checkAllFiles{26354, L"全部选定(&H)"}, clearAllFiles{26355, L"全部不选(&U)"}, expand{26358, L"展开(&E)"},
+    expandAllItems{26356, L"全部展开(&X)"}, collapse{26359, L"收拢(&C)"}, collapseAllItems{26357, L"全部收拢(&O)"};
+
+OdString sizeText(uint64_t size) {
+  if (size < 1024) return formatText(L"%d bytes", int(size));
+  const double kilobytes = double(size) / 1024;
+  return kilobytes < 1024 ? formatText(L"%.1f KB", kilobytes) : formatText(L"%.1f MB", kilobytes / 1024);
+}
+
+OdString dateText(int64_t modified) {  // local time
+  const std::time_t time = modified;
+  std::tm local{};
+  localtime_r(&time, &local);
+  return formatText(L"%04d-%02d-%02d %02d:%02d:%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
+                    local.tm_hour, local.tm_min, local.tm_sec);
+}
+
+constexpr FileColumn columns[] = {
+    {{0, L""}, 26, [](const PackageFile&) { return OdString(); }},  // the ticks
+    {{26363, L"文件名"}, 130, [](const PackageFile& file) { return file.name(); }},
+    {{26364, L"路径"}, 170, [](const PackageFile& file) { return shownPath(file.path); }},
+    {{26365, L"类型"}, 90, [](const PackageFile& file) { return file.type; }},
+    {{26366, L"版本"}, 80, [](const PackageFile& file) { return file.version; }},
+    {{22916, L"状态"}, 80, [](const PackageFile& file) { return file.status; }},
+    {{26367, L"大小"}, 70, [](const PackageFile& file) { return sizeText(file.size); }},
+    {{26368, L"日期"}, 130, [](const PackageFile& file) { return dateText(file.modified); }}};
+constexpr const FileColumn &statusColumn = columns[5], &sizeColumn = columns[6];
+
+// By the kinds that they stand for; the last is for all others.
+constexpr struct {
+  int kinds, picture;
+} pictures[] = {{PackageFile::kDrawing, 411},
+                {PackageFile::kReference, 428},
+                {PackageFile::kImage | PackageFile::kTexture, 415},
+                {PackageFile::kPdf, 412},
+                {PackageFile::kDgn, 413},
+                {PackageFile::kDwf, 414},
+                {PackageFile::kDataLink, 56531},
+                {PackageFile::kFontMap | PackageFile::kShapeFont | PackageFile::kOutlineFont, 129},
+                {PackageFile::kPlotStyle | PackageFile::kPlotter, 339},
+                {PackageFile::kWebFile, 676},
+                {-1, 418}};
+constexpr int groupPicture = int(std::size(pictures));
+
+int pictureOf(const PackageFile& file) {
+  return int(std::ranges::find_if(pictures, [&](const auto& one) { return one.kinds & file.kind; }) - pictures);
+}
+
+PackageFile* fileAt(const CTreeCtrl& tree, HTREEITEM item) {
+  return reinterpret_cast<PackageFile*>(tree.GetItemData(item));
+}
+
+}  // namespace
+
+FilesDialog::FilesDialog(const Controls& ids, const SetupStore& store)
+    : CKvUiTabMainDialog(ids.dialog), ids_(ids), store_(store), treePage_(ids.treePage), tablePage_(ids.tablePage) {
+  on(LBN_SELCHANGE, ids.setups, &FilesDialog::chooseSetup);
+  on(LBN_DBLCLK, ids.setups, [this] { setups_.modify(); });
+  on(BN_CLICKED, ids.editSetups, [this] {
+    OdString current = setups_.current();
+    manageSetups(this, store_, current);
+    showSetups(current);
+  });
+  treePage_.on(TVN_SELCHANGED, ids.tree, [this](Notification& change) { preview(fileAt(tree(), change.treeItem)); });
+  treePage_.on(TVN_ITEMCHANGED, ids.tree, [this](Notification& change) {
+    if (const PackageFile* file = fileAt(tree(), change.treeItem))
+      files_.checkWithNeeded(*file, tree().GetCheck(change.treeItem)), showChecks();
+  });
+  tablePage_.on(LVN_ITEMCHANGED, ids.table, [this](Notification& change) {
+    if (isShowing_ || change.item < 0) return;
+    const auto* file = reinterpret_cast<const PackageFile*>(table().GetItemData(change.item));
+    if (change.item == table().GetNextItem(-1, LVIS_SELECTED)) preview(file);
+    if (file && file->isChecked != table().GetCheck(change.item))
+      files_.check(*file, table().GetCheck(change.item)), showChecks();
+  });
+  treePage_.on(NM_RCLICK, ids.tree, [this](Notification& click) { openMenu(tree(), click); });
+  tablePage_.on(NM_RCLICK, ids.table, [this](Notification& click) { openMenu(table(), click); });
+  tablePage_.on(LVN_COLUMNCLICK, ids.table, [this](Notification& click) { sortBy(click.subItem); });
+}
+
+const CListCtrl& FilesDialog::table() const { return tablePage_.item<CListCtrl>(ids_.table); }
+
+void FilesDialog::DoDataExchange(CDataExchange& exchange) {
+  CKvUiTabMainDialog::DoDataExchange(exchange);
+  DDX_Control(exchange, ids_.tabs, tabs_);
+  DDX_Control(exchange, ids_.setups, setups_);
+}
+
+BOOL FilesDialog::OnInitDialog() {
+  const BOOL first = CKvUiTabMainDialog::OnInitDialog();
+  SetTarnTabPointer(&tabs_);
+  AddTab(0, treeTab, ids_.treePage, treePage_);
+  AddTab(1, tableTab, ids_.tablePage, tablePage_);
+  SetActiveTab(0);
+  CImageList images;
+  for (const auto& one : pictures) images.Add(LoadPicture(one.picture));
+  images.Add(buttonPicture(L"folder"));
+  tree().SetImageList(images), table().SetImageList(images);
+  table().SetExtendedStyle(LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
+  for (const FileColumn& column : columns) {
+    if (&column == &statusColumn && !ids_.showsStatus) continue;
+    columns_.push_back(&column);
+    table().InsertColumn(int(columns_.size()) - 1, column.title, column.width);
+  }
+  SetDlgItemText(ids_.user, userName());
+  return first;
+}
+
+// ---- Setups ----
+
+void FilesDialog::showSetups(const OdString& current) {
+  setups_.show(store_, current, [this] { chooseSetup(); });
+}
+
+void FilesDialog::chooseSetup() {
+  takeSetup(setups_.current());
+  SetDlgItemText(ids_.description, store_.description(setups_.current()));
+  showFiles();
+}
+
+// ---- Files ----
+
+HTREEITEM FilesDialog::groupNamed(const OdString& text, HTREEITEM parent) const {
+  HTREEITEM group = parent ? tree().GetChildItem(parent) : tree().GetRootItem();
+  while (group && (fileAt(tree(), group) || tree().GetItemText(group) != text))
+    group = tree().GetNextSiblingItem(group);
+  if (group) return group;
+  group = tree().InsertItem(text, parent);
+  tree().SetCheckable(group, false);
+  tree().SetItemImage(group, groupPicture);
+  return group;
+}
+
+// With the files that it needs, below the types of these.
+void FilesDialog::addToTree(HTREEITEM parent, const PackageFile& file, const TransmittalSetup& setup) const {
+  if (!file.isFound || !PackageFiles::isWanted(file, setup)) return;
+  const bool isReference = file.kind == PackageFile::kReference;
+  if (file.parent) parent = groupNamed(isReference ? OdString(references) : file.type, parent);
+  const HTREEITEM made = tree().InsertItem(file.name(), parent);
+  tree().SetItemData(made, reinterpret_cast<LPARAM>(&file));
+  tree().SetItemImage(made, pictureOf(file));
+  tree().SetCheck(made, file.isChecked);
+  if (isReference && setup.bindsReferences) tree().SetCheckable(made, false);
+  for (const auto& needed : file.children) addToTree(made, *needed, setup);
+}
+
+void FilesDialog::addToTable(PackageFile& file) const {
+  const int row = table().GetItemCount();
+  table().InsertItem(row, L"", -1, reinterpret_cast<LPARAM>(&file));
+  for (size_t i = 1; i < columns_.size(); ++i) table().SetItemText(row, int(i), columns_[i]->text(file));
+  table().SetItemImage(row, 1, pictureOf(file));
+  table().SetCheck(row, file.isChecked);
+}
+
+void FilesDialog::showFiles() {
+  isShowing_ = true;
+  const TransmittalSetup setup = packageSetup();
+  tree().DeleteAllItems(), table().DeleteAllItems();
+  startTree();
+  for (const auto& file : files_.roots) addToTree(groupOf(*file), *file, setup);
+  for (HTREEITEM top = tree().GetRootItem(); top; top = tree().GetNextSiblingItem(top)) {
+    tree().Expand(top);
+    const HTREEITEM first = tree().GetChildItem(top);
+    const bool isAlone = first && !tree().GetNextSiblingItem(first);
+    for (HTREEITEM item = first; item; item = tree().GetNextSiblingItem(item))
+      if (isAlone || !fileAt(tree(), item)) tree().Expand(item);
+  }
+  for (PackageFile* file : files_.listed(setup)) addToTable(*file);
+  sortTable();
+  isShowing_ = false;
+  showChecks();
+}
+
+void FilesDialog::showChecks() {
+  isShowing_ = true;
+  showChecksFrom(tree().GetRootItem());
+  for (int row = 0; row < table().GetItemCount(); ++row)
+    table().SetCheck(row, reinterpret_cast<const PackageFile*>(table().GetItemData(row))->isChecked);
+  uint64_t size = 0;
+  int included = 0;
+  for (const PackageFile* file : files_.listed(packageSetup()))
+    if (file->isChecked) size += file->size, ++included;
+  SetDlgItemText(ids_.summary, formatText(summary, included, included ? sizeText(size) : OdString(L"0KB")));
+  checksChanged(included);
+  isShowing_ = false;
+}
+
+void FilesDialog::showChecksFrom(HTREEITEM item) const {
+  for (; item; item = tree().GetNextSiblingItem(item)) {
+    if (const PackageFile* file = fileAt(tree(), item)) tree().SetCheck(item, file->isChecked);
+    showChecksFrom(tree().GetChildItem(item));
+  }
+}
+
+void FilesDialog::checkAll(bool on) {
+  for (PackageFile* file : files_.all()) file->isChecked = on;
+  showChecks();
+}
+
+// The rest of the item's own level, too.
+void FilesDialog::expandAll(bool on, HTREEITEM from) const {
+  for (; from; from = tree().GetNextSiblingItem(from)) {
+    expandAll(on, tree().GetChildItem(from));
+    tree().Expand(from, on);
+  }
+}
+
+void FilesDialog::preview(const PackageFile* file) const {
+  item<CStatic>(ids_.preview).SetBitmap(file ? thumbnailOf(file->path, 130, 60) : HBITMAP());
+}
+
+void FilesDialog::openMenu(const CWnd& over, const Notification& click) {
+  enum { kCheckAll = 32858, kClearAll, kExpandAll, kCollapseAll, kExpand, kCollapse };
+  CMenu menu;
+  menu.AppendMenu(kCheckAll, checkAllFiles), menu.AppendMenu(kClearAll, clearAllFiles);
+  const HTREEITEM at = click.treeItem;
+  if (over.GetDlgCtrlID() == ids_.tree) {
+    menu.AppendSeparator();
+    if (at) menu.AppendMenu(kExpand, expand);
+    menu.AppendMenu(kExpandAll, expandAllItems);
+    if (at) menu.AppendMenu(kCollapse, collapse);
+    menu.AppendMenu(kCollapseAll, collapseAllItems);
+    const bool hasMore = at && tree().GetChildItem(at);
+    menu.EnableMenuItem(kExpand, hasMore), menu.EnableMenuItem(kCollapse, hasMore);
+  }
+  CPoint place = click.point;
+  over.ClientToScreen(place);
+  const int chosen = menu.TrackPopupMenu(place, nullptr);
+  if (chosen == kCheckAll || chosen == kClearAll) checkAll(chosen == kCheckAll);
+  if (chosen == kExpandAll || chosen == kCollapseAll) expandAll(chosen == kExpandAll, tree().GetRootItem());
+  if (chosen == kExpand || chosen == kCollapse) {
+    expandAll(chosen == kExpand, tree().GetChildItem(at));
+    tree().Expand(at, chosen == kExpand);
+  }
+}
+
+void FilesDialog::sortBy(int column) {
+  const auto& header = table().GetHeaderCtrl();
+  header.SetSortArrow(std::abs(sorted_) - 1, 0);
+  sorted_ = sorted_ == column + 1 ? -(column + 1) : column + 1;
+  header.SetSortArrow(column, sorted_ > 0 ? 1 : -1);
+  sortTable();
+}
+
+void FilesDialog::sortTable() const {
+  if (!sorted_) return;
+  const FileColumn& column = *columns_[size_t(std::abs(sorted_) - 1)];
+  table().SortItems([&](LPARAM left, LPARAM right) {
+    const PackageFile &a = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? left : right),
+                      &b = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? right : left);
+    return &column == &columns[0]    ? a.isChecked < b.isChecked
+           : &column == &sizeColumn ? a.size < b.size
+                                    : column.text(a) < column.text(b);
+  });
+}
