@@ -1,5 +1,6 @@
 #include "windows/edited_list.h"
 
+#include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/label_edit.h"
 #include "windows/list_view_window.h"
@@ -7,7 +8,11 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 
+static constexpr int kNames = 2;
+
 EditedList::EditedList() : edit_(std::make_unique<LabelEdit>()) {
+  on(CBN_KILLFOCUS, kNames, [this] { endNames(true); });
+  on(CBN_SELENDOK, kNames, [this] { endNames(true); });
   reflect(LVN_COLUMNCLICK, [this](Notification& click) {
     SortByColumn(click.subItem, click.subItem != sorted_ || !ascending_);
     return false;  // the dialog may want to hear of it
@@ -24,6 +29,10 @@ int EditedList::AddColumn(std::wstring_view heading, int width, Editor editor, i
 void EditedList::SetSample(int column, std::function<void(CDC&, const CRect&, const OdString&)> sample) const {
   auto* list = Window::of<ListViewWindow>(m_hWnd);
   if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].sample = std::move(sample);
+}
+
+void EditedList::MarkColumn(int column) const {
+  if (auto* list = Window::of<ListViewWindow>(m_hWnd)) list->markedColumn = column, list->invalidate();
 }
 
 // The kinds of editors ----------------------------------------------------------------------------------------------
@@ -53,6 +62,13 @@ EditedList::Editor EditedList::chosen(std::function<std::vector<OdString>(LPARAM
     if (chosen > 0) list.give(row, column, texts[size_t(chosen) - 1]);
   };
   return {begin, std::move(put)};
+}
+
+EditedList::Editor EditedList::named(std::function<std::vector<OdString>()> names, Put put) {
+  const auto begin = [names = std::move(names)](EditedList& list, int row, int column) {
+    list.chooseName(row, column, names());
+  };
+  return {begin, std::move(put), true};
 }
 
 EditedList::Editor EditedList::asked(std::function<bool(OdString& text)> ask, Put put) {
@@ -88,6 +104,41 @@ void EditedList::type(int row, int column, const OdString& shown) {
     const bool isRefused = GetItemText(row, column) == before && before != OdString(text).trim();
     if (isRefused && edit_->endedByEnter()) type(row, column, text);
   });
+}
+
+void EditedList::chooseName(int row, int column, const std::vector<OdString>& names) {
+  endNames(true);
+  const CRect place = window()->revealItem(row, column);
+  if (!names_) {
+    names_ = std::make_unique<CComboBox>();
+    names_->Create(L"ComboBox", L"", WS_CHILD | CBS_DROPDOWN, place, this, kNames);
+  }
+  names_->ResetContent();
+  for (const OdString& name : names) names_->AddString(name);
+  names_->SetWindowText(GetItemText(row, column));
+  names_->MoveWindow(place);
+  names_->ShowWindow(SW_SHOW);
+  namedRow_ = row, namedColumn_ = column;
+  names_->edit().SetFocus();
+  names_->SetEditSel(0, -1);
+}
+
+void EditedList::endNames(bool accept) {
+  const int row = std::exchange(namedRow_, -1);
+  if (row < 0) return;
+  const bool hadFocus = names_->HasFocus();
+  const OdString text = names_->GetWindowText().trim();
+  names_->ShowWindow(SW_HIDE);
+  if (hadFocus) SetFocus();
+  if (accept && text != GetItemText(row, namedColumn_)) give(row, namedColumn_, text);
+}
+
+BOOL EditedList::PreTranslateMessage(MSG* message) {
+  const bool isKey = message->message == WM_KEYDOWN && namedRow_ >= 0 && !names_->GetDroppedState();
+  if (!isKey || (message->wParam != VK_RETURN && message->wParam != VK_ESCAPE))
+    return CListCtrl::PreTranslateMessage(message);
+  endNames(message->wParam == VK_RETURN);
+  return TRUE;
 }
 
 void EditedList::give(int row, int column, const OdString& text) {
@@ -143,6 +194,7 @@ static int compareCells(const OdString& a, const OdString& b) {
 void EditedList::SortByColumn(int column, bool ascending) {
   if (column < 0 || column >= GetColumnCount()) return;
   edit_->finish(true);
+  endNames(true);
   sorted_ = column, ascending_ = ascending;
   std::vector<OdString> texts;
   for (int row = 0; row < GetItemCount(); ++row) texts.push_back(GetItemText(row, column));

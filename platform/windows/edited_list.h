@@ -3,6 +3,7 @@
 //
 //   list_.AddColumn(L"Name", 130, list_.typed([this](LPARAM row, const OdString& text) { return rename(row, text); }));
 //   list_.AddColumn(L"Unit", 80, list_.chosen({L"mm", L"m"}, put));
+//   list_.AddColumn(L"Layer", 130, list_.named([] { return layerNames(); }, put));                  // or typed
 //   list_.AddColumn(L"Linetype", 90, list_.asked([](OdString& text) { return chooseIt(text); }, put));
 //   list_.AddColumn(L"On", 40, list_.switched(L"1", L"0", put));
 //   list_.AddColumn(L"Uses", 50);                                   // can only be read
@@ -13,6 +14,7 @@
 #pragma once
 #include "windows/list_view.h"
 
+class CComboBox;
 class LabelEdit;
 
 class EditedList : public CListCtrl {
@@ -34,12 +36,14 @@ class EditedList : public CListCtrl {
   static Editor typed(Put put);
   static Editor chosen(std::vector<OdString> choices, Put put);
   static Editor chosen(std::function<std::vector<OdString>(LPARAM row)> choices, Put put);
+  static Editor named(std::function<std::vector<OdString>()> names, Put put);
   static Editor asked(std::function<bool(OdString& text)> ask, Put put);  // false: the user gave up
   static Editor switched(std::wstring_view on, std::wstring_view off, Put put);
 
   // What the text of a cell means is drawn before it: windows/cell_samples.h.
   void SetSample(int column, std::function<void(CDC& dc, const CRect& place, const OdString& text)> sample) const;
   void EditCell(int row, int column);  // as a click does
+  void MarkColumn(int column) const;   // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
   int GetSortColumn() const { return sorted_; }  // -1: as the rows were added
   void KeepWidths();                             // in the dialog's settings
@@ -48,15 +52,20 @@ class EditedList : public CListCtrl {
   void OnLButtonDown(UINT flags, CPoint at) override;
   void OnLButtonDblClk(UINT flags, CPoint at) override;
   void OnKeyDown(int key) override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnDestroy() override;
 
  private:
   void type(int row, int column, const OdString& text);
   void give(int row, int column, const OdString& text);
+  void chooseName(int row, int column, const std::vector<OdString>& names);
+  void endNames(bool accept);
   bool hasEditor(int column) const;
 
   std::vector<Editor> editors_;
   std::unique_ptr<LabelEdit> edit_;
+  std::unique_ptr<CComboBox> names_;  // over the cell that takes one of them
+  int namedRow_ = -1, namedColumn_ = -1;
   int clicked_ = -1;  // the column
   int sorted_ = -1;
   bool ascending_ = true, keepsWidths_ = false;

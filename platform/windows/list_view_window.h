@@ -54,6 +54,7 @@ class ListViewWindow final : public Window {
   DWORD extended = 0;
   CImageList images;
   int top = 0, scrolled = 0, mark = -1, height = 0;
+  int markedColumn = -1;  // the one that looks selected; -1: as the style says
   HeaderWindow* header = nullptr;
   LabelEdit label;
 

@@ -329,7 +329,7 @@ CDGNMapSettingDlg::CDGNMapSettingDlg(const MappingSetup& edited, CWnd* parent)
   on(BN_CLICKED, kPaste, &CDGNMapSettingDlg::paste);
   for (int id : listIds) {
     on(NM_RCLICK, id, &CDGNMapSettingDlg::openMenu);
-    on(NM_CLICK, id, [this](Notification& click) { column_ = click.subItem; });
+    on(NM_CLICK, id, [this](Notification& click) { markColumn(click.subItem); });
     on(LVN_KEYDOWN, id, [this](Notification& key) {
       if (key.key == VK_DELETE) clearMapping();
     });
@@ -354,11 +354,34 @@ void CDGNMapSettingDlg::addColumns(int page) {
     list.AddColumn(source, 245);
   else
     list.AddColumn(source, 245, setup.isImport ? EditedList::typed(giveKey) : EditedList::asked(ask, giveKey));
-  EditedList::Editor editor = EditedList::typed(give);
+  EditedList::Editor editor = EditedList::named([this, page] { return knownNames(page); }, give);
   if (page == kLinetypePage && !setup.isImport) editor = EditedList::chosen(dgnNumbers(7), give);
   if (page == kWeightPage) editor = EditedList::chosen(setup.isImport ? weightTexts() : dgnNumbers(31), give);
   if (page == kColorPage && setup.isImport) editor = EditedList::asked(ask, give);
   list.AddColumn(target, 245, editor);
+}
+
+// Those that the setup has, and what every drawing or design file has; for linetypes those of the drawing, too.
+std::vector<OdString> CDGNMapSettingDlg::knownNames(int page) const {
+  std::vector<OdString> names;
+  const auto add = [&](const OdString& name) {
+    const auto isIt = [&](const OdString& other) { return equalNoCase(name, other); };
+    if (!name.empty() && std::ranges::none_of(names, isIt)) names.push_back(name);
+  };
+  if (page == kLayerPage) add(setup.isImport ? L"0" : L"Default");
+  const OdDbDatabase* drawing = page == kLinetypePage ? curDatabase() : nullptr;
+  if (drawing)
+    for (OdDbObjectId id : drawing->getSymbolTable(drawing->getLinetypeTableId())->newIterator())
+      add(open<OdDbSymbolTableRecord>(id)->getName());
+  for (const auto& [key, entry] : setup.tables[kinds[page]]) add(setup.isImport ? entry.dwg : entry.dgn);
+  return names;
+}
+
+// The right column fills what the left one leaves.
+void CDGNMapSettingDlg::OnSize(UINT type, int width, int height) {
+  CKvUiDialog::OnSize(type, width, height);
+  for (const EditedList& list : lists_)
+    if (list.GetColumnCount() == 2) list.SetColumnWidth(1, list.GetClientRect().Width() - list.GetColumnWidth(0) - 4);
 }
 
 BOOL CDGNMapSettingDlg::OnInitDialog() {
@@ -370,6 +393,7 @@ BOOL CDGNMapSettingDlg::OnInitDialog() {
     addColumns(page);
     fill(page);
   }
+  markColumn(0);
   int page = 0;
   GetDialogData(L"DgnModifyMappingDialogTabIndex", page);
   item<CTabCtrl>(kTabs).SetCurSel(page >= 0 && page < 4 ? page : 0);
@@ -457,9 +481,15 @@ bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
 
 // ---- Rows ----
 
+// The one that is copied and pasted.
+void CDGNMapSettingDlg::markColumn(int column) {
+  column_ = column;
+  for (const EditedList& list : lists_) list.MarkColumn(column);
+}
+
 void CDGNMapSettingDlg::openMenu(Notification& click) {
   const int page = item<CTabCtrl>(kTabs).GetCurSel();
-  column_ = click.point.x >= lists_[page].GetColumnWidth(0);
+  markColumn(click.point.x >= lists_[page].GetColumnWidth(0));
   CMenu menu;
   if (page == kColorPage) menu.AppendMenu(kAddColor, L"&Add Color...");
   menu.AppendMenu(kCopy, L"&Copy"), menu.AppendMenu(kPaste, L"&Paste"), menu.AppendMenu(kRemove, L"&Delete");

@@ -49,7 +49,9 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
  private:
   void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
+  void OnSize(UINT type, int width, int height) override;
   void addColumns(int page);
+  std::vector<OdString> knownNames(int page) const;
   void showPage();
   void fill(int page);
   bool put(int page, LPARAM row, const OdString& text);
@@ -65,6 +67,7 @@ class CDGNMapSettingDlg final : public CKvUiDialog {
   void copy();
   void paste();
   void openMenu(Notification& click);
+  void markColumn(int column);
   const OdString& keyAt(int page, LPARAM row) const { return keys_[page][size_t(row)]; }
 
   EditedList lists_[4];

@@ -8,6 +8,7 @@
 #include "dgn/convert.h"
 #include "dgn/mapping.h"
 #include "entities/arc.h"
+#include "entities/ellipse.h"
 #include "entities/polyline.h"
 #include "entities/spline.h"
 #include "entities/text.h"
@@ -37,11 +38,11 @@ class DesignWriter {
     for (const OdGePoint2d& p : points) putLong(e, at, stored(p.x)), putLong(e, at + 4, stored(p.y)), at += 8;
     bytes_ += e;
   }
-  void arc(double x, double y, double radius, double start, double sweep) {
+  void arc(double x, double y, double radius, double start, double sweep, double minor = 0) {
     std::string e = element(16, 80);
     putLong(e, 36, int64_t(start * 360000)),
         putLong(e, 40, int64_t(std::abs(sweep) * 360000) | (sweep < 0 ? 0x80000000 : 0));
-    putDouble(e, 44, radius * 10000), putDouble(e, 52, radius * 10000);
+    putDouble(e, 44, radius * 10000), putDouble(e, 52, (minor > 0 ? minor : radius) * 10000);
     putDouble(e, 64, x * 10000), putDouble(e, 72, y * 10000);
     bytes_ += e;
   }
@@ -108,6 +109,7 @@ TEST_F(DesignFiles, BecomeDrawings) {
   file.arc(1, 2, 3, 90, -90);
   file.text(7, 8, 2.5, "Hall");
   file.spline({{0, 0}, {2, 4}, {6, 4}, {8, 0}});
+  file.arc(90, 20, 6, 10, 100, 3);
   MappingSetup mapping;
   mapping.add(MappingSetup::kLayers, {L"Level 3", L"Walls"});
   mapping.add(MappingSetup::kColors, {L"2", L"5"});
@@ -118,7 +120,7 @@ TEST_F(DesignFiles, BecomeDrawings) {
   EXPECT_EQ(drawing->insunits(), OdDb::kUnitsMeters);
   std::vector<OdDbObjectId> ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing->getModelSpaceId())->newIterator()) ids.push_back(id);
-  ASSERT_EQ(ids.size(), 5u);
+  ASSERT_EQ(ids.size(), 6u);
   const auto path = open<OdDbPolyline>(ids[1]);
   ASSERT_TRUE(path);
   EXPECT_EQ(path->numVerts(), 3);
@@ -141,6 +143,11 @@ TEST_F(DesignFiles, BecomeDrawings) {
   OdGePoint3d middle;
   EXPECT_EQ(spline->getPointAtParam(0.5, middle), eOk);
   EXPECT_TRUE(middle.distanceTo({4, 4, 0}) < 1e-4);
+  const auto ellipse = open<OdDbEllipse>(ids[5]);
+  ASSERT_TRUE(ellipse);
+  OdGePoint3d start;
+  EXPECT_EQ(ellipse->getStartPoint(start), eOk);
+  EXPECT_TRUE(start.distanceTo({90 + 6 * std::cos(OdaPI / 18), 20 + 3 * std::sin(OdaPI / 18), 0}) < 1e-6);
 }
 
 TEST_F(DesignFiles, TellWhatIsLeftOutAndNumberCellsOfOneName) {
