@@ -455,6 +455,8 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
   }
   if (gradient_) {
     OdGiGradient gradient{gradient_->name, gradient_->angle, gradient_->shift ? 0.5 : 0, {}};
+    const OdGeVector3d way = toWorld * OdGeVector3d(std::cos(gradient.angle), std::sin(gradient.angle), 0);
+    if (std::hypot(way.x, way.y) > 1e-9) gradient.angle = std::atan2(way.y, way.x);
     for (const auto& [position, color] : gradient_->colors) gradient.colors.push_back({position, color});
     area(std::move(gradient));
     return true;

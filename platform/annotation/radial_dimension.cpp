@@ -145,6 +145,11 @@ OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) { return readChor
 
 // ---- Diameter ----
 
+// Of the centre: a tilted dimension has its ends above and below its plane.
+double OdDbDiametricDimension::elevation() const {
+  return (OdGeMatrix3d::worldToPlane(normal()) * lerp(far_, chord_, 0.5)).z;
+}
+
 void OdDbDiametricDimension::drawParts(DimensionDrawing& drawing) const {
   const OdGePoint2d far = inPlane(far_), center = lerp(far, inPlane(chord_), 0.5);
   drawRound(drawing, far, center, true);

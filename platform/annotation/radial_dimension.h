@@ -59,6 +59,7 @@ class OdDbDiametricDimension : public RoundDimension {
   OdResult setFarChordPoint(const OdGePoint3d& point) { return change(far_, point); }
 
   double measurement() const override { return far_.distanceTo(chord_) * lengthFactor(); }
+  double elevation() const override;
   bool followCircle(const OdGePoint3d& center, double radius) override;
   const OdGePoint3d* associationPoint(int index) const override;
   OdResult setAssociationPoint(int index, const OdGePoint3d& point) override;

@@ -772,6 +772,10 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   if (isInverted) kind = kind.mid(3);
   OdGePoint2d center = lerp(box.minPoint, box.maxPoint, 0.5);
   OdGeVector2d half = (box.maxPoint - box.minPoint) / 2, along(std::cos(gradient.angle), -std::sin(gradient.angle));
+  const OdGePoint3d start = loops.front().front();
+  const OdGeVector3d way(std::cos(gradient.angle), std::sin(gradient.angle), 0);
+  const OdGeVector2d seen = toDevice(start + way * (100 * viewport().pixelSize())) - toDevice(start);
+  if (seen.length() > 1) along = seen.normal();  // else the area stands upright
   double reach = std::abs(half.x * along.x) + std::abs(half.y * along.y);
   center += along * (reach * gradient.shift);
   if (kind == L"LINEAR") return canvas_.fillGradient(flat, center - along * reach, center + along * reach, 0, stops);

@@ -438,7 +438,12 @@ void OdGiBaseVectorizer::area(const OdGiArea& area) {
     Points world = toWorld(loop);
     loops.emplace_back(world.begin(), world.end());
   }
-  fillOut(loops, {area.isNonZero, area.inBackgroundColor, area.gradient ? &*area.gradient : nullptr});
+  std::optional<OdGiGradient> gradient = area.gradient;
+  if (gradient) {  // it turns with its block
+    const OdGeVector3d way = transforms_.back() * OdGeVector3d(std::cos(gradient->angle), std::sin(gradient->angle), 0);
+    if (std::hypot(way.x, way.y) > 1e-9 * way.length()) gradient->angle = std::atan2(way.y, way.x);
+  }
+  fillOut(loops, {area.isNonZero, area.inBackgroundColor, gradient ? &*gradient : nullptr});
 }
 
 void OdGiBaseVectorizer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
