@@ -4,7 +4,7 @@
 #include <ctime>
 
 #include "controls/message_dialog.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -382,7 +382,7 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
     CKvMessageDlg message;
     message.setTitle(sheetMissing);
     message.addParagraph(notLocated, true);
-    message.addParagraph(OdString(chooseOther) + L"\r\n\r\n" + record.sourcePath);
+    message.addParagraph(OdString(chooseOther) + L"\r\n\r\n" + shownPath(record.sourcePath));
     message.setShowIcon(false);
     message.setShowOkButton(false);
     message.setCancelCaption(closeIt);
@@ -400,6 +400,6 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   record.sheetName = other == record.sheets.end() ? OdString() : other->name;
   if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
   if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
-  const OdString text = OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + record.sourcePath;
+  const OdString text = OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + shownPath(record.sourcePath);
   KvUiMessageBox(sheetMissing, text.c_str(), MB_ICONEXCLAMATION);
 }

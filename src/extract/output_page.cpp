@@ -1,5 +1,5 @@
 // The page that asks where the data go, and the last one.
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
@@ -29,7 +29,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
     on(BN_CLICKED, kBrowse, [this] {
       OdResBufList chosen;
       if (kvedGetFileNavDialog(saveAs, {}, L"xlsx;csv;txt", {}, kNewFile, chosen) == RTNORM && !chosen.empty()) {
-        SetDlgItemText(kPath, chosen[0].text());
+        SetDlgItemText(kPath, shownPath(chosen[0].text()));
       }
     });
   }
@@ -55,6 +55,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
+    SetDlgItemText(kPath, shownPath(GetDlgItemText(kPath)));
     if (data_.forDataLink) CheckDlgButton(kTable, 1);
     if (data_.useTemplate) SetDlgItemText(kPath, usualPath());  // not into the file of the other extraction
   }
@@ -64,7 +65,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
     allow(PSWIZB_BACK | (toFile || IsDlgButtonChecked(kTable) ? PSWIZB_NEXT : 0));
   }
   static OdString usualPath() {
-    return joinPath(kvutGetUserDocumentDir(), withExtension(fileName(curDatabase()->getFilename()), L".xlsx"));
+    const OdString name = withExtension(fileName(curDatabase()->getFilename()), L".xlsx");
+    return shownPath(joinPath(kvutGetUserDocumentDir(), name));
   }
 
   bool takePath() {
