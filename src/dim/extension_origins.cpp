@@ -61,6 +61,7 @@ HostStatus askWhileTouching(ExtensionOrigins& origins, const DeferredSnap& touch
   if (KvSpecialLineJig::canTouch(touched)) {
     kvutPrintf(askSecond);
     KvSpecialLineJig jig(origins.first, touched);
+    jig.askAgainWith(askSecond);
     if (jig.run() != KvEdJig::kNormal) return RTCAN;
     origins.first = jig.startPoint(), origins.second = jig.endPoint();
     return RTNORM;

@@ -103,7 +103,11 @@ int KvSpecialLineJig::run() {
   }
 }
 
-void KvSpecialLineJig::refuse() const { kvutPrintf(first_.isTangent() ? noTangent : noPerpendicular); }
+void KvSpecialLineJig::refuse() const { refuse(OdString(first_.isTangent() ? noTangent : noPerpendicular)); }
+
+void KvSpecialLineJig::refuse(const OdString& reason) const {
+  kvutPrintf(L"%s", question_.empty() ? reason : OdString(reason.left(int(reason.rfind(L'\n'))) + question_));
+}
 
 int KvSpecialLineJig::sampler() {
   const int status = acquirePoint(end_, picked_);
@@ -147,9 +151,9 @@ bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
   const TouchedCurve second(static_cast<const OdDbCurve&>(*snap.entity), snap.snap);
   const OdGePoint3d start = startPoint();
   if (first_.isRound() && second.isRound() && !first_.round().normal().isParallelTo(second.round().normal())) {
-    return kvutPrintf(tiltedCircles), false;
+    return refuse(tiltedCircles), false;
   }
-  if (!first_.isRound() && !second.isRound()) return kvutPrintf(undefinedLine), false;
+  if (!first_.isRound() && !second.isRound()) return refuse(undefinedLine), false;
 
   bool done = false;
   if (first_.isTangent() && second.isTangent()) {
@@ -176,7 +180,7 @@ bool KvSpecialLineJig::touchSecond(const DeferredSnap& snap) {
     const OdGeVector3d between = second.round().center() - first_.round().center();
     done = take(first_.nearest(start, first_.diameter(between)), second.nearest(end_, second.diameter(between)));
   }
-  if (!done) kvutPrintf(first_.isTangent() || second.isTangent() ? noTangent : noPerpendicular);
+  if (!done) refuse(first_.isTangent() || second.isTangent() ? noTangent : noPerpendicular);
   return done;
 }
 

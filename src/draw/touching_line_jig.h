@@ -38,6 +38,7 @@ class KvSpecialLineJig final : public KvEdJig {
   static bool canTouch(const DeferredSnap& snap);
 
   KvSpecialLineJig(const OdGePoint3d& picked, const DeferredSnap& first);  // WCS; canTouch holds
+  void askAgainWith(const OdString& question) { question_ = question; }  // after a refusal; else for the next point
   int run();  // kNormal with both points, the number of a keyword, kNull or kCancel
   const OdGePoint3d& startPoint() const { return preview_.startPoint(); }
   const OdGePoint3d& endPoint() const { return preview_.endPoint(); }
@@ -53,10 +54,11 @@ class KvSpecialLineJig final : public KvEdJig {
   bool takeCommonTangent(const TouchedCurve& second);
   bool take(std::optional<OdGePoint3d> start, std::optional<OdGePoint3d> end);
   void refuse() const;
+  void refuse(const OdString& reason) const;
 
   OdGePoint3d picked_, end_;
   TouchedCurve first_;
   bool possible_ = false;  // the last end point has a start
-  OdString typed_;
+  OdString typed_, question_;
   mutable OdDbLine preview_;
 };

@@ -14,6 +14,7 @@
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "dim/new_dimension.h"
+#include "drag/corner_jig.h"
 #include "drag/following_drag.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -333,12 +334,9 @@ HostStatus CKvMLeaderCmd::placeContent() {
     return askBlockValues();
   }
   if (!overwrites_) return RTNORM;
-  const OdGePoint3d first = kvdbWcs2Ucs(points_[0]);
-  OdGePoint3d second;
-  if (kvedGetCorner(first, askOppositeCorner, second) != RTNORM) return RTCAN;
   OdDbMText text(shown_.text());
-  text.setWidth(std::abs(second.x - first.x));
-  text.setLocation(kvdbUcs2Wcs(OdGePoint3d(std::min(first.x, second.x), std::max(first.y, second.y), first.z)));
+  OdGePoint3d corner;
+  if (getCornerByJig(kvdbWcs2Ucs(points_[0]), askOppositeCorner, corner, &text) != RTNORM) return RTCAN;
   if (typeText(text) != RTNORM) {
     if (look().lineType == MLeaderLook::kNoLeader) return RTCAN;
     text.setContents({});  // the leader goes on without a text

@@ -83,6 +83,22 @@ TEST(Drawing, LinesOfATransparentObjectDontAddUp) {
   EXPECT_NEAR(picture(cross).at(50, 49) >> 16 & 255, 127, 2);
 }
 
+TEST(Drawing, GradientsTurnWithTheirBlock) {
+  const Drawable turned([](OdGiWorldDraw& draw) {
+    OdGiArea area;
+    area.loops = {{{10, -90, 0}, {90, -90, 0}, {90, -10, 0}, {10, -10, 0}}};
+    area.gradient = {L"LINEAR", 0, 0, {{0, OdCmEntityColor(255, 0, 0)}, {1, OdCmEntityColor(0, 0, 255)}}};
+    draw.geometry().pushModelTransform(OdGeMatrix3d::rotation(OdaPI2, {0, 0, 1}));
+    draw.geometry().area(area);
+    draw.geometry().popModelTransform();
+  });
+  const Pixels pixels = picture(turned);
+  const auto red = [&](int x, int y) { return int(pixels.at(x, 99 - y) >> 16 & 255); };
+  EXPECT_GT(red(50, 15), 200);  // from below to above
+  EXPECT_LT(red(50, 85), 55);
+  EXPECT_NEAR(red(15, 50), red(85, 50), 3);
+}
+
 TEST(Drawing, FacesShowAsTheirStyleSays) {
   const Drawable two([](OdGiWorldDraw& draw) {
     square(draw, 3, 20.5, 80.5, 0);
