@@ -186,7 +186,8 @@ void CKvDwgConvertDlg::OnOK() {
   const bool isProgram = setup_.type == ConversionSetup::kSelfExtracting;
   if (setup_.type != ConversionSetup::kInPlace) {
     TransmittalSetup package = setup_.packageSetup();
-    if (package.file.empty()) package.file = L"Convert - " + setup_.name + (isProgram ? L".exe" : L".zip");
+    const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
+    if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");
     PackagePath path;
     if (!mayTakeFromElsewhere(files_, package)) return;
     // A package of many drawings bears the name of none.
