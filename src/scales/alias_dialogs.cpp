@@ -4,16 +4,23 @@
 
 namespace {
 
-constexpr Text caption{52189, L"error"};
-constexpr Text aliasLabel{52212, L"error"}, newAlias{52213, L"error"}, editAlias{52214, L"error"};
-constexpr Text needsBoth{52215, L"error"}, notInList{52216, L"error"};
-constexpr Text aliasIs{52217, L"error"}, standsFor{52218, L"error"}, askRedefine{52219, L"error"};
-constexpr Text aliasNow{52220, L"error"}, nowStandsFor{52221, L"error"};
-constexpr Text shellLabel{52200, L"error"}, newShell{52201, L"error"}, editShell{52202, L"error"};
-constexpr Text needsName{52203, L"error"}, shellIs{52204, L"error"}, isEmpty{52205, L"%s"};
-constexpr Text shellThere{52206, L"error"}, askShellRedefine{52207, L"error"};
-constexpr Text shellNow{52208, L"error"}, wasRedefined{52209, L"error"}, commandIs{52210, L"error"};
-constexpr Text flagsAre{52211, L"error"};
+constexpr Text caption{52189, L"Command aliases"};
+constexpr Text aliasLabel{52212, L"Alias:"}, newAlias{52213, L"New Command Alias"},
+    editAlias{52214, L"Edit command alias"};
+constexpr Text needsBoth{52215, L"Enter both an alias and a command."},
+    notInList{52216, L"is not in the list of commands. Do you want to add it?"};
+constexpr Text aliasIs{52217, L"The alias"}, standsFor{52218, L"already stands for the command"},
+    askRedefine{52219, L"and will be redefined. Do you want to continue?"};
+constexpr Text aliasNow{52220, L"The alias"}, nowStandsFor{52221, L"now stands for the command"};
+constexpr Text shellLabel{52200, L"Name:"}, newShell{52201, L"New shell command"},
+    editShell{52202, L"Edit shell command"};
+constexpr Text needsName{52203, L"Enter a name for the shell command."}, shellIs{52204, L"The shell command"},
+    isEmpty{52205, L"%s"};
+constexpr Text shellThere{52206, L"The shell command"},
+    askShellRedefine{52207, L"is already defined. Do you want to redefine it?"};
+constexpr Text shellNow{52208, L"The shell command"}, wasRedefined{52209, L"has been redefined."},
+    commandIs{52210, L"Command: "};
+constexpr Text flagsAre{52211, L"Flags, prompt:"};
 
 int ask(const OdString& text, UINT type) { return KvUiMessageBox(caption, text.c_str(), type); }
 

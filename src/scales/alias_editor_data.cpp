@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr Text caption{52189, L"error"}, cantOpen{52196, L"error"}, saved{52197, L"error"};
-constexpr Text badLine{52199, L"error"};
+constexpr Text caption{52189, L"Command aliases"}, cantOpen{52196, L"The file cannot be opened."};
+constexpr Text saved{52197, L"The alias file has been saved."}, badLine{52199, L"Invalid line in alias file: "};
 
 void tell(const Text& what) { KvUiMessageBox(caption, what); }
 
@@ -74,14 +74,17 @@ bool CAECmdObj::findShellCommand(const OdString& name, size_t& index) const {
 bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
   OdString text;
   if (!readSupportFile(path, text)) return tell(cantOpen), false;
-  if (!merge) aliases.clear(), shellCommands.clear(), aliasFilePath = writablePath(path);
+  if (!merge) {
+    aliases.clear(), shellCommands.clear(), firstLine_.clear(), lastLine_.clear();
+    aliasFilePath = writablePath(path);
+  }
   OdString section;
   for (OdString& line : linesOf(text)) {
     if (line.trim().empty()) continue;
     if (line.starts_with(L';')) {
-      if (!line.ends_with(L';')) section = line;
-      if (line.find(L"Aliases Begin") != line.npos || line.find(L"Aliases End") != line.npos)
-        markerLines_.push_back(line);
+      const bool isFirst = line.find(L"Aliases Begin") != line.npos, isLast = line.find(L"Aliases End") != line.npos;
+      if (!isFirst && !isLast && !line.ends_with(L';')) section = line;
+      if (!merge && (isFirst || isLast)) (isFirst ? firstLine_ : lastLine_) = line;
       continue;
     }
     const bool isShellCommand = line.ends_with(L',');
@@ -104,20 +107,19 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
   OdString path = useCurrentPath ? aliasFilePath : askWhereToSave(fileName(aliasFilePath));
   if (path.empty()) return false;
   OdString text;
-  if (!markerLines_.empty()) text += markerLines_[0] + L"\n";
+  if (!firstLine_.empty()) text += firstLine_ + L"\n";
   text += L"; [Operating System Commands]\n\n";
   for (const ShellCommand& one : shellCommands)
     text += formatText(L"%s,%s,%s,*%s,\n", one.name, one.command, one.flags, one.prompt);
-  const OdString usualHeading = formatText(L"\n; [%s Command Aliases]\n", productName());
-  OdString heading = usualHeading;
-  for (const CommandAliases& alias : aliases) {
-    if (!equalNoCase(alias.section, heading)) {
-      if (!alias.section.empty()) heading = alias.section;
-      text += heading + L"\n";
-    }
+  OdString heading;
+  for (const CommandAliases& alias : aliases) {  // one without a heading belongs to those above it
+    const OdString usual = heading.empty() ? formatText(L"; [%s Command Aliases]", productName()) : heading;
+    const OdString& own = alias.section.empty() ? usual : alias.section;
+    if (!equalNoCase(own, heading)) text += own + L"\n";
+    heading = own;
     text += formatText(L"%s,*%s\n", alias.name, alias.command);
   }
-  if (markerLines_.size() > 1) text += markerLines_[1] + L"\n";
+  if (!lastLine_.empty()) text += lastLine_ + L"\n";
 
   if (!writeSupportFile(path, text)) {
     tell(cantOpen);
@@ -141,15 +143,15 @@ static OdString quoted(const OdString& line) {
 
 void CAECmdObj::loadCommandList() {
   commandNames_.clear();
-  OdString path;
-  if (kvedFindFile(L"alias.pgc", path) != RTNORM) return;
+  OdString path = findSettingsFile(L"alias.pgc");
+  if (path.empty()) return;
   while (!readCommandListFile(path, true)) {  // another one will do
     CKvUiNavDialog dialog(CNavFilterArray{{L"pgc", L"*.pgc"}});
     dialog.SetInitialFileName(L"alias.pgc");
     if (dialog.DoModal() != IDOK) return;
     path = dialog.GetData(0);
   }
-  if (!isShipped(path)) commandListPath_ = path;
+  commandListPath_ = path;
 }
 
 // Names of commands, one in each line, in quotation marks. The first file may include others.
@@ -179,9 +181,10 @@ bool CAECmdObj::isKnownCommand(const OdString& name) const {
 bool CAECmdObj::addCommandName(const OdString& name) {
   commandNames_.push_back(name);
   if (commandListPath_.empty()) return true;  // known until the editor closes
+  const OdString path = writablePath(commandListPath_);
   OdString text;
-  const bool isWritten = readSupportFile(commandListPath_, text) &&
-                         writeSupportFile(commandListPath_, text + formatText(L"\n\"%s\"", name));
-  if (!isWritten) tell(cantOpen);
-  return isWritten;
+  if (!readSupportFile(commandListPath_, text) || !writeSupportFile(path, text + formatText(L"\n\"%s\"", name)))
+    return tell(cantOpen), false;
+  commandListPath_ = path;
+  return true;
 }

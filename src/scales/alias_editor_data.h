@@ -35,7 +35,7 @@ class CAECmdObj {
  private:
   bool readCommandListFile(const OdString& path, bool followsIncludes);
 
-  std::vector<OdString> markerLines_;  // "Aliases Begin" and "Aliases End"
+  OdString firstLine_, lastLine_;  // "Aliases Begin" and "Aliases End"
   std::vector<OdString> commandNames_;
   OdString commandListPath_;
 };

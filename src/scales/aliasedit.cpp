@@ -11,11 +11,13 @@
 
 namespace {
 
-constexpr Text nameHeading{52184, L"error"}, shellHeading{52185, L"error"}, commandHeading{52186, L"%s"};
-constexpr Text flagsHeading{52187, L"error"}, promptHeading{52188, L"error"};
-constexpr Text aliasTab{52189, L"error"}, shellTab{52190, L"error"};
-constexpr Text aliasLabel{52191, L"%s"}, shellLabel{52192, L"error"};
-constexpr Text askSave{52193, L"error"}, cancelChanged{52222, L"error"}, askRemove{52223, L"error"};
+constexpr Text nameHeading{52184, L"Alias"}, shellHeading{52185, L"Command"}, commandHeading{52186, L"%s"};
+constexpr Text flagsHeading{52187, L"Flags"}, promptHeading{52188, L"Prompt"};
+constexpr Text aliasTab{52189, L"Command aliases"}, shellTab{52190, L"Shell commands"};
+constexpr Text aliasLabel{52191, L"%s"}, shellLabel{52192, L"Shell commands:"};
+constexpr Text askSave{52193, L"Do you want to save the changes to this file? Click No to save them to another file."},
+    cancelChanged{52222, L"Cancel"}, askRemove{52223, L"Are you sure you want to remove the selected entry?"};
+bool isAscending = true;       // each click on a heading turns the order round, whatever column it hits
 constexpr int aliasFile = 16;  // RE-INIT reads it again
 
 class AboutDialog final : public CKvUiDialog {
@@ -61,13 +63,14 @@ class CXxxDlg final : public CKvUiDialog {
   CListCtrl& list() const { return item<CListCtrl>(kEntries); }
   bool showsShellCommands() const { return item<CTabCtrl>(kTabs).GetCurSel() == 1; }
 
-  void showTab(), fill(), openMenu();
+  void showTab(), fill(), select(size_t entry), openMenu();
   void edit(bool isNew), remove(), apply(), startAnew(), read(bool merge), saveAs();
-  void sort(const Notification& click);
+  void sort(int column);
   Outcome write();
   size_t selected() const;  // the entry of the selected row
 
   CAECmdObj& data_;
+  int sortedBy_ = -1;  // a column; else the order is that of the file
 };
 
 CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
@@ -75,7 +78,10 @@ CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
   on(BN_CLICKED, kCancel, [this] { EndDialog(IDCANCEL); });
   on(TCN_SELCHANGE, kTabs, &CXxxDlg::showTab);
   on(LVN_ITEMCHANGED, kEntries, [this] { EnableItems({kEdit, kRemove}, list().GetSelectedCount() > 0); });
-  on(LVN_COLUMNCLICK, kEntries, &CXxxDlg::sort);
+  on(LVN_COLUMNCLICK, kEntries, [this](Notification& click) {
+    isAscending = !isAscending;
+    sort(click.subItem);
+  });
   on(NM_DBLCLK, kEntries, [this] { edit(false); });
   on(BN_CLICKED, kAdd, [this] { edit(true); });
   on(BN_CLICKED, kEdit, [this] { edit(false); });
@@ -103,6 +109,7 @@ BOOL CXxxDlg::OnInitDialog() {
 
 void CXxxDlg::showTab() {
   list().DeleteAllItems();
+  sortedBy_ = -1;
   while (list().GetColumnCount()) list().DeleteColumn(0);
   if (showsShellCommands()) {
     SetDlgItemText(kLabel, shellLabel);
@@ -129,6 +136,7 @@ void CXxxDlg::fill() {
   } else {
     for (const auto& one : data_.aliases) add({one.name, one.command});
   }
+  if (sortedBy_ >= 0) sort(sortedBy_);
   EnableItems({kEdit, kRemove}, false);
   if (!data_.isModified) return;
   SetDlgItemText(kCancel, cancelChanged);
@@ -137,12 +145,18 @@ void CXxxDlg::fill() {
 
 size_t CXxxDlg::selected() const { return size_t(list().GetItemData(list().GetNextItem(-1, LVIS_SELECTED))); }
 
-// Each click turns the order round, whatever column it hits.
-void CXxxDlg::sort(const Notification& click) {
-  static bool isAscending = true;
-  isAscending = !isAscending;
+void CXxxDlg::select(size_t entry) {
+  for (int row = 0; row < list().GetItemCount(); ++row) {
+    if (size_t(list().GetItemData(row)) != entry) continue;
+    list().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+    list().EnsureVisible(row);
+  }
+}
+
+void CXxxDlg::sort(int column) {
+  sortedBy_ = column;
   list().SortItemsByRow([&](int a, int b) {
-    const int order = compareNoCase(list().GetItemText(a, click.subItem), list().GetItemText(b, click.subItem));
+    const int order = compareNoCase(list().GetItemText(a, column), list().GetItemText(b, column));
     return isAscending ? order < 0 : order > 0;
   });
 }
@@ -158,8 +172,11 @@ void CXxxDlg::edit(bool isNew) {
     answer = CCAEditDlg(data_, isNew ? nullptr : &data_.aliases[selected()], this).DoModal();
   }
   if (answer != IDOK) return;
+  const size_t count = showsShellCommands() ? data_.shellCommands.size() : data_.aliases.size();
+  const bool isAdded = count > size_t(list().GetItemCount());
+  const size_t entry = isAdded ? count - 1 : row < 0 ? 0 : selected();
   fill();
-  list().SetItemState(std::max(row, 0), LVIS_SELECTED, LVIS_SELECTED);
+  select(entry);
 }
 
 void CXxxDlg::remove() {

@@ -23,6 +23,11 @@ class CKvDefScaleDlg final : public ScaleListDialog {
   enum { kMetric = 55511, kImperial = 55512 };
   ScaleList& scales() override { return isMetric_ ? lists_.metric : lists_.imperial; }
   bool isProtected(const ScaleListEntry& scale) const override { return scale.inUse; }
+  bool isReferenced(const OdString& name) const override {
+    const ScaleList& list = isMetric_ ? lists_.metric : lists_.imperial;
+    const int at = findScale(list, name);
+    return at >= 0 && isProtected(list[size_t(at)]);
+  }
   bool isMetric() const override { return isMetric_; }
   void reset() override {
     scales() = isMetric_ ? builtInMetricScales() : builtInImperialScales();

@@ -156,8 +156,10 @@ bool DrawingScaleList::addDrawingScale(ScaleListEntry& scale) {
 void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
   const int at = findScale(scales, scale.name);
   if (at < 0) return;
-  store(scales[size_t(at)].scaleId, scale);
   ScaleListEntry& listed = scales[size_t(at)];
+  if (listed.name == scale.name && listed.paperUnits == scale.paperUnits && listed.drawingUnits == scale.drawingUnits)
+    return;
+  store(listed.scaleId, scale);
   listed.name = scale.name, listed.paperUnits = scale.paperUnits, listed.drawingUnits = scale.drawingUnits;
 }
 
@@ -169,16 +171,18 @@ bool DrawingScaleList::deleteDrawingScale(const ScaleListEntry& scale) {
 
 void DrawingScaleList::applyScaleList(const ScaleList& edited) {
   ScaleList ordered = edited;
-  // Those that leave go first, and the new ones come last: their names may be the same.
-  for (const OdDbAnnotationScale& scale : drawingScales().contexts()) {
-    const OdDbObjectId id = scale.uniqueIdentifier();
-    const auto at = std::ranges::find(ordered, id, &ScaleListEntry::scaleId);
-    if (at == ordered.end()) {
-      if (!isHidden(scale.getName())) drawingScales().removeContext(scale.getName());
-    } else if (at->name != scale.getName() || at->paperUnits != scale.getPaperUnits() ||
-               at->drawingUnits != scale.getDrawingUnits()) {
-      store(id, *at);
-    }
+  const auto stored = drawingScales().contexts();
+  const auto entryOf = [&](const OdDbAnnotationScale& scale) {
+    return std::ranges::find(ordered, scale.uniqueIdentifier(), &ScaleListEntry::scaleId);
+  };
+  // Those that leave go first: others may take their names, and the new ones come last.
+  for (const OdDbAnnotationScale& scale : stored)
+    if (entryOf(scale) == ordered.end() && !isHidden(scale.getName())) drawingScales().removeContext(scale.getName());
+  for (const OdDbAnnotationScale& scale : stored) {
+    const auto at = entryOf(scale);
+    if (at != ordered.end() && (at->name != scale.getName() || at->paperUnits != scale.getPaperUnits() ||
+                                at->drawingUnits != scale.getDrawingUnits()))
+      store(at->scaleId, *at);
   }
   for (ScaleListEntry& scale : ordered) {
     if (!scale.scaleId) addDrawingScale(scale);
@@ -192,7 +196,10 @@ void DrawingScaleList::resetDrawingScales(const ScaleList& defaults) {
     return !hasNamed(defaults, scale.name) && !has(inUse, scale.name) && deleteDrawingScale(scale);
   });
   for (const ScaleListEntry& scale : defaults) {
-    if (hasNamed(scales, scale.name)) continue;
+    if (hasNamed(scales, scale.name)) {
+      if (!has(inUse, scale.name)) redefineScaleByName(scale);
+      continue;
+    }
     ScaleListEntry added = scale;
     if (addDrawingScale(added)) scales.push_back(std::move(added));
   }

@@ -78,15 +78,6 @@ void ObjectScales::applyToSelection(const SelectionSet& selection) {
   }
 }
 
-void ObjectScales::cancelPendingPairs() {
-  std::erase_if(addNames, [&](const OdString& name) {
-    const auto removed = std::ranges::find(removeNames, name);
-    if (removed == removeNames.end()) return false;
-    removeNames.erase(removed);
-    return true;
-  });
-}
-
 ObjectScaleCommand::ObjectScaleCommand() {
   saveSysVar(L"ANNOALLVISIBLE");
   lmutads::setVar(L"ANNOALLVISIBLE", 1);

@@ -17,7 +17,6 @@ class ObjectScales {
   void collectSelectionScales(const SelectionSet& selection);
   // Each object that has a scale gets the new ones; its last scale stays.
   void applyToSelection(const SelectionSet& selection);
-  void cancelPendingPairs();  // what is both to be added and taken away
 
   int removedCount = 0;       // by the last application
   int singleScaleCount = 0;   // objects that had one scale only when it came to them
@@ -34,6 +33,7 @@ class ObjectScaleCommand : public RxCommand {
   // Annotative ones only. RTNORM also when none is left.
   HostStatus selectObjects(SelectionSet& selection) const;
 };
+constexpr Text noneAnnotative{52149, L"No annotated objects。"};
 
 constexpr Text objectsUpdated{52236, L"%d Object update to suppor scale <%s>"};
 // How many lost the scale, and why the others did not.

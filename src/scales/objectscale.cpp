@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr Text noneAnnotative{52149, L"No annotated objects。"};
 constexpr Text severalSelected{26651, L"多种：已选择多个比例。"};
 constexpr Text tipOfAll{52240, L"Lists all scales supported by at least one of the selected objects."};
 constexpr Text tipOfCommon{52241, L"Lists only the scales supported by all selected objects."};
@@ -91,10 +90,9 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     CKvObjectScaleAddDlg dialog(offered, this);
     if (dialog.DoModal() != IDOK) return;
     for (const OdString& name : dialog.chosen) {
-      scales_.addNames.push_back(name);
+      std::erase(scales_.removeNames, name), addNew(scales_.addNames, name);
       addNew(scales_.allNames, name), addNew(scales_.commonNames, name);
     }
-    scales_.cancelPendingPairs();
     fill();
   }
 
@@ -103,10 +101,9 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     if (rows.empty() || int(rows.size()) >= list().GetCount()) return;
     for (int row : rows) {
       const OdString name = list().GetText(row);
-      scales_.removeNames.push_back(name);
+      std::erase(scales_.addNames, name), addNew(scales_.removeNames, name);
       std::erase(scales_.allNames, name), std::erase(scales_.commonNames, name);
     }
-    scales_.cancelPendingPairs();
     fill();
   }
 

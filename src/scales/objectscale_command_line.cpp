@@ -35,7 +35,9 @@ class CKvSubObjectScaleCmd final : public ObjectScaleCommand {
 int CKvSubObjectScaleCmd::execute() {
   beginUndoGroup();
   HostStatus status = selectObjects(selection_);
-  if (status == RTNORM && !selection_.isEmpty()) {
+  if (status == RTNORM && selection_.isEmpty()) {
+    kvutPrintf(L"\n%s", OdString(noneAnnotative));
+  } else if (status == RTNORM) {
     const Highlighted highlighted(selection_);
     for (int option = kList; option == kList || option == 0;) {
       kvedInitGet(0, options);

@@ -4,6 +4,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "prompts/text_table.h"
 #include "windows/resources.h"
 
 static constexpr Text paperUnitsAre{26652, L"图纸单位 = "}, drawingUnitsAre{26653, L" 图形单位"};
@@ -141,30 +142,16 @@ OdString formatScaleDescription(double paperUnits, double drawingUnits) {
 
 OdString plainScaleNumber(double value) { return distanceText(value, {kDecimal, 14, noTrailingZeros}); }
 
-// It ends at the column before its zeros are cut.
-static void appendNumberAtColumn(double value, int column, OdString& line) {
-  OdString number = kvdbRToS(value);
-  const int blanks = column - number.getLength() - line.getLength();
-  if (blanks > 0) line.append(size_t(blanks), L' ');
-  if (number.find(L'.') != number.npos) number.trimRight(L"0").trimRight(L".");
-  line += number;
-}
-
 void printScaleList(const ScaleList& scales) {
-  constexpr int nameWidth = 20;
-  kvutPrintf(listHeading);
-  kvutPrintf(L"    ----------              -------------        -----------       ----------\n");
   const int digits = formatText(L"%d", int(scales.size())).getLength();
-  int number = 0;
+  std::vector<std::vector<OdString>> rows;
   for (const ScaleListEntry& scale : scales) {
-    OdString line = formatText(L"%*d: %s", digits, ++number, scale.name.left(nameWidth));
-    appendNumberAtColumn(scale.paperUnits, 34, line);
-    appendNumberAtColumn(scale.drawingUnits, 55, line);
-    appendNumberAtColumn(scale.paperUnits / scale.drawingUnits, 73, line);
-    kvutPrintf(L"%s\n", line);
-    for (int at = nameWidth; at < scale.name.getLength(); at += nameWidth) {
-      kvutPrintf(L"%s%s\n", OdString(size_t(digits) + 2, L' '), scale.name.mid(at, nameWidth));
-    }
+    const OdString factor = formatText(L"%.6g", scale.paperUnits / scale.drawingUnits);
+    rows.push_back({formatText(L"%*d: %s", digits, int(rows.size()) + 1, scale.name),
+                    plainScaleNumber(scale.paperUnits), plainScaleNumber(scale.drawingUnits), factor});
   }
+  const TextTable table(listHeading, rows);
+  kvutPrintf(L"%s", table.heading);
+  for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
   kvedTextScr();
 }
