@@ -2,6 +2,7 @@
 
 #include "database/filer.h"
 #include "entities/arc.h"
+#include "entities/facts.h"
 #include "entities/plane_image.h"
 #include "entities/text.h"
 #include "geometry/plane.h"
@@ -201,7 +202,15 @@ OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-void OdDbArcAlignedText::describe(Facts& facts) const { facts.append({L"text", values_.text}); }
+void OdDbArcAlignedText::describe(Facts& facts) const {
+  facts.append({L"text", values_.text});
+  facts.append({L"style", textStyleOf(values_.style).styleName});
+  facts.append({L"height", kvdbRToS(values_.textSize)});
+  facts.append({L"center point", pointText(values_.center)});
+  facts.append({L"radius", kvdbRToS(values_.radius)});
+  facts.append({L"start angle", kvdbAngToS(values_.startAngle)});
+  facts.append({L"end angle", kvdbAngToS(values_.endAngle)});
+}
 
 OdResult OdDbArcAlignedText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;

@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/text_style.h"
+#include "entities/facts.h"
 #include "entities/mirrored_text.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"
@@ -83,7 +84,13 @@ OdResult RText::subTransformBy(const OdGeMatrix3d& matrix) {
   return eOk;
 }
 
-void RText::describe(Facts& facts) const { facts.append({expression_ ? L"expression" : L"file", contents_}); }
+void RText::describe(Facts& facts) const {
+  facts.append({expression_ ? L"expression" : L"file", contents_});
+  facts.append({L"style", textStyleName()});
+  facts.append({L"position", pointText(point_)});
+  facts.append({L"height", kvdbRToS(height_)});
+  facts.append({L"rotation", kvdbAngToS(rotation_)});
+}
 
 OdResult RText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;

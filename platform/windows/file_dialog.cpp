@@ -45,13 +45,24 @@ int CKvUiNavDialog::DoModal() {
   return result;
 }
 
+// "MPR files" where nobody has a better name for them than their extension.
+static OdString nameOf(const CNavFilter& filter) {
+  const std::vector<OdString> patterns = split(filter.patterns);
+  const OdString kind = patterns.size() == 1 ? fileExtension(patterns[0]).trimLeft(L".").upper() : OdString();
+  const auto saysNothing = [&](const OdString& name) {
+    return name.empty() || name == filter.patterns || equalNoCase(name, kind) || equalNoCase(name, L"Files");
+  };
+  return !kind.empty() && kind != L"*" && saysNothing(filter.description) ? OdString(kind + L" files")
+                                                                          : filter.description;
+}
+
 BOOL CKvUiNavDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (!caption_.empty()) SetWindowText(caption_);
   if (creating_) SetDlgItemText(kOpen, L"&Save");
   if (folderOnly_) SetDlgItemText(kOpen, L"&Select");
   CComboBox& types = item<CComboBox>(kType);
-  for (const CNavFilter& filter : filters) types.AddString(filter.description + L" (" + filter.patterns + L")");
+  for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
   types.SetCurSel(filter_);
   types.EnableWindow(filters.size() > 1);
@@ -138,6 +149,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   }
   if (!creating_) return true;
+  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos) return refuse(L"\"%s\" is no valid file name.");
   if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");

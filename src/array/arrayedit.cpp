@@ -59,10 +59,11 @@ class CKvArrayEditCmd final : public RxCommand {
 HostStatus CKvArrayEditCmd::selectArrayToEdit() {
   SelectionPrompts prompts;
   prompts.add = prompts.remove = askArray;
-  while (!body_) {
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L":$:L:S", prompts, set);
-    if (status == RTCAN) return status;
+  SelectionSet set;
+  const bool isSelected = kvedSSGet(L"I", set) == RTNORM && set.length() == 1;
+  clearPickfirst();
+  for (bool asks = !isSelected; !body_; asks = true) {
+    if (asks && kvedSSGet(L":$:L:S", prompts, set = SelectionSet()) == RTCAN) return RTCAN;
     int others = 0;
     for (OdDbObjectId id : set.ids()) {
       const auto entity = open<OdDbEntity>(id);

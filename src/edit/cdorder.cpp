@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/resources.h"
@@ -190,7 +191,7 @@ class CKvCdOrderDlg final : public CKvUiDialog {
   void fill(int selected) {
     const auto& list = item<CListBox>(kColors);
     list.ResetContent();
-    for (int color : order.colors) list.AddString(formatText(L"%d", color));
+    for (int color : order.colors) list.AddString(colorLabel(OdCmEntityColor::fromIndex(color)));
     list.SetCurSel(selected);
     showColor();
   }

@@ -55,7 +55,7 @@ HostStatus CKvNewGroupCmd::askNameOf() {
 // Name and description may come before the objects or in between; an option behind them ends the selection.
 HostStatus CKvNewGroupCmd::selectObjects() {
   OdString typed;
-  SelectionPrompts prompts{askObjects, L"NULL", selectionOptions, {}, {}};
+  SelectionPrompts prompts{askObjects, {}, selectionOptions, {}, {}};
   prompts.keyword = [&](const OdString& word) {
     typed = word;
     return SelectionReply{SelectionReply::kEnd, {}, {}, {}};

@@ -68,6 +68,7 @@ class CGroupDlg final : public CKvUiDialog {
   void OnCancel() override;
 
   void fillGroupList();
+  void rowChosen();
   void showSelected();
   Group selected() const;
   void select(const Group& group);
@@ -96,7 +97,7 @@ class CGroupDlg final : public CKvUiDialog {
 };
 
 CGroupDlg::CGroupDlg() : CKvUiDialog(258) {
-  on(LBN_SELCHANGE, kList, [this] { showSelected(); });
+  on(LBN_SELCHANGE, kList, &CGroupDlg::rowChosen);
   const auto button = [this](int id, void (CGroupDlg::*action)()) {
     on(BN_CLICKED, id, [this, action] { setStatus({}), (this->*action)(); });
   };
@@ -167,15 +168,21 @@ void CGroupDlg::select(const Group& group) {
   if (row >= 0) showSelected();
 }
 
-void CGroupDlg::showSelected() {
-  const Group group = selected();
-  if (!group) return;
+void CGroupDlg::rowChosen() {
+  if (!selected()) return;
   CButton& unnamed = item<CButton>(kNewUnnamed);
   setStatus(unnamed.GetCheck() ? OdString(isNamed) : OdString());
   unnamed.SetCheck(0);
+  EnableItems({kName}, true);
+  showSelected();
+}
+
+void CGroupDlg::showSelected() {
+  const Group group = selected();
+  if (!group) return;
   SetDlgItemText(kName, group->name);
   SetDlgItemText(kDescription, group->description);
-  EnableItems({kHighlight, kAdd, kRename, kDescribe, kExplode, kSelectable, kOrder, kFind, kName}, true);
+  EnableItems({kHighlight, kAdd, kRename, kDescribe, kExplode, kSelectable, kOrder, kFind}, true);
   EnableItems({kRemove}, !group->memberIds.isEmpty());
 }
 
@@ -217,7 +224,6 @@ HostStatus CGroupDlg::pickMember(OdArray<OdString>& names) {
     OdGePoint3d point;
     OdGeMatrix3d toWorld;
     OdDbObjectIdArray containers;
-    kvedInitGet(kNoEnter);
     const HostStatus status = kvedNEntSelP(askMember, id, point, toWorld, containers);
     if (status == RTCAN) return status;
     if (status != RTNORM) {
@@ -244,7 +250,9 @@ void CGroupDlg::findName() {
     if (found == RTNORM) CGroupMemberDlg(names).DoModal();
     return found;
   };
-  if (inDrawing(find, status) && status != RTNORM) setStatus(nothingSelected);
+  if (!inDrawing(find, status)) return;
+  if (status != RTNORM) setStatus(nothingSelected);
+  showSelected();
 }
 
 void CGroupDlg::highlightMembers() {
@@ -257,6 +265,7 @@ void CGroupDlg::highlightMembers() {
     CGroupMessageDlg().DoModal();
   }
   CompleteEditorCommand();
+  showSelected();
 }
 
 void CGroupDlg::makeGroup() {
@@ -301,6 +310,7 @@ void CGroupDlg::changeMembers(bool adding) {
     const SingleMembers single(sharing);
     if (!inDrawing([&] { return selectGroupMembers(members, added, removed, adding); }, status)) return;
   }
+  showSelected();
   if (status != RTNORM) return;
   if (added.isEmpty() && removed.isEmpty()) return setStatus(nothingSelected);
   auto stored = open<OdDbGroup>(group->objectId, OdDb::kForWrite);

@@ -30,7 +30,10 @@ constexpr Text askOrigin{49034, L"\n选择新的图案填充原点: "};
 OdDbObjectIdArray selectHatches(const OdString& mode) {
   if (!shortVariable(L"PICKFIRST", 1)) clearPickfirst();
   SelectionSet selection;
-  kvedSSGet(mode, SelectionPrompts{selectHatch, selectHatch, {}, {}, {}}, selection, {OdResBuf(RTDXF0, L"HATCH")});
+  const OdResBufList hatches{OdResBuf(RTDXF0, L"HATCH")};
+  const bool isSelected = kvedSSGet(L"I", selection, hatches) == RTNORM && selection.length() == 1;
+  if (isSelected) return clearPickfirst(), selection.ids();
+  kvedSSGet(mode, SelectionPrompts{selectHatch, selectHatch, {}, {}, {}}, selection, hatches);
   return selection.ids();
 }
 

@@ -182,7 +182,10 @@ HostStatus AreaRun::measurePolygon(const OdGePoint3d& first) {
   HostStatus status = jig.run();
   if (status != RTNORM) return status;
   status = measure(jig.polylineId());
-  if (auto polygon = open<OdDbEntity>(jig.polylineId(), OdDb::kForWrite, kOpenOnLockedLayer)) polygon->erase();
+  if (auto polygon = open<OdDbEntity>(jig.polylineId(), OdDb::kForWrite, kOpenOnLockedLayer)) {
+    if (mode_ != Mode::kPlain) shapes_.keep(*polygon);
+    polygon->erase();
+  }
   return status;
 }
 

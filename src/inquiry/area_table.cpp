@@ -216,6 +216,12 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
 
 // ---- Texts
 
+// Annotative ones are so high on paper.
+static double heightOfTexts(const AreaTableSettings& settings) {
+  const double scale = getObjectIdAnnotative(settings.textStyle) ? realVariable(L"CANNOSCALEVALUE", 1) : 1;
+  return scale > 0 ? settings.textHeight / scale : settings.textHeight;
+}
+
 static void write(OdDbEntity& text, const FieldText& field) {
   if (!field.isEmpty()) setTextField(text, field);
 }
@@ -235,7 +241,7 @@ HostStatus CKvAreaTableCmd::addText(const OdDbEntity& measured, const OdString& 
     text->setOblique(style->obliquingAngle());
     text->setWidthFactor(style->xScale());
   }
-  text->setHeight(settings_.textHeight);
+  text->setHeight(heightOfTexts(settings_));
   const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
   text->setRotation(std::atan2(along.y, along.x));
   text->setTextString(content);
@@ -258,7 +264,7 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
   std::unique_ptr<OdDbLeader> leader = newLeader();
   if (!leader) return RTERROR;
   leader->setDimtad(0);
-  leader->setDimasz(settings_.textHeight);
+  leader->setDimasz(heightOfTexts(settings_));
   const int most = std::clamp(limits.pointLimit, QleaderSettings::fewestPoints, QleaderSettings::mostPoints);
   DimAssocPointRefs picks;
   while (leader->numVertices() < most) {
@@ -276,7 +282,7 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
   constexpr LeaderAttachment middle;
   auto text = annotation.newText(middle);
   text->setTextStyle(settings_.textStyle);
-  text->setTextHeight(settings_.textHeight);
+  text->setTextHeight(heightOfTexts(settings_));
   text->setContents(content);
   annotation.place(*text, middle);
   annotation.add(std::move(text));

@@ -17,7 +17,7 @@ namespace {
 constexpr Text title{56081, L"面积表格"}, numberHeading{56082, L"编号"}, areaHeading{52563, L"面积"};
 constexpr Text placements[] = {{56084, L"区域中心"}, {56085, L"拾取点"}, {56086, L"添加引线"}};
 constexpr Text badPath{56118, L"错误路径！"}, isOpen{56119, L"文件已被打开,不可写入！"};
-constexpr Text isInvalid{56121, L"指定的值无效!"};
+constexpr Text isInvalid{56121, L"指定的值无效!"}, isEmpty{56120, L"值不能为空!"};
 constexpr Text badNumber{56122, L"值必须是整数或字母!"};
 constexpr Text askReplace{26463,
                           L"文件[%s]已经存在，希望执行什么操作?\n选择“是”替换现有文件。\n选择“否”指定其他名称。"};
@@ -111,15 +111,36 @@ bool isGoodPath(const OdString& path) {
          std::find(std::begin(extensions), std::end(extensions), extension) != std::end(extensions);
 }
 
+// An empty field is told from a wrong one.
+FieldRule<double> aboveZero(FieldRule<double> rule) {
+  const auto read = rule.read;
+  rule.read = [read](const OdString& typed, double& value) {
+    if (!typed.empty()) return read(typed, value);
+    return value = NAN, true;
+  };
+  return std::move(rule).where([](double value) { return !std::isnan(value); }, isEmpty).where([](double value) {
+    return value > 1e-10;
+  });
+}
+
+// An emptied one comes back as it was.
+FieldRule<OdString> orAsBefore(FieldRule<OdString> rule) {
+  rule.read = [](const OdString& typed, OdString& value) {
+    if (!typed.empty()) value = typed;
+    return true;
+  };
+  return rule;
+}
+
 CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
   SetDialogName(L"AreaTable");
   recallScale();
-  const auto isPositive = [](double value) { return value > 1e-10; };
-  field(kHeight, settings_.textHeight, distance().where(isPositive), isInvalid);
-  field(kNumber, settings_.number, text().where(isGoodNumber), badNumber);
-  field(kDrawingScale, settings_.drawingScale, number().where(isPositive), isInvalid);
-  field(kAreaScale, settings_.areaScale, number().where(isPositive), isInvalid);
-  field(kPath, settings_.exportPath);
+  const auto isTyped = [](const OdString& typed) { return !typed.empty(); };
+  field(kHeight, settings_.textHeight, aboveZero(distance()), isInvalid);
+  field(kNumber, settings_.number, text().where(isTyped, isEmpty).where(isGoodNumber), badNumber);
+  field(kDrawingScale, settings_.drawingScale, aboveZero(number()), isInvalid);
+  field(kAreaScale, settings_.areaScale, aboveZero(number()), isInvalid);
+  field(kPath, settings_.exportPath, orAsBefore(text()), badPath);
   field(kExport, settings_.exportToFile);
   field({kWriteArea, kWriteNumber}, settings_.textContent);
   field(kPlacement, settings_.textPlacement);

@@ -16,15 +16,22 @@ constexpr Text otherTitle{56080, L"所选表格的标题或表头与设置不符
 constexpr Text otherAreas{56083, L"所选表格的面积前缀或后缀文本长度与当前设置不符，计算总面积将无效。"};
 constexpr int firstRow = 2;
 
+// No feet and inches.
 int areaUnits() {
   const int units = shortVariable(L"LUNITS", kDecimal);
   return units == kEngineering || units == kArchitectural ? int(kDecimal) : units;
 }
 
+// Who draws in whole millimetres wants more than whole square metres.
+bool needsDecimals() {
+  const AreaTableSettings& settings = areaTableSettings();
+  return std::abs(settings.areaScale / settings.drawingScale - 1) > 1e-10 && shortVariable(L"LUPREC", 4) < 2;
+}
+
 OdString areaFormat(double factor) {
   ValueFormat format;
   format.linearUnits = areaUnits();
-  format.precision = shortVariable(L"LUPREC", 4);
+  if (needsDecimals()) format.precision = 2;  // else as many as lengths have at any time
   format.zeros = shortVariable(L"DIMZIN");
   format.prefix = areaTableSettings().areaPrefix, format.suffix = areaTableSettings().areaSuffix;
   format.factor = factor;
@@ -50,6 +57,27 @@ void setTextHeight(OdDbTable& table, int row) {
   for (int column : {0, 1}) table.setFormat(row, column, format);
 }
 
+double factorOf(const TableContent& content) {
+  if (content.type != TableContent::kField) return ValueFormat(content.value.format()).factor;
+  const OdString& code = content.field.code;
+  const size_t mark = code.find(L"\\f \""), end = code.rfind(L'"');
+  return mark == code.npos || end < mark + 4 ? 1 : ValueFormat(code.substr(mark + 4, end - mark - 4)).factor;
+}
+
+// Rows of objects hold bare areas, which only their formats turn into other units.
+OdString sumOf(const OdDbTable& table, int end) {
+  const auto factor = [&](int row) { return factorOf(table.contents(row, 1)[0]); };
+  OdString terms;
+  for (int from = firstRow, to; from < end; from = to) {
+    for (to = from + 1; to < end && factor(to) == factor(from); ++to) {
+    }
+    if (!terms.empty()) terms += L"+";
+    terms += formatText(L"Sum(B%d:B%d)", from + 1, to);
+    if (factor(from) != 1) terms += formatText(L"*%.15g", factor(from));
+  }
+  return terms;
+}
+
 void writeSum(OdDbTable& table, double total) {
   const int row = table.numRows() - 1;
   bool hasNumbers = row > firstRow;
@@ -59,8 +87,7 @@ void writeSum(OdDbTable& table, double total) {
   }
   table.setTextString(row, 0, sumLabel);
   if (hasNumbers) {
-    table.setField(row, 1,
-                   {formatText(L"%%<\\AcExpr (Sum(B%d:B%d)) \\f \"%s\">%%", firstRow + 1, row, areaFormat(1)), {}});
+    table.setField(row, 1, {formatText(L"%%<\\AcExpr (%s) \\f \"%s\">%%", sumOf(table, row), areaFormat(1)), {}});
   } else {
     table.setTextString(row, 1, areaTableSettings().areaText(areaValueText(total)));
   }
@@ -68,7 +95,9 @@ void writeSum(OdDbTable& table, double total) {
 
 }  // namespace
 
-OdString areaValueText(double area) { return kvdbRToS(area, areaUnits()); }
+OdString areaValueText(double area) {
+  return needsDecimals() ? kvdbRToS(area, areaUnits(), 2) : kvdbRToS(area, areaUnits());
+}
 
 FieldText areaField(OdDbObjectId measured) {
   const AreaTableSettings& settings = areaTableSettings();

@@ -20,7 +20,7 @@ HostStatus launchBrowser(OdString address, bool (*open)(const OdString&)) {
   address.trim(L"\" ");
   if (!address.empty() && address.find(L"://") == address.npos) address = L"http://" + address;
   if (open(address)) return RTNORM;
-  KvUiMessageBox(L"CREATEPROCESS: File Not Found", L"Internet Browser Not Found.", MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, L"No web browser was found.", MB_ICONEXCLAMATION);
   return RTERROR;
 }
 

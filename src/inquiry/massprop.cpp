@@ -53,7 +53,6 @@ constexpr Text inch{20534, L" 英寸"}, squareInch{20535, L" 平方英寸"}, cub
 constexpr Text askWrite{20524, L"\n是否将分析结果写入文件？[是(Y)/否(N)] <否>: "};
 constexpr Text askFile{20526, L"输入文件名 <%s>: "}, askReplace{20527, L"\n%s已经存在，是否覆盖？"};
 constexpr Text dialogTitle{20525, L"创建质量与面积特性文件"};
-constexpr Text badName{20533, L"\n\"%s\":  无效文件名。"};
 constexpr Text cantWriteBox{20530, L"\"%s\"\n无法打开文件"}, cantWrite{20531, L"\n\"%s\":  无法打开文件"};
 
 constexpr double smallest = 1e-18;  // what has less area or volume counts as a failure
@@ -340,7 +339,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
     case FileNameCheck::kAskWithDialog:
       return chooseInDialog(offered, path);
     case FileNameCheck::kRefused:
-      printfTerminalLsp(badName, typed);
+      printfTerminalLsp(L"%s", message);
       return RTERROR;
     case FileNameCheck::kUsable:
       break;

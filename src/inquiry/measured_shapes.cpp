@@ -69,6 +69,12 @@ void MeasuredShapes::add(OdDbObjectId measured, std::unique_ptr<OdDbEntity> enti
   shown_.push_back({measured, std::move(entity)});
 }
 
+void MeasuredShapes::keep(const OdDbEntity& outline) {
+  auto copy = cloneOf(outline);
+  transients().add(copy.get(), TransientGraphics::kAsIs, currentGsView());
+  shown_.push_back({{}, std::move(copy)});
+}
+
 OdCmEntityColor MeasuredShapes::colorFor(OdDbObjectId measured, Tint tint) {
   OdCmEntityColor color = background;
   std::erase_if(shown_, [&](const Shown& one) {

@@ -17,6 +17,7 @@ class MeasuredShapes {
   MeasuredShapes(const MeasuredShapes&) = delete;
 
   void show(const OdDbEntity& measured, Tint tint);  // takes the place of what showed it before
+  void keep(const OdDbEntity& outline);              // of what isn't in the drawing for long
 
  private:
   struct Shown {

@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/selection.h"
+#include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
@@ -63,11 +64,12 @@ HostStatus measureRadius() {
   return status;
 }
 
-// Between the picked place on the circle and a second point, seen from its centre.
+// Between the picked place on the circle and a second point, seen from its centre; both as the view shows them there.
 HostStatus angleOnCircle(const OdDbCircle& circle, const OdGePoint3d& pick, double& angle) {
-  OdGePoint3d first, second;
-  circle.getClosestPointTo(pick, first);
-  const HostStatus status = askPoint(circle.center(), askSecond, second);
+  OdGePoint3d first, second, answer;
+  circle.getClosestPointTo(pick, sightOf(pick), first);
+  const HostStatus status = askPoint(circle.center(), askSecond, answer);
+  circle.getClosestPointTo(answer, sightOf(answer), second);
   angle = (first - circle.center()).angleTo(second - circle.center());
   return status;
 }

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "geometry/arc3d.h"
 #include "geometry/measure.h"
+#include "prompts/prompts.h"
 
 namespace {
 
@@ -42,6 +43,11 @@ int PathArcJig::ask(Wanted wanted, const OdString& prompt, const OdString& keywo
 
 int PathArcJig::sampler() {
   if (wanted_ == kChordAtCenter) return acquireDist(value_, start_);
+  if (wanted_ == kDirectionOfChord) {
+    const int status = acquireAngle(value_, start_);
+    value_ = angleFromXAxis(value_);
+    return status;
+  }
   if (wanted_ != kAngleAtCenter) {
     return acquirePoint(point_, wanted_ == kEndAroundCenter ? center : wanted_ == kEndThroughSecond ? second : start_);
   }
@@ -61,9 +67,8 @@ bool PathArcJig::update() {
 }
 
 void PathArcJig::turnChord(double direction) {
-  const double chord = 2 * std::abs(radius * std::sin(angle / 2));
   wanted_ = kDirectionOfChord;
-  point_ = kvdbUcs2Wcs(kvutPolar(kvdbWcs2Ucs(start_), direction, std::max(chord, 1.0)));
+  value_ = direction;
   update();
 }
 
@@ -97,7 +102,7 @@ double PathArcJig::answeredSweep() {
     }
     case kDirectionOfChord: {
       const double chord = 2 * std::abs(radius * std::sin(angle / 2));
-      end_ = kvdbUcs2Wcs(kvutPolar(from, kvutAngle(from, kvdbWcs2Ucs(point_)), chord));
+      end_ = kvdbUcs2Wcs(kvutPolar(from, value_, chord));
       return std::fmod(angle, Oda2PI);
     }
     case kEndThroughSecond: {

@@ -88,6 +88,7 @@ class KvUiRenameCmdDialog final : public CKvUiCmdDialog {
   int kind_ = 0;  // its place in the list
   OdString lastOld_, lastNew_;
   std::map<const RenamableKind*, int> renamed_;
+  const RenamableKind* lastRenamed_ = nullptr;
   std::set<OdDbObjectId> counted_;  // entries of dictionaries count once
 };
 
@@ -215,6 +216,7 @@ bool KvUiRenameCmdDialog::rename() {
     OdDbObjectId id;
     if (from[i] == to[i] || kind().rename(from[i], to[i], &id) != eOk) continue;
     if (kind().table || counted_.insert(id).second) ++renamed_[&kind()];
+    lastRenamed_ = &kind();
   }
   lastOld_ = typed, lastNew_ = newNameText();
   fillNames();
@@ -232,9 +234,8 @@ void KvUiRenameCmdDialog::OnOK() {
   for (size_t i = 0; i < kinds.size(); ++i) {
     if (const int count = renamed_[&kinds[i]]) kvutPrintf(counts[i], count);
   }
-  const bool isAny = std::any_of(renamed_.begin(), renamed_.end(), [](const auto& one) { return one.second > 0; });
-  if (isAny) {
-    SetDialogData(L"LastTableName", kind().name);
+  if (lastRenamed_) {
+    SetDialogData(L"LastTableName", lastRenamed_->name);
   } else {
     kvutPrintf(nothingRenamed);
   }

@@ -37,13 +37,12 @@ HostStatus askName(const OdString& prompt, OdString& name) {
 HostStatus askOldName(const RenamableKind& kind, OdString& name) {
   const bool keepsStrangeNames = kind.isPlotStyle() || std::wstring_view(kind.word) == L"Material";
   for (;;) {
-    if (askName(kind.askOldName(), name) != RTNORM) return RTCAN;
+    if (askName(kind.askOldName(), name) != RTNORM || name.empty()) return RTCAN;
     const bool isValid = kind.isValidName(name);
     if (!isValid && !keepsStrangeNames) {
       printfTerminalLsp(L"\n%s", kind.saysBadName());
       continue;
     }
-    if (name.empty()) return RTCAN;
     if (isValid && !kind.mayRename(name)) {
       printfTerminalLsp(L"\n%s", kind.saysFixed(name));
       if (!kind.table) continue;
@@ -58,7 +57,7 @@ HostStatus askOldName(const RenamableKind& kind, OdString& name) {
 HostStatus askNewName(const RenamableKind& kind, const OdString& oldName, const OdArray<OdString>& plotStyles,
                       OdString& name) {
   for (;;) {
-    if (askName(kind.askNewName(), name) != RTNORM) return RTCAN;
+    if (askName(kind.askNewName(), name) != RTNORM || name.empty()) return RTCAN;
     if (name.size() > 255) {
       printfTerminalLsp(L"\n%s", kind.saysBadName());
       continue;

@@ -162,10 +162,15 @@ void CKvFilterDialog::addSelectedObject() {
   FilterList lines;
   if (pick([&] { return addSelectedObjectLines(lines); }) != RTNORM) return;
   editUnnamed();
+  CListBox& list = item<CListBox>(kList);
+  const int row = list.GetCurSel();
+  const bool isBehindAll = row == list.GetCount() - 1;
   for (const STRUCT_ELEMENT& line : lines) {
     if (line.nCode != 0 || !hasFilterType(unnamed(), line.strValue)) unnamed().push_back(line);
   }
   showList();
+  list.SetCurSel(isBehindAll ? list.GetCount() - 1 : row);
+  listSelectionChanged();
 }
 
 // ---- Named lists
@@ -253,13 +258,14 @@ class CKvFilterCmd final : public RxCommand {
 };
 
 int CKvFilterCmd::execute() {
+  const SelectionSet before = kvedSSGetFirst();
   CKvFilterDialog dialog;
   if (dialog.DoModal() != IDOK) return RTCAN;
   kvedPromptF(L"\n%s", OdString(applying));
   SelectionSet found;
   const HostStatus status = kvedSSGet({}, found, dialog.selectionFilter());
   kvedPromptF(L"\n%s\n", OdString(leaving));
-  if (status == RTNORM) kvedSSSetFirst(found);
+  kvedSSSetFirst(status == RTNORM ? found : before);
   return RTNORM;
 }
 

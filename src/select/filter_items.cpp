@@ -355,24 +355,25 @@ const FilterItem* itemOfGroup(const PickedKind& kind, int group) {
 }
 
 void addObjectLines(const PickedKind& kind, const OdResBufList& groups, FilterList& lines) {
-  for (const OdResBuf& group : groups) {
-    if (group.type == -3) break;
-    if (group.type == 0) {
-      addLine(lines, *findFilterItem(kind.key), group);
-      continue;
-    }
+  const auto add = [&](const OdResBuf& group) {
     const FilterItem* item = itemOfGroup(kind, group.type);
-    if (!item) continue;
+    if (!item) return;
     const bool isPlace = item->kind == FilterItem::kPoint || item->kind == FilterItem::kNormal;
     if (isPlace && kind.usual & kLinetypeAndScale) addDefaultLinetype(lines);
     addLine(lines, *item, group);
     if (isPlace) addDefaultColor(lines);
+  };
+  for (const OdResBuf& group : groups) {
+    if (group.type == -3) break;
+    if (group.type == 0) {
+      addLine(lines, *findFilterItem(kind.key), group);
+    } else {
+      add(group);
+    }
   }
   if (kind.usual & (kDefaults | kPlaneDefaults)) addDefaultLinetype(lines);
-  if (kind.usual & kPlaneDefaults) {
-    addIfMissing(lines, L"Thickness", {39, 0.0});
-    addIfMissing(lines, L"Normal Vector", {210, OdGePoint3d(0, 0, 1)});
-  }
+  if (kind.usual & kPlaneDefaults) addIfMissing(lines, L"Thickness", {39, 0.0});
+  if (!hasCode(lines, 210)) add({210, OdGePoint3d(0, 0, 1)});  // objects don't tell the usual one
   if (kind.usual & (kDefaults | kPlaneDefaults)) addDefaultColor(lines);
 }
 

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "annotation/hatch.h"
 #include "app/command.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -24,6 +25,7 @@ constexpr Text nothingTitle{228350, L"快速选择 - 未找到对象"}, nothingT
 constexpr Text entireDrawing{22823, L"整个图形"}, allObjects{22824, L"所有图元"}, currentChoice{22825, L"当前选择"};
 constexpr Text operatorTexts[] = {{22826, L"= 等于"}, {22827, L"<> 不等于"},    {22828, L"> 大于"},
                                   {22829, L"< 小于"}, {22831, L"* 通配符匹配"}, {22830, L"全部选择"}};
+constexpr Text cumulativeArea{23582, L"累计面积"};
 constexpr Text notANumber{22832, L"\n               不是合法数值                 \n"};
 constexpr Text countText{22813, L"\n已选定 %d 个项目。"};
 
@@ -56,12 +58,13 @@ enum {
 struct LastChoices {
   bool excludes = false, appends = false;
   std::map<int, int> values;  // by control
+  OdCmColor color;            // the colours used lately change their places
 } lastChoices;
 
 }  // namespace
 
 CKvUiQSelectDialog::CKvUiQSelectDialog(CWnd* parent) : CKvUiDialog(200, parent) {
-  linetypes_.SetUseOther(false), arrowheads_.SetUseOther(false);
+  linetypes_.SetUseOther(false);
   lineweights_.SetUseDefault(true);
   on(CBN_SELCHANGE, kApplyTo, &CKvUiQSelectDialog::sourceChanged);
   on(CBN_SELCHANGE, {kDrawingKinds, kSelectionKinds}, [this](int) { kindChanged(); });
@@ -194,7 +197,7 @@ void CKvUiQSelectDialog::sourceChanged() {
 
 void CKvUiQSelectDialog::kindChanged() {
   const CommonProperty* before = property();
-  const OdString name = before ? before->name() : OdString();
+  const OdString name = before ? nameOf(*before) : OdString();
   const CComboBox& kinds = item<CComboBox>(kindBox());
   const LPARAM chosen = kinds.GetItemData(kinds.GetCurSel());
   OdDbObjectIdArray examples;
@@ -221,10 +224,18 @@ void CKvUiQSelectDialog::kindChanged() {
   CListBox& names = item<CListBox>(shownList_);
   names.ResetContent();
   for (size_t i = 0; i < properties_.size(); ++i) {
-    if (names.FindStringExact(-1, properties_[i].name()) < 0) names.AddString(properties_[i].name(), LPARAM(i));
+    const OdString shown = nameOf(properties_[i]);
+    if (names.FindStringExact(-1, shown) < 0) names.AddString(shown, LPARAM(i));
   }
   names.SetCurSel(std::max(names.FindStringExact(-1, name), 0));
   propertyChanged();
+}
+
+// That of a hatch is the sum of its parts.
+OdString CKvUiQSelectDialog::nameOf(const CommonProperty& property) const {
+  const ObjectProperty* own = property.line().own;
+  const bool isSum = own && own->name() == L"Area" && property.kind().type == OdDbHatch::desc();
+  return isSum ? OdString(cumulativeArea) : property.name();
 }
 
 const CommonProperty* CKvUiQSelectDialog::property() const {
@@ -331,6 +342,10 @@ void CKvUiQSelectDialog::fillValues(int control, const CommonProperty& property)
       box.AddString(name);
     }
   }
+  if (control == kColors) {
+    for (const OdCmColor& color : kvuiGetColors()) colors_.AddColorToMRU(color);
+    return colors_.SetCurrentColor(lastChoices.color);
+  }
   const int last = lastChoices.values[control];
   box.SetCurSel(last < box.GetCount() ? last : 0);
 }
@@ -354,6 +369,7 @@ void CKvUiQSelectDialog::updateButtons() {
 
 bool CKvUiQSelectDialog::wantedValue(PropertyValue& value) const {
   if (valueControl_ == kColors) return value = colors_.GetCurrentItemColor(), true;
+  if (valueControl_ == kArrowheads) return value = arrowheads_.GetCurSel(), true;  // in the order of the list
   const CommonProperty& chosen = *property();
   if (valueControl_ == kTyped && chosen.line().kind == PropertyKind::kAngle && GetDlgItemText(kTyped) == L"360") {
     return value = 2 * OdaPI, true;
@@ -458,6 +474,7 @@ void CKvUiQSelectDialog::OnOK() {
   if (valueControl_ && valueControl_ != kTyped) {
     lastChoices.values[valueControl_] = item<CComboBox>(valueControl_).GetCurSel();
   }
+  if (valueControl_ == kColors) lastChoices.color = colors_.GetCurrentItemColor();
   CKvUiDialog::OnOK();
 }
 

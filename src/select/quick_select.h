@@ -9,6 +9,18 @@
 #include "windows/host_dialog.h"
 #include "windows/property_combo_boxes.h"
 
+// All that dimensions can have; blocks of the user are one kind.
+class ArrowheadsToFind final : public CKvUiArrowHeadComboBox {
+ public:
+  ArrowheadsToFind() { SetUseOrigin2(true), SetUseOther(false); }
+
+ private:
+  void OnAddItems() override {
+    CKvUiArrowHeadComboBox::OnAddItems();
+    AddItemToList(L"User arrow", kPlain);
+  }
+};
+
 class CKvUiQSelectDialog final : public CKvUiDialog {
  public:
   explicit CKvUiQSelectDialog(CWnd* parent = nullptr);
@@ -40,6 +52,7 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
   void selectObjects();
   void addSelectionEntry();
 
+  OdString nameOf(const CommonProperty& property) const;
   const CommonProperty* property() const;
   bool hasNamesInUse(const CommonProperty& property) const;  // that users choose from, or match with a pattern
   int valueControlOf(const CommonProperty& property) const;
@@ -60,5 +73,5 @@ class CKvUiQSelectDialog final : public CKvUiDialog {
   CKvUiTrueColorComboBox colors_;
   CKvUiLineWeightComboBox lineweights_;
   CKvUiLineTypeComboBox linetypes_;
-  CKvUiArrowHeadComboBox arrowheads_;
+  ArrowheadsToFind arrowheads_;
 };

@@ -15,6 +15,7 @@
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
+#include "prompts/text_table.h"
 #include "services/folders.h"
 #include "services/references.h"
 #include "windows/resources.h"
@@ -35,7 +36,7 @@ constexpr Text askToUnload{22701, L"\n输入要卸载的外部参照名: "}, ask
 constexpr Text askToBind{22703, L"\n输入要绑定的外部参照名: "}, noneFound{22705, L"\n未找到匹配的外部参照名。"};
 
 constexpr Text listHeader{22706, L"\n\n参照名                            参照类型     路径"};
-constexpr Text overlaidFrom{22707, L"覆盖型          %s"}, attachedFrom{22708, L"附着型          %s"};
+constexpr Text overlay{22707, L"覆盖型"}, attachment{22708, L"附着型"};
 constexpr Text listTotal{22709, L"\n\n外部参照总数: %d"};
 constexpr Text bindMissing{22719, L"\n当前未找到 xref“%s”。绑定之前重载或拆离。"};
 constexpr Text bindUnloaded{22720, L"\n无法绑定已卸载的外部参照。请先重载:\n外部参照“%s”已卸载。"};
@@ -146,13 +147,12 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
 }
 
 void CKvSubXRefCmd::list() {
-  kvutPrintf(listHeader);
-  kvutPrintf(L"\n----------------------            ---------    ----------\n");
-  for (const Reference& reference : selected_) {
-    const OdString gap(size_t(std::max(0, 32 - int(reference.name.length()))), L' ');
-    kvutPrintf(L"\n\"%s\"%s", reference.name, gap);
-    kvutPrintf(reference.isOverlay ? overlaidFrom : attachedFrom, shownPath(reference.path));
-  }
+  std::vector<std::vector<OdString>> rows;
+  for (const Reference& one : selected_)
+    rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment, shownPath(one.path)});
+  const TextTable table(listHeader, rows);
+  kvutPrintf(L"%s", table.heading);
+  for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
   kvutPrintf(listTotal, int(selected_.size()));
 }
 
