@@ -135,10 +135,11 @@ struct LineSource final : KvApDocManagerReactor {
     std::string line;
     while (next(line, asksForText(queue))) {
       OdString point;
+      const size_t received = queue.received();
       if (!goesToPalette(fromUtf8(line), point)) return typeLine(queue, fromUtf8(line)), true;
-      if (!queue.hasMacro()) continue;
+      if (queue.received() == received) continue;
       rest = utf8(point);
-      return true;  // a command that the palette starts comes before the next line
+      return true;  // what the palette types comes before the next line
     }
     return false;
   }

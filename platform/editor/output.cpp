@@ -98,8 +98,11 @@ OdString saidDuring(const std::function<void()>& act) {
   return said;
 }
 void remarkUnlessOthersDo(const OdString& text) { unlessOthersSpeak = text; }
+static OdString lastPrompt;
+const OdString& shownPrompt() { return lastPrompt; }
 void showPrompt(const OdString& text) {
   if (isSilent()) return;
+  lastPrompt = text;
   if (!text.empty()) say(std::exchange(unlessOthersSpeak, {}));
   if (cursor == kBelowMessage) cursor = kOnNewLine;  // messages may keep a free line between them, questions need none
   say(text);

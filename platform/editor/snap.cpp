@@ -12,10 +12,10 @@ bool kvedOsnapPointRef(OsnapPointRef& ref) {
   return true;
 }
 
-HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3d& snapped) {
+HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3d& snapped, OdDbObjectId picked) {
   OsnapPointRef found;
   const int wanted = snapModes(modes);
-  if (wanted <= 0 || !snapNear(session(), kvdbUcs2Wcs(point), wanted, found)) return RTERROR;
+  if (wanted <= 0 || !snapNear(session(), kvdbUcs2Wcs(point), wanted, found, picked)) return RTERROR;
   snapped = kvdbWcs2Ucs(found.point);
   return RTNORM;
 }

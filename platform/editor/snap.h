@@ -34,8 +34,9 @@ struct OsnapPointRef {
 };
 bool kvedOsnapPointRef(OsnapPointRef& ref);
 
-// The snap of these modes nearest to a point: "END,MID". RTERROR when there is none.
-HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3d& snapped);
+// The snap of these modes nearest to a point: "END,MID", also of the one object that was picked there. RTERROR when
+// there is none.
+HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3d& snapped, OdDbObjectId picked = {});
 
 // A perpendicular or tangent snap that is settled only with the next point.
 struct DeferredSnap {

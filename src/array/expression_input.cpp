@@ -34,7 +34,7 @@ int askExpression(const OdString& prompt, OdString& result) {
     const HostStatus status = kvedGetString(true, prompt, expression);
     if (status != RTNORM) return status;
     if (expression.empty() || expression[0] == L'\n') return RTNONE;
-    if (calculator->evaluateToText(expression.upper(), result)) return result.trim(), RTNORM;
+    if (calculator->evaluateToText(expression.upper(), result)) return result = calculator->resultText(), RTNORM;
     kvutPrintf(L"\n%s", calculator->faultPlace());
     kvutPrintf(notDefined);
   }

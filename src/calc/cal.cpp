@@ -30,7 +30,7 @@ int calCmd::execute() {
     const bool done = calculator->evaluateToText(expression, result);
     if (done && runsInsideAnother()) {  // the value answers the prompt of that command
       KvApDocManager* documents = kvDocManagerPtr();
-      documents->sendStringToExecute(documents->curDocument(), result);
+      documents->sendStringToExecute(documents->curDocument(), calculator->resultText() + L"\n");
       return RTNORM;
     }
     kvutPrintf(L"\n%s", result);

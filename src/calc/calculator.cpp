@@ -70,11 +70,29 @@ bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
     for (double* number : {&p.x, &p.y, &p.z}) {
       if (std::abs(*number) < rest) *number = 0;
     }
+    result_ = {p.x, p.y, p.z};
     text = numberText(p.x) + L"," + numberText(p.y) + L"," + numberText(p.z) + L"\n";
   } else {
+    result_ = {result.real()};
     text = numberText(result.real()) + L"\n";
   }
   return done;
+}
+
+OdString CalContext::resultText(int mostDigits) const {
+  OdString text;
+  for (const double number : result_) text += (text.empty() ? L"" : L",") + exactNumberText(number, mostDigits);
+  return text;
+}
+
+OdString exactNumberText(double value, int mostDigits) {
+  value += 0.0;  // no "-0"
+  OdString text;
+  for (int digits = 15; digits <= mostDigits; ++digits) {
+    text = formatText(L"%.*g", digits, value);
+    if (std::wcstod(text.c_str(), nullptr) == value) break;
+  }
+  return text;
 }
 
 // Nine significant digits; very small and very large numbers as 1.5e+010.

@@ -21,15 +21,22 @@ class CalContext final : public ModulePart {
   OdString faultPlace() const;
   // As text with a line break at its end. When it fails the text is the message; left alone when there is none.
   bool evaluateToText(const OdString& expression, OdString& text);
+  // The numbers of the last result that became a text, for what goes on with them: a person reads nine digits, these
+  // have as many as they need, up to so many.
+  OdString resultText(int mostDigits = 17) const;
 
  private:
   OdString numberText(double value) const;
 
   std::map<OdString, OdResBuf> variables_;  // "$A"; they live as long as the module, for all drawings
   OdString error_, expression_;
+  std::vector<double> result_;
   size_t fault_;
   int unit_;
   bool busy_ = false;  // a function of the running evaluation may ask the user for something
 };
+
+// 15 digits, more only where these are another number.
+OdString exactNumberText(double value, int mostDigits = 17);
 
 CalContext* getCurrentCalContext();  // null before the module starts and after it stops

@@ -285,6 +285,24 @@ void joinNumbers(std::vector<Token>& tokens) {
   std::erase_if(tokens, [](const Token& token) { return token.text == L" "; });
 }
 
+// Units to convert can be squares and cubes: in CVUNIT(2,M^2,FT^2) each is one name.
+void joinUnits(std::vector<Token>& tokens) {
+  bool isInside = false;
+  int depth = 0;
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const OdString& text = tokens[i].text;
+    if (text == L"CVUNIT") isInside = true, depth = 0;
+    if (text == L"(") ++depth;
+    if (text == L")" && --depth == 0) isInside = false;
+    if (!isInside || depth != 1 || text != L"," || i + 3 >= tokens.size() || tokens[i + 2].text != L"^") continue;
+    const OdString unit = tokens[i + 1].text + L"^" + tokens[i + 3].text;
+    double unused;
+    if (kvutCvUnit(0, unit, unit, unused) != RTNORM) continue;
+    tokens[i + 1].text = unit;
+    tokens.erase(tokens.begin() + ptrdiff_t(i) + 2, tokens.begin() + ptrdiff_t(i) + 4);
+  }
+}
+
 bool readNumber(const OdString& token, int& unit, double& value) {
   if (kvdbDisToF(token, kDecimal, value) == RTNORM) {
     if (token.find_first_of(L"'\"") != token.npos) unit = kEngineering;
@@ -341,6 +359,7 @@ Element operandElement(const OdString& token, const CalVariables& variables, int
 Elements read(const OdString& statement, size_t begin, const CalVariables& variables, int& unit) {
   std::vector<Token> tokens = cut(statement, begin);
   joinNumbers(tokens);
+  joinUnits(tokens);
   Elements elements;
   const auto add = [&](Element element, size_t at) {
     if (!elements.empty() && elements.back().kind == kFunction && element.kind != L'(') {  // called without brackets

@@ -19,6 +19,8 @@ const CalFunction*& first() {
 
 }  // namespace
 
+std::function<void()> beforeCalAsks;
+
 CalFunction::CalFunction(const wchar_t* name, Body* body) : name(name), body(body), next_(first()) { first() = this; }
 
 const CalFunction* CalFunction::find(std::wstring_view name) {

@@ -2,6 +2,8 @@
 //
 //   const CalFunction squareRoot{L"SQRT", [](const CalValues& given) { … return calReal(std::sqrt(x)); }};
 #pragma once
+#include <functional>
+
 #include "core/resbuf.h"
 
 // Whole numbers come from variables of LISP.
@@ -23,6 +25,9 @@ struct CalError {
   OdString text;
   size_t at = nowhere;  // in the expression
 };
+
+// Told before a function asks for something in the drawing: the window in the way can step aside.
+extern std::function<void()> beforeCalAsks;
 
 inline OdResBuf calReal(double value) { return {RTREAL, value}; }
 inline OdResBuf calPoint(const OdGePoint3d& point) { return {RT3DPOINT, point}; }

@@ -10,6 +10,7 @@
 #include "entities/circle.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -19,7 +20,7 @@ constexpr Text noArguments{51118, L"函数 %s 不需要参数"};
 constexpr Text askPoint{51117, L">> 输入点: \n"}, askForSnap{51107, L"选择图元用于 %s 捕捉:\n"};
 constexpr Text nothingPicked{51106, L"\n未拾取对象。\n"}, wrongKind{51103, L"\n所拾取对象的类型不正确。\n"};
 constexpr Text askForRadius{51100, L"\n>> 给函数 RAD 选择圆、圆弧或多段线:"},
-    arcNeeded{51102, L"\n必须拾取多段线圆弧段。"};
+    arcNeeded{51102, L"\n必须拾取多段线圆弧段。"}, flatNeeded{25128, L"Requires a 2D polyline."};
 constexpr Text askForNormal{51150, L"\n给函数 NOR 选择圆、圆弧或多段线:\n"};
 constexpr Text sameEnds{51040, L"NOR(p1,p2) 函数中定义线的两个二维点重合"};
 constexpr Text noPlane{51041, L"NOR(p1,p2,p3) 函数中的点重合或共线"};
@@ -35,8 +36,14 @@ void requireNothing(const CalValues& given, const wchar_t* name) {
 }
 [[noreturn]] void cancelled() { throw CalError{}; }
 
-// UCS. What is no good is told, and asked again.
+void beginPick() {
+  if (beforeCalAsks) beforeCalAsks();
+}
+
+// UCS. What is no good is told, and asked again. The point is one of the picked object; two meet where they are picked.
 OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
+  const bool isOfOne = std::wstring_view(mode) != L"INT";
+  beginPick();
   for (;;) {
     OdDbObjectId id;
     OdGePoint3d point, snapped;
@@ -44,7 +51,7 @@ OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
     if (status == RTCAN) cancelled();
     if (status != RTNORM) {
       kvutPrintf(nothingPicked);
-    } else if (kvedOsnap(point, mode, snapped) == RTNORM) {
+    } else if (kvedOsnap(point, mode, snapped, isOfOne ? id : OdDbObjectId()) == RTNORM) {
       return snapped;
     } else {
       kvutPrintf(wrongKind);
@@ -56,6 +63,7 @@ OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
 OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   OdGePoint3d last;
   lmutads::getVar(L"LASTPOINT", last);
+  beginPick();
   for (;;) {
     lmutads::PickedGeometry picked;
     const HostStatus status =
@@ -94,6 +102,7 @@ const CalFunction cursor{L"CUR", [](const CalValues& given) {
                            requireNothing(given, L"CUR");
                            OdGePoint3d point;
                            HostStatus status;
+                           beginPick();
                            do {
                              kvedInitGet(kNoEnter | kNoLimits);
                              status = kvedGetPoint(nullptr, askPoint, point);
@@ -103,21 +112,33 @@ const CalFunction cursor{L"CUR", [](const CalValues& given) {
                            return calPoint(point);
                          }};
 
-const CalFunction radius{L"RAD", [](const CalValues& given) {
-                           requireNothing(given, L"RAD");
-                           for (;;) {
-                             lmutads::PickedGeometry picked;
-                             const HostStatus status =
-                                 lmutads::kvSelSubPathEntity(askForRadius, {OdDbCircle::desc(), OdDbArc::desc()},
-                                                             arcNeeded, nothingPicked, true, picked);
-                             if (status == RTCAN) cancelled();
-                             if (status != RTNORM) continue;
-                             if (const auto* arc = castTo<OdDbArc>(picked.entity.get())) return calReal(arc->radius());
-                             return calReal(castTo<OdDbCircle>(picked.entity.get())->radius());
-                           }
-                         }};
+void refuseForRadius(OdDbObjectId picked) {
+  const OdRxClass* kind = picked.objectClass();
+  const auto is = [&](OdRxClass* one) { return kind && kind->isDerivedFrom(one); };
+  if (is(OdDb3dPolyline::desc())) return kvutPrintf(L"\n%s\n", OdString(flatNeeded));
+  kvutPrintf(is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ? arcNeeded : wrongKind);
+}
+
+double pickRadius() {
+  beginPick();
+  for (;;) {
+    lmutads::PickedGeometry picked;
+    const HostStatus status =
+        lmutads::kvSelSubPathEntity(askForRadius, {OdDbEntity::desc()}, {}, nothingPicked, true, picked);
+    if (status == RTCAN) cancelled();
+    if (status != RTNORM) continue;
+    const auto* arc = castTo<OdDbArc>(picked.entity.get());
+    const auto* circle = castTo<OdDbCircle>(picked.entity.get());
+    if (arc || circle) return (arc ? arc->radius() : circle->radius()) * picked.viewportFactor;
+    refuseForRadius(picked.path.last());
+  }
+}
+
+const CalFunction radius{L"RAD",
+                         [](const CalValues& given) { return requireNothing(given, L"RAD"), calReal(pickRadius()); }};
 
 OdGeVector3d pickNormal() {
+  beginPick();
   for (;;) {
     OdDbObjectId id;
     OdGePoint3d point;

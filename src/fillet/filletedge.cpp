@@ -32,7 +32,8 @@ HostStatus askExpressionFor(double& radius) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = kvedGetString(true, askExpression, typed); status != RTNORM) return status;
     if (typed.empty()) return RTCAN;
-    if (calculator && calculator->evaluateToText(typed.upper(), result) && distanceFromText(result, radius)) {
+    if (calculator && calculator->evaluateToText(typed.upper(), result) &&
+        distanceFromText(calculator->resultText(), radius)) {
       return radius >= least ? RTNORM : RTREJ;
     }
     kvutPrintf(wrong);

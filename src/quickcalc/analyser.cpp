@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 
+#include "calc/calculator.h"
 #include "calc/function.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -35,8 +36,7 @@ enum Error {
   kOverflow = 23,
   kBadCoordinate,
   kCancelled,
-  kFailed,
-  kSamePoints
+  kFailed
 };
 constexpr Text messages[] = {{0, L""},
                              {25100, L"错误的函数名称或变量名称"},
@@ -64,9 +64,7 @@ constexpr Text messages[] = {{0, L""},
                              {25121, L"堆栈溢出"},
                              {25122, L"向量值x、y或z错误"},
                              {25123, L"错误:\n函数中取消操作"},
-                             {25124, L"错误:\n函数错误"},
-                             {25125, L"错误:\nANG (p1, p2) 函数中的二维点重合"},
-                             {25126, L"未知错误"}};
+                             {25124, L"错误:\n函数错误"}};
 
 constexpr double degree = OdaPI / 180;
 constexpr size_t longestText = 8190;
@@ -168,12 +166,17 @@ int refusal(const OdString& name, double x) {
 }  // namespace
 
 OdString QuickValue::text() const {
-  const auto shown = [](double x) { return formatText(L"%f", std::abs(x) < 5e-7 ? 0 : x); };
-  if (!isVector()) return shown(number);
+  if (!isVector()) return exactNumberText(number, 15);
+  // What turning a point leaves of a coordinate that should be 0 counts for nothing.
+  const double rest = 1e-15 * std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)});
+  const auto shown = [&](double x) { return exactNumberText(std::abs(x) < rest ? 0 : x, 15); };
   return L"[" + shown(vector.x) + L"," + shown(vector.y) + L"," + shown(vector.z) + L"]";
 }
 
-OdString QuickExpression::errorText() const { return error_ == kCancelled ? OdString() : OdString(messages[error_]); }
+OdString QuickExpression::errorText() const {
+  if (error_ == kCancelled) return {};
+  return error_ == kFailed && !reason_.empty() ? reason_ : OdString(messages[error_]);
+}
 
 // Blanks mean nothing, not even inside names and numbers.
 QuickExpression::QuickExpression(const OdString& text) {
@@ -209,7 +212,7 @@ void QuickExpression::scan() {
   tokens_.back().at = tokens_.back().end = text_.size();
 }
 
-// 30d15'36" and 5'-6" are one number each.
+// 30d15'36", 5'-6" and 1.5e-3 are one number each.
 QuickExpression::Token QuickExpression::number(size_t& at) const {
   const auto peek = [&] { return at < text_.size() ? text_[at] : L'\0'; };
   const auto digits = [&](double& value) {
@@ -219,6 +222,12 @@ QuickExpression::Token QuickExpression::number(size_t& at) const {
     while (isDigit(peek())) ++at;
     if (at - from > 127) throw Fault{kNumberTooLong};
     if (at == from) return false;
+    size_t power = at;
+    if (power < text_.size() && (text_[power] == L'e' || text_[power] == L'E')) {
+      if (++power < text_.size() && (text_[power] == L'+' || text_[power] == L'-')) ++power;
+      if (power < text_.size() && isDigit(text_[power])) at = text_.find_first_not_of(L"0123456789", power);
+      at = std::min(at, text_.size());
+    }
     value = std::wcstod(text_.substr(from, at - from).c_str(), nullptr);
     return true;
   };
@@ -257,10 +266,9 @@ QuickExpression::Token QuickExpression::number(size_t& at) const {
       ++at;
       const bool dash = peek() == L'-';
       if (dash) ++at;
-      if (digits(part) && peek() == L'"')
-        ++at;
-      else if (dash && part == 0)
-        throw Fault{kBadDegrees};
+      const bool hasInches = digits(part);
+      if (hasInches && peek() == L'"') ++at;
+      if (dash && !hasInches) throw Fault{kBadDegrees};
       token.value = numberOf(value * 12 + part, QuickValue::kFeetInches);
       break;
     }
@@ -320,7 +328,7 @@ QuickValue QuickExpression::evaluate() {
   } catch (const Fault& fault) {
     error_ = fault.code;
   } catch (const CalError& error) {
-    error_ = error.text.empty() ? kCancelled : kFailed;
+    error_ = error.text.empty() ? kCancelled : kFailed, reason_ = error.text;
   }
   return {};
 }

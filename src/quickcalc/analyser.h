@@ -17,7 +17,7 @@ struct QuickValue {
 
   explicit operator bool() const { return kind != kNothing; }
   bool isVector() const { return kind == kVector; }
-  OdString text() const;  // as it can be typed again: 2.500000 or [1.000000,2.000000,0.000000]
+  OdString text() const;  // as it can be typed again: 2.5 or [1,2,0]
 };
 
 class QuickExpression {
@@ -64,6 +64,7 @@ class QuickExpression {
   std::vector<Token> tokens_;
   size_t next_ = 0;
   int error_ = 0;
+  OdString reason_;  // of a function that failed
   bool picks_ = false;
 };
 

@@ -1,13 +1,17 @@
 #include "quickcalc/calculator_window.h"
 
 #include "calc/calculator.h"
+#include "calc/function.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/command_run.h"
 #include "editor/document.h"
+#include "editor/text_editing.h"
 #include "quickcalc/panels.h"
 #include "windows/clipboard.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
+#include "windows/main_window.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
@@ -16,7 +20,6 @@
 
 namespace {
 
-constexpr Text commandRuns{25069, L"错误:\n执行命令的过程中无法从绘图区域中获取点"};
 struct BarButton {
   int id, picture;
   Text tip;
@@ -49,6 +52,10 @@ void tell(OdString text) {
 
 }  // namespace
 
+OdString withBrackets(const OdString& value) {
+  return value.find(L',') == value.npos || value[0] == L'[' ? value : OdString(L"[" + value + L"]");
+}
+
 OdString withoutBrackets(const OdString& value) {
   const OdString plain = OdString(value).trim();
   return plain.starts_with(L'[') && plain.ends_with(L']') ? OdString(plain.substr(1, plain.size() - 2)) : plain;
@@ -67,9 +74,13 @@ void CQcExpEdit::replaceAll(const OdString& text) {
   isFresh_ = false;
 }
 
+void CQcExpEdit::makeWayFor(wchar_t typed) {
+  constexpr std::wstring_view goesOn = L"+-*/^&.";
+  if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && goesOn.find(typed) == goesOn.npos) SetSel(0, -1);
+}
+
 void CQcExpEdit::typeText(const OdString& text) {
-  if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && !text.empty() && std::iswdigit(text[0]))
-    return replaceAll(text);
+  if (!text.empty()) makeWayFor(text[0]);
   ReplaceSel(text, true);
 }
 
@@ -85,11 +96,7 @@ BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
   const bool isCleared = GetWindowText() == L"0";  // then Esc closes the dialog
   if (message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE && !isCleared) return reset(), TRUE;
   if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) return onEnter(), TRUE;
-  if (message->message == WM_CHAR) {
-    const wchar_t typed = wchar_t(message->wParam);
-    if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && std::iswdigit(typed))
-      return replaceAll(OdString(1, typed)), TRUE;
-  }
+  if (message->message == WM_CHAR) makeWayFor(wchar_t(message->wParam));
   return CEdit::PreTranslateMessage(message);
 }
 
@@ -97,12 +104,12 @@ BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
 
 CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   reflect(NM_CUSTOMDRAW, [this](Notification& draw) {
-    if (draw.subItem == 0 || draw.subItem == 1) draw.textColor = colors_[draw.subItem];
-    draw.result = 0;
-    return false;
+    draw.textColor = colors_[draw.subItem == 1];
+    draw.result = CDRF_NOTIFYSUBITEMDRAW;
+    return true;
   });
   reflect(NM_DBLCLK, [this](Notification& click) {
-    if (click.item >= 0) owner_.input.replaceAll(selected(click.subItem == 1));
+    if (click.item >= 0) owner_.input.replaceAll(click.subItem == 1 ? withBrackets(selectedResult()) : selected(0));
   });
   reflect(NM_RCLICK, &CQcResultList::openMenu);
   on(BN_CLICKED, {kExpressionColor, kResultColor}, [this](int command) {
@@ -115,15 +122,9 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
   });
   on(BN_CLICKED, kCopy, [this] { setClipboardText(selected(0) + L" = " + selected(1)); });
   on(BN_CLICKED, kPasteExpression, [this] { owner_.input.replaceAll(selected(0)); });
-  on(BN_CLICKED, kPasteResult, [this] {
-    const OdString value = selected(1);
-    const bool isBarePoint = value.find(L',') != value.npos && value[0] != L'[';
-    owner_.input.replaceAll(isBarePoint ? OdString(L"[" + value + L"]") : value);
-  });
-  on(BN_CLICKED, kClearAll, [this] { DeleteAllItems(); });
-  on(BN_CLICKED, kSend, [this] {
-    if (GetNextItem(-1, LVIS_SELECTED) >= 0) owner_.pasteToCommandLine(selected(1));
-  });
+  on(BN_CLICKED, kPasteResult, [this] { owner_.input.replaceAll(withBrackets(selectedResult())); });
+  on(BN_CLICKED, kClearAll, &CQcResultList::clear);
+  on(BN_CLICKED, kSend, [this] { owner_.pasteToCommandLine(selectedResult()); });
 }
 
 // Enter and Esc mean nothing here, and not the buttons of the dialog either.
@@ -138,10 +139,21 @@ OdString CQcResultList::selected(int column) const {
   return row < 0 ? OdString() : GetItemText(row, column);
 }
 
-void CQcResultList::addEntry(const OdString& expression, const OdString& result) {
+OdString CQcResultList::selectedResult() const {
+  const int row = GetNextItem(-1, LVIS_SELECTED);
+  return row < 0 ? OdString() : results_[size_t(row)];
+}
+
+void CQcResultList::clear() {
+  DeleteAllItems();
+  results_.clear();
+}
+
+void CQcResultList::addEntry(const OdString& expression, const OdString& shown, const OdString& result) {
   const int row = GetItemCount();
+  results_.push_back(result);
   InsertItem(row, expression);
-  SetItemText(row, 1, OdString(result).trim());
+  SetItemText(row, 1, shown);
   SetItemState(-1, 0, LVIS_SELECTED);
   SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   EnsureVisible(row);
@@ -169,7 +181,7 @@ void CQcResultList::openMenu(Notification& click) {
 
 CKvQuickCalcDlg::CKvQuickCalcDlg() : panels_(std::make_unique<CalculatorPanels>(*this)) {
   on(BN_CLICKED, kClear, [this] { input.reset(), input.SetFocus(); });
-  on(BN_CLICKED, kClearHistory, [this] { history.DeleteAllItems(), input.SetFocus(); });
+  on(BN_CLICKED, kClearHistory, [this] { history.clear(), input.SetFocus(); });
   on(BN_CLICKED, kPaste, &CKvQuickCalcDlg::paste);
   on(BN_CLICKED, {5, 6, 7, 8}, &CKvQuickCalcDlg::pick);
   input.onEnter = [this] { calculate(); };
@@ -188,10 +200,10 @@ bool CKvQuickCalcDlg::create(CWnd* parent, const CRect& place, CPwUiBaseDialog* 
   buttons_[2].ShowWindow(modal ? SW_HIDE : SW_SHOW);  // a dialog has Apply for that
   history.Create(L"ListView", L"", shown | WS_TABSTOP | LVS_REPORT | LVS_NOCOLUMNHEADER | LVS_SINGLESEL, {0, 0, 9, 9},
                  this, kHistory);
+  history.SetExtendedStyle(LVS_EX_FULLROWSELECT);
   history.InsertColumn(0, L"", 100);
   history.InsertColumn(1, L"", 100, LVCFMT_RIGHT);
-  input.Create(L"Edit", L"0", shown | WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL, {0, 0, 9, 9}, this, kInput);
-  input.reset();
+  input.Create(L"Edit", L"", shown | WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL, {0, 0, 9, 9}, this, kInput);
   panels_->create(this, kPanels);
   layOut();
   return true;
@@ -222,13 +234,33 @@ void CKvQuickCalcDlg::layOut() {
 
 // ---- Working out ----
 
-// The dialog steps aside while something is asked in the drawing.
-HostStatus CKvQuickCalcDlg::inDrawing(bool picks, const std::function<void()>& work) {
-  if (!modal_ || !picks) return work(), RTNORM;
-  modal_->BeginEditorCommand();
+// As soon as something is asked in the drawing the dialog hides, and the palette takes no clicks: they would ask inside
+// that question.
+void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
+  struct Aside {
+    CKvQuickCalcDlg& calculator;
+    std::function<void()> outer = std::exchange(beforeCalAsks, nullptr);
+    const OdString question = shortVariable(L"CMDACTIVE") ? shownPrompt() : OdString();
+    bool isOn = false;
+    void begin() {
+      if (std::exchange(isOn, true)) return;
+      if (calculator.modal_) return calculator.modal_->BeginEditorCommand();
+      drawingView()->SetFocus();  // what is typed answers the question
+      calculator.EnableWindow(false);
+    }
+    ~Aside() {
+      beforeCalAsks = outer;
+      if (!isOn) return;
+      if (calculator.modal_) {
+        calculator.modal_->CompleteEditorCommand();
+      } else {
+        calculator.EnableWindow(true);
+        if (!question.empty()) showPrompt(question);  // of the command that goes on
+      }
+    }
+  } aside{*this};
+  beforeCalAsks = [&] { aside.begin(); };
   work();
-  modal_->CompleteEditorCommand();
-  return RTNORM;
 }
 
 bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
@@ -237,14 +269,14 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
   QuickExpression expression(text);
   if (!expression.check()) return tell(expression.errorText()), false;
   QuickValue result;
-  inDrawing(expression.picksInDrawing() || text.starts_with(L"textcal"), [&] { result = expression.evaluate(); });
+  stepAsideWhile([&] { result = expression.evaluate(); });
   if (!result) return tell(expression.errorText()), false;
   OdString shown;
   if (result.isVector()) {
     shown = result.text();
   } else if (result.kind == QuickValue::kFeetInches) {
-    const int inches = int(result.number);
-    shown = formatText(L"%d' %d\"", inches / 12, inches % 12);
+    const double feet = std::trunc(result.number / 12);
+    shown = formatText(L"%.0f'%s\"", feet, exactNumberText(std::abs(result.number - 12 * feet), 15));
   } else {
     const TemporaryVariable zeros(L"DIMZIN", 8);
     shown = kvdbRToS(result.number, kDecimal, 11);
@@ -263,11 +295,10 @@ bool CKvQuickCalcDlg::calculatedText(OdString& text) {
   CalContext* calculator = getCurrentCalContext();
   const OdString typed = input.GetWindowText();
   if (!calculator || typed.empty()) return false;
-  QuickExpression expression(typed);
-  const bool picks = expression.check() && expression.picksInDrawing();
   bool done = false;
-  inDrawing(picks, [&] { done = calculator->evaluateToText(typed.upper(), text); });
+  stepAsideWhile([&] { done = calculator->evaluateToText(typed.upper(), text); });
   if (!done) tell(text);
+  text.trim();
   return done;
 }
 
@@ -276,25 +307,22 @@ void CKvQuickCalcDlg::calculate() {
   OdString text;
   input.SetFocus();
   if (!calculatedText(text)) return;
-  history.addEntry(typed, text);
-  text.trim();
-  input.replaceAll(text.find(L',') == OdString::npos ? text : OdString(L"[" + text + L"]"));
+  const OdString result = getCurrentCalContext()->resultText(15);
+  history.addEntry(typed, text, result);
+  input.replaceAll(withBrackets(result));
 }
 
 void CKvQuickCalcDlg::pick(int button) {
-  if (!modal_ && shortVariable(L"CMDACTIVE")) return tell(commandRuns);
-  if (std::exchange(isPicking_, true)) return;
   for (const BarButton& one : bar)
     if (one.id == button) evaluate(one.request);
-  isPicking_ = false;
 }
 
-bool CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
-  if (!modal_ && shortVariable(L"CMDACTIVE")) return tell(commandRuns), false;
+// A running command gets it as its answer. Else it waits in the field of the command line, as part of what comes.
+void CKvQuickCalcDlg::pasteToCommandLine(const OdString& text) const {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
-  if (text.empty() || !document) return false;
-  kvDocManagerPtr()->sendStringToExecute(document, text);
-  return true;
+  if (text.empty() || !document) return;
+  if (!shortVariable(L"CMDACTIVE") && startWithText) return startWithText(text);
+  kvDocManagerPtr()->sendStringToExecute(document, text + L"\n");
 }
 
 // The expression stays as it was typed.

@@ -7,8 +7,10 @@
 #include "windows/device_context.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -105,8 +107,6 @@ int CQcNumPanelWnd::OnCreate() {
   return 0;
 }
 
-OdString CQcNumPanelWnd::memoryText() const { return memory_.text(); }
-
 void CQcNumPanelWnd::pressed(int control) {
   CQcExpEdit& input = calculator_.input;
   const int id = control - numberKeys;
@@ -136,7 +136,7 @@ void CQcNumPanelWnd::pressed(int control) {
     case kMemoryAdd:
       return store(true);
     case kMemoryRecall:
-      return memory_ ? input.replaceAll(memoryText()) : input.reset();
+      return memory_ ? input.replaceAll(memory_.text()) : input.reset();
     case kMemoryClear:
       memory_ = {};
   }
@@ -144,8 +144,8 @@ void CQcNumPanelWnd::pressed(int control) {
 
 void CQcNumPanelWnd::store(bool add) {
   const OdString typed = calculator_.input.GetWindowText();
+  const bool isZero = typed == L"0", isFresh = calculator_.input.isFresh();
   QuickValue value;
-  const bool isZero = typed == L"0";
   if (isZero) value.kind = QuickValue::kNumber;
   if (!isZero && !calculator_.evaluate({}, &value)) return;
   if (!add || !memory_) {
@@ -154,7 +154,8 @@ void CQcNumPanelWnd::store(bool add) {
     memory_.number += value.number;
     memory_.vector += value.vector.asVector();
   }
-  calculator_.input.replaceAll(add ? memoryText() : typed);
+  calculator_.input.replaceAll(add ? memory_.text() : typed);
+  if (!add) calculator_.input.setFresh(isFresh);
 }
 
 // ---- Functions ----
@@ -260,15 +261,32 @@ void CQcConvPanelWnd::fill() {
   };
   unitRow(fromRow, from_);
   unitRow(toRow, to_);
-  rows_.AddRecord({.name = valueRow, .value = value_, .put = [this](const OdString& typed) {
-                     if (!convert(typed)) return false;
-                     fill();
-                     return true;
-                   }});
+  valueRow_ = rows_.AddRecord({.name = valueRow, .value = value_, .put = [this](const OdString& typed) {
+                                 if (!convert(typed)) return false;
+                                 fill();
+                                 return true;
+                               }});
   rows_.AddRecord({.name = convertedRow,
                    .value = converted_,
                    .put = [](const OdString&) { return false; },
                    .pick = [this](OdString&) { return transfer(), false; }});
+}
+
+// A double click on the value takes the one that stands in the calculator's line.
+BOOL CQcConvPanelWnd::PreTranslateMessage(MSG* message) {
+  const CWnd* value = rows_.GetDlgItem(valueRow_);
+  if (message->message != WM_LBUTTONDBLCLK || !value || message->hwnd != value->m_hWnd)
+    return QuickPanel::PreTranslateMessage(message);
+  runLater([this, window = m_hWnd] {
+    if (IsWindow(window)) takeInput();
+  });
+  return TRUE;
+}
+
+void CQcConvPanelWnd::takeInput() {
+  const OdString text = calculator_.input.GetWindowText();
+  double value = 0;
+  if (distanceFromText(text, value) && convert(text)) fill();
 }
 
 bool CQcConvPanelWnd::convert(const OdString& typed) {
@@ -290,7 +308,7 @@ void CQcConvPanelWnd::transfer() {
   const std::vector<OdString>& keys = unitKeys(kind_);
   calculator_.input.replaceAll(converted_);
   calculator_.history.addEntry(formatText(L"cvunit(%s,%s,%s)", value_, keys[size_t(from_)], keys[size_t(to_)]),
-                               converted_);
+                               converted_, converted_);
 }
 
 // ---- Texts of the drawing ----
@@ -298,7 +316,6 @@ void CQcConvPanelWnd::transfer() {
 namespace {
 
 constexpr int textKeys = 300;
-constexpr Text finishFirst{25150, L"请先完成当前操作后再进行其他操作。\n"};
 constexpr QuickKey textTable[] = {{1, {25170, L"一对单文本中的文本数字进行相加运算"}, L"A+B", nullptr},
                                   {2, {25171, L"一对单文本中的文本数字进行相减运算"}, L"A-B", nullptr},
                                   {3, {25172, L"一对单文本中的文本数字进行相乘运算"}, L"A*B", nullptr},
@@ -321,10 +338,8 @@ constexpr QuickKey textTable[] = {{1, {25170, L"一对单文本中的文本数�
 CQcTextPanelWnd::CQcTextPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calculator) {
   for (const QuickKey& key : textTable) {
     on(BN_CLICKED, textKeys + key.id, [this, &key] {
-      if (std::exchange(isBusy_, true)) return tell(finishFirst);
       calculator_.input.SetFocus();
       calculator_.evaluate(formatText(L"textcal(%d)", key.id));
-      isBusy_ = false;
     });
   }
 }
@@ -352,7 +367,11 @@ constexpr Text nameIs{25077, L"名称 : "}, valueIs{25079, L"值 : "}, isConstan
 constexpr Text isNotEmpty{25210, L"类别 %s 非空。如果删除此类别，将会删除它包含的所有变量。是否继续删除？"},
     emptyName{25206, L"名称不能为空。"}, categoryExists{25207, L"类别 %s 已存在。请指定一个惟一的名称。"},
     variableExists{25208, L"变量 %s 已经存在。请指定一个惟一的名称。"},
-    badLetters{25228, L"字符无效。名称不能包含空格或以下字符："};
+    badLetters{25228, L"字符无效。名称不能包含空格或以下字符："},
+    badCategoryLetters{41335, L"字符无效。类别名不能包含以下字符：'@',',','.','!','<','>'"};
+enum Picture { kCategoryPicture, kFunctionPicture, kConstantPicture };
+
+std::vector<CQcVarPanelWnd*> open;  // they show the same variables
 
 }  // namespace
 
@@ -361,14 +380,13 @@ CQcVarPanelWnd::CQcVarPanelWnd(CKvQuickCalcDlg& calculator) : QuickPanel(calcula
   on(BN_CLICKED, kNewCategory, &CQcVarPanelWnd::newCategory);
   const auto onItem = [this](int command, void (CQcVarPanelWnd::*act)(HTREEITEM)) {
     on(BN_CLICKED, command, [this, act] {
-      HTREEITEM item = clicked_ ? std::exchange(clicked_, nullptr) : tree_.GetSelectedItem();
-      if (item) (this->*act)(item);
+      if (HTREEITEM item = tree_.GetSelectedItem()) (this->*act)(item);
     });
   };
   onItem(kEdit, &CQcVarPanelWnd::edit), onItem(kDelete, &CQcVarPanelWnd::remove),
       onItem(kInsert, &CQcVarPanelWnd::insert);
   on(BN_CLICKED, kRename, [this] {
-    if (clicked_) tree_.EditLabel(std::exchange(clicked_, nullptr));
+    if (HTREEITEM item = tree_.GetSelectedItem()) tree_.EditLabel(item);
   });
   on(NM_DBLCLK, kTree, [this] { insert(tree_.GetSelectedItem()); });
   on(NM_RCLICK, kTree, &CQcVarPanelWnd::openMenu);
@@ -383,16 +401,33 @@ int CQcVarPanelWnd::OnCreate() {
     buttons_[i].SetBitmap(LoadPicture(button.picture));
     buttons_[i].SetTip(button.tip);
   }
-  tree_.Create(L"TreeView", L"", shown | WS_TABSTOP | WS_BORDER | TVS_EDITLABELS, {0, 0, 100, 100}, this, kTree);
+  constexpr DWORD style = TVS_EDITLABELS | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;
+  tree_.Create(L"TreeView", L"", shown | WS_TABSTOP | WS_BORDER | style, {0, 0, 100, 100}, this, kTree);
+  CImageList pictures;
+  for (const int picture : {457, 458, 456}) pictures.Add(LoadPicture(picture));
+  tree_.SetImageList(pictures);
   details_.Create(L"Static", L"", shown, {0, 0, 100, 100}, this, kDetails);
-  variables_.load();
+  if (open.empty()) variables_.load();
+  open.push_back(this);
   fill({});
   return 0;
 }
 
 void CQcVarPanelWnd::OnDestroy() {
-  variables_.save();
+  std::erase(open, this);
   CWnd::OnDestroy();
+}
+
+void CQcVarPanelWnd::changed(const OdString& selected) {
+  fill(selected);
+  changedElsewhere();
+}
+
+// For the other calculators, and for the next time.
+void CQcVarPanelWnd::changedElsewhere() {
+  variables_.save();
+  for (CQcVarPanelWnd* other : open)
+    if (other != this) other->fill({});
 }
 
 void CQcVarPanelWnd::OnSize(UINT type, int width, int height) {
@@ -405,14 +440,16 @@ void CQcVarPanelWnd::OnSize(UINT type, int width, int height) {
 
 void CQcVarPanelWnd::fill(const OdString& selected) {
   tree_.DeleteAllItems();
-  const auto add = [&](const OdString& name, HTREEITEM parent) {
+  const auto add = [&](const OdString& name, HTREEITEM parent, Picture picture) {
     HTREEITEM item = tree_.InsertItem(name, parent);
+    tree_.SetItemImage(item, picture);
     if (equalNoCase(name, selected)) tree_.SelectItem(item);
     return item;
   };
   for (const QuickCategory& category : variables_.categories) {
-    HTREEITEM parent = add(category.name, nullptr);
-    for (const QuickVariable& variable : category.variables) add(variable.name, parent);
+    HTREEITEM parent = add(category.name, nullptr, kCategoryPicture);
+    for (const QuickVariable& variable : category.variables)
+      add(variable.name, parent, variable.type == QuickVariable::kFunction ? kFunctionPicture : kConstantPicture);
     tree_.Expand(parent);
   }
   selectionChanged();
@@ -441,8 +478,10 @@ void CQcVarPanelWnd::selectionChanged() {
   buttons_[2].EnableWindow(item);
 }
 
+// Its commands work on what was clicked: that is selected.
 void CQcVarPanelWnd::openMenu(Notification& click) {
-  clicked_ = click.treeItem;
+  HTREEITEM clicked = click.treeItem;
+  tree_.SelectItem(clicked);
   CMenu menu;
   menu.AppendMenu(kNewVariable, L"&New Variable...");
   menu.AppendMenu(kNewCategory, L"New &Category");
@@ -450,8 +489,8 @@ void CQcVarPanelWnd::openMenu(Notification& click) {
   menu.AppendMenu(kRename, L"&Rename");
   menu.AppendMenu(kDelete, L"&Delete");
   menu.AppendMenu(kInsert, L"&Return to Input Area");
-  menu.EnableMenuItem(kInsert, variableAt(clicked_));
-  for (int command : {int(kEdit), int(kRename), int(kDelete)}) menu.EnableMenuItem(command, clicked_);
+  menu.EnableMenuItem(kInsert, variableAt(clicked));
+  for (int command : {int(kEdit), int(kRename), int(kDelete)}) menu.EnableMenuItem(command, clicked);
   CPoint at = click.point;
   tree_.ClientToScreen(at);
   menu.TrackPopupMenu(at, this);
@@ -459,15 +498,17 @@ void CQcVarPanelWnd::openMenu(Notification& click) {
 
 void CQcVarPanelWnd::newVariable() {
   CQcVarDialog dialog(variables_, nullptr, this);
-  if (dialog.DoModal() != IDOK) return;
-  if (QuickCategory* category = variables_.category(dialog.category)) category->variables.push_back(dialog.variable);
-  fill(dialog.variable.name);
+  const bool isMade = dialog.DoModal() == IDOK;
+  QuickCategory* category = isMade ? variables_.category(dialog.category) : nullptr;
+  if (category) category->variables.push_back(dialog.variable);
+  const HTREEITEM before = tree_.GetSelectedItem();
+  changed(category ? dialog.variable.name : before ? tree_.GetItemText(before) : OdString());  // or a new category
 }
 
 void CQcVarPanelWnd::newCategory() {
   const OdString name = variables_.freeCategoryName();
   variables_.categories.push_back({name, {}, {}});
-  fill(name);
+  changed(name);
   tree_.EditLabel(tree_.GetSelectedItem());
 }
 
@@ -476,13 +517,13 @@ void CQcVarPanelWnd::edit(HTREEITEM item) {
     CQcGroupDialog dialog(variables_, category, this);
     if (dialog.DoModal() != IDOK) return;
     category->name = dialog.name, category->description = dialog.description;
-    return fill(dialog.name);
+    return changed(dialog.name);
   }
   QuickVariable* variable = variableAt(item);
   if (!variable) return;
-  CQcVarDialog dialog(variables_, variable, this);
-  if (dialog.DoModal() != IDOK) return;
   const OdString old = tree_.GetItemText(item);
+  CQcVarDialog dialog(variables_, variable, this);
+  if (dialog.DoModal() != IDOK) return changed(old);  // a new category stays
   QuickCategory* holder = variables_.categoryOf(old);
   if (equalNoCase(holder->name, dialog.category)) {
     *variables_.variable(old) = dialog.variable;
@@ -490,7 +531,7 @@ void CQcVarPanelWnd::edit(HTREEITEM item) {
     variables_.removeVariable(old);
     variables_.category(dialog.category)->variables.push_back(dialog.variable);
   }
-  fill(dialog.variable.name);
+  changed(dialog.variable.name);
 }
 
 void CQcVarPanelWnd::remove(HTREEITEM item) {
@@ -503,13 +544,13 @@ void CQcVarPanelWnd::remove(HTREEITEM item) {
   } else {
     variables_.removeVariable(name);
   }
-  fill({});
+  changed({});
 }
 
 void CQcVarPanelWnd::insert(HTREEITEM item) {
   const QuickVariable* variable = variableAt(item);
   if (!variable) return;
-  if (calculator_.input.GetWindowText() == L"0") calculator_.input.replaceAll(L"");
+  if (calculator_.input.GetWindowText() == L"0") calculator_.input.SetWindowText(L"");
   calculator_.input.typeText(variable->value);
   calculator_.input.SetFocus();
 }
@@ -520,7 +561,8 @@ void CQcVarPanelWnd::rename(Notification& edited) {
   const OdString name = edited.text, old = tree_.GetItemText(edited.treeItem);
   QuickCategory* category = categoryAt(edited.treeItem);
   QuickVariable* variable = variableAt(edited.treeItem);
-  if (name.find_first_of(notInVariableNames) != OdString::npos)
+  if (category && name.find_first_of(notInCategoryNames) != OdString::npos) return tell(badCategoryLetters);
+  if (variable && name.find_first_of(notInVariableNames) != OdString::npos)
     return tell(formatText(L"%s\n%s", badLetters, notInVariableNames));
   if (name.empty()) return tell(emptyName);
   if (!equalNoCase(name, old)) {
@@ -530,6 +572,9 @@ void CQcVarPanelWnd::rename(Notification& edited) {
   if (variable) variable->name = name;
   if (category) category->name = name;
   edited.result = TRUE;
+  tree_.SetItemText(edited.treeItem, name);
+  selectionChanged();
+  changedElsewhere();
 }
 
 // ---- One below the other ----

@@ -43,7 +43,6 @@ class CQcNumPanelWnd final : public QuickPanel {
   int OnCreate() override;
   void pressed(int id);
   void store(bool add);
-  OdString memoryText() const;
   QuickValue memory_;
 };
 
@@ -65,12 +64,14 @@ class CQcConvPanelWnd final : public QuickPanel {
  private:
   int OnCreate() override;
   void OnSize(UINT type, int width, int height) override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void fill();
+  void takeInput();
   bool convert(const OdString& typed);
   void transfer();
 
   CPropTree rows_;
-  int kind_ = 0, from_ = 4, to_ = 4;
+  int kind_ = 0, from_ = 4, to_ = 4, valueRow_ = 0;
   OdString value_ = L"0", converted_ = L"0";
 };
 
@@ -81,7 +82,6 @@ class CQcTextPanelWnd final : public QuickPanel {
 
  private:
   int OnCreate() override;
-  bool isBusy_ = false;
 };
 
 // The variables of the user, in categories.
@@ -95,6 +95,8 @@ class CQcVarPanelWnd final : public QuickPanel {
   void OnDestroy() override;
   void OnSize(UINT type, int width, int height) override;
   void fill(const OdString& selected);
+  void changed(const OdString& selected);
+  void changedElsewhere();
   QuickVariable* variableAt(HTREEITEM item);
   QuickCategory* categoryAt(HTREEITEM item);
 
@@ -107,11 +109,10 @@ class CQcVarPanelWnd final : public QuickPanel {
   void openMenu(Notification& click);
   void selectionChanged();
 
-  QuickVariables variables_;
+  QuickVariables& variables_ = quickVariables();
   CButton buttons_[4];
   CTreeCtrl tree_;
   CStatic details_;
-  HTREEITEM clicked_ = nullptr;
 };
 
 class CalculatorPanels final : public CWnd {

@@ -2,6 +2,7 @@
 #include "quickcalc/quickcalc.h"
 
 #include "app/command.h"
+#include "calc/calculator.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -65,10 +66,10 @@ void CKvQuickcalcModalDlg::OnDestroy() {
 }
 
 void CKvQuickcalcModalDlg::apply() {
-  OdString text;
-  if (!calculator_->calculatedText(text)) return;
-  const OdString plain = OdString(text).trim();
-  value = plain.find(L',') == OdString::npos ? plain : OdString(L"[" + plain + L"]");
+  OdString shown;
+  if (!calculator_->calculatedText(shown)) return;
+  const OdString plain = getCurrentCalContext()->resultText();
+  value = withBrackets(plain);
   numbers.clear();
   for (size_t at = 0; at <= plain.size();) {
     const size_t end = std::min(plain.find(L',', at), plain.size());

@@ -2,10 +2,12 @@
 #include <cmath>
 
 #include "app/command_services.h"
+#include "app/new_entity.h"
+#include "calc/function.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "editor/coordinates.h"
+#include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -33,6 +35,18 @@ struct NumberText {
   OdGePoint3d position;
 };
 using Texts = std::vector<NumberText>;
+
+// What it changes is one step to be taken back.
+class Change {
+ public:
+  Change() { kvedSendModelessOperationStart(name); }
+  ~Change() { kvedSendModelessOperationEnded(name); }
+  Change(const Change&) = delete;
+
+ private:
+  static constexpr const wchar_t* name = L"TEXTCAL";
+  const KvAxDocLock lock_;
+};
 
 bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc(); }
 
@@ -95,14 +109,16 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
   const HostStatus status = kvedGetPoint(nullptr, askOutput, point);
   if (status == RTNORM) {
     const OdGeVector3d offset = kvdbUcs2Wcs(point) - like[0].position;
-    const KvAxDocLock lock;
+    const Change change;
     const TemporaryVariable zeros(L"DIMZIN", 8);
     for (size_t i = 0; i < values.size(); ++i) {
-      const auto source = open<OdDbText>(like[i].id);
-      auto text = source ? std::make_unique<OdDbText>(*source) : std::make_unique<OdDbText>();
-      text->setTextString(kvdbRToS(values[i]));
+      auto text = newEntity<OdDbText>();
       text->setTextStyle(curDatabase()->textstyle());
-      text->transformBy(OdGeMatrix3d::translation(offset));
+      text->setHeight(like[i].height);
+      const OdGeVector3d along = kvdbWcs2Ecs(ucsXDir(), text->normal());
+      text->setRotation(std::atan2(along.y, along.x));
+      text->setPosition(like[i].position + offset);
+      text->setTextString(kvdbRToS(values[i]));
       appendEntityToCurrentSpace(std::move(text));
     }
     return true;
@@ -119,7 +135,7 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
     kvutPrintf(otherCount);
     return false;
   }
-  const KvAxDocLock lock;
+  const Change change;
   for (size_t i = 0; i < values.size(); ++i)
     if (auto text = open<OdDbText>(chosen[i], OdDb::kForWrite)) text->setTextString(kvdbRToS(values[i]));
   return true;
@@ -128,6 +144,7 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
 }  // namespace
 
 bool calculateTexts(int operation, double& first, int& error) {
+  if (beforeCalAsks) beforeCalAsks();
   const bool onePair = operation <= 4, hasSecond = operation <= 8, divides = operation % 4 == 0;
   Texts a = askTextsWithNumbers(askFirst, onePair, false), b;
   struct Unhighlight {

@@ -38,6 +38,11 @@ int typeOf(const OdString& name) {
 
 }  // namespace
 
+QuickVariables& quickVariables() {
+  static QuickVariables variables;
+  return variables;
+}
+
 QuickCategory* QuickVariables::category(const OdString& name) {
   for (QuickCategory& one : categories)
     if (equalNoCase(one.name, name)) return &one;

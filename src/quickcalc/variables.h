@@ -33,5 +33,7 @@ class QuickVariables {
   bool save() const;
 };
 
+QuickVariables& quickVariables();  // those of the user: all calculators share them
+
 constexpr wchar_t notInVariableNames[] = L" ~!@#$%^*()-+:;.,\"<>/\\?|=[]{}";
 constexpr wchar_t notInCategoryNames[] = L",.!<>@";
