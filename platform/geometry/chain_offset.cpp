@@ -219,6 +219,23 @@ class ChainOffset {
                   (out.isCodirectionalTo(-to.out, OdGeTol(1e-6)) && part->length() >= next.length()));
         };
         if (std::ranges::any_of(added, isTooShort)) return false;
+        // Where they would reach across the rest of the outline, the corner stays round.
+        const auto crossesOthers = [&](const OdGeCurve3dPtr& part) {
+          const OdGeExtents3d box = part->extents();
+          for (int k = behind + 1; k < i + count - 1; ++k) {
+            const OdGeExtents3d other = piece(k).extents();
+            if (box.minPoint.x > other.maxPoint.x || other.minPoint.x > box.maxPoint.x ||
+                box.minPoint.y > other.maxPoint.y || other.minPoint.y > box.maxPoint.y) {
+              continue;
+            }
+            if (OdGeCurveCurveInt3d(*part, piece(k), normal_).numIntPoints()) return true;
+          }
+          return false;
+        };
+        if (std::ranges::any_of(added, crossesOthers)) {
+          added.clear();
+          for (int k = i; k < behind; ++k) added.append(piece(k).copy());
+        }
         for (auto& part : added) add(std::move(part));
         i = behind - 1;
       }

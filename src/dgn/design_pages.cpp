@@ -1,6 +1,7 @@
 #include "dgn/design_pages.h"
 
 #include "blocks/block_reference.h"
+#include "blocks/spatial_filter.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -95,6 +96,27 @@ double designUnitsHere(const DesignFile& file, bool masterUnits) {
   return (unit ? kvedGetUnitsConversion(unit) : 1) * (masterUnits ? 1 : file.subsPerMaster);
 }
 
+// The block shows what the underlay showed.
+static void clipLike(const OdDbUnderlayReference& underlay, OdDbBlockReference& reference) {
+  OdGePoint2dArray outline = underlay.clipBoundary();
+  if (outline.isEmpty()) return;
+  if (outline.size() == 2) {
+    const OdGePoint2d one = outline[0], other = outline[1];
+    outline = {one, {other.x, one.y}, other, {one.x, other.y}};
+  }
+  OdDbSpatialFilter::Definition clip;
+  clip.normal = underlay.normal(), clip.origin = underlay.position();
+  const OdGeMatrix3d toWorld =
+      OdGeMatrix3d::translation(clip.origin.asVector()) * OdGeMatrix3d::planeToWorld(clip.normal);
+  clip.worldToClip = toWorld.inverse(), clip.worldToBlock = reference.blockTransform().inverse();
+  for (const OdGePoint2d& corner : outline)
+    clip.points.append((clip.worldToClip * underlay.transform() * OdGePoint3d(corner)).convert2d());
+  auto filter = std::make_unique<OdDbSpatialFilter>();
+  filter->setDefinition(clip, underlay.isClipped());
+  filter->setFilterInverted(underlay.isClipInverted());
+  setSpatialFilter(reference, std::move(filter));
+}
+
 OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
   OdDbDatabase& drawing = *id.database();
   OdString path;
@@ -118,7 +140,9 @@ OdResult bindDesignUnderlay(OdDbObjectId id, const OdString& name) {
     reference->setPropertiesFrom(underlay.get());
     reference->setNormal(underlay->normal()), reference->setPosition(underlay->position());
     reference->setRotation(underlay->rotation()), reference->setScaleFactors(underlay->scaleFactors());
-    open<OdDbBlockTableRecord>(underlay->ownerId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+    const auto made =
+        open<OdDbBlockTableRecord>(underlay->ownerId(), OdDb::kForWrite)->appendOdDbEntity(std::move(reference));
+    clipLike(*underlay, *made);
     underlay->erase();
   }
   return open<OdDbObject>(id, OdDb::kForWrite)->erase();

@@ -19,6 +19,7 @@
 #include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/light.h"
+#include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -43,6 +44,7 @@ class CKvFlattenCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"FlattenCmd"; }
   int execute() override;
   OdDbEntityArray flattened(const OdDbEntity& entity);
+  void addUnderline(const OdDbLeader& leader, OdDbEntityArray& made) const;
   std::unique_ptr<OdDbEntity> flatPolyline(const OdDb3dPolyline& inSpace) const;
   std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference);
 
@@ -96,6 +98,7 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   }
   if (copy) {
     made.append(std::move(copy));
+    if (const auto* leader = castTo<OdDbLeader>(&entity); leader && isSeenAslant) addUnderline(*leader, made);
     return made;
   }
   if (castTo<OdDbUnderlayReference>(&entity)) return made;
@@ -106,6 +109,16 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
   for (const auto& piece : pieces)
     for (auto& flat : flattened(*piece)) made.append(std::move(flat));
   return made;
+}
+
+// The text of several lines that it runs on below becomes single ones, which have no such line.
+void CKvFlattenCmd::addUnderline(const OdDbLeader& leader, OdDbEntityArray& made) const {
+  OdGePoint3d end;
+  if (leader.getEndPoint(end) != eOk || end.isEqualTo(leader.lastVertex())) return;
+  auto line = std::make_unique<OdDbLine>(plane_.closestPointTo(leader.lastVertex()), plane_.closestPointTo(end));
+  line->setPropertiesFrom(&leader);
+  line->setNormal(plane_.normal());
+  made.append(std::move(line));
 }
 
 // One that lies in a plane, but not on a line, becomes an ordinary polyline.
