@@ -18,6 +18,7 @@
 #include "editor/selection_prompt.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
+#include "entities/curve.h"
 #include "entities/viewport.h"
 #include "solids/solid3d.h"
 
@@ -88,6 +89,20 @@ bool isAnyOf(const OdRxClass* type, const OdArray<OdRxClass*>& classes) {
                                           [&](const OdRxClass* wanted) { return type->isDerivedFrom(wanted); });
 }
 
+// A point of the object, nearer to its start than to its end.
+OdGePoint3d placeToPick(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  double first = 0, last = 0;
+  OdGePoint3d point;
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  if (curve && !curve->getStartParam(first) && !curve->getEndParam(last) &&
+      !curve->getPointAtParam(first + (last - first) / 4, point)) {
+    return point;
+  }
+  OdGeExtents3d box;
+  return entity && entity->getGeomExtents(box) == eOk ? box.center() : point;
+}
+
 // One pick at a prompt that keywords and bits were set for.
 HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGePoint3d& point) {
   Prompt prompt(text);
@@ -103,6 +118,14 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
       return prompt.accept();
     }
     if (answer.isText() && !pointFromText(answer.text, prompt.session().lastPoint, point)) {
+      const OdString word = OdString(answer.text).trimLeft(L"_");
+      SelectionSet last;
+      if ((equalNoCase(word, L"L") || equalNoCase(word, L"Last")) && kvedSSGet(L"L", OdArray<OdGePoint3d>(), last) == RTNORM) {
+        picked = last[0];
+        picked.by = SelectedBy::kPick, picked.point = placeToPick(picked.id);
+        point = kvdbWcs2Ucs(picked.point);
+        return prompt.accept();
+      }
       if (!prompt.refuse(L"\nPick an object.")) break;
       continue;
     }
