@@ -72,6 +72,8 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
     changes_[drawing].objects |= isView ? kViewChanged : kObjectsChanged, ++changes_[drawing].count;
   }
   void objectAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
+  void objectUnAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
+  void objectReAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
   void headerSysVarWillChange(const OdDbDatabase* drawing, const OdString& name) override {

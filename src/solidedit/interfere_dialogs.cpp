@@ -118,6 +118,9 @@ CInterfereCheckDlg::CInterfereCheckDlg(InterferenceSet& found) : CKvUiDialog(427
 
 BOOL CInterfereCheckDlg::OnInitDialog() {
   const BOOL first = CKvUiDialog::OnInitDialog();
+  const CRect frame = GetWindowRect();
+  constexpr int corner = 16;  // what it tells of shows in the middle of the drawing
+  SetWindowPos(corner, corner, frame.Width(), frame.Height());
   OdString zooms;
   GetDialogData(zoomsToPairs, zooms);
   CheckDlgButton(kZoomsToPair, choice(zooms));

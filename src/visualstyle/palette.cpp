@@ -87,6 +87,7 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
   CListCtrl list_;
   CStatic title_;
   CButton new_, apply_, delete_, switches_[4];
+  bool hasSwitches_ = false;
   CPropTree tree_;
   StyleRows rows_{tree_};
   std::vector<VisualStyleEntry> styles_;
@@ -190,7 +191,7 @@ void CKvVisualStylePanel::layOut() {
     const int left = 10 + half * (i % 2), top = middle + line * (i / 2);
     switches_[i].MoveWindow({left, top, left + half - 3, top + line});
   }
-  tree_.MoveWindow({10, middle + 2 * line, width - 10, height - 10});
+  tree_.MoveWindow({10, middle + (hasSwitches_ ? 2 * line : 0), width - 10, height - 10});
 }
 
 void CKvVisualStylePanel::noteChange(const OdDbObject* object) {
@@ -238,13 +239,16 @@ void CKvVisualStylePanel::showSelected() {
 void CKvVisualStylePanel::showSwitches() {
   const auto style = open<OdDbVisualStyle>(shown_);
   const bool hasRows = style && style->type() != OdGiVisualStyle::k2DWireframe;
+  hasSwitches_ = false;
   for (int i = 0; i < 4; ++i) {
     const auto which = StyleRows::Switch(i);
-    const bool isUsable = rows_.canSwitch(which);
-    switches_[i].ShowWindow(isUsable || (hasRows && which < StyleRows::kOverhang) ? SW_SHOW : SW_HIDE);
+    const bool isUsable = rows_.canSwitch(which), isShown = isUsable || (hasRows && which < StyleRows::kOverhang);
+    hasSwitches_ |= isShown;
+    switches_[i].ShowWindow(isShown ? SW_SHOW : SW_HIDE);
     switches_[i].EnableWindow(isUsable);
     switches_[i].SetCheck(rows_.isOn(which));
   }
+  layOut();
 }
 
 void CKvVisualStylePanel::openMenu(Notification& click) {

@@ -133,7 +133,7 @@ BOOL CXrefPanelDlg::OnInitDialog() {
   tree().SetImageList(images);
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_DOUBLEBUFFER);
   list().InsertColumn(0, L"", 30);
-  for (int i = 0; i < int(std::size(headings)); ++i) list().InsertColumn(i + 1, headings[i], 90);
+  for (int i = 0; i < int(std::size(headings)); ++i) list().InsertColumn(i + 1, headings[i], i ? 90 : 120);
   return TRUE;
 }
 
