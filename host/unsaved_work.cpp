@@ -15,7 +15,9 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "drawings.h"
+#include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/session.h"
 #include "entities/previews.h"
 #include "windows/message_loop.h"
 
@@ -157,10 +159,17 @@ bool UnsavedWork::claimFolder() {
 void UnsavedWork::everyMinute() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
-  const int every = shortVariable(L"SAVETIME");
-  if (++minutes_ < every || every <= 0) return;
-  if (writer_ > 0 && waitpid(writer_, nullptr, WNOHANG) == 0) return;
+  ++minutes_;
+  int status = 0;
+  if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
   writer_ = 0;
+  if (status && !session().isBusy() && !std::exchange(isToldOfFailure_, true)) {
+    kvutPrintf(L"\nCopies of unsaved work cannot be written to %s. Perhaps the disk is full.",
+               fromUtf8(nativePath(own_)));
+    kvedPostCommandPrompt();
+  }
+  const int every = shortVariable(L"SAVETIME");
+  if (every <= 0 || minutes_ < every) return;
   minutes_ = 0;
   copyChanged();
 }
@@ -180,8 +189,9 @@ void UnsavedWork::copyChanged() {
   writer_ = fork();
   if (writer_ != 0) return;
   workAside(mostSeconds);
-  for (const auto& [document, path] : due) write(document, path, true);
-  _exit(0);
+  bool isDone = true;
+  for (const auto& [document, path] : due) isDone &= write(document, path, true);
+  _exit(isDone ? 0 : 1);
 }
 
 void UnsavedWork::endWriter() {

@@ -41,6 +41,6 @@ class UnsavedWork {
   int lock_ = -1, timer_;
   int writer_ = 0;  // a process that makes copies
   int minutes_ = 0;
-  bool isOffered_ = false;
+  bool isOffered_ = false, isToldOfFailure_ = false;
   std::map<const OdDbDatabase*, Copy> copies_;
 };
