@@ -2,6 +2,7 @@
 #include "light/photometry.h"
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
@@ -197,7 +198,7 @@ OdString webFileFrom(const OdString& typed, bool& gaveUp) {
     return {};
   }
   if (!equalNoCase(fileExtension(path), L".ies")) {
-    kvutPrintf(badFileName, path);
+    kvutPrintf(badFileName, shownPath(path));
     return {};
   }
   return path;
@@ -214,7 +215,7 @@ void CKvMultiLight::promptWeb() {
     if (word == L"File") {
       for (bool gaveUp = false; !gaveUp;) {
         OdString typed;
-        if (kvedGetString(true, formatText(askWebFile, webFile_), typed) != RTNORM || equalNoCase(typed, L"eXit"))
+        if (kvedGetString(true, formatText(askWebFile, shownPath(webFile_)), typed) != RTNORM || equalNoCase(typed, L"eXit"))
           return;
         if (typed.empty()) break;
         const OdString path = webFileFrom(typed, gaveUp);
