@@ -5,6 +5,7 @@
 
 #include "app/command.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/entity_lists.h"
 #include "database/symbol_names.h"
@@ -247,7 +248,7 @@ int CKvDxbinCmd::execute() {
   if (status != RTNORM) return RTNORM;
   std::string bytes;
   if (!readFile(file, bytes) || !readDxb(std::move(bytes))) {
-    kvutPrintf(L"\n%s is no DXB file.\n", file);
+    kvutPrintf(L"\n%s is no DXB file.\n", shownPath(file));
     return RTERROR;
   }
   return RTNORM;

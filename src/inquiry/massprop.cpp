@@ -359,7 +359,7 @@ HostStatus MassRun::writeReport() const {
   if (hasDialogs) {
     kvedAlert(formatText(cantWriteBox, shownPath(path)));
   } else {
-    kvutPrintf(cantWrite, path);
+    kvutPrintf(cantWrite, shownPath(path));
   }
   return RTERROR;
 }

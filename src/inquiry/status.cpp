@@ -236,7 +236,7 @@ class CKvStatusCmd final : public RxCommand {
     const OdDbDatabase& drawing = *document->database();
     const OdString file = document->fileName();
     const bool isModel = isModelTab(drawing);
-    kvutPrintf(objectCount, drawing.approxNumObjects(), file.empty() ? document->title() : file);
+    kvutPrintf(objectCount, drawing.approxNumObjects(), file.empty() ? document->title() : shownPath(file));
     reportLimitsAndExtents(isModel);
     reportDisplay();
     reportBaseSnapGrid();

@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
@@ -52,7 +53,7 @@ bool askFile(OdString& path) {
 }
 
 bool askShapeName(const OdString& path, OdString& name) {
-  if (fileExists(path)) kvutPrintf(reading, path), kvutPrintf(done);
+  if (fileExists(path)) kvutPrintf(reading, shownPath(path)), kvutPrintf(done);
   for (;;) {
     if (kvedGetString(false, askName, name) != RTNORM) return false;
     if (name.size() >= 64) {
@@ -161,7 +162,7 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s cannot be written.", path), RTERROR;
+  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s cannot be written.", shownPath(path)), RTERROR;
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

@@ -1,6 +1,7 @@
 #include "scales/alias_editor_data.h"
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/profile.h"
 #include "core/text_file.h"
 #include "services/folders.h"
@@ -91,7 +92,7 @@ bool CAECmdObj::readAliasFile(const OdString& path, bool merge) {
     if (isShellCommand) line.pop_back();
     const std::vector<OdString> fields = fieldsOf(line);
     if (fields.size() != (isShellCommand ? 4u : 2u)) {
-      kvutPrintf(L"\n%s%s", badLine, path);
+      kvutPrintf(L"\n%s%s", badLine, shownPath(path));
       return false;
     }
     if (isShellCommand) {

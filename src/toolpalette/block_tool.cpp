@@ -4,7 +4,7 @@
 #include "block/insertion.h"
 #include "block/reference_attributes.h"
 #include "blocks/attribute.h"
-#include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -161,7 +161,7 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
   if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
-  if (made.isNull()) kvutPrintf(noFile, sourceFile_);
+  if (made.isNull()) kvutPrintf(noFile, shownPath(sourceFile_));
   return made;
 }
 
@@ -208,7 +208,7 @@ void YbTcBlockTool::applyTo(OdDbEntity& reference) const {
 void YbTcBlockTool::setupProperties(ToolRows& rows) {
   rows.heading(insert);
   rows.text(nameRow, blockName_);
-  rows.text(fileRow, sourceFile_);
+  rows.text(fileRow, shownPath(sourceFile_));
   rows.scale(scaleRow, scale_);
   rows.choice(auxiliaryRow, auxiliaryScale_, {none, dimensionScale});
   rows.angle(rotationRow, rotation_);

@@ -1,5 +1,6 @@
 // Customize: all palettes on the left, the groups that show them on the right.
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "toolpalette/dialogs.h"
 #include "toolpalette/group_files.h"
 #include "windows/controls.h"
@@ -269,7 +270,7 @@ void YbTcCustomPage::loadPalette() {
   const OdString folder = askFolder(title);
   if (folder.empty()) return;
   if (importPalettes(folder, scheme_)) return refill(scheme_.paletteTab().itemAt(scheme_.paletteTab().itemCount() - 1));
-  KvUiMessageBox(nullptr, formatText(notImported, folder).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, formatText(notImported, shownPath(folder)).c_str(), MB_ICONEXCLAMATION);
 }
 
 // ---- Groups ----

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "services/folders.h"
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"
@@ -256,7 +257,7 @@ void YbTcScheme::loadCatalogFile() {
       if (fileExists(file)) {
         const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
         if (copyFile(file, kept, true))
-          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", file, kept);
+          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", shownPath(file), shownPath(kept));
       }
     }
   }
@@ -285,7 +286,7 @@ bool YbTcScheme::saveCatalogFile() {
     if (isWritten) noteSaved(file);
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
-    kvutPrintf(L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n", file);
+    kvutPrintf(L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n", shownPath(file));
   }
   if (isWritten) hasTold_ = false;
   return isWritten;
