@@ -82,8 +82,14 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
     case RTLONG: {
       int number = 0;
       const double widest = variable.type == RTSHORT ? 32767 : 2147483647;
+      const bool isSwitch = variable.lowest == 0 && variable.highest == 1;
+      if (isSwitch) kvedInitGet(0, L"ON OFF");
       status = kvedGetIntInRange(prompt, int(std::max(variable.lowest, -widest)),
                                  int(std::min(variable.highest, widest)), number);
+      if (OdString word; status == RTKWORD && kvedGetInput(word) == RTNORM) {
+        number = equalNoCase(word, L"ON");
+        status = RTNORM;
+      }
       value = OdResBuf(RTLONG, number);
       return status;
     }

@@ -3,6 +3,12 @@
 #include "core/units.h"
 #include "geometry/point.h"
 
+double roundedLength(double value, double step) {
+  if (step <= 0) return value;
+  const double steps = value / step;
+  return std::round(steps + std::copysign(1e-6, steps)) * step;  // halves are seldom exact
+}
+
 namespace {
 
 // How one kind of number is written: the measured one, its tolerance, and both again in alternate units.
@@ -36,7 +42,7 @@ OdString stacked(const OdString& text, const Number& number) {
 }
 
 OdString lengthText(double value, const Number& number) {
-  if (number.rounding > 0) value = std::round(value / number.rounding) * number.rounding;
+  value = roundedLength(value, number.rounding);
   OdString suffix;
   if (!number.subSuffix.empty() && number.subFactor > 0 && std::abs(value) < 1) {
     value *= number.subFactor, suffix = number.subSuffix;

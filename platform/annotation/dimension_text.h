@@ -9,5 +9,6 @@ enum class Measured : uint8_t { kLength, kAngle };
 // deviations and limits begin at one place, or have their decimal points below one another.
 OdString measuredText(const DimensionSettings& settings, Measured kind, double value, std::wstring_view sign = {},
                       bool alignsPoints = false);
+double roundedLength(double value, double step);  // as DIMRND has it
 // What a user put in its place: empty is the measured text, and so is each "<>" in it.
 OdString dimensionText(const OdString& own, const OdString& measured);

@@ -7,12 +7,21 @@
 #include "database/styles/shown_view.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/preferred_objects.h"
 #include "editor/views.h"
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
+
+static const PreferredObjects::Test* isWanted = nullptr;
+
+PreferredObjects::PreferredObjects(Test wanted)
+    : isWanted_(std::move(wanted)), outer_(std::exchange(isWanted, &isWanted_)) {}
+PreferredObjects::PreferredObjects(const OdRxClass* type)
+    : PreferredObjects([type](OdDbObjectId id) { return id.objectClass()->isDerivedFrom(type); }) {}
+PreferredObjects::~PreferredObjects() { isWanted = outer_; }
 
 namespace {
 
@@ -148,6 +157,10 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   if (what & kEverythingInBox) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
     return objects;
+  }
+  if (isWanted) {
+    for (const Found& found : hitsAround(view, box))
+      if ((*isWanted)(found.id)) return {pickedObject(found, wcs, what)};
   }
   Found found;
   found.id = entityAt(lmutads::getCurrentSpaceId(), view, box, found.hit);

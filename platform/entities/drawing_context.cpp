@@ -65,7 +65,11 @@ const LayerLook& OdGiContextForDbDatabase::findLayer(OdDbObjectId id) const {
   auto [at, isNew] = layers_.try_emplace(id);
   LayerLook& look = at->second;
   if (!isNew) return look;
-  if (id.isNull() && database_) return look = layer(database_->getLayerZeroId());
+  if (id.isNull() && database_) {  // rubber bands and icons lie on no layer
+    look = layer(database_->getLayerZeroId());
+    look.isOff = look.isFrozen = false;
+    return look;
+  }
   look.isZero = id.isNull() || (database_ && id == database_->getLayerZeroId());
   auto record = open<OdDbLayerTableRecord>(id);
   if (!record) return look;

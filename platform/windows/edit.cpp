@@ -272,7 +272,7 @@ void EditWindow::paint(CDC& dc) {
     const int x = textWidth(0, caret_), room = frame.Width() - 2 * padding;
     if (x - scrolled_ > room) scrolled_ = x - room;
     if (x < scrolled_) scrolled_ = x;
-    if (!focused && textWidth(0, text_.getLength()) <= room) scrolled_ = 0;
+    scrolled_ = std::min(scrolled_, std::max(textWidth(0, text_.getLength()) - room, 0));  // no gap behind the text
   }
 
   const int saved = dc.SaveDC();

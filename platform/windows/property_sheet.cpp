@@ -30,7 +30,7 @@ int CPropertySheet::DoModal() {
   OdString plan = formatText(L"dialog 0 %s\n", quotedCaption(caption_));
   if (wizard_) {
     plan += formatText(
-        L"area Pages %d\nbuttons\n  button %d \"< &Back\" | button %d \"&Next >\" default | button %d \"Finish\" | "
+        L"area Pages %d\nbuttons\n  button %d \"< &Back\" | button %d \"&Next >\" default | button %d \"&Finish\" | "
         L"button 2 \"Cancel\"\n",
         tabsId, int(kBack), int(kNext), int(kFinish));
   } else {

@@ -5,6 +5,7 @@
 #include "block/reference_attributes.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -28,6 +29,7 @@ OdDbObjectIdArray collectAttributedBlocks() {
 }
 
 HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId& id, OdDbObjectId& block) {
+  const PreferredObjects references(OdDbBlockReference::desc());
   for (;;) {
     OdGePoint3d point;
     kvedInitGet(0);

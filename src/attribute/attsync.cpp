@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
@@ -81,6 +82,7 @@ HostStatus CKvAttsyncCmd::syncByName() const {
 }
 
 void CKvAttsyncCmd::syncSelected() {
+  const PreferredObjects references(OdDbBlockReference::desc());
   for (;;) {
     OdDbObjectId id;
     OdGePoint3d point;

@@ -10,6 +10,7 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/preferred_objects.h"
 #include "entities/plane_image.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -85,6 +86,7 @@ class DimensionChain : public CKvDimRxCommand {
 };
 
 HostStatus DimensionChain::selectBase() {
+  const PreferredObjects dimensions(OdDbDimension::desc());
   const ChainTexts& texts = isBaseline_ ? baselineTexts : continueTexts;
   for (;;) {
     OdDbObjectId id;

@@ -2,6 +2,7 @@
 
 #include "annotation/angular_dimension.h"
 #include "annotation/dimension.h"
+#include "annotation/dimension_text.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/variable_prompts.h"
@@ -73,7 +74,7 @@ OdString measuredText(const OdDbDimension& dimension) {
                        angleDecimals < 0 ? decimals : angleDecimals);
   }
   const int unit = shortVariable(L"DIMLUNIT");
-  return kvdbRToS(dimension.measurement(), unit == 6 ? int(kDecimal) : unit, decimals);
+  return kvdbRToS(roundedLength(dimension.measurement(), realVariable(L"DIMRND")), unit == 6 ? int(kDecimal) : unit, decimals);
 }
 
 HostStatus promptDimText(OdDbDimension& dimension) {

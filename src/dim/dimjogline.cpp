@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -41,6 +42,7 @@ HostStatus CKvDimJogLineCmd::selectLinear() {
     kvedPrompt(notLinear);
     return RTERROR;
   }
+  const PreferredObjects dimensions(OdDbDimension::desc());
   for (;;) {
     OdGePoint3d point;
     kvedInitGet(kNoEnter, removes_ ? OdString() : OdString(removeOption));

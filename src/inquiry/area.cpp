@@ -9,6 +9,7 @@
 #include "database/open.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -191,6 +192,10 @@ HostStatus AreaRun::measurePolygon(const OdGePoint3d& first) {
 
 // Without adding up one object is enough.
 HostStatus AreaRun::measureObjects() {
+  const PreferredObjects measurable([&](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    return entity && measureEntity(*entity, isVolume());
+  });
   OdDbObjectId last;
   for (;;) {
     OdDbObjectId id;

@@ -14,6 +14,7 @@
 #include "database/styles/text_style.h"
 #include "dim/new_dimension.h"
 #include "editor/document.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -172,6 +173,10 @@ bool CKvAreaTableCmd::askObject() {
   OdDbObjectId id;
   OdGePoint3d point;
   double area = 0;
+  const PreferredObjects measurable([&](OdDbObjectId object) {
+    const auto entity = open<OdDbEntity>(object);
+    return entity && isMeasurable(*entity, area);
+  });
   kvedInitGet(0, objectOptions);
   const HostStatus status = kvedEntSel(measured_ ? askObjectOrUndo : ::askObject, id, point);
   if (status == RTKWORD) return obey(chosenKeyword(objectOptions));

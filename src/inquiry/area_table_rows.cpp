@@ -50,11 +50,15 @@ bool valueOf(const OdString& text, double& value) {
   return distanceFromText(number, value);
 }
 
+// The texts stand in the middle of the rows: margins of styles are too small for them in buildings.
 void setTextHeight(OdDbTable& table, int row) {
   CellFormat format;
-  format.own = CellFormat::kTextHeight;
+  format.own = CellFormat::kTextHeight | CellFormat::kAlignment;
   format.textHeight = areaTableSettings().textHeight;
-  for (int column : {0, 1}) table.setFormat(row, column, format);
+  for (int column : {0, 1}) {
+    format.alignment = (table.format(row, column).alignment - 1) % 3 + 4;
+    table.setFormat(row, column, format);
+  }
 }
 
 double factorOf(const TableContent& content) {

@@ -17,6 +17,12 @@ bool isExternalReference(OdDbObjectId entity) {
   return block && block->isFromExternalReference();
 }
 
+// What lies on layer 0 in a block is seen on the layer of the reference.
+static bool showsWithItsBlock(OdDbObjectId id) {
+  const auto entity = open<OdDbEntity>(id);
+  return entity && equalNoCase(entity->layer(), L"0");
+}
+
 Picked pickForLayer(const OdString& prompt, int nesting, OdDbObjectId& id) {
   OdGePoint3d point;
   OdGeMatrix3d toWorld;
@@ -27,6 +33,8 @@ Picked pickForLayer(const OdString& prompt, int nesting, OdDbObjectId& id) {
     id = containers.last();
   } else if (!isExternalReference(containers.last())) {
     id = containers.first();
+  } else {
+    for (auto around = containers.begin(); around != containers.end() && showsWithItsBlock(id); ++around) id = *around;
   }
   return picked;
 }

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "geometry/linear3d.h"
@@ -45,6 +46,7 @@ HostStatus CKvMLeaderEditCmd::select() {
     id_ = first[0].id;
     return RTNORM;
   }
+  const PreferredObjects multileaders(OdDbMLeader::desc());
   for (;;) {
     OdGePoint3d point;
     const HostStatus status = kvedEntSel(selectOne, id_, point);
@@ -143,6 +145,7 @@ std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGeP
 
 // They go together, when Enter ends the selection.
 HostStatus CKvMLeaderEditCmd::removeLines() {
+  const PreferredObjects multileaders(OdDbMLeader::desc());
   std::set<LinePlace> chosen;
   for (;;) {
     OdDbObjectId picked;

@@ -3,6 +3,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "mline/joints.h"
@@ -71,6 +72,7 @@ class CKvMleditCmd final : public RxCommand {
 
 // False: the user has finished. With `only` another line is refused.
 bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick& pick, OdDbObjectId only) {
+  const PreferredObjects multilines(OdDbMline::desc());
   for (;;) {
     kvedInitGet(0, promptWithUndo ? OdString(undoWord) : OdString());
     const HostStatus status = kvedEntSel(promptWithUndo ? *promptWithUndo : prompt, pick.line, pick.point);

@@ -1,0 +1,19 @@
+// While it lives, a click where several objects lie takes the nearest that is wanted; another one where there is none.
+#pragma once
+#include <functional>
+
+#include "core/rxobject.h"
+#include "database/id.h"
+
+class PreferredObjects {
+ public:
+  using Test = std::function<bool(OdDbObjectId)>;
+  explicit PreferredObjects(Test isWanted);
+  explicit PreferredObjects(const OdRxClass* type);
+  PreferredObjects(const PreferredObjects&) = delete;
+  ~PreferredObjects();
+
+ private:
+  const Test isWanted_;
+  const Test* const outer_;
+};
