@@ -349,13 +349,13 @@ OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGe
     if (index >= 0 && index < text) *own[size_t(index)] += offset;
   }
   if (reshapes) holdOn(before);
-  // A text that stands where the style puts it takes the dimension line along.
+  // A text that stands where the style puts it takes the dimension line along. Moved along the line it stays there.
   if (!movesText || movesAll || isTextPlaced_) return eOk;
-  if (!line) {
-    isTextPlaced_ = true;
-  } else if (!indices.contains(int(at - own.begin()))) {
-    *line += offset;
-  }
+  if (line && !indices.contains(int(at - own.begin()))) *line += offset;
+  const OdGePoint3d wanted = text0 + offset;
+  if (line && textPosition().distanceTo(wanted) < 1e-6 * std::max(1.0, offset.length())) return eOk;
+  textPosition_ = wanted, isTextPlaced_ = true;
+  lookChanges();
   return eOk;
 }
 
