@@ -67,7 +67,13 @@ class LayerTest {
   bool lastHolds_ = false;
 };
 
-SelectionSet everythingIn(OdDbObjectId block, bool frozenToo) {
+bool isSheetItself(const OdDbEntity& entity) {
+  const auto* viewport = castTo<OdDbViewport>(&entity);
+  return viewport && viewport->isSheet();
+}
+
+// Nobody sees the viewport that is the sheet itself: users don't mean it by "all".
+SelectionSet everythingIn(OdDbObjectId block, bool frozenToo, bool sheetToo = true) {
   SelectionSet all;
   auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return all;
@@ -75,7 +81,7 @@ SelectionSet everythingIn(OdDbObjectId block, bool frozenToo) {
   LayerTest isFrozen(&OdDbLayerTableRecord::isFrozen);
   for (OdDbObjectId id : record->newIterator()) {
     const auto entity = frozenToo ? Opened<OdDbEntity>() : open<OdDbEntity>(id);
-    if (!entity || !isFrozen(*entity)) all.add(id);
+    if (!entity || (!isFrozen(*entity) && (sheetToo || !isSheetItself(*entity)))) all.add(id);
   }
   return all;
 }
@@ -287,7 +293,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
   const SelectBy by = methods[methodWords().match(method)].by;
   if (by == SelectBy::kLast) return join(lastShown());
   if (by == SelectBy::kPrevious) return join(withoutFrozen(session_.previous), false);
-  if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false), false);
+  if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false, false), false);
   OdArray<OdGePoint3d> points;
   if (askPoints(by, points)) return join(objectsBy(by, points));
   tellFailed(by == SelectBy::kCrossing        ? kFailedCrossing
