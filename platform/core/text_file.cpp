@@ -112,23 +112,40 @@ std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* com
   return bytes;
 }
 
-bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding encoding, LineEnds ends) {
+static OdString withLineEnds(std::wstring_view plain, LineEnds ends) {
   OdString text = plain;
   text.replace(L"\r\n", L"\n");
   if (ends == LineEnds::kCrLf) text.replace(L"\n", L"\r\n");
+  return text;
+}
+
+// Some lines at a time: to copy hundreds of megabytes takes seconds.
+static std::string linesInUtf8(std::wstring_view plain, LineEnds ends) {
+  constexpr size_t some = 1 << 16;
+  std::string bytes;
+  bytes.reserve(plain.size() + plain.size() / 16);
+  for (size_t at = 0, end = 0; at < plain.size(); at = end) {
+    end = plain.find(L'\n', std::min(at + some, plain.size()));
+    end = end == plain.npos ? plain.size() : end + 1;
+    bytes += utf8(withLineEnds(plain.substr(at, end - at), ends));
+  }
+  return bytes;
+}
+
+bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding encoding, LineEnds ends) {
+  if (encoding == TextEncoding::kUtf8) return writeFile(path, linesInUtf8(plain, ends));
+  if (encoding == TextEncoding::kUtf8Marked) return writeFile(path, "\xEF\xBB\xBF" + linesInUtf8(plain, ends));
+  const OdString text = withLineEnds(plain, ends);
   switch (encoding) {
-    case TextEncoding::kUtf8:
-      return writeFile(path, utf8(text));
-    case TextEncoding::kUtf8Marked:
-      return writeFile(path, "\xEF\xBB\xBF" + utf8(text));
     case TextEncoding::kUtf16:
       return writeFile(path, toUtf16(text, false));
     case TextEncoding::kUtf16BigEndian:
       return writeFile(path, toUtf16(text, true));
     case TextEncoding::kSystemPage:
       return writeFile(path, inCodePage(text, systemPage));
+    default:
+      return false;
   }
-  return false;
 }
 
 bool readSupportFile(std::wstring_view path, OdString& text) {

@@ -13,6 +13,7 @@
 #include "editor/screen_strokes.h"
 #include "entities/display.h"
 #include "entities/entity.h"
+#include "entities/spatial_index.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -194,18 +195,17 @@ HostStatus kvedDrawOrderInherit(OdDbObjectId reference, const OdDbObjectIdArray&
 }
 
 void lmutads::sortAarryByDrawOrder(OdDbObjectIdArray& ids) {
-  auto first = ids.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(ids[0]);
-  auto space = first ? open<OdDbBlockTableRecord>(first->blockId()) : Opened<OdDbBlockTableRecord>();
+  const auto blockOf = [](OdDbObjectId id) {
+    const auto entity = open<OdDbEntity>(id);
+    return entity ? entity->blockId() : OdDbObjectId();
+  };
+  const OdDbObjectId space = ids.isEmpty() ? OdDbObjectId() : blockOf(ids[0]);
   if (!space) return;
-  OdDbObjectIdArray order;
-  if (auto table = space->getSortentsTable()) {
-    order = table->getFullDrawOrder();
-  } else {
-    for (OdDbObjectId id : space->newIterator()) order.append(id);
-  }
-  std::unordered_map<OdDbObjectId, int> places;
-  for (int i = 0; i < order.length(); ++i) places[order[size_t(i)]] = i;
-  std::stable_sort(ids.begin(), ids.end(), [&](OdDbObjectId a, OdDbObjectId b) { return places[a] < places[b]; });
+  const auto placeOf = drawingPlaces(space);
+  std::vector<std::pair<uint64_t, OdDbObjectId>> placed;  // what lies elsewhere comes first
+  for (OdDbObjectId id : ids) placed.emplace_back(blockOf(id) == space ? placeOf(id) + 1 : 0, id);
+  std::ranges::stable_sort(placed, {}, &std::pair<uint64_t, OdDbObjectId>::first);
+  for (size_t i = 0; i < ids.size(); ++i) ids[i] = placed[i].second;
 }
 
 void kvedPostRegen(uint32_t what, const OdDbObjectIdArray& ids) {

@@ -24,6 +24,7 @@ struct ModelBody {
   mutable std::unique_ptr<BodyParts> parts;
   mutable std::optional<BodyMeasures> measures;
   mutable std::optional<OdGeExtents3d> box;
+  mutable double facetDeviation = 0;  // of the facets that its faces have; 0: none yet
 };
 
 const BodyParts& partsOf(const ModelBody& body);

@@ -380,6 +380,14 @@ TopoDS_Shape withPlanes(const TopoDS_Shape& shape) {
   return change.Apply(shape);
 }
 
+// Closed, of straight lines and arcs.
+bool isPolyline(const TopoDS_Wire& wire) {
+  return BRep_Tool::IsClosed(wire) && std::ranges::all_of(pieces(wire, TopAbs_EDGE), [](const TopoDS_Shape& edge) {
+           const GeomAbs_CurveType type = BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType();
+           return type == GeomAbs_Line || type == GeomAbs_Circle;
+         });
+}
+
 class KernelModeller final : public Modeller {
  public:
   // ---- Around the origin ----
@@ -470,7 +478,9 @@ class KernelModeller final : public Modeller {
   BodyShape face(const OdGePlane& plane, const std::vector<std::vector<BodyCurve>>& loops) override {
     return quick([&] {
       if (loops.empty()) throw Standard_Failure("no outline");
-      BRepBuilderAPI_MakeFace face(kernelPlane(plane), wireOf(loops[0]));
+      const TopoDS_Wire outline = wireOf(loops[0]);
+      BRepBuilderAPI_MakeFace face(kernelPlane(plane), outline);
+      if (loops.size() == 1 && isPolyline(outline)) return face.Shape();
       for (size_t i = 1; i < loops.size(); ++i) face.Add(wireOf(loops[i]));
       ShapeFix_Shape fix(face.Shape());  // outlines and holes get their sense
       fix.Perform();
@@ -485,7 +495,13 @@ class KernelModeller final : public Modeller {
 
   BodyShape extrude(const BodyShape& profile, const OdGeVector3d& by, double draft) override {
     if (draft == 0) {
-      return quick([&] { return grown(BRepPrimAPI_MakePrism(of(profile), kernelVector(by)).Shape(), of(profile)); });
+      return quick([&] {
+        const TopoDS_Shape made = BRepPrimAPI_MakePrism(of(profile), kernelVector(by)).Shape();
+        const auto plane = of(profile).ShapeType() == TopAbs_FACE ? planeOf(of(profile)) : Handle(Geom_Plane)();
+        const bool risesClearly =
+            !plane.IsNull() && std::abs(gp_Vec(plane->Axis().Direction()).Dot(kernelVector(by))) > 1e-3 * by.length();
+        return risesClearly ? made : grown(made, of(profile));  // to measure it takes longer than to make it
+      });
     }
     return aside([&]() -> TopoDS_Shape {
       const TopoDS_Shape& shape = of(profile);
@@ -1979,8 +1995,10 @@ class KernelModeller final : public Modeller {
       BRepBndLib::Add(body.shape, box);
       deviation = box.IsVoid() ? 1 : std::sqrt(box.SquareExtent()) / 300;
     }
-    deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));  // not anew for each step of the wheel
+    deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));          // not anew for each step of the wheel
+    if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
     BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
+    body.facetDeviation = deviation;
   }
 
   // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.

@@ -4,6 +4,7 @@
 
 #include "windows/controls.h"
 #include "windows/list_view_window.h"
+#include "windows/long_list.h"
 
 namespace {
 
@@ -92,6 +93,15 @@ int CListCtrl::InsertItem(int row, std::wstring_view text, int image, LPARAM dat
 bool CListCtrl::DeleteItem(int row) const { return view(m_hWnd, row) && (view(m_hWnd)->remove(row), true); }
 void CListCtrl::DeleteAllItems() const {
   for (int row = GetItemCount(); row-- > 0;) DeleteItem(row);
+  if (ListViewWindow* v = view(m_hWnd)) v->textsOf = {};
+}
+void showRows(const CListCtrl& list, int count, std::function<std::vector<OdString>(int row)> textsOf) {
+  list.DeleteAllItems();
+  ListViewWindow* v = view(list.m_hWnd);
+  if (!v) return;
+  v->rows.resize(size_t(std::max(count, 0)));
+  v->textsOf = std::move(textsOf);
+  v->invalidate();
 }
 int CListCtrl::GetItemCount() const { return view(m_hWnd) ? int(view(m_hWnd)->rows.size()) : 0; }
 OdString CListCtrl::GetItemText(int row, int column) const {

@@ -51,6 +51,7 @@ class ListViewWindow final : public Window {
   };
   std::vector<Column> columns;
   std::vector<Row> rows;
+  std::function<std::vector<OdString>(int row)> textsOf;  // of rows without texts: there may be very many
   DWORD extended = 0;
   CImageList images;
   int top = 0, scrolled = 0, mark = -1, height = 0;
@@ -186,8 +187,12 @@ class ListViewWindow final : public Window {
   }
   int itemCount() const override { return int(rows.size()); }
   OdString itemText(int row, int column = 0) const override {
-    const bool there = has(row) && column >= 0 && column < int(rows[size_t(row)].texts.size());
-    return there ? rows[size_t(row)].texts[size_t(column)] : OdString();
+    if (!has(row) || column < 0) return {};
+    const Row& r = rows[size_t(row)];
+    const auto textIn = [&](const std::vector<OdString>& texts) {
+      return column < int(texts.size()) ? texts[size_t(column)] : OdString();
+    };
+    return r.texts.empty() && textsOf ? textIn(textsOf(row)) : textIn(r.texts);
   }
   CRect revealItem(int row, int column = 0) override {
     if (!has(row) || column < 0 || column >= std::max(int(columns.size()), 1)) return {};
@@ -220,8 +225,8 @@ class ListViewWindow final : public Window {
   }
   OdString state() const override {
     OdString chosen;
-    for (const Row& row : rows)
-      if (row.state & LVIS_SELECTED && !row.texts.empty()) chosen += (chosen.empty() ? L"" : L", ") + row.texts[0];
+    for (int row = 0; row < itemCount(); ++row)
+      if (rows[size_t(row)].state & LVIS_SELECTED) chosen += (chosen.empty() ? L"" : L", ") + itemText(row);
     return chosen.empty() ? formatText(L"%d rows", rows.size()) : chosen;
   }
 

@@ -12,29 +12,30 @@ namespace {
 constexpr Text cantWrite{27300, L"写入文件\"%s\"时出错。"}, madeFile{27301, L"\n已成功创建外部文件\""},
     endOfPath{27302, L"\"。\n"};
 
-using Grid = std::vector<std::vector<OdString>>;
-
-bool writeWorkbook(const OdString& path, const Grid& grid) {
+bool writeWorkbook(const OdString& path, const ExtractedGrid& grid) {
   Workbook book;
   book.renameSheet(0, L"Summary");
   for (size_t row = 0; row < grid.size(); ++row) {
-    for (size_t column = 0; column < grid[row].size(); ++column) {
-      if (!grid[row][column].empty()) book.sheet(0).setPlainText(int(row) + 1, int(column) + 1, grid[row][column]);
+    const std::vector<OdString> line = grid[row];
+    for (size_t column = 0; column < line.size(); ++column) {
+      if (!line[column].empty()) book.sheet(0).setPlainText(int(row) + 1, int(column) + 1, line[column]);
     }
   }
   return book.save(path);
 }
 
-bool writeColumns(const OdString& path, const Grid& grid) {
+bool writeColumns(const OdString& path, const ExtractedGrid& grid) {
   std::vector<size_t> widths(grid[0].size());
-  for (const auto& row : grid) {
-    for (size_t i = 0; i < widths.size(); ++i) widths[i] = std::max(widths[i], row[i].size());
+  for (size_t row = 0; row < grid.size(); ++row) {
+    const std::vector<OdString> line = grid[row];
+    for (size_t i = 0; i < widths.size(); ++i) widths[i] = std::max(widths[i], line[i].size());
   }
   OdString text;
-  for (const auto& row : grid) {
+  for (size_t row = 0; row < grid.size(); ++row) {
+    const std::vector<OdString> line = grid[row];
     for (size_t i = 0; i < widths.size(); ++i) {
-      text += row[i];
-      text.append(widths[i] - row[i].size() + 1, L' ');
+      text += line[i];
+      text.append(widths[i] - line[i].size() + 1, L' ');
     }
     text += L"\n";
   }
@@ -42,20 +43,26 @@ bool writeColumns(const OdString& path, const Grid& grid) {
 }
 
 // As tables are exported: a blank where there is nothing, and a comma behind every value.
-bool writeValues(const OdString& path, const Grid& grid) {
-  OdString text;
-  for (const auto& row : grid) {
-    for (const OdString& value : row) text += (value.empty() ? OdString(L" ") : exportedValue(value)) + L",";
-    text += L"\n";
+bool writeValues(const OdString& path, const ExtractedGrid& grid) {
+  std::string text = "\xEF\xBB\xBF";  // spreadsheet programs look for this mark
+  for (size_t row = 0; row < grid.size(); ++row) {
+    OdString line;
+    for (const OdString& value : grid[row]) {
+      value.empty() ? line += L" " : line += exportedValue(value);
+      line += L",";
+    }
+    line += L"\n";
+    line.replace(L"\r\n", L"\n"), line.replace(L"\n", L"\r\n");
+    text += utf8(line);
   }
-  return writeTextFile(path, text, TextEncoding::kUtf8Marked);  // spreadsheet programs look for the mark
+  return writeFile(path, text);
 }
 
 }  // namespace
 
 void writeOutputFile(const EattextSheetData& data) {
   const OdString& path = data.outputFilePath;
-  if (path.empty() || data.dataGrid.empty() || data.dataGrid[0].empty()) return;
+  if (path.empty() || data.dataGrid.isEmpty()) return;
   const OdString extension = fileExtension(path).lower();
   const bool done = extension == L".xlsx"  ? writeWorkbook(path, data.dataGrid)
                     : extension == L".csv" ? writeValues(path, data.dataGrid)

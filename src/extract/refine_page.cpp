@@ -3,7 +3,7 @@
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
 #include "windows/clipboard.h"
-#include "windows/list_view.h"
+#include "windows/long_list.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
@@ -52,9 +52,10 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   void sort();
   size_t columnNamed(const OdString& name) const;
   OdString cell(const Row& row, size_t column) const;
-  std::vector<std::vector<OdString>> grid() const;
   std::vector<OdString> headings() const;
   std::vector<OdString> lineOf(const Row& row) const;
+  size_t lineCount() const;  // with the headings and the footer
+  std::vector<OdString> line(size_t i) const;
   void showColumn(size_t column, bool on);
   void openMenu(Notification& click);
   void menuChosen(int command);
@@ -78,7 +79,11 @@ CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) :
   on(BN_CLICKED, kSort, [this] {
     if (chooseSorting(headings(), criteria_, this)) sort();
   });
-  on(BN_CLICKED, kPreview, [this] { showFullPreview(grid(), this); });
+  on(BN_CLICKED, kPreview, [this] {
+    std::vector<std::vector<OdString>> grid;
+    for (size_t i = 0; i < lineCount(); ++i) grid.push_back(line(i));
+    showFullPreview(grid, this);
+  });
   on(LVN_COLUMNCLICK, kGrid, [this](Notification& click) {
     criteria_ = {{item<CListCtrl>(kGrid).GetColumnText(click.subItem), std::exchange(ascending_, !ascending_)}};
     sort();
@@ -195,12 +200,14 @@ std::vector<OdString> CKvEattextOptimizeDataPage::lineOf(const Row& row) const {
   return line;
 }
 
-std::vector<std::vector<OdString>> CKvEattextOptimizeDataPage::grid() const {
-  std::vector<std::vector<OdString>> lines{headings()};
-  lines.reserve(rows_.size() + 2);
-  for (const Row& row : rows_) lines.push_back(lineOf(row));
-  if (hasFooter_ && !lines[0].empty()) lines.emplace_back(lines[0].size()).front() = L"1";
-  return lines;
+size_t CKvEattextOptimizeDataPage::lineCount() const { return 1 + rows_.size() + (hasFooter_ && !headings().empty()); }
+
+std::vector<OdString> CKvEattextOptimizeDataPage::line(size_t i) const {
+  if (i == 0) return headings();
+  if (i <= rows_.size()) return lineOf(rows_[i - 1]);
+  std::vector<OdString> footer(headings().size());
+  footer.front() = L"1";
+  return footer;
 }
 
 void CKvEattextOptimizeDataPage::fill() {
@@ -210,12 +217,8 @@ void CKvEattextOptimizeDataPage::fill() {
   while (list.GetColumnCount()) list.DeleteColumn(0);
   const std::vector<OdString> names = headings();
   for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
-  for (size_t i = 0; i < rows_.size() && !names.empty(); ++i) {
-    const std::vector<OdString> line = lineOf(rows_[i]);
-    const int row = list.InsertItem(int(i), line[0]);
-    for (size_t j = 1; j < line.size(); ++j) list.SetItemText(row, int(j), line[j]);
-  }
-  if (hasFooter_ && !names.empty()) list.InsertItem(int(rows_.size()), L"1");
+  const int count = names.empty() ? 0 : int(lineCount()) - 1;
+  showRows(list, count, [this](int row) { return line(size_t(row) + 1); });
   list.SetRedraw(true);
   allow(PSWIZB_BACK | (names.empty() ? 0 : PSWIZB_NEXT));
 }
@@ -316,16 +319,17 @@ void CKvEattextOptimizeDataPage::menuChosen(int command) {
 
 void CKvEattextOptimizeDataPage::copy() const {
   OdString text;
-  for (const auto& line : grid()) {
+  for (size_t row = 0; row < lineCount(); ++row) {
+    const std::vector<OdString> texts = line(row);
     if (!text.empty()) text += L"\n";
-    for (size_t i = 0; i < line.size(); ++i) text += (i ? L"\t" : L"") + line[i];
+    for (size_t i = 0; i < texts.size(); ++i) text += (i ? L"\t" : L"") + texts[i];
   }
   setClipboardText(text);
 }
 
 int CKvEattextOptimizeDataPage::OnWizardNext() {
   for (const Column& column : columns_) remembered_[column.name] = column.visible;
-  data_.dataGrid = grid();
+  data_.dataGrid = {lineCount(), [this](size_t i) { return line(i); }};
   return 0;
 }
 

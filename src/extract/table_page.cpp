@@ -179,7 +179,7 @@ OdString CKvEatTextSevenPage::title() const {
 std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   const auto& grid = data_.dataGrid;
   const auto look = open<OdDbTableStyle>(style());
-  if (!look || grid.empty() || grid[0].empty()) return nullptr;
+  if (!look || grid.isEmpty()) return nullptr;
   const bool withHeader = IsDlgButtonChecked(kWithHeader);
   const RowStyles styles = rowStyles();
   const OdString& title = styles.rows[0];
@@ -195,8 +195,9 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   for (size_t line : lines) {
     const double height = look->format(styleOf(line)).textHeight;
     heights.push_back(height * heightFactor);
+    const std::vector<OdString> texts = grid[line];
     for (size_t i = 0; i < widths.size(); ++i) {
-      widths[i] = std::max(widths[i], double(grid[line][i].size() + roomBesideText) * height);
+      widths[i] = std::max(widths[i], double(texts[i].size() + roomBesideText) * height);
     }
   }
   for (double& width : widths) width = std::max(width, heights[0]);
@@ -212,8 +213,9 @@ std::unique_ptr<OdDbTable> CKvEatTextSevenPage::makeTable() const {
   for (int row = 1; row <= int(lines.size()); ++row) {
     const size_t line = lines[size_t(row) - 1];
     table->setCellStyle(row, -1, styleOf(line));
+    const std::vector<OdString> texts = grid[line];
     for (int column = 0; column < columns; ++column) {
-      table->setTextString(row, column, escapeFormatCodes(grid[line][size_t(column)]));
+      table->setTextString(row, column, escapeFormatCodes(texts[size_t(column)]));
       table->setCellState(row, column, OdDbTable::kContentLocked);
     }
   }

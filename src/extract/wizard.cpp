@@ -82,7 +82,6 @@ int CKvEattextCmd::execute() {
   if (!isSaved() && !letUserSave()) return RTCAN;
   EattextSheetData data;
   if (!runExtractionWizard(data)) return RTCAN;
-  writeOutputFile(data);
   if (!data.outputTable) return RTNORM;
   const OdDbObjectId table = insertOutputTable(std::move(data.outputTable));
   if (table) linkToExtraction(table, data.dxeFilePath);
@@ -150,6 +149,8 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
     if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
       KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(data.dxeFilePath)).c_str(), MB_ICONSTOP);
     }
+    writeOutputFile(data);
+    data.dataGrid = {};  // its lines come from a page
     return true;
   }
   if (data.fileIsNew) removeFile(data.dxeFilePath);
@@ -166,6 +167,5 @@ void editExtractionLink(OdDbObjectId id, CWnd* parent) {
   }
   data.keepsChoices = data.saved.read(data.dxeFilePath);
   if (!runExtractionWizard(data, parent)) return;
-  writeOutputFile(data);
   if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable);
 }

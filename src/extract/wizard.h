@@ -5,6 +5,16 @@
 #include "tables/table.h"
 #include "windows/property_sheet.h"
 
+// The headings, then the rows. There may be very many: each line is made when it is wanted.
+struct ExtractedGrid {
+  size_t lineCount = 0;
+  std::function<std::vector<OdString>(size_t)> line;
+
+  size_t size() const { return lineCount; }
+  bool isEmpty() const { return !lineCount || line(0).empty(); }
+  std::vector<OdString> operator[](size_t i) const { return line(i); }
+};
+
 struct EattextSheetData {
   Extraction extraction;
   bool sourceIsCurrentSelection = false;
@@ -15,9 +25,9 @@ struct EattextSheetData {
   };
   std::vector<ChosenProperty> chosen;
 
-  std::vector<std::vector<OdString>> dataGrid;  // the headings, then the rows
-  OdString outputFilePath;                      // empty: none
-  std::unique_ptr<OdDbTable> outputTable;       // free; null: none
+  ExtractedGrid dataGrid;
+  OdString outputFilePath;                 // empty: none
+  std::unique_ptr<OdDbTable> outputTable;  // free; null: none
 
   OdString dxeFilePath, templatePath;
   bool useTemplate = false, beginPageDone = false;
@@ -68,7 +78,7 @@ std::unique_ptr<ExtractionPage> makeOutputPage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeTablePage(EattextSheetData& data);
 std::unique_ptr<ExtractionPage> makeFinishPage(EattextSheetData& data);
 
-// Whether the user went to its end.
+// Writes the file that was asked for. Whether the user went to its end.
 bool runExtractionWizard(EattextSheetData& data, CWnd* parent = nullptr);
 // Extracts anew for the tables that show this link.
 void editExtractionLink(OdDbObjectId link, CWnd* parent = nullptr);

@@ -1,0 +1,224 @@
+#include "view_picture.h"
+
+#include <chrono>
+
+#include "editor/views.h"
+#include "entities/hit.h"
+#include "entities/spatial_index.h"
+#include "entities/viewport.h"
+#include "windows/screen.h"
+
+static double millisecondsOf(const std::function<void()>& work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+// The middle of one view in the picture of another, from its own middle: to the right and down, in pixels.
+static OdGeVector2d wayTo(const OdGsView& view, const OdGsView& from) {
+  const OdGePoint3d middle = from.worldToDeviceMatrix() * view.target();
+  return OdGeVector2d(middle.x - from.width() / 2.0, from.height() / 2.0 - middle.y) * screenScale();
+}
+
+static bool looksAlongSameWay(const OdGsView& view, const OdGsView& old) {
+  return view.upVector().isEqualTo(old.upVector()) &&
+         (view.position() - view.target()).isParallelTo(old.position() - old.target()) &&
+         view.isPerspective() == old.isPerspective();
+}
+
+// By whole pixels, and nothing else about it.
+static bool isOnlyMoved(const OdGsView& view, const OdGsView& old, int& right, int& down) {
+  const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::abs(b); };
+  if (view.width() != old.width() || view.height() != old.height() || view.viewportId() != old.viewportId() ||
+      !isSame(view.fieldHeight(), old.fieldHeight()) || view.faces != old.faces || view.isPerspective() ||
+      old.isPerspective() || !(view.position() - view.target()).isEqualTo(old.position() - old.target()) ||
+      !view.upVector().isEqualTo(old.upVector()))
+    return false;
+  const OdGeVector2d way = wayTo(view, old), whole(std::round(way.x), std::round(way.y));
+  constexpr double unseen = 0.05;
+  right = int(whole.x), down = int(whole.y);
+  return (way - whole).length() <= unseen;
+}
+
+ViewPicture::Through ViewPicture::throughViewport(const SpaceOnScreen& space) {
+  const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
+  if (!viewport || viewport->isSheet()) return {};
+  return {viewport->objectId(), viewThrough(space.view, *viewport)};
+}
+
+void ViewPicture::follow(const SpaceOnScreen& now, const DrawingChanges& changes) {
+  now_ = now;
+  changes_.add(changes);
+  int right = 0, down = 0;
+  const bool isOther = drawn_.block != now.block || changes_.isElsewhere;
+  if (growing_) {
+    const bool fits = grows_.block == now.block && isOnlyMoved(now.view, grows_.view, right, down);
+    if (fits && !changes_.isElsewhere) return showMeanwhile();
+    growing_.reset();
+    changes_.all = true;
+  }
+  if (!isOther && !changes_.all && catchUp()) return;
+  begin();
+}
+
+// Draws what has changed since. False: nearly all of it.
+bool ViewPicture::catchUp() {
+  int right = 0, down = 0;
+  const OdGsView& view = now_.view;
+  if (!isOnlyMoved(view, drawn_.view, right, down)) return false;
+  // Faces hide what lies behind them: only as a whole they are drawn right.
+  if (view.faces && (right || down || !changes_.isEmpty())) return false;
+  if (right || down) moveBy(right, down);
+  if (changes_.isEmpty()) return true;
+  if (!changes_.added.isEmpty() && !showAdded(drawing_, now_, changes_.added)) return false;
+  const bool isMovedWithin = changes_.looksThrough && moveWithin(changes_.looksThrough);
+  if (changes_.looksThrough && !isMovedWithin) {
+    OdGeExtents3d frame;
+    if (open<OdDbViewport>(changes_.looksThrough)->getGeomExtents(frame) != eOk) return false;
+    changes_.places.addExt(frame);
+  }
+  if (changes_.places.isValid() && !redraw(changes_.places)) return false;
+  if (!isMovedWithin) through_ = throughViewport(now_);
+  changes_ = {};
+  return true;
+}
+
+void ViewPicture::moveBy(int right, int down) {
+  drawing_ = movedPicture(drawing_, now_.view, now_.block, right, down, now_.options);
+  drawing_.scale = screenScale();
+  drawn_ = now_, through_ = throughViewport(now_);
+}
+
+static PixelBox inPixels(OdGeExtents3d box, const OdGsView& view, double margin) {
+  box.transformBy(view.worldToDeviceMatrix());
+  const int scale = screenScale();
+  const auto pixel = [&](double value) { return int(std::clamp(value, -1e6, 1e6)) * scale; };
+  return {pixel(box.minPoint.x - margin), pixel(view.height() - box.maxPoint.y - margin),
+          pixel(box.maxPoint.x + margin), pixel(view.height() - box.minPoint.y + margin)};
+}
+
+// False: that would take longer than one waits without noticing.
+bool ViewPicture::redraw(const OdGeExtents3d& places) {
+  constexpr double margin = 64;  // wide lines and the signs of points reach beyond
+  const PixelBox box = inPixels(places, now_.view, margin);
+  const double width = std::min(box.right, drawing_.width) - std::max(box.left, 0),
+               height = std::min(box.bottom, drawing_.height) - std::max(box.top, 0);
+  if (width <= 0 || height <= 0) return true;
+  if (cost_ * width * height > 2 * oneFrame * drawing_.width * drawing_.height) return false;
+  redrawPart(drawing_, now_.view, now_.block, box, now_.options);
+  return true;
+}
+
+// Something of the sheet, or another viewport, lies over the inner part of a viewport.
+static bool isCovered(const SpaceOnScreen& space, const OdDbViewport& viewport, const OdGeExtents3d& inner) {
+  ViewPrism region = ViewPrism::all(space.view);
+  const OdGePoint3d low = region.seen(inner.minPoint), high = region.seen(inner.maxPoint);
+  region.polygon = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}};
+  OdDbObjectIdArray others;
+  for (OdDbObjectId id : drawOrder(space.block, region)) {
+    if (id == viewport.objectId()) continue;
+    if (id.objectClass() == OdDbViewport::desc() && !isSheetViewport(id)) return true;
+    others.append(id);
+  }
+  constexpr int many = 500;  // to look at each would take longer than to draw the viewport
+  if (others.length() > many) return true;
+  bool isAny = false;
+  eachHit(others, space.view, region, true, [&](OdDbObjectId, Hit&&) { isAny = true; });
+  return isAny;
+}
+
+// The model was moved within a viewport of the sheet: what shows there goes along, and only its edges are drawn.
+bool ViewPicture::moveWithin(OdDbObjectId id) {
+  const auto viewport = open<OdDbViewport>(id);
+  int right = 0, down = 0;
+  if (!viewport || through_.viewport != id || viewport->isNonRectClipOn() || viewport->view().perspective) return false;
+  const OdGsView view = viewThrough(now_.view, *viewport);
+  OdGeExtents3d frame;
+  if (view.faces || !isOnlyMoved(view, through_.view, right, down) || viewport->getGeomExtents(frame) != eOk)
+    return false;
+  right -= through_.right, down -= through_.down;  // from the first picture on: rounding doesn't add up
+  const int scale = screenScale(), edge = 4 * scale;
+  const PixelBox whole = inPixels(frame, now_.view, 2);
+  const PixelBox outer{std::max(whole.left, 0), std::max(whole.top, 0), std::min(whole.right, drawing_.width),
+                       std::min(whole.bottom, drawing_.height)};
+  // What stays in sight, where it is now.
+  const PixelBox kept{std::max(outer.left + edge, outer.left + edge - right),
+                      std::max(outer.top + edge, outer.top + edge - down),
+                      std::min(outer.right - edge, outer.right - edge - right),
+                      std::min(outer.bottom - edge, outer.bottom - edge - down)};
+  if (kept.left >= kept.right || kept.top >= kept.bottom || isCovered(now_, *viewport, frame)) return false;
+  const Pixels before = drawing_;
+  for (int y = kept.top; y < kept.bottom; ++y)
+    std::copy_n(&before.argb[size_t(y + down) * size_t(before.width) + size_t(kept.left + right)],
+                kept.right - kept.left, &drawing_.at(kept.left, y));
+  for (const PixelBox& side : {PixelBox{outer.left, outer.top, outer.right, kept.top},
+                               {outer.left, kept.bottom, outer.right, outer.bottom},
+                               {outer.left, kept.top, kept.left, kept.bottom},
+                               {kept.right, kept.top, outer.right, kept.bottom}})
+    redrawPart(drawing_, now_.view, now_.block, side, now_.options);
+  through_.right += right, through_.down += down;
+  return true;
+}
+
+// What was drawn before comes at once if it takes no longer than a frame, and where the last picture tells nothing of
+// what is to be seen one waits for it a little longer.
+void ViewPicture::begin() {
+  const OdGsView& view = now_.view;
+  const int scale = screenScale();
+  const bool isKnown = drawn_.block == now_.block && !changes_.isElsewhere && looksAlongSameWay(view, drawn_.view) &&
+                       drawing_.width == scale * view.width() && drawing_.height == scale * view.height();
+  growing_ =
+      std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
+  grows_ = now_, growsThrough_ = throughViewport(now_);
+  changes_ = {}, spent_ = shownAt_ = 0;
+  if (!isKnown) drawing_ = Pixels(), drawn_ = {};
+  const double patience = isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : 15 * oneFrame;
+  bool goesOn = true;
+  if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->goOn(patience); });
+  goesOn ? showMeanwhile() : take();
+}
+
+void ViewPicture::take() {
+  drawing_ = growing_->take();
+  drawing_.scale = screenScale();
+  growing_.reset();
+  standIn_ = Pixels();
+  drawn_ = grows_, through_ = growsThrough_;
+  cost_ = spent_;
+}
+
+bool ViewPicture::drawOn() {
+  if (!growing_) return false;
+  constexpr double slice = 10, pause = 150;
+  bool goesOn = false;
+  spent_ += millisecondsOf([&] { goesOn = growing_->goOn(slice); });
+  if (!goesOn) return take(), true;
+  if (!drawing_.isEmpty() || spent_ - shownAt_ < pause) return false;
+  shownAt_ = spent_;  // of a view that nobody has seen before one sees as much as there is
+  return showMeanwhile(), true;
+}
+
+// The last picture as the view has moved since.
+void ViewPicture::showMeanwhile() {
+  if (drawing_.isEmpty()) {
+    standIn_ = growing_->soFar();
+    standIn_.scale = screenScale();
+    return;
+  }
+  const double scale = now_.view.fieldHeight() / drawn_.view.fieldHeight();
+  const OdGeVector2d way = wayTo(now_.view, drawn_.view);
+  const double left = drawing_.width / 2.0 * (1 - scale) + way.x, top = drawing_.height / 2.0 * (1 - scale) + way.y;
+  standIn_ = Pixels(drawing_.width, drawing_.height, now_.options.background), standIn_.scale = drawing_.scale;
+  std::vector<int> columns;
+  for (int x = 0; x < standIn_.width; ++x) columns.push_back(int(std::floor(left + x * scale)));
+  const auto isOut = [&](int column) { return column < 0 || column >= drawing_.width; };
+  const int first = int(std::ranges::find_if_not(columns, isOut) - columns.begin());
+  const int last = int(std::find_if(columns.begin() + first, columns.end(), isOut) - columns.begin());
+  for (int y = 0; y < standIn_.height; ++y) {
+    const int from = int(std::floor(top + y * scale));
+    if (from < 0 || from >= drawing_.height) continue;
+    const uint32_t* const row = &drawing_.argb[size_t(from) * size_t(drawing_.width)];
+    uint32_t* const to = &standIn_.at(0, y);
+    for (int x = first; x < last; ++x) to[x] = row[columns[size_t(x)]];
+  }
+}

@@ -1,0 +1,44 @@
+// Work that pauses between its steps. Whoever does it decides when it goes on, or lets it be.
+#pragma once
+#include <coroutine>
+#include <exception>
+#include <utility>
+
+class Steps {
+ public:
+  enum Pause { pause };
+  struct promise_type {
+    Steps get_return_object() { return Steps(std::coroutine_handle<promise_type>::from_promise(*this)); }
+    std::suspend_always initial_suspend() noexcept { return {}; }
+    std::suspend_always final_suspend() noexcept { return {}; }
+    std::suspend_always yield_value(Pause) noexcept { return {}; }
+    void return_void() noexcept {}
+    void unhandled_exception() noexcept { failure = std::current_exception(); }
+    std::exception_ptr failure;
+  };
+
+  Steps() = default;  // nothing to do
+  Steps(Steps&& other) noexcept : work_(std::exchange(other.work_, nullptr)) {}
+  Steps& operator=(Steps&& other) noexcept {
+    std::swap(work_, other.work_);
+    return *this;
+  }
+  ~Steps() {
+    if (work_) work_.destroy();
+  }
+
+  bool next() {  // false: all is done
+    if (!work_ || work_.done()) return false;
+    work_.resume();
+    if (work_.promise().failure) std::rethrow_exception(std::exchange(work_.promise().failure, nullptr));
+    return !work_.done();
+  }
+  void finish() {
+    while (next()) {
+    }
+  }
+
+ private:
+  explicit Steps(std::coroutine_handle<promise_type> work) : work_(work) {}
+  std::coroutine_handle<promise_type> work_;
+};
