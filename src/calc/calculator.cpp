@@ -79,18 +79,18 @@ bool CalContext::evaluateToText(const OdString& expression, OdString& text) {
   return done;
 }
 
-OdString CalContext::resultText(int mostDigits) const {
+OdString CalContext::resultText(double slack) const {
   OdString text;
-  for (const double number : result_) text += (text.empty() ? L"" : L",") + exactNumberText(number, mostDigits);
+  for (const double number : result_) text += (text.empty() ? L"" : L",") + exactNumberText(number, slack);
   return text;
 }
 
-OdString exactNumberText(double value, int mostDigits) {
+OdString exactNumberText(double value, double slack) {
   value += 0.0;  // no "-0"
   OdString text;
-  for (int digits = 15; digits <= mostDigits; ++digits) {
+  for (int digits = 15; digits <= 17; ++digits) {
     text = formatText(L"%.*g", digits, value);
-    if (std::wcstod(text.c_str(), nullptr) == value) break;
+    if (std::abs(std::wcstod(text.c_str(), nullptr) - value) <= slack * std::abs(value)) break;
   }
   return text;
 }

@@ -22,8 +22,8 @@ class CalContext final : public ModulePart {
   // As text with a line break at its end. When it fails the text is the message; left alone when there is none.
   bool evaluateToText(const OdString& expression, OdString& text);
   // The numbers of the last result that became a text, for what goes on with them: a person reads nine digits, these
-  // have as many as they need, up to so many.
-  OdString resultText(int mostDigits = 17) const;
+  // have as many as they need.
+  OdString resultText(double slack = 0) const;
 
  private:
   OdString numberText(double value) const;
@@ -36,7 +36,8 @@ class CalContext final : public ModulePart {
   bool busy_ = false;  // a function of the running evaluation may ask the user for something
 };
 
-// 15 digits, more only where these are another number.
-OdString exactNumberText(double value, int mostDigits = 17);
+// 15 digits, more only where these are another number, by more than this part of it.
+OdString exactNumberText(double value, double slack = 0);
+constexpr double sumSlack = 4e-16;  // 0.1 + 0.2 reads 0.3, and three times the text of 1/3 is 1
 
 CalContext* getCurrentCalContext();  // null before the module starts and after it stops

@@ -166,10 +166,10 @@ int refusal(const OdString& name, double x) {
 }  // namespace
 
 OdString QuickValue::text() const {
-  if (!isVector()) return exactNumberText(number, 15);
+  if (!isVector()) return exactNumberText(number, sumSlack);
   // What turning a point leaves of a coordinate that should be 0 counts for nothing.
   const double rest = 1e-15 * std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)});
-  const auto shown = [&](double x) { return exactNumberText(std::abs(x) < rest ? 0 : x, 15); };
+  const auto shown = [&](double x) { return exactNumberText(std::abs(x) < rest ? 0 : x, sumSlack); };
   return L"[" + shown(vector.x) + L"," + shown(vector.y) + L"," + shown(vector.z) + L"]";
 }
 

@@ -276,7 +276,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
     shown = result.text();
   } else if (result.kind == QuickValue::kFeetInches) {
     const double feet = std::trunc(result.number / 12);
-    shown = formatText(L"%.0f'%s\"", feet, exactNumberText(std::abs(result.number - 12 * feet), 15));
+    shown = formatText(L"%.0f'%s\"", feet, exactNumberText(std::abs(result.number - 12 * feet), sumSlack));
   } else {
     const TemporaryVariable zeros(L"DIMZIN", 8);
     shown = kvdbRToS(result.number, kDecimal, 11);
@@ -307,7 +307,7 @@ void CKvQuickCalcDlg::calculate() {
   OdString text;
   input.SetFocus();
   if (!calculatedText(text)) return;
-  const OdString result = getCurrentCalContext()->resultText(15);
+  const OdString result = getCurrentCalContext()->resultText(sumSlack);
   history.addEntry(typed, text, result);
   input.replaceAll(withBrackets(result));
 }

@@ -64,7 +64,7 @@ void CCAEditDlg::OnOK() {
     return;
   }
   name_.makeUpper(), command_.makeUpper();
-  if (!data_.isKnownCommand(command_) && ask(formatText(L"'%s' %s", command_, notInList), MB_YESNO) == IDYES) {
+  if (!data_.isKnownCommand(command_) && ask(formatText(L"\"%s\" %s", command_, notInList), MB_YESNO) == IDYES) {
     item<CListBox>(kCommands).AddString(command_);
     if (!data_.addCommandName(command_)) return;
   }
@@ -80,11 +80,11 @@ void CCAEditDlg::OnOK() {
       auto& alias = data_.aliases[index];
       if (data_.confirmSave) {
         const OdString question =
-            formatText(L"%s %s %s '%s' %s", aliasIs, name_, standsFor, alias.command, askRedefine);
+            formatText(L"%s \"%s\" %s \"%s\" %s", aliasIs, name_, standsFor, alias.command, askRedefine);
         const int answer = ask(question, MB_YESNOCANCEL);
         if (answer == IDNO) return;
         if (answer != IDYES) break;
-        ask(formatText(L"%s %s %s '%s'.", aliasNow, name_, nowStandsFor, command_), MB_OK);
+        ask(formatText(L"%s \"%s\" %s \"%s\".", aliasNow, name_, nowStandsFor, command_), MB_OK);
       }
       alias.name = name_, alias.command = command_;
       data_.isModified = true;
@@ -117,7 +117,7 @@ void CSCEditDlg::OnOK() {
     return;
   }
   if (entry_.command.empty()) {
-    ask(formatText(L"%s '%s' %s", shellIs, entry_.name, formatText(isEmpty, productName())), MB_OK);
+    ask(formatText(L"%s \"%s\" %s", shellIs, entry_.name, formatText(isEmpty, productName())), MB_OK);
   }
   entry_.name.makeUpper();
   const auto& flags = item<CComboBox>(kFlags);
@@ -125,10 +125,10 @@ void CSCEditDlg::OnOK() {
   size_t index = 0;
   const bool isThere = data_.findShellCommand(entry_.name, index);
   if (isThere && data_.confirmSave) {
-    const int answer = ask(formatText(L"%s %s %s", shellThere, entry_.name, askShellRedefine), MB_YESNOCANCEL);
+    const int answer = ask(formatText(L"%s \"%s\" %s", shellThere, entry_.name, askShellRedefine), MB_YESNOCANCEL);
     if (answer == IDNO) return;
     if (answer != IDYES) return EndDialog(IDCANCEL);
-    ask(formatText(L"%s %s %s\r\n\r\n%s'%s'\r\n%s '%s'\r\n'%s'", shellNow, entry_.name, wasRedefined, commandIs,
+    ask(formatText(L"%s \"%s\" %s\r\n\r\n%s\"%s\"\r\n%s \"%s\"\r\n\"%s\"", shellNow, entry_.name, wasRedefined, commandIs,
                    entry_.command, flagsAre, entry_.flags, entry_.prompt),
         MB_OK);
   }
