@@ -70,6 +70,7 @@
 #include <gp_Quaternion.hxx>
 
 #include <array>
+#include <atomic>
 #include <map>
 #include <numeric>
 #include <thread>
@@ -919,6 +920,7 @@ class KernelModeller final : public Modeller {
 
   std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) override {
     partsOf(*body);
+    meshWithOthers(body, deviation);
     meshed(*body, deviation);
     std::vector<BodyTriangles> all;
     for (const TopoDS_Face& face : body->faces) {
@@ -1049,17 +1051,20 @@ class KernelModeller final : public Modeller {
     }
     return bodies;
   }
-  std::vector<BodyShape> readEach(std::span<const BodySource> sources) override {
+  std::vector<BodyShape> readEach(std::span<const std::string_view> sources, RecordReader reader) override {
     std::vector<BodyShape> bodies(sources.size());
     if (sources.empty()) return bodies;
-    const auto read = [](std::span<const BodySource> part) {
+    const auto read = [reader](std::span<const std::string_view> part) {
       TopoDS_Compound all;
       BRep_Builder().MakeCompound(all);
-      for (const BodySource& source : part) {
+      for (const std::string_view source : part) {
         TopoDS_Compound first;
         BRep_Builder().MakeCompound(first);
         try {
-          const auto found = readBodies(source.version, source.records);
+          int version = 0;
+          BodyRecords records;
+          std::vector<TopoDS_Shape> found;
+          if (reader(source, version, records)) found = readBodies(version, records);
           if (!found.empty()) BRep_Builder().Add(first, found[0]);
         } catch (const Standard_Failure&) {
         } catch (const std::exception&) {
@@ -1073,20 +1078,23 @@ class KernelModeller final : public Modeller {
                  helpers = std::clamp<size_t>(count / 50, 1, most);
     const auto begin = [&](size_t i) { return count * i / helpers; };
     const auto part = [&](size_t i) { return sources.subspan(begin(i), begin(i + 1) - begin(i)); };
-    size_t lines = 0;
-    for (const BodySource& source : sources) lines += source.records.size();
+    size_t size = 0;
+    for (const std::string_view source : sources) size += source.size();
     std::vector<std::function<TopoDS_Shape()>> works;
     for (size_t i = 0; i < helpers; ++i) works.push_back([&, i] { return read(part(i)); });
-    const std::vector<TopoDS_Shape> made = tryAllAside(count == 1 ? longest : 5 + double(lines) / 2000, works);
+    const std::vector<TopoDS_Shape> made = tryAllAside(count == 1 ? longest : 5 + double(size) / 1e5, works);
     for (size_t i = 0; i < helpers; ++i) {
       auto body = bodies.begin() + long(begin(i));
       if (!made[i].IsNull()) {
         for (TopoDS_Iterator first(made[i]); first.More(); first.Next(), ++body)
-          if (first.Value().NbChildren()) *body = unpacked(TopoDS_Iterator(first.Value()).Value());
+          if (first.Value().NbChildren()) {
+            *body = unpacked(TopoDS_Iterator(first.Value()).Value());
+            unmeshed_.push_back(*body);
+          }
       } else if (const auto failed = part(i); failed.size() > 1) {  // one of them broke it: the others can be read
         const size_t half = failed.size() / 2;
-        std::ranges::move(readEach(failed.first(half)), body);
-        std::ranges::move(readEach(failed.subspan(half)), body + long(half));
+        std::ranges::move(readEach(failed.first(half), reader), body);
+        std::ranges::move(readEach(failed.subspan(half), reader), body + long(half));
       }
     }
     return bodies;
@@ -2001,6 +2009,29 @@ class KernelModeller final : public Modeller {
     body.facetDeviation = deviation;
   }
 
+  // Who looks at one body that was read looks at the others next: all get their triangles side by side. Bodies from
+  // files share no parts.
+  void meshWithOthers(const BodyShape& body, double deviation) {
+    if (std::ranges::none_of(unmeshed_, [&](const auto& one) { return one.lock() == body; })) return;
+    std::vector<BodyShape> bodies;
+    for (const auto& one : unmeshed_)
+      if (auto shape = one.lock()) bodies.push_back(std::move(shape));
+    unmeshed_.clear();
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+      for (size_t i; (i = next++) < bodies.size();) {
+        try {
+          meshed(*bodies[i], deviation);
+        } catch (const Standard_Failure&) {  // it fails again when it is drawn
+        }
+      }
+    };
+    std::vector<std::jthread> helpers;
+    const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+    for (size_t i = 1; i < std::min(most, bodies.size() / 8); ++i) helpers.emplace_back(work);
+    work();
+  }
+
   // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
   static bool fillsItsRange(const TopoDS_Face& face) {
     double low[2], high[2];
@@ -2074,6 +2105,7 @@ class KernelModeller final : public Modeller {
   }
 
   std::string error_;
+  std::vector<std::weak_ptr<const ModelBody>> unmeshed_;  // as they came from files
 };
 
 }  // namespace

@@ -44,17 +44,10 @@ static void readWithNext(const std::shared_ptr<StoredBody>& wanted) {
     text += file->text.size();
   }
   unread.erase(first, last);
-  std::vector<BodySource> sources(files.size());
-  for (size_t i = 0; i < files.size(); ++i) {
-    files[i]->isRead = true;
-    try {
-      if (readBodyRecords(files[i]->text, sources[i].version, sources[i].records)) continue;
-    } catch (const std::exception&) {  // a damaged one doesn't take the others with it
-    }
-    sources[i].records.clear();
-  }
+  std::vector<std::string_view> stored;
+  for (const auto& file : files) file->isRead = true, stored.push_back(file->text);
   try {
-    std::vector<BodyShape> bodies = modeller().readEach(sources);
+    std::vector<BodyShape> bodies = modeller().readEach(stored, readBodyRecords);
     for (size_t i = 0; i < files.size(); ++i) files[i]->shape = std::move(bodies[i]);
   } catch (const OdError&) {
     // Without the modeller nothing can be done with them, but they are kept as they were stored.

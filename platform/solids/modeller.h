@@ -22,10 +22,7 @@ struct ModelBody;
 using BodyShape = std::shared_ptr<const ModelBody>;  // never changed: undo and copies share it; null: none
 using BodyCurve = std::shared_ptr<const OdGeCurve3d>;
 using BodyRecords = std::vector<std::vector<std::string>>;
-struct BodySource {
-  int version = 0;
-  BodyRecords records;
-};
+using RecordReader = bool (*)(std::string_view stored, int& version, BodyRecords& records);
 
 enum class BodyOperation { kUnite, kIntersect, kSubtract };
 
@@ -178,7 +175,8 @@ class Modeller {
 
   // ---- In files: records as solids/body_output.h has them ----
   virtual std::vector<BodyShape> read(int version, const BodyRecords& records) = 0;
-  virtual std::vector<BodyShape> readEach(std::span<const BodySource> sources) = 0;  // the first of each; null: unsound
+  // The first of each, null for an unsound one. Several processes share the work, also that of the reader.
+  virtual std::vector<BodyShape> readEach(std::span<const std::string_view> stored, RecordReader reader) = 0;
   virtual bool write(const BodyShape& body, BodyOutput& out) = 0;
   virtual const std::string& error() const = 0;  // why the last call gave nothing
 };

@@ -268,13 +268,13 @@ TEST(Modeller, ReadsSoundBodiesBesideOthers) {
   Modeller& m = modeller();
   const auto stored = [&](const BodyShape& body) {
     BodyOutput out(false);
-    BodySource source;
-    EXPECT_TRUE(m.write(body, out) && readBodyRecords(out.finish(), source.version, source.records));
-    return source;
+    EXPECT_TRUE(m.write(body, out));
+    return out.finish();
   };
-  std::vector<BodySource> sources{stored(m.box(1, 2, 3)), stored(m.sphere(1)), stored(m.box(2, 2, 2))};
-  sources[1].records.resize(3);
-  const std::vector<BodyShape> bodies = m.readEach(sources);
+  std::vector<std::string> texts{stored(m.box(1, 2, 3)), stored(m.sphere(1)), stored(m.box(2, 2, 2))};
+  texts[1].resize(texts[1].size() / 2);
+  const std::vector<BodyShape> bodies =
+      m.readEach(std::vector<std::string_view>{texts.begin(), texts.end()}, readBodyRecords);
   ASSERT_EQ(bodies.size(), 3u);
   ASSERT_TRUE(bodies[0] && !bodies[1] && bodies[2]);
   EXPECT_NEAR(m.measure(bodies[0]).volume, 6, 1e-6);
