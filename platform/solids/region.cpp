@@ -136,7 +136,9 @@ OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
     OdArray<std::unique_ptr<OdDbCurve>> curves;
     OdArray<const OdDbEntity*> sources;
     for (const auto& edge : edgesOfLoop(hatch, i)) {
-      curves.append(OdDbCurve::fromGeCurve(*curveInSpace(*edge, plane), normal));
+      const OdGeCurve3dPtr curve = curveInSpace(*edge, plane);
+      if (!curve) continue;  // shrunk to a point
+      curves.append(OdDbCurve::fromGeCurve(*curve, normal));
       if (curves.last()) sources.append(curves.last().get());
     }
     OdArray<std::unique_ptr<OdDbRegion>> areas;

@@ -11,6 +11,7 @@
 #include "entities/polyline.h"
 #include "entities/solid.h"
 #include "entities/spline.h"
+#include "geometry/linear2d.h"
 #include "geometry/nurbs3d.h"
 #include "solids/united_area.h"
 #include "tests/entities/drawing_test.h"
@@ -214,6 +215,20 @@ TEST_F(Regions, AreWhatHatchesFill) {
   std::unique_ptr<OdDbRegion> region;
   ASSERT_EQ(hatch.getRegionArea(region), eOk);
   EXPECT_NEAR(areaOf(*region), 16 - OdaPI, 1e-9);
+}
+
+// Other programs leave such edges in their files.
+TEST_F(Regions, OfHatchesPassOverEdgesWithoutLength) {
+  OdDbHatch hatch;
+  OdDbHatch::Edges edges;
+  const OdGePoint2dArray corners{{0, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}};
+  for (int i = 0; i + 1 < corners.length(); ++i) {
+    edges.push_back(std::make_unique<OdGeLineSeg2d>(corners[i], corners[i + 1]));
+  }
+  ASSERT_EQ(hatch.appendLoop(OdDbHatch::kExternal, edges, {1, 1, 1, 1, 1}), eOk);
+  std::unique_ptr<OdDbRegion> region;
+  ASSERT_EQ(hatch.getRegionArea(region), eOk);
+  EXPECT_NEAR(areaOf(*region), 16, 1e-9);
 }
 
 // Whatever touches, overlaps or lies in something else, in one step as in many.
