@@ -82,7 +82,7 @@ UnsavedWork::UnsavedWork(const OdString& folder)
   useStackOfItsOwn();
   struct sigaction action = {};
   action.sa_handler = writeAfterCrash;
-  action.sa_flags = SA_ONSTACK | SA_NODEFER;
+  action.sa_flags = SA_ONSTACK | SA_NODEFER | SA_RESETHAND;
   for (int signal : crashes) sigaction(signal, &action, nullptr);
   constexpr timespec minute{60, 0};
   const itimerspec everyMinute{minute, minute};
@@ -224,18 +224,20 @@ void UnsavedWork::keep() {
 // The program itself can't be trusted any more. Another process with the same memory tries to write what is there; the
 // automatic copies stay beside it.
 void UnsavedWork::writeAfterCrash(int signal) {
+  // A crash in here, or in the other process, is the end: each would start one more.
+  for (int crash : crashes) ::signal(crash, SIG_DFL);
+  UnsavedWork* const work = std::exchange(keeper, nullptr);
   constexpr unsigned mostSeconds = 60;
-  const pid_t writer = keeper ? _Fork() : -1;  // fork() would wait for locks that the crash holds
+  const pid_t writer = work ? _Fork() : -1;  // fork() would wait for locks that the crash holds
   if (writer == 0) {
     workAside(mostSeconds);
-    if (!keeper->claimFolder()) _exit(1);
+    if (!work->claimFolder()) _exit(1);
     for (const auto& document : kvDocManagerPtr()->documents())
       if (isChanged(document.get()))
-        write(document.get(), joinPath(keeper->own_, keeper->copyOf(document.get()).name + L".dwg"));
+        write(document.get(), joinPath(work->own_, work->copyOf(document.get()).name + L".dwg"));
     _exit(0);
   }
   while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {
   }
-  ::signal(signal, SIG_DFL);
   raise(signal);
 }
