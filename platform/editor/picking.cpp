@@ -40,9 +40,7 @@ OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, Od
 std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
                           OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  eachHit(candidatesIn(view, region, space), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
-    found.push_back({id, std::move(at)});
-  });
+  eachHitIn(space, view, region, crossing, [&](OdDbObjectId id, Hit&& at) { found.push_back({id, std::move(at)}); });
   return found;
 }
 
@@ -238,7 +236,7 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
     object.points = fence ? crossings(found.id, world) : corners;
     if (object.points.isEmpty())
       object.points.append(found.hit.point);  // within an area: picked where the fence begins
-    set.add(object);
+    set.add(std::move(object));
   }
   return set;
 }

@@ -1,8 +1,10 @@
 #include "entities/hit.h"
 
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
+#include "entities/light.h"
 #include "entities/spatial_index.h"
 #include "geometry/polygon.h"
 #include "graphics/face_display.h"
@@ -101,6 +103,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   std::optional<Hit> best;
+  bool isEnclosed = false;  // its box lies inside: the first line tells that there is something to see
   // Where faces hide what lies behind them: they are noted there, and everything offered is kept.
   Cover* cover = nullptr;
   std::vector<Offer> offers;
@@ -114,7 +117,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
-  bool regenAbort() const override { return !crossing_ && isOutside; }
+  bool regenAbort() const override { return isEnclosed ? isDrawn : !crossing_ && isOutside; }
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
   bool showsEdges() const override { return true; }
@@ -123,11 +126,13 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool wantsSegments() const override { return true; }
 
   void lineOut(Points points, bool) override {
+    if (isEnclosed && isDrawn) return;
     if (clips().empty()) return meetInDepth(points);
     forEachShownPart(points, [this](Points part) { meetInDepth(part); });
   }
 
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
+    if (isEnclosed && isDrawn) return;
     slack_ = viewport().pixelSize() / 2;  // however finely a line on the edge is broken down
     for (const OdGePoint3dArray& loop : loops) {
       if (loop.empty()) continue;
@@ -243,7 +248,9 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   void meet(Points points) {
+    if (isEnclosed && isDrawn) return;
     isDrawn = isDrawn || !points.empty();
+    if (isEnclosed && !crossing_) return;
     flat_.clear();
     for (const OdGePoint3d& p : points) flat_.push_back(region_.seen(p).convert2d());
     if (!crossing_) return checkInside();
@@ -304,9 +311,10 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 };
 
 bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& context, const ViewPrism& region,
-          bool crossing, Hit& hit) {
+          bool crossing, Hit& hit, bool isEnclosed = false) {
   if (!entity || region.polygon.size() < 2) return false;
   HitTester tester(view, &context, region, crossing);
+  tester.isEnclosed = isEnclosed;
   tester.draw(entity);
   if (!crossing) {
     hit = {};
@@ -360,6 +368,26 @@ void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism
     if (auto entity = open<OdDbEntity>(id); test(entity.get(), view, context, region, crossing, at))
       found(id, std::move(at));
   }
+}
+
+void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
+               const std::function<void(OdDbObjectId, Hit&&)>& found) {
+  if (!block.database()) return;
+  const OdGiContextForDbDatabase context(block.database(), view.viewportId());
+  constexpr int lastWithoutSign = 1;  // the signs of points reach beyond their boxes
+  const auto encloses = shortVariable(L"PDMODE") > lastWithoutSign ? nullptr : enclosing(region);
+  const InViewOrder order = drawOrderWithBoxes(block, region);
+  for (size_t i = 0; i < order.size(); ++i) {
+    const auto [id, box] = order[i];
+    const auto entity = open<OdDbEntity>(id);
+    // An annotative object may look different at this scale.
+    const bool isInside = encloses && entity && box.isValid() && entity->extensionDictionary().isNull() &&
+                          id.objectClass() != OdDbLight::desc() && encloses(box);
+    if (Hit at; test(entity.get(), view, context, region, crossing, at, isInside)) found(id, std::move(at));
+  }
+  OdDbObjectIdArray signs;
+  visitSigns(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
+  eachHit(signs, view, region, crossing, found);
 }
 
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,

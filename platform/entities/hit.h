@@ -25,6 +25,9 @@ bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region
 // The same for many entities of one drawing, in their order.
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);
+// The same for all in a block, back to front. What lies well inside isn't looked at closely.
+void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
+               const std::function<void(OdDbObjectId, Hit&&)>& found);
 // What can be seen in a pick box: where faces hide what lies behind them, that isn't there.
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
                 const std::function<void(OdDbObjectId, Hit&&)>& found);

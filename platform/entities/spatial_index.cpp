@@ -290,6 +290,25 @@ static std::function<bool(const OdGeExtents3d&)> touching(const ViewPrism& regio
   };
 }
 
+std::function<bool(const OdGeExtents3d&)> enclosing(const ViewPrism& region) {
+  const OdGePoint2dArray& p = region.polygon;
+  const bool isWindow = p.size() == 4 && !region.isFence && !region.cutsDepth() && !region.perspective.distance &&
+                        ((p[0].x == p[1].x && p[1].y == p[2].y && p[2].x == p[3].x) ||
+                         (p[0].y == p[1].y && p[1].x == p[2].x && p[2].y == p[3].y));
+  if (!isWindow) return {};
+  OdGeExtents2d window;
+  for (OdGePoint2d corner : p) window.addPoint(corner);
+  const auto& rows = region.toView.entry;
+  const OdGeVector3d x(rows[0][0], rows[0][1], rows[0][2]), y(rows[1][0], rows[1][1], rows[1][2]);
+  return [=, toView = region.toView](const OdGeExtents3d& box) {
+    const OdGePoint3d middle = toView * box.center();
+    const OdGeVector3d half = (box.maxPoint - box.minPoint) * 0.5;
+    const double across = reachAlong(x, half), up = reachAlong(y, half);
+    return middle.x - across > window.minPoint.x && middle.x + across < window.maxPoint.x &&
+           middle.y - up > window.minPoint.y && middle.y + up < window.maxPoint.y;
+  };
+}
+
 void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool(OdDbObjectId)>& found) {
   visitWhere(block, touching(region), found);
 }

@@ -33,6 +33,8 @@ class InViewOrder {  // there may be a million: each is looked up when its turn 
   std::vector<uint32_t> order_;
 };
 InViewOrder drawOrderWithBoxes(OdDbObjectId block, const ViewPrism& region);
+// Whether all of a box lies in a window of a parallel view. Null for regions of other kinds.
+std::function<bool(const OdGeExtents3d&)> enclosing(const ViewPrism& region);
 // The higher one of two entities of the block is drawn later.
 std::function<uint64_t(OdDbObjectId)> drawingPlaces(OdDbObjectId block);
 OdDbObjectIdArray inDrawOrder(OdDbObjectIdArray entities);  // of one block
