@@ -53,6 +53,7 @@ static OdString settingsFolder(const Options& options) {
 
 // What drawings and names of files hold must not steer the terminal.
 static std::string forTerminal(OdString text) {
+  text.replace(L"\r\n", L"\n");
   for (wchar_t& c : text) {
     const bool isControl = c < 32 || (c >= 127 && c < 160);
     if (isControl && c != L'\n' && c != L'\t') c = L'\uFFFD';

@@ -176,6 +176,14 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   OdGePlane plane;
   if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
 
+  // An upright one looks where its curves do, away from the coordinate system that they were drawn in.
+  if (std::abs(plane.normal().z) < 1e-9) {
+    const bool isTurned = std::ranges::any_of(curves, [&](const OdDbEntity* entity) {
+      return entity && entity->normal().isCodirectionalTo(-plane.normal(), OdGeTol(1e-9));
+    });
+    if (isTurned) plane.set(plane.pointOnPlane(), -plane.normal());
+  }
+
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
   OdGeHatchBuilder builder(true, 0, 1e-5);  // joins ends that are 1e-6 apart, as REGION does when it looks for loops
   const auto add = [&](const OdGeCurve3d& edge) {

@@ -1,5 +1,6 @@
 // ALIASEDIT: the short names of commands and programs.
 #include "app/command.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "scales/alias_dialogs.h"
 #include "services/command_aliases.h"
@@ -197,7 +198,7 @@ void CXxxDlg::remove() {
 CXxxDlg::Outcome CXxxDlg::write() {
   data_.confirmSave = IsDlgButtonChecked(kConfirm);
   if (data_.confirmSave) {
-    const OdString question = data_.aliasFilePath + L"\r\n" + OdString(askSave);
+    const OdString question = shownPath(data_.aliasFilePath) + L"\n" + OdString(askSave);
     const int answer = KvUiMessageBox(aliasTab, question.c_str(), MB_YESNOCANCEL);
     if (answer == IDNO) return data_.writeAliasFile(false), kElsewhere;
     if (answer != IDYES) return kGivenUp;
