@@ -13,6 +13,7 @@
 
 void (*startWithText)(const OdString& text) = nullptr;
 OdString (*textTypedSoFar)() = nullptr;
+int* tabbed = nullptr;
 
 namespace {
 
@@ -46,6 +47,8 @@ class ShownText {
   const Held<std::function<const OdDbEntity*()>> preview_;
 };
 
+bool isTabbed() { return tabbed && *tabbed; }
+
 OdString joined(const OdArray<OdString>& paragraphs) {
   OdString all;
   for (const OdString& paragraph : paragraphs) all += (&paragraph == &paragraphs.first() ? L"" : L"\\P") + paragraph;
@@ -67,8 +70,12 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
+    if (isTabbed()) {  // the paragraphs behind stay
+      if (start < contents.size()) kept.append(contents.mid(int(start)));
+      break;
+    }
   }
-  for (shown.after.clear();;) {
+  for (shown.after.clear(); !isTabbed();) {
     shown.before = joined(kept) + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
     if (line.empty()) break;
@@ -81,6 +88,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
 
 static bool editLines(OdString& contents, const OdDbEntity* entity) {
   ShownText shown(entity);
+  if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
   if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
@@ -89,6 +97,7 @@ static bool editLines(OdString& contents, const OdDbEntity* entity) {
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
+    if (isTabbed()) break;
     shown.before = typed + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
   }

@@ -22,4 +22,6 @@ bool editTextInPlace(OdDbEntity& entity);
 // Puts a text into the field of the next answer; null where there is none.
 extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field
+// Where texts have neighbors, as in the cells of a table, Tab ends one and tells here where it leads: 1, or -1 with Shift.
+extern int* tabbed;
 bool hasEditableText(const OdDbEntity& entity);

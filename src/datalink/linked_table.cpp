@@ -75,6 +75,19 @@ OdString brokenWord(std::wstring_view word, double width, const std::function<do
   return lines + OdString(word.substr(begin));
 }
 
+// A word that is a little wider than its cell gets the room that it needs, instead of a last letter below.
+double roomForWords(std::wstring_view text, double width, const std::function<double(std::wstring_view)>& widthOf) {
+  constexpr wchar_t firstWithoutBlanks = 0x2E80;  // Chinese and the like are broken anywhere
+  const double most = 2 * width;
+  double room = width;
+  for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
+    for (end = begin; end < text.size() && text[end] < firstWithoutBlanks && std::iswalnum(wint_t(text[end]));) ++end;
+    if (const double word = end > begin ? widthOf(text.substr(begin, end - begin)) : 0; word <= most)
+      room = std::max(room, word);
+  }
+  return room;
+}
+
 // Also an amount, a percentage, a date or a time.
 bool isOneNumber(const OdString& text) {
   double number;
@@ -98,10 +111,12 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
     shown->setContents(contentsOf(OdString(part), look));
     return shown->actualWidth();
   };
+  const double room = roomForWords(text, width, widthOf);
+  if (room > width) table.setColumnWidth(column, table.columnWidth(column) + room - width);
   OdString broken;
   for (size_t begin = 0; begin < text.size();) {
     const size_t end = std::min(text.find_first_of(L" \r\n", begin), text.size());
-    broken += brokenWord(std::wstring_view(text).substr(begin, end - begin), width, widthOf);
+    broken += brokenWord(std::wstring_view(text).substr(begin, end - begin), room, widthOf);
     if (end < text.size()) broken += text[end];
     begin = end + 1;
   }

@@ -7,10 +7,13 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/session.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "entities/mtext.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
+#include "table/cell_requests.h"
 #include "table/formula_text.h"
 #include "text/object_texts.h"
 #include "windows/resources.h"
@@ -105,6 +108,31 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (isField && isNumber && look.dataType == OdValue::kGeneral) placeAtRight(table, row, column);
 }
 
+// Where a text for the cell comes to stand, to show it while it is typed.
+OdDbMText textIn(const OdDbTable& table, int row, int column) {
+  const CellFormat look = table.format(row, column);
+  OdDbMText text;
+  text.setDatabaseDefaults(table.database());
+  if (look.textStyle) text.setTextStyle(look.textStyle);
+  text.setTextHeight(look.textHeight);
+  OdGePoint3dArray corners;
+  if (table.getCellExtents(row, column, corners) != eOk) return text;
+  const OdGeVector3d across = corners[1] - corners[0], down = corners[2] - corners[0];
+  text.setNormal(down.crossProduct(across).normal());
+  text.setDirection(across.normal());
+  text.setAttachment(OdDbMText::AttachmentPoint(look.alignment));
+  const auto inside = [](double length, int third, double first, double last) {  // from 0 to 1
+    return third == 0 ? first / length : third == 1 ? 0.5 : 1 - last / length;
+  };
+  const int place = look.alignment - 1;
+  const auto& margins = look.margins;
+  text.setLocation(corners[0] +
+                   across *
+                       inside(across.length(), place % 3, margins[CellFormat::kLeft], margins[CellFormat::kRight]) +
+                   down * inside(down.length(), place / 3, margins[CellFormat::kTop], margins[CellFormat::kBottom]));
+  return text;
+}
+
 // A cell that is edited is in sight; afterwards the view is what it was.
 class CellInSight {
  public:
@@ -157,7 +185,20 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
              all.begin());
 }
 
-HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit& how) {
+// Tab leads to the next cell, from the end of a row to the next one. Each is a step of its own to undo.
+static void goOn(OdDbObjectId id, int row, int column, int step) {
+  auto table = open<OdDbTable>(id);
+  const int columns = table->numColumns(), count = table->numRows() * columns;
+  for (int at = row * columns + column + step; at >= 0 && at < count; at += step) {
+    row = at / columns, column = at % columns;
+    if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;
+    if (firstNonBlockContent(*table, row, column) > 0) continue;
+    table = {};
+    return requestCell(CellRequest::kEditText, {id, {row, column, row, column}, 0});
+  }
+}
+
+static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEdit& how) {
   if (refuseLocked(id)) return RTCAN;
   OdString text = how.startsWith, before;
   int index = how.content;
@@ -181,6 +222,10 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
   while (true) {
     if (lmutads::isCalledLispOrArx()) {
       if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
+    } else if (text.empty()) {
+      OdDbMText shown = textIn(*open<OdDbTable>(id), row, column);
+      if (!kvedEditMTextInteractive(shown)) return RTCAN;
+      text = shown.contents();
     } else if (!editTextLines(text)) {
       return RTCAN;
     }
@@ -206,4 +251,15 @@ HostStatus editCellText(OdDbObjectId id, int row, int column, const CellTextEdit
   const auto& all = table->contents(row, column);
   if (index < int(all.size()) && !all[size_t(index)].problem.empty()) kvutPrintf(L"\n" + all[size_t(index)].problem);
   return RTNORM;
+}
+
+HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how) {
+  int step = 0;
+  HostStatus status;
+  {
+    const Held tabs(tabbed, &step);
+    status = editOne(table, row, column, how);
+  }
+  if (status == RTNORM && step) goOn(table, row, column, step);
+  return status;
 }
