@@ -26,6 +26,6 @@ struct SelectionMode {
   // A pick that misses opens a window.
   bool opensWindow() const;
 
-  OdString options;  // $ K ? S L U V F E N C P R A
+  OdString options;  // $ K ? S L U V F E N C P R A; X: every opened window crosses
   std::vector<OdString> excluded, only;
 };

@@ -382,7 +382,7 @@ SelectionRun::Next SelectionRun::windowFrom(const OdGePoint3d& corner) {
     status_ = RTCAN;
     return Next::kDone;
   }
-  const bool rightward = lmutads::kvdbUcs2Dcs(other).x >= lmutads::kvdbUcs2Dcs(corner).x;
+  const bool rightward = !mode_.has(L'X') && lmutads::kvdbUcs2Dcs(other).x >= lmutads::kvdbUcs2Dcs(corner).x;
   return join(objectsBy(rightward ? SelectBy::kWindow : SelectBy::kCrossing, {corner, other}));
 }
 

@@ -151,15 +151,20 @@ static Pixels shapesOf(const Pixels& picture, const OdGsView& view, const OdDbOb
     if (!entity) continue;
     const auto& parts = highlightedParts(id);
     bool isInPieces = false;
+    std::set<int> others;  // pieces have no markers: they are drawn before any are looked for
     if (!parts.contains(OdDbFullSubentPath::kNull)) {
       for (const OdDbFullSubentPath& part : parts) {
-        if (const auto piece = entity->subentPtr(part)) renderer.draw(piece.get()), isInPieces = true;
+        if (const auto piece = entity->subentPtr(part)) {
+          renderer.draw(piece.get()), isInPieces = true;
+          continue;
+        }
         OdArray<int> markers;
         entity->getGsMarkersAtSubentPath(part, markers);
-        renderer.shownMarkers.insert(markers.begin(), markers.end());
+        others.insert(markers.begin(), markers.end());
       }
     }
-    if (!isInPieces) drawEntity(renderer, *entity);
+    renderer.shownMarkers = others;
+    if (!isInPieces || !others.empty()) drawEntity(renderer, *entity);
     renderer.shownMarkers.clear();
   }
   canvas.finish();

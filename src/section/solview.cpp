@@ -258,7 +258,7 @@ Status CKvSolViewCmd::byEdge() {
   OdDbObjectId picked;
   const Edge* side = nullptr;
   OdGePoint3d point;
-  const TemporaryVariable middles(L"OSMODE", 2);
+  std::optional<TemporaryVariable> middles(std::in_place, L"OSMODE", 2);
   while (!side) {
     const HostStatus status = kvedGetPoint(nullptr, askEdge, point);
     if (status == RTNONE) continue;
@@ -276,6 +276,7 @@ Status CKvSolViewCmd::byEdge() {
       }
     });
   }
+  middles.reset();
   type_ = side->type, base_ = kvdbUcs2Wcs(point);
   readSource(picked);
   kvedMspace();
@@ -344,7 +345,9 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   kvedGrDraw(kvdbWcs2Ucs(toPaper * a), kvdbWcs2Ucs(toPaper * b), -1, true);
   const TemporaryVariable ortho(L"ORTHOMODE", 1),
       axes(L"SNAPANG", std::atan2(onPaper.dotProduct(ucsYDir()), onPaper.dotProduct(ucsXDir())));
-  return place();
+  const Status status = place();
+  kvedRedraw();
+  return status;
 }
 
 // ---- On the sheet ----
@@ -367,6 +370,8 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
 
 Status CKvSolViewCmd::place() {
   toSheet();
+  std::optional<TemporaryVariable> inLine;  // not drawn out of it by what the view itself shows
+  if (base_) inLine.emplace(L"OSMODE", 0);
   for (;;) {
     OdGePoint3d point;
     const OdGePoint3d from = base_ ? kvdbWcs2Ucs(*base_) : OdGePoint3d();
@@ -391,6 +396,7 @@ Status CKvSolViewCmd::place() {
     show(area.center, area.width, area.height);
     lmutads::KvedRegen();
   }
+  inLine.reset();
   OdGePoint3d a, b;
   if (kvedGetPoint(nullptr, askCorner, a) != RTNORM) return kGaveUp;
   for (;;) {

@@ -133,7 +133,8 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
     {
       std::optional<CTrimExtendPreview> preview;
       if (withHelp && shortVariable(L"COMMANDPREVIEW", 1)) preview.emplace(*this, trims, corners);
-      status = kvedSSGet(L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
+      status =
+          kvedSSGet(withHelp ? L"_:C:L:S:$:K:?:X:R-I-L-P-A-G-M-#" : L"_:C:L:S:$:K:?:R-I-L-P-A-G-M-#", prompts, objects);
     }
     const int reason = shortVariable(L"ERRNO");
     if (status == RTCAN || status == RTNONE || (status == RTERROR && reason == kEnterPressed)) break;

@@ -2,10 +2,12 @@
 #include "command_line.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/screen_picture.h"
 #include "entities/line.h"
+#include "solids/solid3d.h"
 
 namespace {
 
@@ -73,6 +75,19 @@ TEST_F(Screen, ShowsTheWayFromTheBaseToTheCursor) {
   EXPECT_EQ(kvedGetCorner(base, L"", point), RTNORM);
   EXPECT_TRUE(line && window);
   EXPECT_FALSE(isLit({25, 20, 0}));
+}
+
+TEST_F(Screen, AllHighlightedEdgesStandOut) {
+  auto box = std::make_unique<OdDb3dSolid>();
+  box->createBox(50, 50, 50), box->transformBy(OdGeMatrix3d::translation({100, 100, 0}));
+  const OdDbObjectId id = lmutads::postToDb(std::move(box));
+  for (int edge = 1; edge <= 12; ++edge)
+    open<OdDb3dSolid>(id)->highlight(OdDbFullSubentPath(id, OdDb::kEdgeSubentType, edge));
+  const Pixels picture = pictureOfScreen();
+  for (const OdGePoint3d& middle : {OdGePoint3d(75, 100, 0), {125, 100, 0}, {100, 75, 0}, {100, 125, 0}}) {
+    const OdGePoint2d at = lmtfWorld2Screen(middle);
+    EXPECT_NE(picture.at(int(at.x) + 2, int(at.y) + 2), 0xFF000000) << "beside " << middle.x << "," << middle.y;
+  }
 }
 
 }  // namespace
