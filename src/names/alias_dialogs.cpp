@@ -1,4 +1,4 @@
-#include "scales/alias_dialogs.h"
+#include "names/alias_dialogs.h"
 
 #include "windows/message_box.h"
 

@@ -1,4 +1,4 @@
-#include "inquiry/renamable.h"
+#include "names/renamable.h"
 
 #include <set>
 

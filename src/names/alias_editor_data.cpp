@@ -1,8 +1,8 @@
-#include "scales/alias_editor_data.h"
+#include "names/alias_editor_data.h"
 
 #include "core/path.h"
-#include "core/shown_path.h"
 #include "core/profile.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"

@@ -1,6 +1,6 @@
 // One short name: of a command, or of a program that the operating system runs.
 #pragma once
-#include "scales/alias_editor_data.h"
+#include "names/alias_editor_data.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 

@@ -4,7 +4,7 @@
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "editor/input.h"
-#include "inquiry/renamable.h"
+#include "names/renamable.h"
 #include "prompts/prompts.h"
 
 namespace {

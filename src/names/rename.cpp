@@ -8,7 +8,7 @@
 #include "database/transactions.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
-#include "inquiry/renamable.h"
+#include "names/renamable.h"
 #include "prompts/name_lists.h"
 #include "services/folders.h"
 #include "windows/controls.h"

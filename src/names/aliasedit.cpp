@@ -2,7 +2,7 @@
 #include "app/command.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "scales/alias_dialogs.h"
+#include "names/alias_dialogs.h"
 #include "services/command_aliases.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
