@@ -542,7 +542,7 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
   return eOk;
 }
 
-OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
+OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   OdDbDatabase* file = block->xrefDatabase();
@@ -585,7 +585,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind, bool /*quiet*/) {
     renameDefinitions(host, block->getName(), block->getName() + L"$0$");
   }
   block.close();
-  for (OdDbObjectId nested : inner) bind(nested, insertBind);
+  for (OdDbObjectId nested : inner) std::ignore = bind(nested, insertBind);  // one without its file stays a reference
   files.leadThere();
   transaction.end();
   return eOk;
@@ -618,7 +618,7 @@ OdResult OdDbXRefMan::detach(OdDbObjectId id) {
   eraseDefinitions(host, block->getName());
   const OdResult result = block->erase();
   block.close();
-  for (OdDbObjectId nested : inner) detach(nested);
+  for (OdDbObjectId nested : inner) std::ignore = detach(nested);  // others may show it
   return result;
 }
 

@@ -18,14 +18,14 @@ void loadReferences(OdDbDatabase& drawing);
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents
   // that were there stay.
-  static OdResult load(OdDbObjectId block);
+  [[nodiscard]] static OdResult load(OdDbObjectId block);
   static OdResult unload(OdDbObjectId block);  // no contents; record and insertions stay
   // Away with everything that belongs to it. eNotAllowedForThisEntry when another reference shows it, eOnLockedLayer
   // when an insertion can't be erased.
-  static OdResult detach(OdDbObjectId block);
+  [[nodiscard]] static OdResult detach(OdDbObjectId block);
   // An ordinary block from now on. Insert: things of the same name become one; otherwise "|" becomes "$0$", or another
   // number when that is taken.
-  static OdResult bind(OdDbObjectId block, bool insertBind, bool quiet = true);
+  [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
 };
 struct OdDbXRefManExt {

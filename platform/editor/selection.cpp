@@ -120,7 +120,8 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
     if (answer.isText() && !pointFromText(answer.text, prompt.session().lastPoint, point)) {
       const OdString word = OdString(answer.text).trimLeft(L"_");
       SelectionSet last;
-      if ((equalNoCase(word, L"L") || equalNoCase(word, L"Last")) && kvedSSGet(L"L", OdArray<OdGePoint3d>(), last) == RTNORM) {
+      if ((equalNoCase(word, L"L") || equalNoCase(word, L"Last")) &&
+          kvedSSGet(L"L", OdArray<OdGePoint3d>(), last) == RTNORM) {
         picked = last[0];
         picked.by = SelectedBy::kPick, picked.point = placeToPick(picked.id);
         point = kvdbWcs2Ucs(picked.point);
@@ -446,7 +447,9 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbIdMapping mapping;
   OdDbObjectIdArray originals = ids();
   lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
-  if (OdResult result = database->deepCloneObjects(originals, owner, mapping)) return result;
+  if (OdResult result = database->deepCloneObjects(originals, owner, mapping)) {
+    return kvutPrintf(L"\nThe selected objects cannot be copied."), result;
+  }
   copies.clear();
   for (OdDbObjectId id : ids()) {
     if (const OdDbObjectId copy = mapping.find(id)) copies.append(copy);

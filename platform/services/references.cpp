@@ -39,7 +39,10 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
 }
 
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
-  return OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle, quiet);
+  const OdResult result = OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle);
+  if (result && !quiet)
+    kvutPrintf(L"\n\"%s\" cannot be bound%s.", name, result == eFileNotFound ? L": its file is not loaded" : L"");
+  return result;
 }
 OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::detach(blockNamed(drawing, name));

@@ -1,5 +1,5 @@
 // External references by name, for commands and palettes. A null drawing means the current one. Loading tells how it
-// went unless it is to be quiet. Whoever calls regenerates afterwards.
+// went unless it is to be quiet, binding why it can't be done. Whoever calls regenerates afterwards.
 #pragma once
 #include "core/text.h"
 #include "database/id.h"

@@ -338,8 +338,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
       references.append(id);
   }
   for (OdDbObjectId id : references) {
-    if (open<OdDbBlockTableRecord>(id)->isUnloaded()) OdDbXRefMan::load(id);
-    OdDbXRefMan::bind(id, insert);
+    // One whose file can't be read stays a reference, and a package keeps the file.
+    if (open<OdDbBlockTableRecord>(id)->isUnloaded() && OdDbXRefMan::load(id) != eOk) continue;
+    std::ignore = OdDbXRefMan::bind(id, insert);
   }
 }
 

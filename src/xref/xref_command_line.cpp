@@ -174,9 +174,11 @@ void CKvSubXRefCmd::bind() {
     at = selected_.begin();  // what this one shows stays too
   }
   for (const Reference& reference : selected_) {
-    if (!kvedXrefBind(reference.name, insertStyle)) continue;
-    if (reference.status == OdDb::kXrfFileNotFound) kvutPrintf(bindMissing, reference.name);
-    if (reference.status == OdDb::kXrfUnloaded) kvutPrintf(bindUnloaded, reference.name);
+    const bool isMissing = reference.status == OdDb::kXrfFileNotFound,
+               isUnloaded = reference.status == OdDb::kXrfUnloaded;
+    if (!kvedXrefBind(reference.name, insertStyle, isMissing || isUnloaded)) continue;
+    if (isMissing) kvutPrintf(bindMissing, reference.name);
+    if (isUnloaded) kvutPrintf(bindUnloaded, reference.name);
   }
   kvedPostRegen(kRegenEverything);
 }
