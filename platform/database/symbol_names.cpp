@@ -4,9 +4,11 @@
 #include "database/database.h"
 #include "database/symbol_tables.h"
 
-bool isValidSymbolName(std::wstring_view name) {
-  return !name.empty() && name.size() <= 255 && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos;
+bool hasBadLetters(std::wstring_view name, std::wstring_view more) {
+  return name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos || name.find_first_of(more) != name.npos;
 }
+
+bool isValidSymbolName(std::wstring_view name) { return !name.empty() && name.size() <= 255 && !hasBadLetters(name); }
 
 OdString validSymbolName(OdString text) {
   for (wchar_t& letter : text)
@@ -31,7 +33,6 @@ bool isByBlockName(std::wstring_view name) { return equalNoCase(name, L"ByBlock"
 bool isContinuousName(std::wstring_view name) { return equalNoCase(name, L"Continuous"); }
 bool isLayerZeroName(std::wstring_view name) { return name == L"0"; }
 bool isModelSpaceName(std::wstring_view name) { return equalNoCase(name, L"*Model_Space"); }
-bool isPaperSpaceName(std::wstring_view name) { return equalNoCase(name, L"*Paper_Space"); }
 bool isLayoutBlockName(std::wstring_view name) {
   constexpr std::wstring_view paper = L"*Paper_Space";
   return isModelSpaceName(name) || equalNoCase(name.substr(0, paper.size()), paper);

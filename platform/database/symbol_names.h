@@ -3,9 +3,10 @@
 #include "core/text.h"
 #include "database/id.h"
 
-// Not empty, at most 255 characters, and none of \ < > / ? " : ; * | , = `
-bool isValidSymbolName(std::wstring_view name);
-OdString validSymbolName(OdString text);  // with _ for each letter that names can't have
+// \ < > / ? " : ; * | , = ` stand in no name; some kinds of names refuse more letters.
+bool hasBadLetters(std::wstring_view name, std::wstring_view more = {});
+bool isValidSymbolName(std::wstring_view name);  // not empty, at most 255 characters, none of them bad
+OdString validSymbolName(OdString text);         // with _ for each letter that names can't have
 // A name as a file holds it. Programs write question marks for letters that they can't, which no name may have.
 OdString storedName(OdString name);
 HostStatus kvdbSNValid(const wchar_t* name, int flags = 0);  // RTNORM when valid; EXTNAMES 0 allows 31 characters
@@ -16,7 +17,6 @@ bool isByBlockName(std::wstring_view name);
 bool isContinuousName(std::wstring_view name);
 bool isLayerZeroName(std::wstring_view name);
 bool isModelSpaceName(std::wstring_view name);
-bool isPaperSpaceName(std::wstring_view name);   // the active sheet's block
 bool isLayoutBlockName(std::wstring_view name);  // model space and every sheet
 }  // namespace symbol
 

@@ -4,22 +4,19 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/symbol_names.h"
 #include "editor/document.h"
-
-static constexpr const wchar_t* neverInNames = L"\\<>/?\":;*|,=`";
 
 BlockNameFault checkBlockName(const OdString& typed) {
   const OdString name = OdString(typed).trim();
   if (name.empty()) return BlockNameFault::kEmpty;
   const bool hasLongNames = shortVariable(L"EXTNAMES", 1) != 0;
   if (name.length() > (hasLongNames ? 255 : 32)) return BlockNameFault::kTooLong;
-  const bool isInvalid = name.find_first_of(neverInNames) != OdString::npos ||
-                         (!hasLongNames && name.find_first_of(L"()^~#%&+@") != OdString::npos);
-  return isInvalid ? BlockNameFault::kInvalidCharacters : BlockNameFault::kNone;
+  return hasBadLetters(name, hasLongNames ? L"" : L"()^~#%&+@") ? BlockNameFault::kInvalidCharacters : BlockNameFault::kNone;
 }
 
 bool isValidBlockName(std::wstring_view name) {
-  return !name.empty() && name.find_first_of(neverInNames) == std::wstring_view::npos;
+  return !name.empty() && !hasBadLetters(name);
 }
 
 OdDbObjectId findBlockRecordId(std::wstring_view name) {

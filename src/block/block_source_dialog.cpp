@@ -4,7 +4,7 @@
 #include "block/drawing_as_block.h"
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "windows/choice_box.h"
 #include "windows/file_dialog.h"
@@ -83,14 +83,7 @@ void BlockSourceDialog::browse() {
 
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
                  const OdString& button = closeText) {
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(heading, true);
-  if (!body.empty()) message.addParagraph(body);
-  message.setShowOkButton(false);
-  message.setCancelCaption(button);
-  message.DoModal();
-  return false;
+  return showNotice({title, heading, body, button}), false;
 }
 
 bool BlockSourceDialog::takeSource() {

@@ -5,7 +5,7 @@
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "blocks/dynamic_block.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "database/block_record.h"
 #include "editor/document.h"
@@ -65,14 +65,7 @@ ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"S
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(heading, true);
-  if (!body.empty()) message.addParagraph(body);
-  message.setShowIcon(false), message.setShowOkButton(false);
-  message.setCancelCaption(closeText);
-  message.DoModal();
-  return false;
+  return showNotice({title, heading, body, closeText, false}), false;
 }
 
 }  // namespace

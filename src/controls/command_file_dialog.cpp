@@ -1,6 +1,6 @@
 #include "controls/command_file_dialog.h"
 
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/path.h"
 #include "services/folders.h"
 #include "windows/resources.h"
@@ -28,10 +28,6 @@ bool CKvUiCmdNavDialog::OnFileNameOK() {
 }
 
 void CKvUiCmdNavDialog::tellMissing(const CString& name) const {
-  CKvMessageDlg message;
-  message.setTitle(formatText(L"%s - %s", GetWindowText(), notFoundTitle));
-  message.addParagraph(formatText(notFound, fileName(trimExtension ? withoutExtension(name) : name)), true);
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeText);
-  message.DoModal();
+  const OdString shown = fileName(trimExtension ? withoutExtension(name) : name);
+  showNotice({formatText(L"%s - %s", GetWindowText(), notFoundTitle), formatText(notFound, shown), {}, closeText});
 }

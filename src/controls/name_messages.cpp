@@ -1,6 +1,8 @@
 #include "controls/name_messages.h"
 
 #include "controls/message_dialog.h"
+#include "controls/notice.h"
+#include "database/symbol_names.h"
 #include "windows/resources.h"
 
 namespace {
@@ -18,13 +20,7 @@ constexpr Text theseAre{25004, L"Following characters are not supported\n \\<>/?
 }  // namespace
 
 int showInvalidNameCharsMessage(NameKind kind) {
-  CKvMessageDlg message;
-  message.setTitle(invalidTitles[int(kind)]);
-  message.addParagraph(invalidName, true);
-  message.addParagraph(invalidCharacters);
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeText);
-  return message.DoModal();
+  return showNotice({invalidTitles[int(kind)], invalidName, invalidCharacters, closeText});
 }
 
 int showEmptyNameMessage(const CString& title) {
@@ -39,14 +35,6 @@ int showEmptyNameMessage(const CString& title) {
 }
 
 bool checkNameCharacters(const OdString& name, const OdString& title) {
-  if (!name.empty() && name.find_first_of(L"\\<>/?\":;*|,=`") == name.npos) return true;
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(badCharacters, true);
-  message.addParagraph(theseAre);
-  message.setShowIcon(false);
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeIt);
-  message.DoModal();
-  return false;
+  if (!name.empty() && !hasBadLetters(name)) return true;
+  return showNotice({title, badCharacters, theseAre, closeIt, false}), false;
 }

@@ -1,7 +1,7 @@
 #include "datalink/link_manager.h"
 
-#include "controls/message_dialog.h"
 #include "controls/name_messages.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/workbook_link_dialog.h"
@@ -53,14 +53,7 @@ enum Icon { kNewIcon = 1, kLinkIcon, kMissingIcon };
 enum MenuItem { kMenuCreate = 1126, kMenuEdit, kMenuRename, kMenuOpen, kMenuDelete };
 
 void sayTaken(const OdString& name, CWnd* parent) {
-  CKvMessageDlg message(parent);
-  message.setTitle(takenTitle);
-  message.addParagraph(formatText(isTaken, name), true);
-  message.addParagraph(enterOther);
-  message.setShowIcon(false);
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeIt);
-  message.DoModal();
+  showNotice({takenTitle, formatText(isTaken, name), enterOther, closeIt, false, parent});
 }
 
 // Asks for the name of a new link, then for what it links to.

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -379,14 +379,8 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   if (!record.isFilled()) return;
   if (!fileExists(file)) {
     if (record.pathType != DataLinkRecord::kNoPath) return;
-    CKvMessageDlg message;
-    message.setTitle(sheetMissing);
-    message.addParagraph(notLocated, true);
-    message.addParagraph(OdString(chooseOther) + L"\r\n\r\n" + shownPath(record.sourcePath));
-    message.setShowIcon(false);
-    message.setShowOkButton(false);
-    message.setCancelCaption(closeIt);
-    message.DoModal();
+    const OdString advice = OdString(chooseOther) + L"\r\n\r\n" + shownPath(record.sourcePath);
+    showNotice({sheetMissing, notLocated, advice, closeIt, false});
     return;
   }
   const OdString before = record.sheetName;
@@ -400,6 +394,7 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   record.sheetName = other == record.sheets.end() ? OdString() : other->name;
   if (record.linkType == DataLinkRecord::kEntireSheet) record.setRangeToSheet();
   if (record.linkType == DataLinkRecord::kRange) record.setRangeText(record.rangeText);
-  const OdString text = OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + shownPath(record.sourcePath);
+  const OdString text =
+      OdString(notLocated) + L"\r\n\r\n" + OdString(chooseOther) + L"\r\n" + shownPath(record.sourcePath);
   KvUiMessageBox(sheetMissing, text.c_str(), MB_ICONEXCLAMATION);
 }

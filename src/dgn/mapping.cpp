@@ -83,8 +83,6 @@ void writeSetup(IniFile& file, const OdString& section, const MappingSetup& setu
 
 }  // namespace
 
-OdString standardSetupName() { return standardName; }
-
 // ---- One setup ----
 
 bool MappingSetup::add(Kind kind, const Entry& entry) { return tables[kind].emplace(keyOf(entry), entry).second; }

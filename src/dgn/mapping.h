@@ -39,7 +39,6 @@ class MappingSetups {
  private:
   std::vector<OdString> sections_;
 };
-OdString standardSetupName();
 
 // "ByCell", "ByLevel" or a colour number from 0 to 255, without anything around it.
 bool isDgnColorText(const OdString& text);

@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/drawing_file.h"
 #include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "dgn/design_file.h"
 #include "editor/document.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr wchar_t forbidden[] = L"\\<>/\":;?*|,=`";
 constexpr Text badTitle{23183, L"映射设置 - 不支持的字符"},
     badLetters{23184, L"名称 包含不支持的字符。\n不支持以下字符:\n\\<>/?\":;*|,=`"}, nameHeading{23170, L"名称"},
     typeHeading{23171, L"类型"}, importType{23173, L"输入"}, exportType{23174, L"输出"},
@@ -45,7 +45,7 @@ bool isGoodName(const OdString& name, const MappingSetups& setups, const OdStrin
     return false;
   };
   if (name.empty()) return refuse(emptyTitle, isEmpty);
-  if (name.find_first_of(forbidden) != OdString::npos) return refuse(badTitle, badLetters);
+  if (hasBadLetters(name)) return refuse(badTitle, badLetters);
   if (!equalNoCase(name, old) && const_cast<MappingSetups&>(setups).find(name))
     return refuse(takenTitle, formatText(isTaken, name));
   return true;
@@ -441,7 +441,7 @@ void CDGNMapSettingDlg::fill(int page) {
 bool CDGNMapSettingDlg::put(int page, LPARAM row, const OdString& typed) {
   MappingSetup::Entry& entry = setup.tables[kinds[page]].at(keyAt(page, row));
   const OdString text = OdString(typed).trim();
-  if ((page == kLayerPage || page == kLinetypePage) && text.find_first_of(forbidden) != OdString::npos)
+  if ((page == kLayerPage || page == kLinetypePage) && hasBadLetters(text))
     return refuse(formatText(pageBadLetters, pageTitles[page]), badLetters);
   if (!setup.isImport) {
     if (page == kColorPage && !isGoodDgnColor(text)) return false;

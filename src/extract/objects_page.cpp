@@ -1,7 +1,7 @@
 // The page with the kinds of objects that were found.
-#include "controls/name_messages.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/symbol_names.h"
 #include "entities/previews.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
@@ -39,7 +39,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     list_.SetExtendedStyle(LVS_EX_CHECKBOXES);
     list_.AddColumn(object, 170);
     list_.AddColumn(displayName, 170, EditedList::typed([this](LPARAM row, const OdString& name) {
-                      if (name.find_first_of(L"\\<>/?\":;*|,=`") != name.npos) {
+                      if (hasBadLetters(name)) {
                         return KvUiMessageBox(badName, badCharacters), false;
                       }
                       typeOf(row).displayName = name;

@@ -1,7 +1,7 @@
 #include "inquiry/custom_properties.h"
 
 #include "block/block_names.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "database/summary_info.h"
 #include "editor/document.h"
 #include "windows/resources.h"
@@ -51,15 +51,7 @@ bool CKvDwgPropsAddProp::checkName() {
 
 bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, const OdString& more) {
   GetDlgItem(kName)->SetFocus();
-  CKvMessageDlg message(this);
-  message.setShowIcon(false);
-  message.setShowOkButton(false);
-  message.setCancelCaption(close);
-  message.setTitle(title);
-  message.addParagraph(fault, true);
-  if (!more.empty()) message.addParagraph(more);
-  message.DoModal();
-  return false;
+  return showNotice({title, fault, more, close, false, this}), false;
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include "layer/layer_name_dialog.h"
 
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
@@ -18,13 +18,7 @@ static constexpr Text noSuchLayer{21222, L"图层“%s”不存在。\n是否创
 static constexpr Text nameIsEmpty{21224, L"图层名无效。\n\n图层名至少必须包含一个字符。"};
 
 void refuseLayerName(const OdString& title) {
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(unsupported, true);
-  message.addParagraph(OdString(theseCharacters).trim());
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeCaption);
-  message.DoModal();
+  showNotice({title, unsupported, OdString(theseCharacters).trim(), closeCaption});
 }
 
 LayerNameDialog::LayerNameDialog(Kind kind, CWnd* parent) : CKvUiDialog(kind, parent) {

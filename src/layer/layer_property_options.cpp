@@ -75,7 +75,7 @@ void layerOptionLWeight() {
   const auto weight = askLayerLineweight();
   if (!weight) return;
   const bool inches = shortVariable(L"LWUNITS", 1) == 0;
-  changeLayers(formatText(inches ? askWeightLayersInches : askWeightLayers, *weight / (inches ? 2540.0 : 100.0),
+  changeLayers(formatText(inches ? askWeightLayersInches : askWeightLayers, int(*weight) / (inches ? 2540.0 : 100.0),
                           currentLayerName()),
                [&](OdDbLayerTableRecord& layer) { layer.setLineWeight(*weight); });
 }

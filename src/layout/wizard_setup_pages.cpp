@@ -1,5 +1,6 @@
 // The first pages of the layout wizard: name, device, paper, orientation.
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
+#include "database/symbol_names.h"
 #include "layout/layout_wizard.h"
 #include "plot/plot_settings.h"
 #include "windows/controls.h"
@@ -38,14 +39,7 @@ class CKvLayoutWizStepOne final : public WizardPage {
     return true;
   }
   int refuse(const Text& title, const OdString& heading, const OdString& body) {
-    CKvMessageDlg message(this);
-    message.setTitle(title);
-    message.addParagraph(heading, true);
-    if (!body.empty()) message.addParagraph(body);
-    message.setShowIcon(false);
-    message.setShowOkButton(false);
-    message.setCancelCaption(closeCaption);
-    message.DoModal();
+    showNotice({title, heading, body, closeCaption, false, this});
     GotoDlgCtrl(GetDlgItem(kName));
     return -1;
   }
@@ -53,8 +47,7 @@ class CKvLayoutWizStepOne final : public WizardPage {
     const OdString name = GetDlgItemText(kName).trimRight();
     if (name == data_.layoutName()) return 0;
     if (name.empty()) return refuse(noTextTitle, noText, {});
-    if (name.starts_with(L' ') || name.find_first_of(L"\\<>/\":;?*|,=`") != name.npos)
-      return refuse(badTitle, bad, badCharacters);
+    if (name.starts_with(L' ') || hasBadLetters(name)) return refuse(badTitle, bad, badCharacters);
     if (data_.isLayoutNameTaken(name)) return refuse(takenTitle, formatText(taken, name), takeAnother);
     data_.setLayoutName(name);
     return 0;

@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
+#include "database/symbol_names.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -190,7 +191,6 @@ namespace {
 constexpr Text askName{20037, L"\n输入光源名称 <"},
     badLetters{20038, L"名称中的字符无效。\n以下字符在光源名称中无效:\n             <>/\\\"':;?*|,=`"},
     nameIsTaken{20039, L"\n此名称不是唯一名称.请使用其他名称."}, badName{20040, L"是无效光源名称。"};
-constexpr wchar_t forbidden[] = L"<>/\\\"':;?*|,=`";
 }  // namespace
 
 void CKvMultiLight::promptName() {
@@ -206,7 +206,7 @@ void CKvMultiLight::promptName() {
     }
     if (status == RTERROR) kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
     if (status != RTNORM || typed.empty()) return;
-    if (typed.find_first_of(forbidden) != OdString::npos) {
+    if (hasBadLetters(typed, L"'")) {
       kvutPrintf(badLetters);
     } else if (const auto names = namesOfLights(light_->objectId());
                equalNoCase(typed, name_) ||

@@ -41,8 +41,7 @@ Opened<OdDbMlineStyle> styleNamed(const OdString& name, OdDb::OpenMode mode = Od
 }
 
 bool isNewName(const OdString& name) {
-  return !name.empty() && name.size() <= 31 && isValidSymbolName(name) && !styles()->has(name) &&
-         name.find_first_of(L"`~!@#%^&*()+={[]}:;\"'|\\<>?,./ ") == name.npos;
+  return !name.empty() && name.size() <= 31 && !hasBadLetters(name, L"~!@#%^&()+{[]}'. ") && !styles()->has(name);
 }
 
 // Those that begin with an underscore first.

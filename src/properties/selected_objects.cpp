@@ -2,7 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "blocks/attribute.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "database/styles/text_style.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -100,13 +100,7 @@ static void report(const Text& title, const Text& heading, const OdDbObjectIdArr
   SelectionSet selected = kvedSSGetFirst();
   selected.remove(SelectionSet(ids));
   kvedSSSetFirst(selected);
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(heading, true);
-  message.addParagraph(formatText(removedCount, ids.length()));
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeButton);
-  message.DoModal();
+  showNotice({title, heading, formatText(removedCount, ids.length()), closeButton});
 }
 
 bool refuseLocked(const OdDbObjectIdArray& ids) {

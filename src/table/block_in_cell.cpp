@@ -1,7 +1,7 @@
 #include "table/block_in_cell.h"
 
 #include "block/block_names.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "database/filer.h"
@@ -33,15 +33,7 @@ enum Control {
   kFits
 };
 
-void tell(const Text& title, const Text& heading) {
-  CKvMessageDlg message;
-  message.setTitle(title);
-  message.addParagraph(heading, true);
-  message.addParagraph(needsNumber);
-  message.setShowOkButton(false);
-  message.setCancelCaption(closeText);
-  message.DoModal();
-}
+void tell(const Text& title, const Text& heading) { showNotice({title, heading, needsNumber, closeText}); }
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include "table/save_cell_style.h"
 
 #include "controls/message_dialog.h"
+#include "database/symbol_names.h"
 #include "tablestyle/table_styles.h"
 #include "tablestyle/table_words.h"
 #include "windows/controls.h"
@@ -61,7 +62,7 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
     constexpr size_t longest = 255;
     if (typed.empty()) return refuse(titleLike(lengthTitle), isEmpty);
     if (typed.size() > longest) return refuse(titleLike(longTitle), isTooLong);
-    if (typed.find_first_of(kUnsupportedInStyleNames) != typed.npos) {
+    if (hasBadLetters(typed)) {
       return refuse(titleLike(characterTitle), badCharacters, theCharacters);
     }
     if (!style_.cellStyle(cellStyleOfShown(typed))) return true;

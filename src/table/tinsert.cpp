@@ -5,7 +5,7 @@
 #include "block/drawing_as_block.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/filer.h"
@@ -43,13 +43,7 @@ bool refuseBlock(OdDbObjectId block, OdDbObjectId table) {
   if (!record) return true;
   const auto* annotative = query<OdDbAnnotativeObjectPE>(record.get());
   if (annotative && annotative->annotative(record.get())) {
-    CKvMessageDlg message;
-    message.setTitle(annotativeTitle);
-    message.addParagraph(formatText(isAnnotative, record->getName()), true);
-    message.addParagraph(noAnnotative);
-    message.setShowOkButton(false);
-    message.setCancelCaption(closeText);
-    message.DoModal();
+    showNotice({annotativeTitle, formatText(isAnnotative, record->getName()), noAnnotative, closeText});
     return true;
   }
   record.close();

@@ -1,6 +1,6 @@
 #include "tablestyle/style_names.h"
 
-#include "tablestyle/table_styles.h"
+#include "database/symbol_names.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -36,7 +36,7 @@ bool isGoodStyleName(StyleKind kind, const OdString& name, const std::function<b
   const Titles& title = titles[int(kind)];
   if (name.empty()) return refuse(title.length, isEmpty);
   if (name.size() > longest) return refuse(title.length, isTooLong);
-  if (name.find_first_of(kUnsupportedInStyleNames) != name.npos) return refuse(title.characters, badCharacters);
+  if (hasBadLetters(name)) return refuse(title.characters, badCharacters);
   return !isTaken() || refuse(title.taken, formatText(isInUse, name) + L"\n" + OdString(needsOther));
 }
 

@@ -12,5 +12,3 @@ std::unique_ptr<OdDbTable> sampleOfCellStyle(const OdDbTableStyle& style, const 
 
 // The stored style becomes like the edited copy; tables follow it, also to new names of cell styles.
 void storeTableStyle(OdDbObjectId style, const OdDbTableStyle& edited);
-
-constexpr wchar_t kUnsupportedInStyleNames[] = L"\\<>/?\":;*|,=`";

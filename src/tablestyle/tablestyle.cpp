@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/symbol_names.h"
 #include "editor/document.h"
 #include "tablestyle/style_editor.h"
 #include "tablestyle/style_names.h"
@@ -178,8 +179,7 @@ void CKvTableStyleXS::remove() {
 }
 
 void CKvTableStyleXS::rename(const OdString& from, const OdString& typed) {
-  const bool isPlain = !typed.empty() && typed.front() != L' ' && typed.back() != L' ' &&
-                       typed.find_first_of(kUnsupportedInStyleNames) == typed.npos;
+  const bool isPlain = !typed.empty() && typed.front() != L' ' && typed.back() != L' ' && !hasBadLetters(typed);
   if (equalNoCase(from, standard) || !isPlain || typed == from) return;
   const auto isTaken = [&] { return !equalNoCase(from, typed) && !styleNamed(typed).isNull(); };
   if (isGoodStyleName(StyleKind::kTableStyle, typed, isTaken)) styles(OdDb::kForWrite)->setName(from, typed);

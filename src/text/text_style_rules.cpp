@@ -10,7 +10,7 @@
 #include "editor/document.h"
 
 bool hasOnlyValidStyleNameChars(const OdString& name) {
-  return !name.empty() && name.find_first_of(L"\\<>/\":;?*|,=`") == name.npos;
+  return !name.empty() && !hasBadLetters(name);
 }
 
 bool normalizeStyleName(OdString& name) {

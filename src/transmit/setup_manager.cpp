@@ -1,6 +1,7 @@
 #include "transmit/setup_manager.h"
 
 #include "core/variables.h"
+#include "database/symbol_names.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/menu.h"
@@ -21,7 +22,7 @@ constexpr Text menuNew{26381, L"新建(&N)"}, menuRename{26382, L"重命名(&R)"
 bool isNameFree(const SetupStore& store, const OdString& name) {
   const auto refuse = [](const OdString& why) { return KvUiMessageBox(nullptr, why.c_str()), false; };
   if (name.empty()) return refuse(nameIsEmpty);
-  if (name.find_first_of(L"<>/\\\":;?*|,=`") != OdString::npos) return refuse(formatText(badName, name));
+  if (hasBadLetters(name)) return refuse(formatText(badName, name));
   for (const OdString& other : store.names())
     if (equalNoCase(other, name)) return refuse(formatText(nameIsTaken, name));
   return true;

@@ -1,5 +1,6 @@
 // The first page of the UCS dialog: the systems that are made current by name.
 #include "core/units.h"
+#include "database/symbol_names.h"
 #include "ucs/ucs_pages.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
@@ -168,7 +169,7 @@ bool NamedUcsPage::isUsable(const UcsEntry& entry, const OdString& name) const {
     KvUiMessageBox(title, why.c_str());
     return false;
   };
-  if (name.find_first_of(L"\\<>/?\":;*|,='`") != OdString::npos)
+  if (hasBadLetters(name, L"'"))
     return refuse(OdString(badCharacters) + L"\n" + OdString(whichCharacters), badCharactersTitle);
   if (name.empty()) return refuse(noCharacters, noCharactersTitle);
   if (name.length() > 255) return refuse(tooLong, noCharactersTitle);

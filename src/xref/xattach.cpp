@@ -2,7 +2,7 @@
 #include "xref/xattach.h"
 
 #include "app/command.h"
-#include "controls/message_dialog.h"
+#include "controls/notice.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -34,13 +34,7 @@ void chooseFiles() {
 
 void tellMissing(OdString path) {
   if (fileExtension(path).empty()) path += L".dwg";
-  CKvMessageDlg message;
-  message.setShowIcon(false);
-  message.setTitle(formatText(notFoundTitle, chooseFile));
-  message.addParagraph(formatText(notFound, shownPath(path)), true);
-  message.setShowOkButton(false);
-  message.setCancelCaption(OdString(closeCaption));
-  message.DoModal();
+  showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, shownPath(path)), {}, closeCaption, false});
 }
 
 class CKvXAttachCmd final : public RxCommand {

@@ -1,0 +1,14 @@
+#include "controls/notice.h"
+
+#include "controls/message_dialog.h"
+
+int showNotice(const Notice& notice) {
+  CKvMessageDlg message(notice.parent);
+  message.setTitle(notice.title);
+  message.addParagraph(notice.heading, true);
+  if (!notice.body.empty()) message.addParagraph(notice.body);
+  message.setShowIcon(notice.hasIcon);
+  message.setShowOkButton(false);
+  message.setCancelCaption(notice.button);
+  return message.DoModal();
+}

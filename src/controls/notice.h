@@ -1,0 +1,14 @@
+// A message of the commands with one button, which closes it.
+//
+//   showNotice({title, heading, body, closeText});
+#pragma once
+#include "core/text.h"
+
+class CWnd;
+
+struct Notice {
+  OdString title, heading, body, button;
+  bool hasIcon = true;
+  CWnd* parent = nullptr;
+};
+int showNotice(const Notice& notice);
