@@ -5,7 +5,7 @@
 #include "annotation/nested_entity.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
-#include "entities/curve.h"
+#include "entities/curve_geometry.h"
 
 ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
 
@@ -51,8 +51,8 @@ struct Gap {
 // The pieces of a line beside the gaps.
 void cut(const OdDbCurve& line, std::vector<Gap> gaps, OdDbEntityArray& pieces) {
   std::ranges::sort(gaps, {}, &Gap::from);
-  double end = 0, length = 0, at = 0;
-  line.getEndParam(end), line.getDistAtParam(end, length);
+  const double length = lengthOf(line);
+  double at = 0;
   gaps.push_back({length, length});
   for (const Gap& gap : gaps) {
     const double to = std::min(gap.from, length);

@@ -2,6 +2,7 @@
 
 #include "core/result_text.h"
 #include "database/drawing_state.h"
+#include "database/lone_thread.h"
 #include "database/object_access.h"
 #include "database/styles/layer_record.h"
 
@@ -17,6 +18,7 @@ static bool isLocked(const OdDbStub& slot) {
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {
   OdDbStub* slot = id.stub();
   if (!slot || !slot->object || slot->is(OdDbStub::kUnappended)) return;
+  if (isLoneThread) throw OdError(eNotApplicable);
   if (!(options & kOpenErased) && slot->isErased()) {
     status_ = eInvalidInput;
   } else if (type && !slot->object->isKindOf(type)) {

@@ -191,6 +191,12 @@ OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::I
   return eOk;
 }
 
+double lengthOf(const OdDbCurve& curve) {
+  double length = 0;
+  lmutads::getCurveLength(&curve, length);
+  return length;
+}
+
 OdResult getParamsAtPoints(const OdDbCurve* polyline, const OdGePoint3d& point, OdGeDoubleArray& params) {
   const auto curve = lmutads::AcDbCurve2AcGeCurve(polyline);
   const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(curve.get());

@@ -45,6 +45,7 @@ OdResult makePolyLineOpen(OdDb2dPolyline* polyline);
 bool isPolylineHasWidth(const OdDbCurve* polyline);
 }  // namespace lmutads
 
+double lengthOf(const OdDbCurve& curve);  // 0 for an unbounded one
 // Parameters on the first curve of its crossings with the other entity, in no order.
 OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::Intersect type, OdGeDoubleArray& params,
                          const OdGePlane* projection = nullptr);

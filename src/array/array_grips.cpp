@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
+#include "drag/drawn_preview.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/grips.h"
@@ -194,17 +195,6 @@ class GripJig final : public KvEdJig {
   const OdGePoint3d& point() const { return to_; }
 
  private:
-  class Preview final : public OdDbEntity {
-   public:
-    std::vector<std::unique_ptr<OdDbBlockReference>> items;
-
-   private:
-    bool subWorldDraw(OdGiWorldDraw* draw) const override {
-      for (const auto& item : items) draw->geometry().draw(item.get());
-      return true;
-    }
-  };
-
   int sampler() override {
     OdGePoint3d point;
     const int status = acquirePoint(point, grip_.point);
@@ -212,7 +202,7 @@ class GripJig final : public KvEdJig {
     return point == std::exchange(to_, point) ? kNoChange : kNormal;
   }
   bool update() override {
-    preview_.items.clear();
+    items_.clear();
     const auto body = open<Body>(body_);
     const auto source = open<OdDbBlockTableRecord>(body ? body->getArraySourceBTR() : OdDbObjectId());
     if (!source) return true;
@@ -220,8 +210,8 @@ class GripJig final : public KvEdJig {
       const OdGeMatrix3d toWorld = OdGeMatrix3d::translation(offset) * body->arrayToWorld();
       for (const ItemPlace& place : itemPlaces(parameters, {source->origin(), body->xAxis(), body->normal()})) {
         if (!place.isShown) continue;
-        preview_.items.push_back(std::make_unique<OdDbBlockReference>(source->origin(), source->objectId()));
-        preview_.items.back()->setBlockTransform(toWorld * place.move);
+        items_.push_back(std::make_unique<OdDbBlockReference>(source->origin(), source->objectId()));
+        items_.back()->setBlockTransform(toWorld * place.move);
       }
     };
     if (grip_.role == ArrayGrip::kMove) return show(body->parameters(), to_ - grip_.point), true;
@@ -237,7 +227,10 @@ class GripJig final : public KvEdJig {
   const OdDbObjectId body_;
   const ArrayGrip grip_;
   OdGePoint3d to_;  // WCS
-  mutable Preview preview_;
+  std::vector<std::unique_ptr<OdDbBlockReference>> items_;
+  mutable DrawnPreview preview_{[this](OdGiGeometry& geometry) {
+    for (const auto& item : items_) geometry.draw(item.get());
+  }};
 };
 
 }  // namespace

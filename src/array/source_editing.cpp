@@ -12,6 +12,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "prompts/prompts.h"
 #include "services/array_editing.h"
 #include "services/palette_set.h"
 #include "windows/message_box.h"
@@ -95,11 +96,7 @@ void closeArraySourceEditing(bool withDialog) {
     if (answer != IDYES && answer != IDNO) return;
     save = answer == IDYES;
   } else {
-    kvedInitGet(0, yesNoOptions);
-    OdString answer;
-    const HostStatus status = kvedGetKword(askSaveTyped, answer);
-    if (status != RTNORM && status != RTNONE) return;
-    save = status == RTNONE || equalNoCase(answer, L"Yes");
+    if (askYesNo(askSaveTyped, true, save) != RTNORM) return;
   }
   editing->closeEditing(save);
 }

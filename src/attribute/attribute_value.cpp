@@ -47,9 +47,3 @@ OdString tagOf(const OdDbText& text) {
   const auto* definition = castTo<OdDbAttributeDefinition>(&text);
   return definition ? definition->tag() : OdString();
 }
-
-bool isInvisibleAttribute(const OdDbText& text) {
-  if (const auto* attribute = castTo<OdDbAttribute>(&text)) return attribute->isInvisible();
-  const auto* definition = castTo<OdDbAttributeDefinition>(&text);
-  return definition && definition->isInvisible();
-}

@@ -15,4 +15,3 @@ OdString inOneLine(const OdDbMText& lines);
 OdString valueInOneLine(const OdDbText& attribute);  // as lists show it
 
 OdString tagOf(const OdDbText& attribute);
-bool isInvisibleAttribute(const OdDbText& attribute);

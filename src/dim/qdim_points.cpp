@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/curve_geometry.h"
 #include "entities/line.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
@@ -58,8 +59,7 @@ void QDimPoints::offerArc(const OdDbEntity& entity, const lmutads::PickedGeometr
     found.center = circle->center(), found.radius = circle->radius(), found.isCircle = true;
     found.end = Oda2PI;
   } else if (const auto* arc = castTo<OdDbArc>(&entity)) {
-    double length = 0, last = 0;
-    arc->getEndParam(last), arc->getDistAtParam(last, length), arc->getPointAtDist(length / 2, found.middle);
+    arc->getPointAtDist(lengthOf(*arc) / 2, found.middle);
     found.center = arc->center(), found.radius = arc->radius();
     found.start = arc->startAngle(), found.end = arc->endAngle();
   } else {

@@ -2,11 +2,11 @@
 #include "app/command_services.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "drag/drawn_preview.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "entities/solid.h"
-#include "graphics/draw.h"
 #include "windows/resources.h"
 
 namespace {
@@ -73,18 +73,6 @@ struct TraceChain {
   }
 };
 
-// Shows the last given segment and the one to the cursor.
-class TracePreview final : public OdDbEntity {
- public:
-  OdDbEntityArray traces;
-
- private:
-  bool subWorldDraw(OdGiWorldDraw* draw) const override {
-    for (const auto& trace : traces) draw->geometry().draw(trace.get());
-    return true;
-  }
-};
-
 class CKvTraceCmdJig final : public KvEdJig {
  public:
   explicit CKvTraceCmdJig(const TraceChain& chain) : chain_(chain) {
@@ -107,17 +95,20 @@ class CKvTraceCmdJig final : public KvEdJig {
     return kNormal;
   }
   bool update() override {
-    preview_.traces.clear();
+    traces_.clear();
     const size_t last = chain_.points.size() - 2;
-    if (last > 0) preview_.traces.append(chain_.trace(last - 1));
-    preview_.traces.append(chain_.trace(last));
+    if (last > 0) traces_.append(chain_.trace(last - 1));
+    traces_.append(chain_.trace(last));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
   TraceChain chain_;
   bool sampled_ = false;
-  mutable TracePreview preview_;
+  OdDbEntityArray traces_;  // the last given segment and the one to the cursor
+  mutable DrawnPreview preview_{[this](OdGiGeometry& geometry) {
+    for (const auto& trace : traces_) geometry.draw(trace.get());
+  }};
 };
 
 class CKvTraceCmd final : public RxCommand {

@@ -47,7 +47,6 @@ constexpr Keywords firstOptions{35092, L"Frames Circle Polyline Accuracy _Frames
 constexpr Keywords nextOptions[] = {
     {35094, L"dummy _dummy"}, {35095, L"Undo _Undo"}, {35096, L"Close Undo _Close Undo"}};
 constexpr Keywords modes{35093, L"OFF ON _OFF ON"};
-constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
 
 constexpr Remembered<double> chordsOfCircle{L"WipeoutSegNum", 100.0};
 constexpr const wchar_t* frameSettings = L"ACAD_WIPEOUT_VARS";
@@ -172,15 +171,13 @@ void CKvWipeoutCmd::takeCurve() {
     if (const Text* reason = reasonAgainst(*curve)) return kvutPrintf(*reason);
     addBoundaryPoints(*curve, chords(), points);
   }
-  OdString word;
-  kvedInitGet(0, yesNo);
-  status = kvedGetKword(askErase, word);
-  if (status != RTNORM && status != RTNONE) return;
+  bool erases = false;
+  if (askYesNo(askErase, false, erases) != RTNORM) return;
   {
     auto curve = open<OdDbEntity>(id);
     if (!curve || !createWipeout(points, curve.get())) return kvutPrintf(noArea);
   }
-  if (word != L"Yes") return;
+  if (!erases) return;
   if (lmutads::isObjLocked(id)) return kvutPrintf(cantErase);
   if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
 }

@@ -238,8 +238,7 @@ constexpr Keywords shadowOptions{25091, L"Off Sharp soFtmapped softsAmpled _Off 
     distantShadowOptions{25090, L"Off Sharp soFtmapped _Off Sharp soFtmapped"},
     sampledOptions{25098, L"Shape sAmples Visible eXit _Shape sAmples Visible eXit"},
     spotShapes{25099, L"Disk Rect _Disk Rect"},
-    shapeOptions{25100, L"Linear Disk Rect Sphere Cylinder _Linear Disk Rect Sphere Cylinder"},
-    yesNo{10001, L"Yes No _Yes No"};
+    shapeOptions{25100, L"Linear Disk Rect Sphere Cylinder _Linear Disk Rect Sphere Cylinder"};
 constexpr const wchar_t* shapeWords[] = {L"Linear", L"Rect", L"Disk", L"Cylinder", L"Sphere"};
 }  // namespace
 
@@ -297,9 +296,7 @@ void CKvMultiLight::promptSampledShadow() {
       shadows.samples = shadowSamples_;
       light().setShadowParameters(shadows);  // refuses more than it can hold
     } else {
-      kvedInitGet(0, yesNo);
-      if (kvedGetKword(shadows.shapeVisible ? askVisible : askInvisible, word) == RTNORM)
-        shadows.shapeVisible = word == L"Yes";
+      askYesNo(shadows.shapeVisible ? askVisible : askInvisible, shadows.shapeVisible, shadows.shapeVisible);
       light().setShadowParameters(shadows);
     }
   }

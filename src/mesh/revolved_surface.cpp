@@ -59,22 +59,18 @@ int CKvRevsurfCmd::execute() {
   if (pathAlong(*path).empty()) return kvutPrintf(badPath), RTNORM;
   const auto& curve = *castTo<OdDbCurve>(path.get());
   const OdGePoint3d pickedPath = kvdbUcs2Wcs(point);
-  for (;;) {
-    kvedInitGet(0);
-    const HostStatus status = kvedEntSel(askAxis, axisId, point);
-    if (status == RTERROR && isErrnoPickFailed()) continue;
-    if (status != RTNORM) return status;
-    if (axisId == pathId) {
-      kvutPrintf(pickedAlready);
-      continue;
-    }
-    const auto entity = open<OdDbEntity>(axisId);
+  const auto isAxis = [&](OdDbObjectId id) {
+    if (id == pathId) return kvutPrintf(pickedAlready), false;
+    const auto entity = open<OdDbEntity>(id);
     const auto* axis = castTo<OdDbCurve>(entity.get());
     const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis) || castTo<OdDb2dPolyline>(axis) ||
                           castTo<OdDb3dPolyline>(axis);
-    if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end)) break;
-    kvutPrintf(badAxis);
-  }
+    if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end))
+      return true;
+    return kvutPrintf(badAxis), false;
+  };
+  if (const Picked picked = pickObject({askAxis}, isAxis, axisId, &point); picked != Picked::kObject)
+    return statusOf(picked);
   // Away from the end nearer to the pick.
   const OdGePoint3d picked = kvdbUcs2Wcs(point);
   const OdGeVector3d axis = (picked.distanceTo(start) < picked.distanceTo(end) ? end - start : start - end).normal();

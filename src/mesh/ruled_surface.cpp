@@ -6,6 +6,7 @@
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
+#include "entities/curve_geometry.h"
 #include "entities/ellipse.h"
 #include "entities/line.h"
 #include "entities/point.h"

@@ -6,16 +6,9 @@
 #include "app/command_services.h"
 #include "core/variables.h"
 #include "editor/output.h"
-#include "entities/curve.h"
+#include "entities/curve_geometry.h"
 #include "solids/polygon_mesh.h"
 #include "solids/sub_d_mesh.h"
-
-double lengthOf(const OdDbCurve& curve) {
-  double end = 0, length = 0;
-  curve.getEndParam(end);
-  curve.getDistAtParam(end, length);
-  return length;
-}
 
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
   OdGePoint3dArray points;

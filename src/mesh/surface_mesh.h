@@ -15,4 +15,3 @@ bool refuseHugeMesh(double vertices);
 
 // Equal pieces along the curve, from its start; without the end of a closed one.
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from = 0);
-double lengthOf(const OdDbCurve& curve);

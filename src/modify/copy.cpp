@@ -8,7 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "entities/curve.h"
+#include "entities/curve_geometry.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "modify/exported_transforms.h"
@@ -319,13 +319,6 @@ void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
   const HostStatus status = kvedGetKword(askCurveWay, way);
   if (status != RTNORM && status != RTNONE) return;
   equalNoCase(way, L"mEasure") ? copyAlongCurveByDistance(*curve, base) : copyAlongCurveByCount(*curve, base);
-}
-
-double lengthOf(const OdDbCurve& curve) {
-  double end = 0, length = 0;
-  curve.getEndParam(end);
-  curve.getDistAtParam(end, length);
-  return length;
 }
 
 void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoint3d& base) {

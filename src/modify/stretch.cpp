@@ -4,6 +4,7 @@
 #include "app/variable_store.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "drag/drawn_preview.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_ucs.h"
@@ -13,7 +14,6 @@
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
-#include "graphics/draw.h"
 #include "windows/resources.h"
 
 namespace {
@@ -103,25 +103,11 @@ bool removeTiltedDimensions(SelectionSet& objects) {
   return !tilted.isEmpty();
 }
 
-class StretchPreview final : public OdDbEntity {
- public:
-  explicit StretchPreview(const OdArray<StretchRecord>& records) : records_(records) {}
-
- private:
-  bool subWorldDraw(OdGiWorldDraw* draw) const override {
-    for (const StretchRecord& record : records_) {
-      if (record.preview) draw->geometry().draw(record.preview.get());
-    }
-    return true;
-  }
-  const OdArray<StretchRecord>& records_;
-};
-
 // The stretched objects follow the cursor; the drawing stays as it is until the end.
 class StretchJig final : public KvEdJig {
  public:
   StretchJig(OdArray<StretchRecord>& records, const OdGePoint3d& base)
-      : records_(records), preview_(records), base_(base), current_(base) {
+      : records_(records), base_(base), current_(base) {
     for (StretchRecord& record : records_) {
       if (auto entity = open<OdDbEntity>(record.id)) record.source = cloneOf(*entity);
     }
@@ -153,7 +139,11 @@ class StretchJig final : public KvEdJig {
   OdDbEntity* entity() const override { return &preview_; }
 
   OdArray<StretchRecord>& records_;
-  mutable StretchPreview preview_;
+  mutable DrawnPreview preview_{[this](OdGiGeometry& geometry) {
+    for (const StretchRecord& record : records_) {
+      if (record.preview) geometry.draw(record.preview.get());
+    }
+  }};
   OdGePoint3d base_, current_;  // UCS
 };
 

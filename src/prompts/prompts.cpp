@@ -88,8 +88,8 @@ HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes
 HostStatus getPointByJig(const OdGePoint3d* base, const OdString& prompt, const OdString& keywords, OdGePoint3d& point,
                          bool noLimitsCheck) {
   KvEdJig jig;
-  jig.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAnyBlankEnds | 0x4000 |
-                           (base ? KvEdJig::kBaseElevation : 0) | (noLimitsCheck ? KvEdJig::kNoLimitsCheck : 0));
+  jig.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAnyBlankEnds | (base ? KvEdJig::kBaseElevation : 0) |
+                           (noLimitsCheck ? KvEdJig::kNoLimitsCheck : 0));
   jig.setDispPrompt(prompt.empty() ? OdString(pickPoint) : prompt);
   jig.setKeywordList(keywords);
   const int status = base ? jig.acquirePoint(point, *base) : jig.acquirePoint(point);

@@ -7,8 +7,6 @@
 
 bool refuseLocked(OdDbObjectId id);          // its layer is locked
 bool refuseOutsideWorkset(OdDbObjectId id);  // a reference is being edited, and this is no part of it
-// The same for a selection: takes them out, and says how many there were.
-int leaveOutLocked(OdDbObjectIdArray& ids);
-int leaveOutOutsideWorkset(OdDbObjectIdArray& ids);
+int leaveOutLocked(OdDbObjectIdArray& ids);  // takes them out, and says how many there were
 
 bool refuseBadLetters(const OdString& name);  // in a message box: it has letters that no name may have

@@ -249,9 +249,9 @@ HostStatus CKvsubTableCmd::askWhatToLeaveOut(int& leftOut) {
       return status;
     }
     const auto& [bit, question] = leftOutOptions[chosenKeyword(leftOutWords) - 1];
-    kvedInitGet(0, yesOrNo);
-    kvedGetKword(formatText(question, OdString(leftOut & bit ? leavesOut : takesAlong)), word);
-    leftOut = equalNoCase(word, L"No") ? leftOut | bit : leftOut & ~bit;
+    bool takes = true;
+    askYesNo(formatText(question, OdString(leftOut & bit ? leavesOut : takesAlong)), true, takes);
+    leftOut = takes ? leftOut & ~bit : leftOut | bit;
   }
 }
 

@@ -75,9 +75,7 @@ OdGePoint3dArray candidatesFor(const OdDbCurve& curve, OdDbObjectId id, const Tr
 
 // A pick in the first half means the start. Several picks may mean both.
 void chooseEnds(const OdDbCurve& curve, const OdGeDoubleArray& picks, bool& atStart, bool& atEnd) {
-  double end = 0, half = 0;
-  curve.getEndParam(end), curve.getDistAtParam(end, half);
-  half /= 2;
+  double half = lengthOf(curve) / 2;
   if (const auto* polyline = castTo<OdDbPolyline>(&curve); polyline && polyline->numVerts() == 3) {
     curve.getDistAtParam(1, half);  // each of its two segments has its own end
   }

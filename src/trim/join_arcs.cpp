@@ -6,6 +6,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "prompts/prompts.h"
 #include "trim/join.h"
 
 namespace {
@@ -25,7 +26,6 @@ constexpr Text askMoreEllipses{48074, L"\n选择要合并到源的椭圆弧: "};
 constexpr Text found{24158, L"找到 %d 个"};
 constexpr Text foundMore{24157, L"找到 %d 个，总计 %d 个"};
 constexpr Keywords firstOptions{25050, L"Fence Crossing CLose _Fence Crossing CLose"};
-constexpr Keywords yesNo{10001, L"Yes No _Yes No"};
 constexpr int kKeywordTyped = 2, kMissed = 7;
 
 // Where it begins and how far it runs, about the normal of the base.
@@ -91,10 +91,8 @@ bool close(OdDbObjectId id, const OdDbEllipse&) {
 }
 
 bool mayClose(const OdDbArc&) {
-  OdString word;
-  kvedInitGet(0, yesNo);
-  const HostStatus status = kvedGetKword(askCircle, word);
-  return status == RTNONE || (status == RTNORM && word != L"No");
+  bool closes = true;
+  return askYesNo(askCircle, true, closes) == RTNORM && closes;
 }
 bool mayClose(const OdDbEllipse&) { return true; }
 

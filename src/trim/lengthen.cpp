@@ -59,12 +59,6 @@ bool hasLength(const OdDbEntity& entity) {
   return castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity) && !dynamic_cast<const UnboundedLine*>(&entity);
 }
 
-double lengthOf(const OdDbCurve& curve) {
-  double length = 0;
-  lmutads::getCurveLength(&curve, length);
-  return length;
-}
-
 // How far the end would come round before it meets the start.
 std::optional<double> fullLength(const OdDbCurve& curve) {
   if (const auto* arc = castTo<OdDbArc>(&curve)) return Oda2PI * arc->radius();

@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/files/dxf_classes.h"
+#include "database/lone_thread.h"
 #include "database/named_tables.h"
 
 namespace {
@@ -9,7 +10,8 @@ namespace {
 constexpr std::string_view standardStyleName = "Standard";
 
 // These read their groups without asking for anything but what the filer gives. A class that looks at other objects,
-// at the working drawing or into a cache while it reads must not stand here.
+// at the working drawing or into a cache while it reads should not stand here: what opens an object is left to the
+// reader.
 bool standsAlone(const OdRxClass* type) {
   static const std::set<const OdRxClass*> classes = [] {
     std::set<const OdRxClass*> all;
@@ -172,6 +174,7 @@ void ReadAhead::work() {
 
 void ReadAhead::makePieces() {
   constexpr size_t size = 256 << 10;
+  isLoneThread = true;
   Worker worker(data_, form_, standardStyle_);
   std::unique_lock lock(mutex_);
   while (true) {
