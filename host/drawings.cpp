@@ -322,8 +322,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
     return {};
   }
-  const OdString lacks = formatText(L"%s lacks what version %s cannot hold: %s. Save it in a newer one.", name,
-                                    nameOf(version), whatIsLost(*drawing, version, leftOut));
+  const OdString lacks =
+      formatText(L"%s lacks what version %s cannot hold: %s. Save it %s.", name, nameOf(version),
+                 whatIsLost(*drawing, version, leftOut), version == OdDb::k2018 ? L"as .dwg, too" : L"in a newer one");
   return lacking ? (*lacking = lacks, OdString()) : lacks;
 }
 
