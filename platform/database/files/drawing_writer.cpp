@@ -309,6 +309,8 @@ void DrawingWriter::blocks() {
   if (const auto table = database_.getBlockTable()) {
     for (OdDbObjectId id : table->newIterator()) {
       const auto record = open<OdDbBlockTableRecord>(id);
+      // Other programs refuse a file that names a nameless block of a reference outside a table.
+      if (form_.isOldest() && record->isDependent() && record->getName().find(L"|*") != OdString::npos) continue;
       if (!form_.isOldest() || !record->isLayout()) {
         block(*record);
       } else if (id != database_.getModelSpaceId() && id != database_.getPaperSpaceId()) {
