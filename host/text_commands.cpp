@@ -99,11 +99,10 @@ HostStatus askStyle(Writing& writing) {
 }
 
 HostStatus askHeight(Writing& writing, const OdGePoint3d* base) {
-  if (writing.fixedHeight) return RTNORM;
   kvedInitGet(kNoZero | kNoNegative);
   const wchar_t* prompt = writing.annotative ? L"\nSpecify height on paper <%s>: " : L"\nSpecify height <%s>: ";
   const HostStatus status = kvedGetDist(base, formatText(prompt, heightText(writing.height)), writing.height);
-  if (status == RTNORM) lmutads::setVar(L"TEXTSIZE", writing.height);
+  if (status == RTNORM && !writing.fixedHeight) lmutads::setVar(L"TEXTSIZE", writing.height);
   return status == RTNONE ? RTNORM : status;
 }
 
@@ -231,7 +230,7 @@ void Lines::run() {
   if (askPlace() != RTNORM) return;
   if (justification_->needsTwoPoints()) writing_.rotation = std::atan2(end_.y - start_.y, end_.x - start_.x);
   const bool heightFollows = justification_->horizontal == OdDbText::kAligned;
-  if (!heightFollows && askHeight(writing_, &start_) != RTNORM) return;
+  if (!heightFollows && !writing_.fixedHeight && askHeight(writing_, &start_) != RTNORM) return;
   if (!justification_->needsTwoPoints() && askRotation(writing_, &start_) != RTNORM) return;
   writeLines();
 }
