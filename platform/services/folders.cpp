@@ -24,7 +24,8 @@ OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFol
 OdString builtInSetting(std::wstring_view name) {
   if (equalNoCase(name, L"MaxArray")) return L"100000";
   if (equalNoCase(name, L"TemplatePath")) return joinPath(kvutGetAppDataDir(), L"Template");
-  if (equalNoCase(name, L"PrinterStyleSheetDir")) return joinPath(kvutGetAppDataDir(), L"PrintStyle");
+  if (equalNoCase(name, L"PrinterStyleSheetDir"))
+    return joinPath(kvutGetAppDataDir(), L"PrintStyle") + L";" + resource(L"plotstyles");
   if (equalNoCase(name, L"PrinterConfigDir")) return joinPath(kvutGetAppDataDir(), L"PrintConfig");
   if (equalNoCase(name, L"ToolPalettePath")) return joinPath(kvutGetAppDataDir(), L"ToolPalette");
   if (equalNoCase(name, L"TARN")) return joinPath(kvutGetAppDataDir(), L"Support");

@@ -78,6 +78,7 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   OdDbDatabase& drawing = *document->database();
   OdString folder;
   kvedGetEnv(L"PrinterStyleSheetDir", folder);
+  folder = SplitPahtUseSemicolon(folder).front();
   createFolder(folder);
   writeFile(
       joinPath(folder, L"office.ctb"),
@@ -105,6 +106,10 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
+  // Two tables that sheets of other programs count on are there from the beginning.
+  const std::string black = pageWith(L"monochrome.ctb"), gray = pageWith(L"grayscale.ctb");
+  EXPECT_FALSE(has(black, " rg"));
+  EXPECT_TRUE(!has(gray, "1 0 0 rg") && gray != black);
 
   // One for styles with names: an object has its own, or that of its layer.
   writeFile(joinPath(folder, L"office.stb"),

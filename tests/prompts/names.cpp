@@ -62,6 +62,7 @@ TEST_F(NamesAndNumbers, NumbersHaveTheirZeros) {
 TEST_F(NamesAndNumbers, PlotStylesComeFromTheTableOfTheLayout) {
   OdString folder;
   kvedGetEnv(L"PrinterStyleSheetDir", folder);
+  folder = SplitPahtUseSemicolon(folder).front();
   createFolder(folder);
   const std::string head = "PIAFILEVERSION_2.0,STBVER1,compress\r\npmzlibcodec" + std::string(12, 0);
   const std::string text =
