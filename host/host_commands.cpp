@@ -13,6 +13,7 @@ void addHostCommands() {
   addViewCommands();
   addVariableCommands();
   addAuditCommand();
+  addClipboardCommands();
   addExportCommand();
   addHelpCommand();
   addOopsCommand();

@@ -12,6 +12,7 @@ void addUndoCommands();
 void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
+void addClipboardCommands();
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();
