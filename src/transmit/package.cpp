@@ -338,9 +338,9 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
       references.append(id);
   }
   for (OdDbObjectId id : references) {
-    // One whose file can't be read stays a reference, and a package keeps the file.
-    if (open<OdDbBlockTableRecord>(id)->isUnloaded() && OdDbXRefMan::load(id) != eOk) continue;
-    std::ignore = OdDbXRefMan::bind(id, insert);
+    const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
+    if (isLoaded && OdDbXRefMan::bind(id, insert) == eOk) continue;
+    kvutPrintf(L"\n\"%s\" stays a reference: its file cannot be read.", open<OdDbBlockTableRecord>(id)->getName());
   }
 }
 
