@@ -307,7 +307,7 @@ int CKvDimBreakCmd::execute() {
   if (status == RTKWORD) kvedGetInput(option);
   if (status == RTNORM) {
     changed = breakWithPicked(pick);
-  } else if (option == L"Auto" || (status == RTERROR && shortVariable(L"ERRNO") == 52)) {
+  } else if (option == L"Auto" || meaningOf(status) == Picked::kEnter) {
     changed = breakAtCrossings();
   } else if (option == L"Manual") {
     const Highlighted highlighted(broken_);

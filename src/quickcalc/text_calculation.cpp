@@ -57,7 +57,7 @@ Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) 
     OdDbObjectId id;
     OdGePoint3d point;
     const HostStatus status = kvedEntSel(question, id, point);
-    if (status == RTCAN || (status == RTERROR && shortVariable(L"ERRNO") == 52)) return texts;
+    if (status == RTCAN || meaningOf(status) == Picked::kEnter) return texts;
     if (status != RTNORM) continue;
     const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
     double value = 0;
