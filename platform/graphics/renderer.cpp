@@ -21,7 +21,9 @@ Renderer::Renderer(Canvas& canvas, const OdGsView& view, const PictureOptions& o
       options_(options),
       device_(view.worldToDeviceMatrix()),
       region_(ViewPrism::all(view, margin)),
-      isLight_(brightness(options.background) > 0.5) {}
+      isLight_(brightness(options.background) > 0.5) {
+  if (options.isPage) setDeviation(view.pixelSize() * 0.02);  // a printer shows more than a screen
+}
 
 const PlotPen* Renderer::penOf(const Look& look) const {
   if (!options_.pens) return nullptr;

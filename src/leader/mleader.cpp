@@ -67,6 +67,7 @@ constexpr Text askContentType{21468, L"选择内容类型 [块(B)/多行文字(M
 constexpr Keywords contentTypeWords{30026, L"Block Mtext None _Block Mtext None"};
 constexpr Text contentTypeNames[] = {{21497, L"块"}, {21498, L"多行文字"}, {21499, L"无"}};
 constexpr Text askUseLanding{21467, L"使用基线 [是(Y)/否(N)] <是>: "};
+constexpr Text noBlock{20797, L"\n找不到块“%s”。"};
 constexpr Text askBlock{21477, L"\n输入块名称: "}, askBlockOr{21478, L"\n输入块名称 <%s>: "};
 constexpr Text askMaxPoints{21469, L"\n输入引线的最大节点数 <%s>: "};
 constexpr Text askFirstAngle{21470, L"\n输入第一个角度约束 <%s>: "};
@@ -306,7 +307,7 @@ HostStatus CKvMLeaderCmd::askBlockValues() {
     const OdString usual = definition->textString(), prompt = definition->prompt();
     OdString value;
     HostStatus status = kvedGetString(
-        false, usual.empty() ? formatText(L"%s: ", prompt) : formatText(L"%s<%s>: ", prompt, usual), value);
+        false, usual.empty() ? formatText(L"%s: ", prompt) : formatText(L"%s <%s>: ", prompt, usual), value);
     if (status == RTCAN) return RTCAN;
     if (!value.empty() && definition->isMTextAttributeDefinition()) askMoreLines(askNextLine, value);
     shown_.setBlockValue(id, OdString(value).trim().empty() ? usual : value);
@@ -348,8 +349,7 @@ HostStatus CKvMLeaderCmd::placeContent() {
 // With no fixed length it is asked for each time.
 HostStatus CKvMLeaderCmd::askLanding() {
   if (landingLength_ > 1e-9 || !look().hasDogleg || look().lineType != MLeaderLook::kStraight) return RTNORM;
-  const OdGePoint3d from =
-      kvdbWcs2Ucs(shown_.leaders().empty() ? shown_.contentPoint() : shown_.leaders()[0].landing);
+  const OdGePoint3d from = kvdbWcs2Ucs(shown_.leaders().empty() ? shown_.contentPoint() : shown_.leaders()[0].landing);
   double length = std::abs(look().doglegLength);
   const HostStatus status = kvedGetDist(&from, formatText(askLandingLength, kvdbRToS(length, kDecimal, 4)), length);
   if (status == RTNORM) changeLook([&](MLeaderLook& look) { look.doglegLength = length / look.factor(); });
@@ -504,12 +504,20 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
         kvedGetString(true, last.empty() ? OdString(askBlock) : formatText(askBlockOr, last), name);
     if (status == RTCAN) return RTCAN;
     if (name.empty()) name = last;
-    if (const OdDbObjectId block = getBlockIdByName(name)) {
+    OdDbObjectId block = getBlockIdByName(name);
+    for (int i = 0; !block && i < int(std::size(predefBlocks)); ++i) {
+      const OdString own = predefBlocks[i];
+      if (equalNoCase(name, own) || equalNoCase(name, predefBlockDisplayName(own))) {
+        name = own;
+        block = createPredefBlock(i + 1);
+      }
+    }
+    if (block) {
       lastBlock.set(name);
       changeLook([&](MLeaderLook& look) { look.block = block; });
       break;
     }
-    printfTerminalLsp(invalidInput);
+    name.empty() ? printfTerminalLsp(invalidInput) : printfTerminalLsp(noBlock, name);
   }
   changeLook([&](MLeaderLook& look) { look.content = type; });
   return RTNORM;

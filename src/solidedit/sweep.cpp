@@ -6,6 +6,7 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
+#include "entities/helix.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
@@ -77,7 +78,10 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
                                          : profile.line.isParallelTo(tangent_)) {
     return kvutPrintf(inPlane), nullptr;
   }
-  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form_);
+  // Threads keep their depth. Along other curves the profile would turn over where they begin to bend the other way.
+  SweepForm form = form_;
+  form.bank = open<OdDbEntity>(pathId_)->isKindOf(OdDbHelix::desc());
+  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form);
 }
 
 int CKvSweepCmd::execute() {

@@ -6,6 +6,7 @@
 #include "database/styles/view_records.h"
 #include "editor/current_space.h"
 #include "editor/views.h"
+#include "entities/circle.h"
 #include "entities/line.h"
 #include "plot/page_output.h"
 #include "services/folders.h"
@@ -71,6 +72,28 @@ TEST_F(Pages, SheetsLieOnTheirPaperAsTheyAreSetUp) {
   setCurrentView(shown);
   const double left = 10 - 10 * currentAspect();
   EXPECT_EQ(boxWith([](Settings& s) { s.plotType = 0; })[0], int(std::round(10 - left)));
+}
+
+TEST_F(Pages, CirclesAreRound) {
+  document->database()->setTilemode(false);
+  lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(150, 100, 0), OdGeVector3d::kZAxis, 80));
+  const OdString path = joinPath(temporaryFolder(), L"circle.eps");
+  std::string page;
+  ASSERT_TRUE(writePage(path) && readFile(path, page));
+  std::istringstream words(page);
+  std::vector<OdGePoint2d> corners;
+  OdGeExtents2d box;
+  std::string before, last;
+  for (std::string word; words >> word; before = last, last = word) {
+    if (word != "m" && word != "l") continue;
+    corners.emplace_back(std::atof(before.c_str()), std::atof(last.c_str()));
+    box.addPoint(corners.back());
+  }
+  ASSERT_GT(corners.size(), 8u);
+  const OdGePoint2d center = lerp(box.minPoint, box.maxPoint, 0.5);
+  const double radius = (box.maxPoint.x - box.minPoint.x) / 2;
+  for (size_t i = 1; i < corners.size(); ++i)
+    EXPECT_NEAR(lerp(corners[i - 1], corners[i], 0.5).distanceTo(center), radius, 0.03) << "hundredths of a millimeter";
 }
 
 // A table for colours: black and pale for red, one millimetre wide; everything else as it is.
