@@ -1,5 +1,6 @@
 #include "linetype/loaded_linetypes.h"
 
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -91,7 +92,7 @@ OdString faultOf(const OdString& pattern) {
 
 OdString faultOf(const LinetypeDefinition& definition, const OdString& file) {
   const OdString fault = faultOf(definition.pattern);
-  return fault.empty() ? fault : formatText(badDefinition, definition.name, definition.line, file, fault);
+  return fault.empty() ? fault : formatText(badDefinition, definition.name, definition.line, shownPath(file), fault);
 }
 
 // A shape file that can't be found may lie elsewhere: the user is asked for it.
@@ -103,7 +104,7 @@ static std::unique_ptr<OdDbLinetypeTableRecord> makeWithShapes(LinetypeDefinitio
     if (made || fault.kind != LinetypeFault::kShapeFile || fault.part.empty() || !asks) return made;
     OdString path = fault.part;
     if (!chooseShapeFile(path) || equalNoCase(path, fault.part)) return nullptr;
-    definition.pattern.replace(fault.part, path);
+    definition.pattern.replace(fault.part, withExtension(path, L".shx"));
   }
 }
 
