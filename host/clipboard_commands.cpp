@@ -1,4 +1,4 @@
-// COPYCLIP, COPYBASE and CUTCLIP take objects along; PASTECLIP and PASTEORIG put them into this drawing or another one.
+// COPYCLIP and CUTCLIP take objects along; PASTECLIP puts them into this drawing or another one.
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -36,25 +36,19 @@ OdGePoint3d lowerLeftOf(const SelectionSet& objects) {
   return all.isValid() ? all.minPoint : OdGePoint3d();
 }
 
-bool copy(bool asksBase, bool isMoved = false) {
-  OdGePoint3d base;
-  if (asksBase) {
-    kvedInitGet(kNoEnter);
-    if (kvedGetPoint(nullptr, L"\nSpecify base point: ", base) != RTNORM) return false;
-  }
+void copy(bool isMoved) {
   RxSelectSet objects = isMoved ? RxSelectSet::editable() : RxSelectSet();
   objects.setRejectNonCurrentSpace(true);
   objects.setRejectPaperSpaceViewport(true);
-  if (objects.impliedSelect() != kSelected && objects.userSelect() != kSelected) return false;
-  base = asksBase ? kvdbUcs2Wcs(base) : lowerLeftOf(objects);
+  if (objects.impliedSelect() != kSelected && objects.userSelect() != kSelected) return;
+  const OdGePoint3d base = lowerLeftOf(objects);
   auto drawing = curDatabase()->wblock(objects.ids(), base);
-  if (!drawing) return kvedRefuse(L"\nThe objects cannot be copied."), false;
+  if (!drawing) return kvedRefuse(L"\nThe objects cannot be copied.");
   copied().drawing = std::move(drawing), copied().base = base;
   setClipboardText(L"");  // from now on it holds the objects
-  if (!isMoved) return true;
+  if (!isMoved) return;
   for (OdDbObjectId id : objects.ids())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
-  return true;
 }
 
 class CopiedAtCursor final : public KvEdJig {
@@ -75,21 +69,17 @@ class CopiedAtCursor final : public KvEdJig {
   mutable OdDbBlockReference shown_;
 };
 
-void paste(bool isAsked) {
+void paste() {
   const Copied& from = copied();
   if (!from.drawing) return kvedRefuse(L"\nNo objects have been copied.");
-  OdGePoint3d place = from.base;
-  if (isAsked) {
-    CopiedAtCursor cursor(from);
-    if (cursor.drag() != KvEdJig::kNormal) return;
-    place = cursor.place();
-  }
+  CopiedAtCursor cursor(from);
+  if (cursor.drag() != KvEdJig::kNormal) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(L"\nThe objects cannot be pasted here.");
-  const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(place - from.base);
+  const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(cursor.place() - from.base);
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
@@ -99,8 +89,6 @@ void paste(bool isAsked) {
 
 void addClipboardCommands() {
   addHostCommand(L"COPYCLIP", [] { copy(false); }, kUsesPickSet);
-  addHostCommand(L"COPYBASE", [] { copy(true); }, kUsesPickSet);
-  addHostCommand(L"CUTCLIP", [] { copy(false, true); }, kUsesPickSet);
-  addHostCommand(L"PASTECLIP", [] { paste(true); });
-  addHostCommand(L"PASTEORIG", [] { paste(false); });
+  addHostCommand(L"CUTCLIP", [] { copy(true); }, kUsesPickSet);
+  addHostCommand(L"PASTECLIP", paste);
 }

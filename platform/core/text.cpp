@@ -15,14 +15,16 @@ static locale_t unicodeLocale() {
   return locale;
 }
 
-wchar_t foldCase(wchar_t c) {
+// Names are compared all the time, and nearly all their letters are plain ones.
+static inline wchar_t folded(wchar_t c) {
   if (c < 128) return c >= L'a' && c <= L'z' ? c - 32 : c;
   return unicodeLocale() ? towupper_l(c, unicodeLocale()) : c;
 }
+wchar_t foldCase(wchar_t c) { return folded(c); }
 
 int compareNoCase(std::wstring_view a, std::wstring_view b) {
   for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
-    wchar_t x = foldCase(a[i]), y = foldCase(b[i]);
+    const wchar_t x = folded(a[i]), y = folded(b[i]);
     if (x != y) return x < y ? -1 : 1;
   }
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
@@ -30,7 +32,7 @@ int compareNoCase(std::wstring_view a, std::wstring_view b) {
 
 size_t HashNoCase::operator()(std::wstring_view name) const {
   size_t hash = name.size();
-  for (wchar_t c : name) hash = hash * 31 + size_t(foldCase(c));
+  for (wchar_t c : name) hash = hash * 31 + size_t(folded(c));
   return hash;
 }
 

@@ -15,8 +15,8 @@ struct Computed {
   std::function<OdResBuf()> get;
   std::function<bool(const OdResBuf&)> put;
 };
-ByName<Computed>& computedVariables() {
-  static ByName<Computed> all;
+std::unordered_map<const SystemVariable*, Computed>& computedVariables() {
+  static std::unordered_map<const SystemVariable*, Computed> all;
   return all;
 }
 ByName<OdResBuf>& sessionValues() {
@@ -131,7 +131,7 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
   const SystemVariable* variable = findVariable(name ? name : L"");
   if (!variable) return false;
   auto& computed = computedVariables();
-  if (auto at = computed.find(variable->name); at != computed.end()) {
+  if (auto at = computed.find(variable); at != computed.end()) {
     OdResBuf result = at->second.get();
     if (result.type == RTVOID) return false;
     value = std::move(result);
@@ -153,7 +153,7 @@ bool getVariable(const wchar_t* name, OdResBuf& value) {
 }
 
 static bool store(const SystemVariable& variable, const OdResBuf& value) {
-  auto computed = computedVariables().find(variable.name);
+  auto computed = computedVariables().find(&variable);
   if (computed != computedVariables().end()) {
     if (!computed->second.put) return false;
     variableWillChange(variable.name);
@@ -181,10 +181,11 @@ bool setVariable(const wchar_t* name, const OdResBuf& given, bool force) {
 }
 
 void computeVariable(const wchar_t* name, std::function<OdResBuf()> get, std::function<bool(const OdResBuf&)> put) {
+  const SystemVariable* variable = findVariable(name);
   if (!get) {
-    computedVariables().erase(name);
+    computedVariables().erase(variable);
   } else {
-    computedVariables()[name] = {std::move(get), std::move(put)};
+    computedVariables()[variable] = {std::move(get), std::move(put)};
   }
 }
 
