@@ -392,12 +392,22 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
   struct Facet {
     bool looksHere;
     double breadth;  // beside the edge: so far the facet may reach towards the viewer
+    int from, to;
+    bool hasNeighbor = false;
   };
   std::unordered_map<uint64_t, Facet> facets;  // by edge
   const OdGePoint3dArray seen = solidPoints(vertices);
   const double width = lineWidth(look());
   setPen(argb(look()));
-  OdGePoint3dArray ends(2);
+  const auto drawBetween = [&](const Facet& one, const Facet& other) {
+    if (one.looksHere == other.looksHere) return;
+    // Within a pixel there may be the next facets, too.
+    const double lift = DepthCanvas::usualLift + 3 * std::max(one.breadth, other.breadth);
+    const OdGePoint3dArray ends{vertices[size_t(one.from)], vertices[size_t(one.to)]};
+    region_.forEachPiece(ends, [&](Points piece) {
+      depths ? depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift) : drawLine(piece, false);
+    });
+  };
   for (size_t at = 0; at < faces.size();) {
     const int count = faces[at++];
     const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
@@ -409,16 +419,21 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     for (size_t i = 0; i < corners.size(); ++i) {
       const int a = corners[i], b = corners[(i + 1) % corners.size()];
       const OdGeVector3d edge = (corner(i + 1) - corner(i)).normal();
-      const Facet facet{area > 0, (corner(i + 2) - corner(i)).crossProduct(edge).length()};
+      const Facet facet{area > 0, (corner(i + 2) - corner(i)).crossProduct(edge).length(), a, b};
       const auto [other, isNew] = facets.try_emplace(uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)), facet);
-      if (isNew || other->second.looksHere == facet.looksHere) continue;
-      // Within a pixel there may be the next facets, too.
-      const double lift = DepthCanvas::usualLift + 3 * std::max(facet.breadth, other->second.breadth);
-      ends[0] = vertices[size_t(a)], ends[1] = vertices[size_t(b)];
-      region_.forEachPiece(ends, [&](Points piece) {
-        depths ? depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift) : drawLine(piece, false);
-      });
+      if (isNew) continue;
+      other->second.hasNeighbor = true;
+      drawBetween(facet, other->second);
     }
+  }
+  // A surface that closes in itself has corners of its own on both sides of the seam.
+  std::map<std::array<double, 6>, const Facet*> seams;
+  for (const auto& [edge, facet] : facets) {
+    if (facet.hasNeighbor) continue;
+    const OdGePoint3d &a = vertices[size_t(facet.from)], &b = vertices[size_t(facet.to)];
+    const std::array ahead{a.x, a.y, a.z, b.x, b.y, b.z}, back{b.x, b.y, b.z, a.x, a.y, a.z};
+    const auto [other, isNew] = seams.try_emplace(std::min(ahead, back), &facet);
+    if (!isNew) drawBetween(facet, *other->second);
   }
 }
 

@@ -17,7 +17,7 @@
 #include "editor/output.h"
 #include "windows/resources.h"
 
-static constexpr Text referencesItself{26015, L"\n块 “%s”参照自身"}, invalid{26016, L"\n*无效*"};
+static constexpr Text referencesItself{26015, L"\n块 “%s”参照自身"};
 static constexpr Text isRedefined{26017, L"\n块“%s”已重定义"};
 static constexpr Text lockedTitle{26024, L"块 - 对象位于锁定图层上"};
 static constexpr Text lockedLeftOut{26026,
@@ -78,7 +78,7 @@ OdDbObjectId createBlockFromObjects(const OdString& name, OdDbObjectIdArray& ids
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation) {
   if (blockReferencesItself(name, ids)) {
-    kvutPrintf(referencesItself, name), kvutPrintf(invalid);
+    kvutPrintf(referencesItself, name);
     return false;
   }
   lmutads::sortAarryByDrawOrder(ids);

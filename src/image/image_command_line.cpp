@@ -44,7 +44,7 @@ constexpr Text chooseFile{41273, L"选择图像文件"};
 constexpr Text askFile{41274, L"\n输入要附着的图像文件名: "}, wrongFile{41275, L"\n无效或不支持的图像文件。\n"};
 constexpr Text nameTaken{41276, L"\n警告:图像名 %s 已在使用。请使用语法 <imagename>=<filename>。\n"};
 constexpr Text needsName{41277, L"\n警告！文件%s 必须以语法 <imagename>=<filename> 附着。\n"};
-constexpr Text invalid{41278, L"*无效*\n"}, notFound{41279, L"\n图像未找到。\n"};
+constexpr Text notFound{41279, L"\n图像未找到。\n"};
 constexpr Text isCreated{41286, L"图像“%s”已从文件“%s”创建\n"};
 constexpr Text isKnown{41287, L"图像 %s 已经加载。\n请使用 IMAGE 的“重载”选项更新其定义。\n"};
 constexpr Remembered<OdString> lastChosen{L"Image_LastChosen", L"", RememberedFor::kProgram};
@@ -261,8 +261,8 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   if (!isNamed && !knownFile.empty() && file == name_) return path_ = knownFile, true;
   if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
   const bool isSame = !knownFile.empty() && !isNamed && isSamePath(knownFile, path_);
-  if (!isValidSymbolName(name_)) return printfTerminalLsp(formatText(needsName, file) + OdString(invalid)), false;
-  if (known && !isSame) return printfTerminalLsp(formatText(nameTaken, name_) + OdString(invalid)), false;
+  if (!isValidSymbolName(name_)) return printfTerminalLsp(formatText(needsName, file)), false;
+  if (known && !isSame) return printfTerminalLsp(formatText(nameTaken, name_)), false;
   return true;
 }
 

@@ -23,7 +23,6 @@ constexpr Keywords kindsAndPlotStyle{
     30087,
     L"Block LAyer LType textStyle VIew Ucs VPort Dimstyle Plotstyle Material multileadeRstyle "
     L"_Block LAyer LType textStyle VIew Ucs VPort Dimstyle Plotstyle Material multileadeRstyle"};
-constexpr Text invalid{23900, L"\n*无效*"};
 constexpr Text layerExists{23901, L"图层 (名为“%s”) 已存在。"};
 constexpr Text linetypeExists{23902, L"\n线型 (名为“%s”) 已存在。"};
 constexpr Text notInPlotStyleTable{23903, L"\n在活动打印样式表中找不到打印样式“%s”。"};
@@ -46,7 +45,6 @@ HostStatus askOldName(const RenamableKind& kind, OdString& name) {
     if (isValid && !kind.mayRename(name)) {
       printfTerminalLsp(L"\n%s", kind.saysFixed(name));
       if (!kind.table) continue;
-      kvutPrintf(invalid);
       return RTCAN;
     }
     if (kind.has(name)) return RTNORM;
@@ -78,7 +76,6 @@ HostStatus askNewName(const RenamableKind& kind, const OdString& oldName, const 
     const bool isContinuous = kind.table == &OdDbDatabase::getLinetypeTableId && symbol::isContinuousName(name);
     if (isLayerZero || isContinuous) {
       printfTerminalLsp(isLayerZero ? layerExists : linetypeExists, name);
-      kvutPrintf(invalid);
       return RTCAN;
     }
     if (!kind.mayRename(name)) {

@@ -51,7 +51,7 @@ constexpr Text askFile{22704, L"\n输入要附着的文件名: "}, askFileToOver
 constexpr Text wrongFile{22694, L"\n错误: “%s”不是有效文件名。\n*无效*\n"};
 constexpr Text needsBlockName{
     22695, L"\n警告: 若准备将文件 %s 附着为外部参照，\n则必须以“<块>=<文件名>”的语法附着。\n*无效*\n"};
-constexpr Text fileMissing{227251, L"\"%s\" cannot be found."}, invalid{20456, L"*Invalid*"};
+constexpr Text fileMissing{227251, L"\"%s\" cannot be found."};
 
 struct Reference {
   OdDbObjectId id;
@@ -306,7 +306,7 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
     return printfTerminalLsp(wrongFile, file), false;
   }
   if (!findReferencedDrawing(file, file_)) {
-    printfTerminalLsp(formatText(fileMissing, file) + L"\n" + OdString(invalid));
+    printfTerminalLsp(formatText(fileMissing, file));
     return false;
   }
   if (!isNamed) blockName_ = kvedXrefCreateBlockname(file_);

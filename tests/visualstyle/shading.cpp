@@ -50,6 +50,28 @@ TEST_F(StylesOfViewports, AreSeenInThePicture) {
   EXPECT_EQ(reds(), lineLength);
 }
 
+// A cylinder seen from the side has its seam on its right contour.
+TEST_F(StylesOfViewports, DrawTheContoursOfRoundSolids) {
+  auto cylinder = std::make_unique<OdDb3dSolid>();
+  ASSERT_EQ(cylinder->createFrustum(10, 5, 5, 5), eOk);
+  cylinder->setColorIndex(3);
+  lmutads::postToDb(std::move(cylinder));
+  ViewState view = currentView();
+  view.direction = {0, -1, 0}, view.center = {0, 2}, view.height = 20;
+  setCurrentView(view);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
+
+  const Pixels picture = pictureOfScreen();
+  const int middle = picture.height / 2;
+  const auto greensFrom = [&](int left, int right) {
+    int count = 0;
+    for (int x = left; x < right; ++x) count += picture.at(x, middle) == 0xFF00FF00;
+    return count;
+  };
+  EXPECT_EQ(greensFrom(0, picture.width / 2), 1);
+  EXPECT_EQ(greensFrom(picture.width / 2, picture.width), 1);
+}
+
 // Some programs write the same lit faces for all styles, whatever they are called.
 TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
   using namespace OdGiVisualStyleProperties;
