@@ -184,14 +184,11 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
       for (int x = std::max(0, int(std::ceil(crossings[i].first - 0.5))); x <= end; ++x) {
         const double z = plane.depthAt(x + 0.5, y);
         const size_t at = size_t(row) * pixels_.width + x;
-        if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) {
-          if (!hasFace_.empty()) hasFace_[at] = true;
-          continue;
-        }
-        if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
         if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
+        if (!hasFace_.empty() && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines drawn before
+        if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) continue;
+        if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
         if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
-        if (!hasFace_.empty()) hasFace_[at] = true;
         if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
           planeAt_[at] = int(planes_.size()) - 1;
         pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));

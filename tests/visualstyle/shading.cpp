@@ -72,6 +72,24 @@ TEST_F(StylesOfViewports, DrawTheContoursOfRoundSolids) {
   EXPECT_EQ(greensFrom(picture.width / 2, picture.width), 1);
 }
 
+// The outline runs around all faces together, also where the edge of one was drawn before the face behind it.
+TEST_F(StylesOfViewports, OutlineFacesInAnyOrder) {
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 20;
+  setCurrentView(view);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kConceptual));
+  const auto pictureOf = [](std::initializer_list<double> sizes) {
+    std::vector<OdDbObjectId> faces;
+    for (double d : sizes)
+      faces.push_back(lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d),
+                                                                   OdGePoint3d(d, d, -d), OdGePoint3d(-d, d, -d))));
+    const Pixels picture = pictureOfScreen();
+    for (OdDbObjectId face : faces) open<OdDbEntity>(face, OdDb::kForWrite)->erase();
+    return picture.argb;
+  };
+  EXPECT_EQ(pictureOf({3, 8}), pictureOf({8, 3}));
+}
+
 // Some programs write the same lit faces for all styles, whatever they are called.
 TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
   using namespace OdGiVisualStyleProperties;
