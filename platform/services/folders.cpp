@@ -148,6 +148,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
   if (name == L"~") return FileNameCheck::kAskWithDialog;
   const auto refuse = [&](std::wstring_view why) {
     message = formatText(why, name);
+    noteRefusal();
     return FileNameCheck::kRefused;
   };
   if (name.empty()) return refuse(L"\nThe file name is missing.");

@@ -8,7 +8,7 @@
 #include "database/external_references.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/previews.h"
 #include "prompts/prompts.h"
@@ -71,7 +71,7 @@ HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& o
     const OdString name = answer == L"=" || answer == L"\"=\"" ? withoutExtension(fileName(path)) : answer;
     const OdDbObjectId block = findBlockRecordId(name);
     if (!isWhole && block.isNull()) {
-      kvutPrintf(noSuchBlock, answer == name ? answer : fileName(path));
+      kvedRefuse(noSuchBlock, answer == name ? answer : fileName(path));
       continue;
     }
     if (const auto made = isWhole ? curDatabase()->wblock() : drawingOfBlock(block)) {

@@ -224,7 +224,8 @@ TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
       saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n", "--stop");
   EXPECT_TRUE(said.ends_with("Cannot find drawing \"missing.dxf\".\n1")) << said;
   EXPECT_NE(saidBy(folder, "OPEN a.dxf\nLIST ALL\n\n").find("LINE"), said.npos);
-  for (const char* line : {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50"}) {
+  for (const char* line : {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50",
+                           "SETVAR FILEDIA 0\n-WBLOCK /nodir/x.dxf"}) {
     EXPECT_TRUE(saidBy(folder, std::string(line) + "\n\n\n").ends_with('1')) << line;
   }
 }
