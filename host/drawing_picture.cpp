@@ -1,7 +1,5 @@
 #include "drawing_picture.h"
 
-#include <chrono>
-
 #include "database/database.h"
 #include "database/layout.h"
 #include "editor/document.h"
@@ -29,9 +27,7 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
   isStale_ = false;
   isSelectionStale_ = isViewMoving && selectedCost_ > ViewPicture::oneFrame;  // it comes when the view rests
   if (isSelectionStale_) return screen_;
-  const auto start = std::chrono::steady_clock::now();
-  showSelected(screen_);
-  selectedCost_ = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+  selectedCost_ = millisecondsOf([this] { showSelected(screen_); });
   return screen_;
 }
 

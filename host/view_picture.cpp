@@ -8,7 +8,7 @@
 #include "entities/viewport.h"
 #include "windows/screen.h"
 
-static double millisecondsOf(const std::function<void()>& work) {
+double millisecondsOf(const std::function<void()>& work) {
   const auto start = std::chrono::steady_clock::now();
   work();
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();

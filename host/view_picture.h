@@ -5,6 +5,8 @@
 #include "editor/screen_picture.h"
 #include "entities/picture.h"
 
+double millisecondsOf(const std::function<void()>& work);
+
 class ViewPicture {
  public:
   static constexpr double oneFrame = 16;  // milliseconds

@@ -26,7 +26,10 @@ std::vector<JoinedGlyph> joinLetters(const OdFont& font, std::u32string_view tex
   if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data())) return {};
   std::vector<FriBidiStrIndex> order(text.size());
   for (FriBidiStrIndex i = 0; i < length; ++i) order[size_t(i)] = i;
-  fribidi_reorder_line(FRIBIDI_FLAGS_DEFAULT, types.data(), length, 0, direction, levels.data(), nullptr, order.data());
+  if (!fribidi_reorder_line(FRIBIDI_FLAGS_DEFAULT, types.data(), length, 0, direction, levels.data(), nullptr,
+                            order.data())) {
+    return {};
+  }
 
   // Who draws each letter: the font itself, or one that lends it.
   std::vector<std::shared_ptr<const OdFont>> lenders(text.size());

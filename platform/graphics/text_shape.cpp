@@ -125,18 +125,20 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
   std::shared_ptr<const OdFont> lender;
   Glyph turned;
   const bool liesOnSide = style.typeface.empty() ? style.fileName.starts_with(L'@') : style.typeface.starts_with(L'@');
-  std::vector<Letter> letters =
-      lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
+  std::vector<Letter> letters = lettersOf(text, raw, {0, style.isUnderlined, style.isOverlined, style.isStrikethrough});
   if (isTrueType && !vertical) join(letters, *font);
   for (const Letter& letter : letters) {
     const char32_t code = letter.code < ' ' ? U' ' : letter.code;  // control characters have no look
     // Strokes that stand in for a missing font go before the big font, which has wide ones for the same signs.
     const bool isInStrokes = code < 0x80 || code == 0xB0 || code == 0xB1 || code == 0x2205;
     const std::shared_ptr<const OdFont>* from = &font;
-    const Glyph* glyph = letter.joined ? letter.joined : font ? font->glyph(code, vertical) : isInStrokes && !vertical ? builtIn.glyph(code) : nullptr;
+    const Glyph* glyph = letter.joined              ? letter.joined
+                         : font                     ? font->glyph(code, vertical)
+                         : isInStrokes && !vertical ? builtIn.glyph(code)
+                                                    : nullptr;
     if (!glyph && bigFont) glyph = bigFont->glyph(code, vertical), from = &bigFont;
     if (!glyph && isTrueType) glyph = OdFontTable::lentGlyph(code, lender), from = &lender;  // as large as it makes it
-    if (letter.joined) from = nullptr;  // no letter of its own
+    if (letter.joined) from = nullptr;                                                       // no letter of its own
     bool writesDown = vertical && glyph;
     if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
     if (liesOnSide && isWideLetter(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;

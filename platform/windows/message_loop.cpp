@@ -122,19 +122,13 @@ void toCaptor(MSG& m) {
   m.hwnd = captor->handle, m.lParam = MAKELPARAM(at.x, at.y);
 }
 
-void repaint(Window* window) {
-  if (!window) return;
-  window->invalidate();
-  for (Window* child : window->children) repaint(child);
-}
-
 // Underlined letters come and go with Alt.
 void followAlt() {
   static bool wasHeld = false;
   const bool isHeld = GetKeyState(VK_MENU) < 0;
   if (isHeld == wasHeld) return;
   wasHeld = isHeld;
-  for (Window* window : topLevelWindows()) repaint(window);  // also one that has stepped aside
+  for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
 }
 
 void route(MSG m) {

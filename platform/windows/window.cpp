@@ -187,9 +187,9 @@ void Window::show(bool on) {
   SendMessage(handle, WM_SHOWWINDOW, on);
 }
 
-static void invalidateWithParts(Window& window) {
-  window.invalidate();
-  for (Window* part : window.children) invalidateWithParts(*part);
+void Window::invalidateWithParts() {
+  invalidate();
+  for (Window* part : children) part->invalidateWithParts();
 }
 
 void Window::enable(bool on) {
@@ -200,7 +200,7 @@ void Window::enable(bool on) {
     style |= WS_DISABLED;
     takeFocusFrom(this);
   }
-  if (parent || on) invalidateWithParts(*this);  // a dialog looks the same behind another one
+  if (parent || on) invalidateWithParts();  // a dialog looks the same behind another one
   SendMessage(handle, WM_ENABLE, on);
 }
 
