@@ -261,8 +261,8 @@ bool CKvSubImageCmd::takeTyped(const OdString& answer) {
   if (!isNamed && !knownFile.empty() && file == name_) return path_ = knownFile, true;
   if (!findPicture(file, path_)) return printfTerminalLsp(notFound), false;
   const bool isSame = !knownFile.empty() && !isNamed && isSamePath(knownFile, path_);
-  if (!isValidSymbolName(name_)) return printfTerminalLsp(formatText(needsName, file)), false;
-  if (known && !isSame) return printfTerminalLsp(formatText(nameTaken, name_)), false;
+  if (!isValidSymbolName(name_)) return printfTerminalLsp(needsName, file), false;
+  if (known && !isSame) return printfTerminalLsp(nameTaken, name_), false;
   return true;
 }
 

@@ -352,7 +352,9 @@ static OdString countedOn(const OdString& name) {
   const OdString base = withoutExtension(name);
   const size_t digits = base.find_last_not_of(L"0123456789") + 1;
   if (digits == base.size() || base.size() - digits > 9) return numbered(name, 1);
-  return formatText(L"%s%d%s", base.substr(0, digits), std::stoi(base.substr(digits)) + 1, fileExtension(name));
+  const int width = int(base.size() - digits);  // plan09 is followed by plan10
+  return formatText(L"%s%0*d%s", base.substr(0, digits), width, std::stoi(base.substr(digits)) + 1,
+                    fileExtension(name));
 }
 
 bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, PackagePath& chosen,

@@ -286,8 +286,7 @@ HostStatus CKvSubEtransmitCmd::packArchive() {
   if (askOutputFile(zipTitle, {L"Zip " + OdString(fileWord), L"*.zip"}, offered, package.path) != RTNORM ||
       askPackageQuestions() != RTNORM)
     return RTCAN;
-  pack(freeSetup(TransmittalSetup::kZip), package, true);
-  return RTNORM;
+  return tellOf(package, pack(freeSetup(TransmittalSetup::kZip), package, true));
 }
 
 HostStatus CKvSubEtransmitCmd::writeReport() {

@@ -214,7 +214,8 @@ void UnderlayAttachDialog::attachPages() const {
 
 static bool attachPages(const KindOfDialog& of, const OdString& path) {
   const PasswordQuestions questions;
-  if (!of.kind.open(path)) return false;
+  const auto file = of.kind.open(path);  // held: read once for all that follows
+  if (!file) return false;
   UnderlayAttachDialog dialog(of, path);
   if (dialog.DoModal() == IDOK) dialog.attachPages();
   return true;

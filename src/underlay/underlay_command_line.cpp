@@ -100,12 +100,18 @@ HostStatus askPageOf(const PageFile& file, const PageTexts& texts, const OdStrin
   }
 }
 
+struct ChosenPage {
+  OdString path, page;
+  std::shared_ptr<const PageFile> file;  // held: read once for all that follows
+};
+
 // RTNORM with a page of a file that can be read, RTNONE when the dialog did it all.
-HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, const PageTexts& pageTexts, OdString& path,
-                          OdString& page) {
+HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, const PageTexts& pageTexts,
+                          ChosenPage& chosen) {
   for (;;) {
-    if (const HostStatus status = askFile(texts, path); status != RTNORM) return status;
-    if (const auto file = kind.open(path)) return askPageOf(*file, pageTexts, path, page);
+    if (const HostStatus status = askFile(texts, chosen.path); status != RTNORM) return status;
+    chosen.file = kind.open(chosen.path);
+    if (chosen.file) return askPageOf(*chosen.file, pageTexts, chosen.path, chosen.page);
     printfTerminalLsp(texts.notReadable);
   }
 }
@@ -117,12 +123,13 @@ class CKvSubPdfattachCmd final : public RxCommand {
 
 int CKvSubPdfattachCmd::execute() {
   const PasswordQuestions questions;
-  OdString path, page;
-  const HostStatus status = askFileAndPage(pdfUnderlays(), pdf, pages, path, page);
+  ChosenPage chosen;
+  const HostStatus status = askFileAndPage(pdfUnderlays(), pdf, pages, chosen);
   if (status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
   Transaction transaction(curDatabase());  // nothing stays of a page that isn't placed
-  const OdString name = underlayNameFor(pdfUnderlays(), path);
-  if (UnderlayPlacement(definePage(pdfUnderlays(), name, path, path, page)).run()) transaction.end();
+  const OdString name = underlayNameFor(pdfUnderlays(), chosen.path);
+  if (UnderlayPlacement(definePage(pdfUnderlays(), name, chosen.path, chosen.path, chosen.page)).run())
+    transaction.end();
   return RTNORM;
 }
 ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
@@ -144,18 +151,19 @@ class CKvSubDgnattachCmd final : public RxCommand {
 };
 
 int CKvSubDgnattachCmd::execute() {
-  OdString path, model, word;
-  const HostStatus status = askFileAndPage(dgnUnderlays(), dgn, models, path, model);
+  OdString word;
+  ChosenPage chosen;
+  const HostStatus status = askFileAndPage(dgnUnderlays(), dgn, models, chosen);
   if (status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
   kvedInitGet(0, unitOptions);
   const HostStatus answer = kvedGetKword(askUnits, word);
   if (answer != RTNORM && answer != RTNONE) return RTERROR;
   const bool masterUnits = answer == RTNONE || chosenKeyword(unitOptions) != 2;
   DesignFile design;
-  design.read(path);
+  design.read(chosen.path);
   Transaction transaction(curDatabase());
-  const OdString name = underlayNameFor(dgnUnderlays(), path);
-  UnderlayPlacement placement(definePage(dgnUnderlays(), name, path, path, model));
+  const OdString name = underlayNameFor(dgnUnderlays(), chosen.path);
+  UnderlayPlacement placement(definePage(dgnUnderlays(), name, chosen.path, chosen.path, chosen.page));
   placement.setUnit([&] { return designUnitsHere(design, masterUnits); });
   if (placement.run()) transaction.end();
   return RTNORM;

@@ -306,7 +306,7 @@ bool CKvSubXRefCmd::takeTypedFile(const OdString& answer) {
     return printfTerminalLsp(wrongFile, file), false;
   }
   if (!findReferencedDrawing(file, file_)) {
-    printfTerminalLsp(formatText(fileMissing, file));
+    printfTerminalLsp(fileMissing, file);
     return false;
   }
   if (!isNamed) blockName_ = kvedXrefCreateBlockname(file_);
