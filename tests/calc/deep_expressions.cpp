@@ -1,4 +1,4 @@
-#include <chrono>
+#include <ctime>
 
 #include "../editor/command_line.h"
 #include "calc/expression.h"
@@ -21,11 +21,11 @@ double worked(const OdString& expression) {
 
 // Each level and each operator is looked at once.
 TEST_F(DeepExpressions, AreWorkedOutAtOnce) {
-  const auto start = std::chrono::steady_clock::now();
+  const auto start = std::clock();
   EXPECT_EQ(worked(repeated(L"(", 50000) + L"2" + repeated(L")", 50000)), 2);
   EXPECT_EQ(worked(repeated(L"1+", 50000) + L"1"), 50001);
   EXPECT_THROW(worked(repeated(L"[", 50000) + L"1"), CalError);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 }  // namespace

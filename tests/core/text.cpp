@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 TEST(Text, Formats) {
   struct {
@@ -25,9 +25,9 @@ TEST(Text, LineEndsOfLargeFilesAreReplacedAtOnce) {
   EXPECT_EQ(small, L"aXYbXYXY");
   OdString text;
   for (int i = 0; i < 500'000; ++i) text += L"group\n";
-  const auto start = std::chrono::steady_clock::now();
+  const auto start = std::clock();
   EXPECT_EQ(text.replace(L"\n", L"\r\n"), 500'000);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_EQ(text.size(), 500'000 * 7u);
 }
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
@@ -38,7 +38,7 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
   add(OdGePolyline3d({{1, 1, 1}, {1, 1, 1}, {1, nan, 1}, {5, 5, 5}}, {1, 1, nan, 1e300}, up, true));
   add(OdGeCircArc3d(P(1, 1, 1), up, 5));  // and a sound one to meet them
 
-  auto start = std::chrono::steady_clock::now();
+  auto start = std::clock();
   const OdGeMatrix3d flat = OdGeMatrix3d::projection(OdGePlane(), up), nothing = OdGeMatrix3d::scaling(0);
   for (const auto& curve : curves) {
     OdGeInterval range = curve->getInterval();
@@ -65,5 +65,5 @@ TEST(Degenerate, CurvesWithoutSizeOrSense) {
     }
     curve->reverseParam();
   }
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+  EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
 }
