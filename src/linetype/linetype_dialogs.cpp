@@ -29,6 +29,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   explicit LoadLinetypesDialog(CWnd* parent) : CKvUiDialog(70111, parent) {
     on(BN_CLICKED, 10, &LoadLinetypesDialog::chooseFile);
   }
+  OdDbObjectId loaded;  // the first one
 
  private:
   BOOL OnInitDialog() override {
@@ -63,8 +64,9 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   void OnOK() override {
     OdString faults;
     for (int row : item<CListCtrl>(12).GetSelectedItems()) {
-      if (const OdString fault = loadLinetype(definitions_[size_t(row)], path_); !fault.empty())
-        faults += fault + L"\n";
+      const LinetypeDefinition& definition = definitions_[size_t(row)];
+      if (const OdString fault = loadLinetype(definition, path_); !fault.empty()) faults += fault + L"\n";
+      if (loaded.isNull()) loaded = loadedLinetype(definition.name);
     }
     if (!faults.empty()) KvUiMessageBox(nullptr, faults.c_str(), MB_ICONEXCLAMATION);
     CKvUiDialog::OnOK();
@@ -76,6 +78,8 @@ class LoadLinetypesDialog final : public CKvUiDialog {
 
 // ---- Those of the drawing
 
+constexpr Text badScale{0, L"A scale is a number above 0."};
+
 class LinetypeManager final : public CKvUiDialog {
  public:
   explicit LinetypeManager(bool chooses) : CKvUiDialog(70110), chooses_(chooses) {
@@ -86,6 +90,9 @@ class LinetypeManager final : public CKvUiDialog {
     on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
     on(NM_DBLCLK, 14, &LinetypeManager::makeCurrent);
     on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
+    const auto isPositive = [](double scale) { return scale > 0; };
+    field(17, scaleOfAll_, number().where(isPositive), badScale, VariableValue{L"LTSCALE"});
+    field(18, scaleOfNew_, number().where(isPositive), badScale, VariableValue{L"CELTSCALE"});
   }
   OdDbObjectId current;
 
@@ -98,14 +105,12 @@ class LinetypeManager final : public CKvUiDialog {
     table.InsertColumn(1, L"Description", 310);
     if (chooses_) SetWindowText(L"Select Linetype");
     if (current.isNull()) current = curDatabase()->celtype();
-    SetDlgItemText(17, formatText(L"%.4f", realVariable(L"LTSCALE", 1)));
-    SetDlgItemText(18, formatText(L"%.4f", realVariable(L"CELTSCALE", 1)));
     EnableItems({17, 18}, !chooses_);
-    fill();
+    fill(current);
     return TRUE;
   }
 
-  void fill() {
+  void fill(OdDbObjectId marked) {
     auto& table = item<CListCtrl>(14);
     table.DeleteAllItems();
     ids_.clear();
@@ -113,7 +118,9 @@ class LinetypeManager final : public CKvUiDialog {
       const int row = table.InsertItem(int(ids_.size()), linetype.name);
       ids_.append(linetype.id);
       table.SetItemText(row, 1, open<OdDbLinetypeTableRecord>(linetype.id)->comments());
-      if (linetype.id == current) table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+      if (linetype.id != marked) continue;
+      table.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
+      table.EnsureVisible(row);
     }
     SetDlgItemText(13, getSymbolRecordNameChecked(current));
     showDetails();
@@ -153,7 +160,8 @@ class LinetypeManager final : public CKvUiDialog {
   }
 
   void load() {
-    if (LoadLinetypesDialog(this).DoModal() == IDOK) fill();
+    LoadLinetypesDialog dialog(this);
+    if (dialog.DoModal() == IDOK) fill(dialog.loaded.isNull() ? current : dialog.loaded);
   }
 
   void erase() {
@@ -165,7 +173,7 @@ class LinetypeManager final : public CKvUiDialog {
       return;
     }
     open<OdDbLinetypeTableRecord>(selected(), OdDb::kForWrite)->erase();
-    fill();
+    fill(current);
   }
 
   void makeCurrent() {
@@ -176,23 +184,13 @@ class LinetypeManager final : public CKvUiDialog {
   }
 
   void OnOK() override {
-    if (chooses_) {
-      makeCurrent();
-      return CKvUiDialog::OnOK();
-    }
-    double scale[2];
-    const wchar_t* const variables[] = {L"LTSCALE", L"CELTSCALE"};
-    for (int i : {0, 1}) {
-      if (kvdbDisToF(GetDlgItemText(17 + i), kDecimal, scale[i]) == RTNORM && scale[i] > 0) continue;
-      KvUiMessageBox(nullptr, L"A scale is a number above 0.", MB_ICONEXCLAMATION);
-      return GotoDlgCtrl(GetDlgItem(17 + i));
-    }
-    for (int i : {0, 1}) lmutads::setVar(variables[i], scale[i]);
-    kvedPostRegen(kRegenEverything);
+    if (chooses_) makeCurrent();
     CKvUiDialog::OnOK();
+    if (hasEnded() && !chooses_) kvedPostRegen(kRegenEverything);
   }
 
   const bool chooses_;
+  double scaleOfAll_ = 1, scaleOfNew_ = 1;
   OdDbObjectIdArray ids_;
 };
 
