@@ -31,6 +31,7 @@ constexpr Keywords scaleOptions{35021, L"Reference _Reference"}, twistOptions{35
 constexpr Text askStartLength{20303, L"\n指定起点参照长度 <%s>: "}, askEndLength{20304, L"\n指定端点参照长度 <%s>: "};
 constexpr Text askTwistOrBank{20305, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <倾斜>: "},
     askTwist{20306, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <%s>: "};
+constexpr wchar_t noBank[] = L"\nThe path has corners, straight parts or bends to other sides: the profile doesn't bank.";
 constexpr Text failedOne{20307, L"\n无法扫掠选定的对象。"}, failedSome{20308, L"\n无法扫掠 %d 个选定的对象。"};
 constexpr Text inPlane{20318, L"\n路径曲线与轮廓曲线共面或与轮廓曲线的平面相切。"};
 constexpr Remembered<bool> lastBanks(L"g_KeyDefaultSweepIsBank", false, RememberedFor::kProgram),
@@ -43,6 +44,7 @@ class CKvSweepCmd final : public RxCommand {
   void beginAtOtherEnd();
   void askOption(int option);
   void askScaleFactor();
+  void decideBank();
   BodyShape swept(const BodyProfile& profile) const;
 
   std::vector<BodyProfile> profiles_;
@@ -53,6 +55,25 @@ class CKvSweepCmd final : public RxCommand {
   bool isAligned_ = true, hasBase_ = false;
   SweepForm form_;
 };
+
+// The side of a banking profile follows the bend. Where that changes to another side at once, the profile would turn
+// over.
+bool canBankAlong(const std::vector<BodyCurve>& path) {
+  if (path.size() != 1) return false;
+  const OdGeInterval range = path[0]->getInterval();
+  const double shortest = 1e-6 / std::max(path[0]->length(), 1e-12);
+  constexpr int steps = 200;
+  OdGeVector3d lastWay, lastSide;
+  for (int i = 1; i < steps; ++i) {  // splines run straight into their ends
+    OdGeVector3dArray derivatives;
+    path[0]->evalPoint(range.lowerBound() + range.length() * i / steps, 2, derivatives);
+    const OdGeVector3d way = derivatives[0], side = way.crossProduct(derivatives[1]);
+    if (side.length() <= shortest * std::pow(way.length(), 3)) return false;
+    if (i > 1 && side.angleTo(lastSide) > 1e-6 + 2 * way.angleTo(lastWay)) return false;
+    lastWay = way, lastSide = side;
+  }
+  return true;
+}
 
 // Of an open path the end counts that the user picked.
 bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
@@ -78,10 +99,18 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
                                          : profile.line.isParallelTo(tangent_)) {
     return kvutPrintf(inPlane), nullptr;
   }
-  // Threads keep their depth. Along other curves the profile would turn over where they begin to bend the other way.
-  SweepForm form = form_;
-  form.bank = open<OdDbEntity>(pathId_)->isKindOf(OdDbHelix::desc());
-  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form);
+  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form_);
+}
+
+// Threads always lean, so that they keep their depth; along a flat path there is nothing to lean to.
+void CKvSweepCmd::decideBank() {
+  const auto path = open<OdDbEntity>(pathId_);
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  path->getPlane(plane, planarity);
+  const bool banks = path->isKindOf(OdDbHelix::desc()) || (form_.bank && canBankAlong(path_));
+  if (form_.bank && !banks && planarity == OdDb::kNonPlanar) kvutPrintf(noBank);
+  form_.bank = banks;
 }
 
 int CKvSweepCmd::execute() {
@@ -103,6 +132,7 @@ int CKvSweepCmd::execute() {
     for (const BodyProfile& profile : profiles_) box.addExt(modeller().extents(profile.shape));
     base_ = box.center();
   }
+  decideBank();
   const auto [made, sources] = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return swept(profile); }, failedOne, failedSome);
   OdDbObjectIdArray pathIds;  // a body that only lent an edge stays, and so does the path of faces
