@@ -25,6 +25,12 @@ void TypedInDrawing::end() {
   if (textsTyped && area && !area->typed().empty()) area->answer();
 }
 
+bool TypedInDrawing::leave() {
+  if (!clickedBeside || !area) return false;
+  *clickedBeside = true;
+  return area->answer(), true;
+}
+
 CommandArea::CommandArea() {
   area = this;
   startWithText = [](const OdString& text) { area->suggest(text); };

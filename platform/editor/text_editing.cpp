@@ -14,6 +14,7 @@
 void (*startWithText)(const OdString& text) = nullptr;
 OdString (*textTypedSoFar)() = nullptr;
 int* tabbed = nullptr;
+bool* clickedBeside = nullptr;
 
 namespace {
 
@@ -29,6 +30,8 @@ class ShownText {
   ~ShownText() {
     if (id_) kvedRedraw(id_, kRedrawEntity);
   }
+  // A click beside the text or Tab ends all of it, not only a line.
+  bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
   OdString before, after;  // of what is being typed
 
  private:
@@ -45,9 +48,9 @@ class ShownText {
   const OdDbObjectId id_;
   const std::unique_ptr<OdDbEntity> shown_;
   const Held<std::function<const OdDbEntity*()>> preview_;
+  bool isLeft_ = false;
+  const Held<bool*> beside_{clickedBeside, &isLeft_};
 };
-
-bool isTabbed() { return tabbed && *tabbed; }
 
 OdString joined(const OdArray<OdString>& paragraphs) {
   OdString all;
@@ -70,12 +73,12 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
-    if (isTabbed()) {  // the paragraphs behind stay
+    if (shown.isLeft()) {  // the paragraphs behind stay
       if (start < contents.size()) kept.append(contents.mid(int(start)));
       break;
     }
   }
-  for (shown.after.clear(); !isTabbed();) {
+  for (shown.after.clear(); !shown.isLeft();) {
     shown.before = joined(kept) + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
     if (line.empty()) break;
@@ -97,7 +100,7 @@ static bool editLines(OdString& contents, const OdDbEntity* entity) {
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
-    if (isTabbed()) break;
+    if (shown.isLeft()) break;
     shown.before = typed + L"\\P";
     if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
   }

@@ -24,4 +24,5 @@ extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field
 // Where texts have neighbors, as in the cells of a table, Tab ends one and tells here where it leads: 1, or -1 with Shift.
 extern int* tabbed;
+extern bool* clickedBeside;  // while a text is edited: a click in the drawing ends it, and tells so here
 bool hasEditableText(const OdDbEntity& entity);

@@ -40,6 +40,8 @@ settle; drag 800 100 1000 300; xdotool key Delete
 # A click ends a text and begins the next one there.
 settle; type "TEXT "; click 700 600; type "5"; xdotool key Return Return; type "Kitchen"; click 900 600
 type "Bath"; xdotool key Return Return
+# A click beside a text of several lines ends it.
+settle; type "MTEXT "; click 1000 500; click 1200 600; settle; type "Brick"; xdotool key Return; type "24 cm"; click 800 500
 # Tab leads from cell to cell.
 settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; settle; type "Width"; xdotool key Tab
 settle; type "Height"; xdotool key Return Return
