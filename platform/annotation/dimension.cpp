@@ -386,7 +386,7 @@ void OdDbDimension::matchProperties(const OdDbEntity& source, uint32_t flags) {
 
 void OdDbDimension::describe(Facts& facts) const {
   if (auto style = open<OdDbDimStyleTableRecord>(dimensionStyle())) facts.append({L"style", style->getName()});
-  facts.append({L"measurement", measuresAngle() ? kvdbAngToS2(1, measurement()) : kvdbRToS(measurement())});
+  facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement())});
   if (!text_.empty()) facts.append({L"text", text_});
   facts.append({L"text position", pointText(textPosition())});
 }

@@ -15,6 +15,7 @@
 #include "entities/match_properties.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
+#include "entities/snap_region.h"
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 #include "geometry/nurbs3d.h"
@@ -538,13 +539,15 @@ OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
     if (own.lines[i] >= 0) own.parts[i]->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
   }
   // A line is drawn up to the back of its arrowhead, but ends at the tip.
-  const double arrowhead = look_.arrowSize * look_.factor() + OdGeContext::gTol.equalPoint();
+  const double arrowhead = look_.arrowSize * look_.factor() * (1 + 1e-6);
   for (const Leader& leader : leaders_) {
     for (const Line& line : leader.lines) {
       if (mode != OdDb::kSnapEnd || line.points.empty()) continue;
-      for (size_t i = before; i < points.size(); ++i) {
-        if (points[i].distanceTo(line.points.front()) <= arrowhead) points[i] = line.points.front();
-      }
+      const OdGePoint3d tip = line.points.front();
+      points.erase(std::remove_if(points.begin() + ptrdiff_t(before), points.end(),
+                                  [&](const OdGePoint3d& p) { return p.distanceTo(tip) <= arrowhead; }),
+                   points.end());
+      if (offersSnaps({&tip, 1})) points.append(tip);
     }
   }
   return eOk;

@@ -65,7 +65,7 @@ void OdDbOrdinateDimension::drawParts(DimensionDrawing& drawing) const {
   const TextStand text = textStand(drawing, way);
 
   // Straight, or with two knees where the text stands aside.
-  const bool isStraight = std::abs((to - from).crossProduct(way)) < 1e-9;
+  const bool isStraight = to.isEqualTo(from + way * length, OdGeTol(1e-9));
   const OdGePoint2d first = isStraight ? to : from + way * (length > a * 6 ? length - a * 4 : a * 2);
   const OdGePoint2d second = isStraight ? to : to - way * (a * 2);
   if (!dimse1()) {

@@ -768,7 +768,8 @@ class KernelModeller final : public Modeller {
   // ---- Parts ----
 
   BodyShape fillet(const BodyShape& body, std::span<const int> edges, std::span<const double> radii) override {
-    if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return fillet(near, edges, radii); }))
+    if (const auto made =
+            nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return fillet(near, edges, radii); }))
       return *made;
     const std::vector<TopoDS_Edge> chosen = edgesOf(body, edges);
     return keeps(body, aside([&] {
@@ -779,8 +780,9 @@ class KernelModeller final : public Modeller {
   }
   BodyShape chamfer(const BodyShape& body, std::span<const int> edges, int baseFace, double baseDistance,
                     double otherDistance) override {
-    if (const auto made = nearOrigin(
-            body, [&](const BodyShape& near) { return chamfer(near, edges, baseFace, baseDistance, otherDistance); }))
+    if (const auto made = nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) {
+          return chamfer(near, edges, baseFace, baseDistance, otherDistance);
+        }))
       return *made;
     const std::vector<TopoDS_Edge> chosen = edgesOf(body, edges);
     const std::vector<TopoDS_Shape> face = facesOf(body, std::span(&baseFace, 1));
@@ -792,7 +794,8 @@ class KernelModeller final : public Modeller {
                  }));
   }
   BodyShape offsetFaces(const BodyShape& body, std::span<const int> faces, double distance) override {
-    if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return offsetFaces(near, faces, distance); }))
+    if (const auto made =
+            nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return offsetFaces(near, faces, distance); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     const BodyShape made =
@@ -800,12 +803,20 @@ class KernelModeller final : public Modeller {
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape moveFaces(const BodyShape& body, std::span<const int> faces, const OdGeMatrix3d& matrix) override {
+    const auto moved = [&](const BodyShape& near, OdGeVector3d way) {
+      return moveFaces(near, faces, OdGeMatrix3d::translation(way) * matrix * OdGeMatrix3d::translation(-way));
+    };
+    if (const auto made = nearOrigin(body, moved)) return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     const BodyShape made = aside([&] { return withMovedFaces(of(body), chosen, plainPart(matrix)); });
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape taperFaces(const BodyShape& body, std::span<const int> faces, const OdGePlane& neutral,
                        double angle) override {
+    const auto tapered = [&](const BodyShape& near, OdGeVector3d way) {
+      return taperFaces(near, faces, OdGePlane(neutral.pointOnPlane() + way, neutral.normal()), angle);
+    };
+    if (const auto made = nearOrigin(body, tapered)) return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     const BodyShape made = aside([&] {
       BRepOffsetAPI_DraftAngle draft(of(body));
@@ -823,7 +834,8 @@ class KernelModeller final : public Modeller {
     return inheritedWhenMoved(made, body, faces);
   }
   BodyShape removeFaces(const BodyShape& body, std::span<const int> faces) override {
-    if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return removeFaces(near, faces); }))
+    if (const auto made =
+            nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return removeFaces(near, faces); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, faces);
     return keeps(body, aside([&] {
@@ -834,7 +846,8 @@ class KernelModeller final : public Modeller {
                  }));
   }
   BodyShape shell(const BodyShape& body, std::span<const int> openFaces, double offset) override {
-    if (const auto made = nearOrigin(body, [&](const BodyShape& near) { return shell(near, openFaces, offset); }))
+    if (const auto made =
+            nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return shell(near, openFaces, offset); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
     return keeps(body, aside([&] {
@@ -1124,7 +1137,7 @@ class KernelModeller final : public Modeller {
     }
     return nullptr;
   }
-  // What is done to a body that lies far away; nothing where it lies near.
+  // What is done to a body that lies far away, and the way that it went; nothing where it lies near.
   template <class Work>
   std::optional<BodyShape> nearOrigin(const BodyShape& body, Work work) {
     if (!body) return std::nullopt;
@@ -1134,7 +1147,7 @@ class KernelModeller final : public Modeller {
     const BodyShape near = transformed(body, OdGeMatrix3d::translation(way));
     if (!near) return std::nullopt;
     alignAxes({near->shape});
-    const BodyShape made = work(near);
+    const BodyShape made = work(near, way);
     return made ? transformed(made, OdGeMatrix3d::translation(-way)) : nullptr;
   }
   template <class Work>

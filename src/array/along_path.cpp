@@ -67,7 +67,7 @@ HostStatus promptDistance(PathArrayData& data, double length, bool closed, doubl
     if (room > kHighestCount && data.fillPath) distance = data.itemSpacing;
     if (room == 0) data.itemSpacing = distance;  // longer than the whole closed path
     const int steps = data.itemCount > 1 ? data.itemCount - open : data.itemCount;
-    const bool fits = std::abs(distance) * steps - 1e-10 <= length;
+    const bool fits = std::abs(distance) * steps <= length * (1 + 1e-9);
     if (status != RTNORM || data.fillPath || fits) return HostStatus(status);
 
     kvutPrintf(doNotFit, data.itemCount);

@@ -27,7 +27,7 @@ bool isPickedOnFirstHalf(const OdDbCurve& curve, const OdGeCurve3d& shape, const
   if (curve.getClosestPointTo(pickPoint, kvdbUcs2Wcs(direction.asVector()).normal(), closest) != eOk)
     closest = pickPoint;
   const double from = shape.hasStartPoint(start) ? shape.getInterval().lowerBound() : 0;
-  first = shape.length(from, shape.closestParamTo(closest)) <= total * 0.5 * (1 + 1e-12);
+  first = shape.length(from, shape.closestParamTo(closest)) <= total * 0.5 * (1 + 1e-9);
   return true;
 }
 

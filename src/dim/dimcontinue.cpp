@@ -177,13 +177,13 @@ DimensionChain::Next DimensionChain::nextLinear(const LinearDimension& last) {
 // How far along one axis the leader of the next ordinate ends: level with its feature, but clear of the last text.
 double clearLeaderEnd(double cursor, double lastEnd, double lastFeature, double spacing) {
   const double away = std::abs(cursor - lastFeature), jog = lastEnd - lastFeature;
-  if (std::abs(jog) <= 1e-10) {
+  if (std::abs(jog) <= 1e-8) {
     if (away > spacing) return cursor;
     return cursor < lastFeature ? lastEnd - spacing : lastEnd + spacing;
   }
   const bool isSameSide = (cursor - lastFeature) * jog > 0;
   if (isSameSide && away <= std::abs(jog) + spacing) return lastEnd + std::copysign(spacing, jog);
-  return away < 1e-10 ? lastEnd + spacing : cursor;
+  return away < 1e-8 ? lastEnd + spacing : cursor;
 }
 
 DimensionChain::Next DimensionChain::nextOrdinate(const OdDbOrdinateDimension& last) {

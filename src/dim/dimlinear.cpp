@@ -1,5 +1,6 @@
 // DIMLINEAR, and with their direction preset DIMHORIZONTAL, DIMVERTICAL and DIMROTATED.
 #include "annotation/linear_dimension.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr Text askAngle{22574, L"\n指定尺寸线的角度 <0>: "};
+constexpr Text askAngle{22574, L"\n指定尺寸线的角度 <%s>: "};
 constexpr Text askLineOrDirection{22577,
                                   L"\n指定尺寸线位置或\n[多行文字(M)/文字(T)/角度(A)/水平(H)/垂直(V)/旋转(R)]: "};
 constexpr Text askLine{22578, L"\n指定尺寸线位置或 [多行文字(M)/文字(T)/角度(A)]: "};
@@ -36,8 +37,8 @@ class CKvDimLinearJig {
     measureAlong(0);
     if (isCircle()) return;
     for (int i : {0, 1}) {  // points that are level leave no choice
-      if (isFixed_ || std::abs((origins_.second - origins_.first).dotProduct(axes_[1 - i])) > 1e-10) continue;
-      fix(i);
+      const OdGeVector3d across = axes_[1 - i] * (origins_.second - origins_.first).dotProduct(axes_[1 - i]);
+      if (!isFixed_ && origins_.second.isEqualTo(origins_.second - across)) fix(i);
     }
   }
   void fix(int axis) { measureAlong(axis), isFixed_ = true; }
@@ -91,7 +92,7 @@ class CKvDimlinearCmd final : public CKvDimRxCommand {
 int CKvDimlinearCmd::execute() {
   double angle = 0;
   if (dimTypeCode() == kTurned) {
-    const HostStatus status = getDimAngle(askAngle, angle);
+    const HostStatus status = getDimAngle(formatText(askAngle, kvdbAngToS(0)), angle);
     if (status != RTNORM && status != RTNONE) return status;
   }
   ExtensionOrigins origins;
@@ -121,7 +122,7 @@ int CKvDimlinearCmd::execute() {
         mayTurn = false;
         break;
       case kRotated: {
-        const HostStatus status = getDimAngle(askAngle, angle);
+        const HostStatus status = getDimAngle(formatText(askAngle, kvdbAngToS(0)), angle);
         if (status != RTNORM && status != RTNONE) return status;
         direction.turnTo(angle);
       }

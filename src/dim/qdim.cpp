@@ -99,7 +99,7 @@ Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d dat
   for (const QDimPoint& point : all.points) sorted.push_back(&point);
   std::ranges::stable_sort(sorted, {}, [&](const QDimPoint* p) { return along(p->flat); });
   for (const QDimPoint* point : sorted) {
-    if (kept.empty() || along(point->flat) - along(kept.back()->flat) >= 1e-9) {
+    if (kept.empty() || along(point->flat) - along(kept.back()->flat) >= 1e-8) {
       kept.push_back(point);
     } else if (point->flat.distanceTo(cursor) < kept.back()->flat.distanceTo(cursor)) {
       kept.back() = point;

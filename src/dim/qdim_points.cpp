@@ -14,7 +14,7 @@
 
 using Ref = OdDbOsnapPointRef;
 
-bool isSameFlat(OdGePoint2d a, OdGePoint2d b) { return a.distanceTo(b) < 1e-9; }
+bool isSameFlat(OdGePoint2d a, OdGePoint2d b) { return a.isEqualTo(b, OdGeTol(1e-9)); }
 
 QDimPoint* QDimPoints::nearest(OdGePoint2d flat) {
   const auto at = std::ranges::min_element(points, {}, [&](const QDimPoint& p) { return p.flat.distanceTo(flat); });

@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "draw/line_jigs.h"
 #include "draw/touching_line_jig.h"
@@ -25,8 +26,8 @@ constexpr Keywords edgeOptions{25105, L"Angle _Angle"};
 constexpr Text askLineLength{25825, L"Length of line: "};
 constexpr Text askEdgeLength{203622, L"rectang width"};
 constexpr Text askLength{52105, L"\nSpecify length: "};
-constexpr Text askFirstAngle{52107, L"Specify angle [Reference] <0>："};
-constexpr Text askNextAngle{52109, L"\nSpecify angle [Reference/reference to Previous/Included angle] <0>: "};
+constexpr Text askFirstAngle{52107, L"Specify angle or [Reference] <%s>: "};
+constexpr Text askNextAngle{52109, L"\nSpecify angle or [Reference/reference to Previous/Included angle] <%s>: "};
 constexpr Text askTurn{52108, L"\nSpecify an angle: "};
 constexpr Text askTurnOfLength{52106, L"\nSpecify angle: "};
 constexpr Text selectLine{52112, L"\nSelect a line object:"};
@@ -184,7 +185,7 @@ LineCmd::Next LineCmd::askAngle() {
   const bool first = segments_.isEmpty();
   double angle = 0;
   kvedInitGet(0, first ? firstAngleOptions : nextAngleOptions);
-  status_ = kvedGetOrient(&last, first ? askFirstAngle : askNextAngle, angle);
+  status_ = kvedGetOrient(&last, formatText(first ? askFirstAngle : askNextAngle, kvdbAngToS(0)), angle);
   if (status_ == RTNONE) return dragAlong(ucsXDir());
   if (status_ == RTNORM) return dragAlong(ucsXDir().rotateBy(angle, ucsNormalVector()));
   if (status_ != RTKWORD) return Next::kFinish;

@@ -25,7 +25,7 @@ constexpr Text askStartHalfWidth{23422, L"\n指定起点半宽 <%s>: "};
 constexpr Text askEndHalfWidth{23423, L"\n指定端点半宽 <%s>: "};
 constexpr Text askStartWidth{23424, L"\n指定起点宽度 <%s>: "};
 constexpr Text askEndWidth{23425, L"\n指定端点宽度 <%s>: "};
-constexpr Text askAngleOrWay{234261, L"\nSpecify angle [Reference to previous/Included angle] <0>: "};
+constexpr Text askAngleOrWay{234261, L"\nSpecify angle or [Reference to previous/Included angle] <0>: "};
 constexpr Text askAngle{234262, L"\nSpecify angle <0>: "};
 constexpr Text askLength{234263, L"\nSpecify length: "};
 constexpr Keywords lineWords{

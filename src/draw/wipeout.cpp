@@ -237,7 +237,7 @@ OdDbObjectId createWipeout(const OdGePoint3dArray& points, const OdDbEntity* sou
   double area = 0;
   for (size_t i = 2; i < points.size(); ++i)
     area += (points[i - 1] - points[0]).crossProduct(points[i] - points[0]).length();
-  if (side <= 0 || area < side * side * 1e-12) return {};  // it would hide nothing
+  if (side <= 0 || area < side * side * 1e-9) return {};  // it would hide nothing
   OdDbObjectId id;
   auto wipeout = OdDbWipeout::append(id);
   if (!wipeout) return {};

@@ -78,9 +78,10 @@ bool findOffsetSide(const OdDbCurve& curve, const OdGePoint3d& point, const OdGe
   const OdGeVector3d normal = plane.normal();
   const double slope = viewDirection.dotProduct(normal), height = (point - plane.pointOnPlane()).dotProduct(normal);
   OdGePoint3d seen = point;
-  if (std::abs(height) > OdGeContext::gTol.equalPoint()) {
-    if (std::abs(slope) < 1e-10) return false;  // seen from the edge there are no sides
+  if (std::abs(slope) >= 1e-10) {
     seen -= viewDirection * (height / slope);
+  } else if (!seen.isEqualTo(seen - normal * height)) {
+    return false;  // seen from the edge there are no sides
   }
   OdGePoint3d closest;
   OdGeVector3d direction;

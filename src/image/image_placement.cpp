@@ -9,7 +9,7 @@
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
-static constexpr Text askInsertion{23561, L"\n指定插入点 <0,0>: "}, askTurn{23565, L"\n指定旋转角 <0>: "};
+static constexpr Text askInsertion{23561, L"\n指定插入点 <0,0>: "}, askTurn{23565, L"\n指定旋转角 <%s>: "};
 static constexpr Text askFactorOrUnit{23562, L"\n指定缩放比例因子或 [单位(U)] <1>: "};
 static constexpr Text askFactor{23563, L"\n指定缩放比例因子 <1>: "};
 static constexpr Text usualSize{23567, L"\n基本图像大小: 宽: %s，高: %s，%s"};
@@ -77,7 +77,7 @@ void ImagePlacement::askUnits() {
 
 bool ImagePlacement::askRotation() {
   int status;
-  do status = ask(kRotation, askTurn, kAcceptEnter);
+  do status = ask(kRotation, formatText(askTurn, kvdbAngToS(0)), kAcceptEnter);
   while (status != kNormal && status != kNull && status != kCancel);
   if (status == kNull) rotation_ = 0;
   return status != kCancel;

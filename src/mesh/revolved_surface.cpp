@@ -83,7 +83,7 @@ int CKvRevsurfCmd::execute() {
   if (status == RTNONE) included = Oda2PI;
   if (status != RTNORM && status != RTNONE) return status;
   const auto* line = castTo<OdDbLine>(&curve);
-  const auto isOnAxis = [&](const OdGePoint3d& p) { return (p - start).crossProduct(axis).length() < 1e-10; };
+  const auto isOnAxis = [&](const OdGePoint3d& p) { return p.isEqualTo(start + axis * (p - start).dotProduct(axis)); };
   if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;  // it stays where it is
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;

@@ -113,7 +113,7 @@ void ConeCommand::setEllipse(double firstRadius, const OdGeVector3d& second) {
   OdGeVector3d flat = second - axis_ * second.dotProduct(axis_);
   xRadius_ = second.length();
   // A length typed while the cursor still lies on the first axis is meant across it.
-  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_)) {
+  if (!flat.isZeroLength() && !firstAxis_.isZeroLength() && flat.isParallelTo(firstAxis_, OdGeTol(1e-6))) {
     flat = axis_.crossProduct(firstAxis_);
   }
   if (!flat.isZeroLength()) x_ = flat.normal();
