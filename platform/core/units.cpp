@@ -1,5 +1,7 @@
 #include "core/units.h"
 
+#include <charconv>
+
 #include "core/directions.h"
 #include "core/needed_precision.h"
 #include "core/variables.h"
@@ -29,7 +31,10 @@ void dropZeros(OdString& text, int dimzin) {
 
 // Of a number that is not negative.
 OdString decimals(double value, int precision, int dimzin) {
-  OdString text = formatText(L"%.*f", precision, nudged(value, precision));
+  char digits[400];  // as long as any number
+  const auto end = std::to_chars(digits, std::end(digits), nudged(value, precision), std::chars_format::fixed,
+                                 std::clamp(precision, 0, 50));
+  OdString text(digits, end.ptr);
   dropZeros(text, dimzin);
   return text;
 }

@@ -47,7 +47,6 @@ class Canvas {
   void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
-  void nextPage();
   // Everything is written. False when a file could not be.
   bool finish();
 

@@ -5,9 +5,11 @@
 #include "geometry/nurbs3d.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/drawn_extents.h"
+#include "graphics/pdf_file.h"
 #include "graphics/recording.h"
 #include "graphics/renderer.h"
 #include "graphics/text_style.h"
+#include "graphics/truetype.h"
 #include "graphics/view.h"
 
 namespace {
@@ -282,6 +284,53 @@ TEST(Drawing, PagesAreFiles) {
   }
   removeFile(visiblePath(path));
   EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
+}
+
+TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
+  const OdString path = makeTemporaryFile(L"page.pdf");
+  Pixels onScreen(400, 400, 0xFFFFFFFF), onPage(400, 400);
+  Canvas screen(onScreen);
+  const auto page = Canvas::pdf(nativePath(path), 400, 400);
+  Pixels halves(2, 2, 0xFF0000FF);
+  halves.at(0, 0) = halves.at(1, 0) = 0x80008000;  // the upper half is half transparent
+  const auto box = [](double left, double top, double size) {
+    return OdGePoint2dArray{{left, top}, {left + size, top}, {left + size, top + size}, {left, top + size}};
+  };
+  const std::shared_ptr<const OdFont> font = similarFont(L"DejaVu Sans", false, false);
+  const double em = 100;
+  for (Canvas* canvas : {&screen, page.get()}) {
+    canvas->setColor(0xFFFF0000);
+    canvas->line(OdGePoint2dArray{{30, 30}, {150, 30}, {150, 60}}, 20);
+    canvas->line(OdGePoint2dArray{{30, 100}}, 30);
+    const std::vector<OdGePoint2dArray> ring{box(200, 20, 80), box(220, 40, 40)};
+    canvas->setColor(0x8000FF00);
+    canvas->fill(ring);
+    const OdGePoint2dArray window = box(30, 150, 60);
+    canvas->pushClip({&window, 1}, true);
+    canvas->setColor(0xFF0000FF);
+    const OdGePoint2dArray around = box(20, 140, 80), shaded = box(300, 20, 80);
+    canvas->fill({&around, 1});
+    canvas->popClip();
+    const Canvas::Stop stops[] = {{1, 0xFFFF0000}, {0, 0xFF0000FF}};
+    canvas->fillGradient({&shaded, 1}, {300, 0}, {380, 0}, 0, stops);
+    canvas->image(halves, {150, 230}, {80, 0}, {0, -80});
+    canvas->setColor(0xFF000000);
+    const Canvas::Letter word[] = {{U'A', {30, 350}}, {U'V', {130, 350}}, {U'A', {200, 350}}};
+    EXPECT_TRUE(canvas->letters(font, word, {em, 0}, {0, -em}));
+    EXPECT_TRUE(canvas->finish());
+  }
+  const auto file = openPdf(path);
+  ASSERT_TRUE(file && file->draw(0, {}, onPage));
+  int different = 0;
+  for (size_t i = 0; i < onScreen.argb.size(); ++i) {
+    const uint32_t paper = onPage.argb[i], behind = 255 - (paper >> 24);  // it shines through
+    for (int shift : {0, 8, 16}) {
+      const int here = int((paper >> shift & 255) + behind), there = int(onScreen.argb[i] >> shift & 255);
+      if (std::abs(here - there) > 48 && ++different < 5)
+        ADD_FAILURE() << i % 400 << "," << i / 400 << ": " << std::hex << paper << " " << onScreen.argb[i];
+    }
+  }
+  removeFile(path);
 }
 
 TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {

@@ -1,0 +1,54 @@
+// Writes a page as a PDF file. Points are 1/72 inch, y downwards; colours aren't multiplied by their alpha.
+#pragma once
+#include <map>
+#include <memory>
+
+#include "graphics/canvas.h"
+
+class PdfWriter {
+ public:
+  PdfWriter(std::string nativePath, double width, double height);
+  ~PdfWriter();
+
+  void line(Canvas::Line points, double width, uint32_t argb);
+  void fill(Canvas::Loops loops, bool nonZero, uint32_t argb);
+  void fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d to, double radius,
+                    std::span<const Canvas::Stop> stops);
+  // False: they can't be written, as those of old kinds of fonts.
+  bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
+               OdGeVector2d up, uint32_t argb);
+  void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
+  void pushClip(Canvas::Loops loops, bool inverted);
+  void popClip();
+  bool finish();
+
+ private:
+  struct Font;
+  struct Deflater;
+  int addObject(std::string_view text);
+  int addStream(std::string_view dictionary, std::string_view bytes);
+  int addPacked(std::string_view dictionary, const std::string& packed);
+  void addFont(const Font& font);
+  void path(Canvas::Loops loops);
+  void number(double value);
+  void put(std::string_view text);
+  void setAlpha(uint32_t argb);
+  void setColor(uint32_t argb, bool isFill);
+  int imageObject(const Pixels& pixels, bool isSmooth);
+
+  std::string path_, file_;
+  double width_, height_;
+  std::vector<size_t> offsets_;  // of the objects, by number from 1
+  std::string content_;          // what isn't packed yet
+  std::unique_ptr<Deflater> packed_;
+  std::map<const OdFont*, Font> fonts_;
+  std::string shadings_, images_;  // as the resources name them
+  bool usesAlpha_[256] = {};
+  struct State {  // of the page, kept over a clip
+    std::optional<uint32_t> stroke, fill;
+    int alpha = 255;
+    double width = -1;
+  };
+  std::vector<State> states_;
+  int shadingCount_ = 0, imageCount_ = 0;
+};
