@@ -144,10 +144,6 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
 }
 
 bool isMiss(HostStatus status) { return status == RTERROR && shortVariable(L"ERRNO") == 7; }
-void tellMiss() {
-  remarkUnlessOthersDo(L"\nNo object found.");
-  noteRefusal();
-}
 
 }  // namespace
 

@@ -122,6 +122,10 @@ SelectionSet withoutFrozen(SelectionSet set) {
 }  // namespace
 
 void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
+void tellMiss() {
+  remarkUnlessOthersDo(L"\nNo object found.");
+  noteRefusal();
+}
 
 SelectionRun::SelectionRun(const OdString& mode, SelectionPrompts prompts, const OdResBufList& filter)
     : session_(::session()),
@@ -364,7 +368,7 @@ SelectionRun::Next SelectionRun::pick(Answer answer) {
   if (!found.isEmpty()) return join(found);
   if (mode_.opensWindow()) return windowFrom(answer.point);
   tellFailed(kFailedPick);
-  if (mode_.has(L'S')) return fail(kMissed);
+  if (mode_.has(L'S')) return tellMiss(), fail(kMissed);
   setErrno(kMissed);
   showPrompt(L"\n0 found");
   return Next::kAsk;

@@ -56,3 +56,4 @@ class SelectionRun {
 // A pick at the command prompt changes the pick-first set.
 void pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
+void tellMiss();  // unless the command has words of its own

@@ -5,6 +5,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "objects/object_property.h"
+#include "prompts/pick_object.h"
 #include "prompts/prompts.h"
 #include "tables/field_text.h"
 #include "windows/controls.h"
@@ -117,22 +118,10 @@ void FieldDialog::showProperties(const OdString& chosen) {
 }
 
 void FieldDialog::selectObject() {
-  OdDbObjectId picked;
-  OdDbObjectIdArray containers;
-  const HostStatus status = pick([&] {
-    OdGePoint3d point;
-    OdGeMatrix3d toWorld;
-    HostStatus answer;
-    do {
-      kvedInitGet(0);
-      answer = kvedNEntSelP(L"\nSelect object: ", picked, point, toWorld, containers);
-    } while (answer == RTERROR && isErrnoPickFailed());
-    return answer;
-  });
-  if (status != RTNORM) return;
+  NestedPick picked;
+  if (pick([&] { return statusOf(pickNested({L"\nSelect object: "}, {}, picked)); }) != RTNORM) return;
   // Of a block reference its attributes have values of their own, its other parts don't.
-  const bool isWhole = containers.isEmpty() || open<OdDbAttribute>(picked);
-  object_ = isWhole ? picked : containers.last();
+  object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
   showProperties({});
 }
 

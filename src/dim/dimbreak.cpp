@@ -241,7 +241,7 @@ int CKvDimBreakCmd::breakWithPicked(Pick pick) {
       const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
       return askObject(askNext, pick);
     }();
-    if (status == RTERROR && isErrnoPickFailed()) kvedPrompt(nothingSelected);
+    if (meaningOf(status) == Picked::kMissed) kvedPrompt(nothingSelected);
     if (status != RTNORM) return changed.length();
   }
 }

@@ -147,9 +147,7 @@ struct Styled {
 
 HostStatus selectStyled(Styled& styled) {
   OdDbObjectId id;
-  OdGePoint3d point;
-  const HostStatus status = pickUntilHit(selectOne, id, point);
-  if (status != RTNORM) return status;
+  if (const Picked picked = pickObject({selectOne}, {}, id); picked != Picked::kObject) return statusOf(picked);
   auto entity = open<OdDbEntity>(id);
   const auto read = [&](const auto* object) {
     if (!object) return false;

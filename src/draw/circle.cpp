@@ -257,23 +257,18 @@ HostStatus CKvCircleCmd::drawTangent() {
 }
 
 HostStatus CKvCircleCmd::replaceArc() {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(0);
-    const HostStatus status = kvedEntSel(selectArc, id, point);
-    if (status == RTCAN) return RTCAN;
-    if (meaningOf(status) == Picked::kEnter) return RTNONE;
-    auto arc = open<OdDbArc>(id, OdDb::kForWrite);
-    if (status == RTNORM && arc && !refuseOutsideWorkset(id)) {
-      auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
-      if (circle->setPropertiesFrom(arc.get()) != eOk || !add(std::move(circle))) return RTERROR;
-      arc->erase();
-      return RTNORM;
-    }
-    if (!arc && !refuseLocked(id)) kvedPrompt(needsArc);
-    if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
-  }
+  const auto isFreeArc = [](OdDbObjectId id) {
+    if (refuseLocked(id) || refuseOutsideWorkset(id)) return false;
+    return open<OdDbArc>(id) || (kvedPrompt(needsArc), false);
+  };
+  OdDbObjectId id;
+  const Picked picked = pickObject({.prompt = selectArc, .missed = needsArc, .endsProgram = true}, isFreeArc, id);
+  if (picked != Picked::kObject) return statusOf(picked);
+  auto arc = open<OdDbArc>(id, OdDb::kForWrite);
+  auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
+  if (circle->setPropertiesFrom(arc.get()) != eOk || !add(std::move(circle))) return RTERROR;
+  arc->erase();
+  return RTNORM;
 }
 
 bool CKvCircleCmd::add(const OdGePoint3d& center, double radius) {

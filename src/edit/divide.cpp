@@ -51,17 +51,16 @@ OdArray<double> dividingDistances(const OdDbCurve& curve, int count) {
 
 int CKvDivideCmd::execute() {
   OdDbObjectId id;
-  OdGePoint3d picked;
-  HostStatus status = pickUntilHit(selectObject, id, picked);
-  if (status == RTERROR) kvutPrintf(invalid);
-  if (status != RTNORM) return status;
+  const Picked picked = pickObject({selectObject}, {}, id);
+  if (picked == Picked::kEnter) kvutPrintf(invalid);
+  if (picked != Picked::kObject) return statusOf(picked);
   if (lmutads::isObjLocked(id)) return printfTerminalLsp(onLockedLayer), RTERROR;
   if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), RTERROR;
   if (!hasLength(id)) return printfTerminalLsp(cannotDivide), RTNORM;
 
   const Highlighted highlighted(SelectionSet({id}));
   int count = 0;
-  status = askSegments(askCountOrBlock, needCountOrKeyword, blockOption, count);
+  HostStatus status = askSegments(askCountOrBlock, needCountOrKeyword, blockOption, count);
   if (status == RTNORM) {
     auto curve = open<OdDbCurve>(id);
     lmutads::kvedSSSetPrevious(markWithPoints(*curve, dividingDistances(*curve, count)));

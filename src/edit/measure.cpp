@@ -61,10 +61,10 @@ OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdG
 
 int CKvMeasureCmdImpl::execute() {
   OdDbObjectId id;
-  OdGePoint3d picked;
-  HostStatus status = pickUntilHit(selectObject, id, picked);
-  if (status == RTERROR) kvutPrintf(invalid);
-  if (status != RTNORM) return status;
+  OdGePoint3d point;
+  const Picked picked = pickObject({selectObject}, {}, id, &point);
+  if (picked == Picked::kEnter) kvutPrintf(invalid);
+  if (picked != Picked::kObject) return statusOf(picked);
   if (lmutads::isObjLocked(id)) return printfTerminalLsp(onLockedLayer), RTNORM;
   if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), RTNORM;
   if (!hasLength(id)) return printfTerminalLsp(cannotMeasure), RTNORM;
@@ -72,7 +72,7 @@ int CKvMeasureCmdImpl::execute() {
   const Highlighted highlighted(SelectionSet({id}));
   double step = 0;
   kvedInitGet(kNoEnter | kNoZero | kNoNegative, blockOption);
-  status = kvedGetDist(nullptr, askLengthOrBlock, step);
+  HostStatus status = kvedGetDist(nullptr, askLengthOrBlock, step);
   OdDbObjectId block;
   bool aligned = true;
   if (status == RTKWORD) {
@@ -83,7 +83,7 @@ int CKvMeasureCmdImpl::execute() {
   }
   if (status != RTNORM) return status;
   auto curve = open<OdDbCurve>(id);
-  const OdArray<double> distances = measuredDistances(*curve, step, kvdbUcs2Wcs(picked));
+  const OdArray<double> distances = measuredDistances(*curve, step, kvdbUcs2Wcs(point));
   if (distances.isEmpty()) return RTNORM;
   lmutads::kvedSSSetPrevious(block ? markWithBlocks(*curve, distances, block, aligned)
                                    : markWithPoints(*curve, distances));

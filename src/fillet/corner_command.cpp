@@ -118,23 +118,15 @@ HostStatus CKvTrimAngleCmd::pick(const OdString& prompt, const OdString& keyword
                                  },
                                  {}};
   const TemporaryVariable oneByOne(L"PICKADD", 0);
-  for (;;) {
-    set.clear();
-    const HostStatus status = kvedSSGet(L"_:C:S:$:K-A-G-P", prompts, set);
-    if (status == RTERROR) {
-      const int reason = shortVariable(L"ERRNO");
-      if (reason == kKeywordTyped && !keyword.isEmpty()) return RTKWORD;
-      if (reason == kEnterPressed) return RTNONE;
-      continue;
-    }
-    if (status != RTNORM) return status;
-    for (OdDbObjectId id : set.ids()) {
+  const auto isFree = [](SelectionSet& picked) {
+    for (OdDbObjectId id : picked.ids()) {
       if (!lmutads::isObjLocked(id)) continue;
       kvutPrintf(onLockedLayer), kvutPrintf(L"\n");
-      set.remove(id);
+      picked.remove(id);
     }
-    if (!set.isEmpty()) return RTNORM;
-  }
+    return !picked.isEmpty();
+  };
+  return statusOf(pickSet({L"_:C:S:$:K-A-G-P", prompts}, isFree, set));
 }
 
 // ---- First object, and options ----

@@ -197,25 +197,19 @@ HostStatus AreaRun::measureObjects() {
     const auto entity = open<OdDbEntity>(id);
     return entity && measureEntity(*entity, isVolume());
   });
-  OdDbObjectId last;
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    HostStatus status = kvedEntSel(askObject[mode_], id, point);
-    if (status == RTERROR) {
-      if (meaningOf(status) != Picked::kEnter) continue;
-      if (!last.isNull()) measure(last, true);
-      return RTNONE;
-    }
-    if (status != RTNORM) return status;
+  HostStatus measured = RTNORM;
+  OdGePoint3d point;
+  const auto hasArea = [&](OdDbObjectId id) {
     lmutads::setVar(L"LASTPOINT", point);
-    status = measure(id);
-    if (status == RTCAN) return status;
-    if (status != RTNORM) {
-      kvutPrintf(hasNoArea);
-      continue;
-    }
-    if (mode_ == Mode::kPlain) return status;
+    measured = measure(id);
+    return measured == RTNORM || measured == RTCAN || (kvutPrintf(hasNoArea), false);
+  };
+  for (OdDbObjectId last;;) {
+    OdDbObjectId id;
+    const Picked picked = pickObject({askObject[mode_]}, hasArea, id, &point);
+    if (picked == Picked::kEnter && last) measure(last, true);
+    if (picked != Picked::kObject) return statusOf(picked);
+    if (measured == RTCAN || mode_ == Mode::kPlain) return measured;
     last = id;
   }
 }

@@ -135,12 +135,11 @@ HostStatus CKvAreaTableCmd::chooseTable() {
     OdGePoint3d point;
     OdDbObjectId id;
     kvedInitGet(0, isNew ? placeOptions : selectOptions);
-    const HostStatus status = isNew ? ::askPoint(askTablePlace, point) : kvedEntSel(selectTable, id, point);
-    if (status == RTCAN) return status;
-    const bool isEnter = status == RTNONE || meaningOf(status) == Picked::kEnter;
-    if (status == RTKWORD || isEnter) {
+    const Picked picked = isNew ? meaningOf(::askPoint(askTablePlace, point)) : pickObject(selectTable, id, point);
+    if (picked == Picked::kNothing) return RTCAN;
+    if (picked == Picked::kKeyword || picked == Picked::kEnter) {
       isNew = !isNew;
-    } else if (status != RTNORM) {
+    } else if (picked == Picked::kMissed) {
       kvutPrintf(missed);
     } else if (isNew) {
       if (table_.create(point)) return RTNORM;
@@ -172,21 +171,18 @@ bool CKvAreaTableCmd::askPoint() {
 
 bool CKvAreaTableCmd::askObject() {
   OdDbObjectId id;
-  OdGePoint3d point;
   double area = 0;
   const PreferredObjects measurable([&](OdDbObjectId object) {
     const auto entity = open<OdDbEntity>(object);
     return entity && isMeasurable(*entity, area);
   });
-  kvedInitGet(0, objectOptions);
-  const HostStatus status = kvedEntSel(measured_ ? askObjectOrUndo : ::askObject, id, point);
-  if (status == RTKWORD) return obey(chosenKeyword(objectOptions));
-  if (meaningOf(status) == Picked::kMissed) return kvutPrintf(missed), true;
-  if (status != RTNORM) return false;
-  const auto object = open<OdDbEntity>(id);
-  if (!object || !isMeasurable(*object, area)) return kvutPrintf(notMeasurable), true;
-  record(*object, area);
-  return true;
+  const auto accepts = [&](OdDbObjectId object) {
+    return isMeasurable(*open<OdDbEntity>(object), area) || (kvutPrintf(notMeasurable), false);
+  };
+  const Picked picked = pickObject({measured_ ? askObjectOrUndo : ::askObject, missed, objectOptions}, accepts, id);
+  if (picked == Picked::kKeyword) return obey(chosenKeyword(objectOptions));
+  if (picked == Picked::kObject) record(*open<OdDbEntity>(id), area);
+  return picked == Picked::kObject;
 }
 
 bool CKvAreaTableCmd::obey(int option) {

@@ -57,9 +57,8 @@ int CKvLaymcurCmd::execute() {
   RxSelectSet selection;
   if (selection.impliedSelect() == kSelected && selection.length() == 1) object = selection.objectIdAt(0);
   clearPickfirst();
-  OdGePoint3d point;
   if (object.isNull()) {
-    if (const HostStatus status = pickUntilHit(askObject, object, point); status != RTNORM) return status;
+    if (const Picked picked = pickObject({askObject}, {}, object); picked != Picked::kObject) return statusOf(picked);
   }
   const OdDbObjectId layer = layerOf(object);
   const OdString name = getSymbolRecordNameChecked(layer);

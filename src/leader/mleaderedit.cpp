@@ -48,19 +48,13 @@ HostStatus CKvMLeaderEditCmd::select() {
     return RTNORM;
   }
   const PreferredObjects multileaders(OdDbMLeader::desc());
-  for (;;) {
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(selectOne, id_, point);
-    if (status == RTCAN || meaningOf(status) == Picked::kEnter) return RTCAN;
-    if (status != RTNORM || !open<OdDbMLeader>(id_)) {
-      kvutPrintf(notMLeader);
-    } else if (lmutads::isObjLocked(id_)) {
-      kvutPrintf(onLockedLayer);
-    } else {
-      kvutPrintf(found);
-      return RTNORM;
-    }
-  }
+  const auto accepts = [](OdDbObjectId id) {
+    if (!open<OdDbMLeader>(id)) return kvutPrintf(notMLeader), false;
+    return !lmutads::isObjLocked(id) || (kvutPrintf(onLockedLayer), false);
+  };
+  if (pickObject({selectOne}, accepts, id_) != Picked::kObject) return RTCAN;
+  kvutPrintf(found);
+  return RTNORM;
 }
 
 // Where the plane of the multileader is seen at the cursor.
@@ -148,26 +142,22 @@ std::optional<LinePlace> nearestLine(const OdDbMLeader& multileader, const OdGeP
 HostStatus CKvMLeaderEditCmd::removeLines() {
   const PreferredObjects multileaders(OdDbMLeader::desc());
   std::set<LinePlace> chosen;
-  for (;;) {
-    OdDbObjectId picked;
-    OdGePoint3d point;
-    kvedInitGet(0, addOption);
-    const HostStatus status = kvedEntSel(selectLines, picked, point);
-    if (status == RTKWORD) return RTKWORD;
-    if (status == RTCAN) return RTCAN;
-    if (meaningOf(status) == Picked::kEnter) break;
-    auto multileader = picked == id_ && status == RTNORM ? open<OdDbMLeader>(id_) : Opened<OdDbMLeader>();
-    if (!multileader) {
-      kvutPrintf(notMLeader);
-    } else if (const auto place = nearestLine(*multileader, kvdbUcs2Wcs(point)); !place) {
-      kvutPrintf(noLineThere);
-    } else {
-      chosen.insert(*place);
-      const std::vector<OdGePoint3d> points = pointsOf(*multileader, *place);
-      for (size_t i = 1; i < points.size(); ++i)
-        kvedGrDraw(kvdbWcs2Ucs(points[i - 1]), kvdbWcs2Ucs(points[i]), chosenColor, true);
-    }
+  OdDbObjectId picked;
+  OdGePoint3d point;
+  std::optional<LinePlace> place;
+  const auto isAtLine = [&](OdDbObjectId id) {
+    if (id != id_) return kvutPrintf(notMLeader), false;
+    place = nearestLine(*open<OdDbMLeader>(id_), kvdbUcs2Wcs(point));
+    return place || (kvutPrintf(noLineThere), false);
+  };
+  Picked answer;
+  while ((answer = pickObject({selectLines, {}, addOption}, isAtLine, picked, &point)) == Picked::kObject) {
+    chosen.insert(*place);
+    const std::vector<OdGePoint3d> points = pointsOf(*open<OdDbMLeader>(id_), *place);
+    for (size_t i = 1; i < points.size(); ++i)
+      kvedGrDraw(kvdbWcs2Ucs(points[i - 1]), kvdbWcs2Ucs(points[i]), chosenColor, true);
   }
+  if (answer != Picked::kEnter) return statusOf(answer);
   auto multileader = open<OdDbMLeader>(id_, OdDb::kForWrite);
   std::vector<OdDbMLeader::Leader> leaders;
   for (size_t i = 0; i < multileader->leaders().size(); ++i) {

@@ -53,8 +53,8 @@ int CKvRevsurfCmd::execute() {
   kvedPromptF(density, around, along);
   OdDbObjectId pathId, axisId;
   OdGePoint3d point, start, end;
-  kvedInitGet(0);
-  if (const HostStatus status = pickUntilHit(askPath, pathId, point); status != RTNORM) return status;
+  if (const Picked picked = pickObject({askPath}, {}, pathId, &point); picked != Picked::kObject)
+    return statusOf(picked);
   const auto path = open<OdDbEntity>(pathId);
   if (pathAlong(*path).empty()) return kvutPrintf(badPath), RTNORM;
   const auto& curve = *castTo<OdDbCurve>(path.get());

@@ -28,12 +28,9 @@ class TabsurfCmd final : public RxCommand {
 };
 
 HostStatus pick(const Text& question, RxSelectSet& picked) {
-  for (;;) {
-    picked = RxSelectSet();
-    picked.setSingleOnly(true);
-    if (picked.userSelect(question) == kSelected) return RTNORM;
-    if (!isErrnoPickFailed()) return RTCAN;
-  }
+  picked = RxSelectSet();
+  picked.setSingleOnly(true);
+  return picked.userSelect(question) == kSelected ? RTNORM : RTCAN;
 }
 
 bool isOneOf(const OdDbEntity* entity, std::initializer_list<OdRxClass*> kinds) {

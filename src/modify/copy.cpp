@@ -303,17 +303,14 @@ void CKvCopyCmd::copyDivide(const OdGePoint3d& base) {
 }
 
 void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
+  const auto hasEnds = [](OdDbObjectId id) {
+    const auto curve = open<OdDbCurve>(id);
+    return (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) ||
+           (kvutPrintf(curveRefused), false);
+  };
   OdDbObjectId id;
-  Opened<OdDbCurve> curve;
-  while (!curve) {
-    OdGePoint3d point;
-    if (pickUntilHit(askCurve, id, point) != RTNORM) return;
-    curve = open<OdDbCurve>(id);
-    if (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) break;
-    curve.close();
-    curve = {};
-    kvutPrintf(curveRefused);
-  }
+  if (pickObject({askCurve}, hasEnds, id) != Picked::kObject) return;
+  const auto curve = open<OdDbCurve>(id);
   kvedInitGet(0, curveWayOptions);
   OdString way;
   const HostStatus status = kvedGetKword(askCurveWay, way);

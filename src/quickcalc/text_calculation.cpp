@@ -53,27 +53,21 @@ bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc()
 // Texts until Enter; the picked ones stay highlighted as long as they are kept.
 Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) {
   Texts texts;
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(question, id, point);
-    if (status == RTCAN || meaningOf(status) == Picked::kEnter) return texts;
-    if (status != RTNORM) continue;
+  double value = 0;
+  const auto isNumber = [&](OdDbObjectId id) {
     const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
-    double value = 0;
-    if (!text) {
-      kvutPrintf(onlyTexts);
-    } else if (!distanceFromText(text->textString(), value)) {
-      kvutPrintf(notANumber);
-    } else if (forDivision && std::abs(value) <= 1e-10) {
-      kvutPrintf(zeroDivisor);
-    } else {
-      text->highlight();
-      texts.push_back({id, value, text->height(), text->position()});
-      kvutPrintf(foundOne, int(texts.size()));
-      if (onlyOne) return texts;
-    }
+    if (!text) return kvutPrintf(onlyTexts), false;
+    if (!distanceFromText(text->textString(), value)) return kvutPrintf(notANumber), false;
+    return !forDivision || std::abs(value) > 1e-10 || (kvutPrintf(zeroDivisor), false);
+  };
+  for (OdDbObjectId id; pickObject({question}, isNumber, id) == Picked::kObject;) {
+    const auto text = open<OdDbText>(id);
+    text->highlight();
+    texts.push_back({id, value, text->height(), text->position()});
+    kvutPrintf(foundOne, int(texts.size()));
+    if (onlyOne) break;
   }
+  return texts;
 }
 
 double combined(double a, int operation, double b) {
@@ -126,8 +120,8 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
   if (status != RTKWORD) return false;
   OdDbObjectIdArray chosen;
   OdDbObjectId id;
-  while (pickUntilHit(askTexts, id, point) == RTNORM) {
-    if (!isSingleText(id)) continue;
+  const auto isText = [](OdDbObjectId picked) { return isSingleText(picked) || (kvutPrintf(onlyTexts), false); };
+  while (pickObject({askTexts}, isText, id) == Picked::kObject) {
     chosen.append(id);
     kvutPrintf(foundOne, int(chosen.size()));
   }

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
+#include "prompts/pick_object.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solids/region.h"
@@ -52,20 +53,16 @@ HostStatus acrossAxis(const CuttingPlaneTexts& texts, OdGePlane& plane) {
 }
 
 HostStatus ofCurve(const CuttingPlaneTexts& texts, OdGePlane& plane) {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(kNoEnter);
-    const HostStatus status = kvedEntSel(texts.curve, id, point);
-    if (status == RTCAN) return RTCAN;
-    if (status != RTNORM) continue;
-    if (refuseLocked(id) || refuseOutsideWorkset(id)) return RTCAN;
+  const auto hasPlane = [&](OdDbObjectId id) {
+    if (refuseLocked(id) || refuseOutsideWorkset(id)) return false;
     const auto entity = open<OdDbEntity>(id);
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool canServe = castTo<OdDbCurve>(entity.get()) || castTo<OdDbRegion>(entity.get());
-    if (canServe && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar) return RTNORM;
-    kvutPrintf(texts.noPlane);
-  }
+    return (canServe && entity->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar) ||
+           (kvutPrintf(texts.noPlane), false);
+  };
+  OdDbObjectId id;
+  return statusOf(pickObject({texts.curve, {}, {}, kNoEnter}, hasPlane, id));
 }
 
 }  // namespace

@@ -96,11 +96,10 @@ void CKvSPSettingsDlg::updateSelectionState() {
 void CKvSPSettingsDlg::onSelectSection() {
   BeginEditorCommand();
   OdDbObjectId id;
-  OdGePoint3d point;
-  while (pickUntilHit(askSectionObject, id, point) == RTNORM && id.objectClass() != OdDbSection::desc()) {
-    kvutPrintf(L"\n%s", wrongObject);
-    id = {};
-  }
+  const auto isSection = [](OdDbObjectId picked) {
+    return picked.objectClass() == OdDbSection::desc() || (kvutPrintf(L"\n%s", wrongObject), false);
+  };
+  if (pickObject({askSectionObject}, isSection, id) != Picked::kObject) id = {};
   CompleteEditorCommand(true);
   load(id);
   updateSelectionState();

@@ -162,23 +162,15 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
 // The other half goes. RTCAN: the cut is given up.
 HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
   const Highlighted highlighted(OdDbObjectIdArray{one, other});
-  for (;;) {
-    bool keepsBoth = false;
-    SelectionPrompts prompts;
-    prompts.add = askHalf, prompts.remove = askRemoved, prompts.keywords = L"Both _Both";
-    prompts.keyword = [&](const OdString&) {
-      keepsBoth = true;
-      return SelectionReply{SelectionReply::kEnd, {}, {}, {}};
-    };
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L"_:S:$:K", prompts, set);
-    if (status == RTCAN) return RTCAN;
-    if (keepsBoth || (status == RTERROR && !isErrnoPickFailed())) return RTNORM;
-    const OdDbObjectId kept = set.isEmpty() ? OdDbObjectId() : set[0].id;
-    if (kept == one || kept == other)
-      return open<OdDbEntity>(kept == one ? other : one, OdDb::kForWrite)->erase(), RTNORM;
-    kvutPrintf(notAHalf);
-  }
+  SelectionPrompts prompts;
+  prompts.add = askHalf, prompts.remove = askRemoved, prompts.keywords = L"Both _Both";
+  const auto isHalf = [&](const SelectionSet& set) {
+    return set[0].id == one || set[0].id == other || (kvutPrintf(notAHalf), false);
+  };
+  SelectionSet kept;
+  const Picked picked = pickSet({L"_:S:$:K", prompts}, isHalf, kept);
+  if (picked == Picked::kObject) open<OdDbEntity>(kept[0].id == one ? other : one, OdDb::kForWrite)->erase();
+  return picked == Picked::kNothing ? RTCAN : RTNORM;
 }
 
 void CKvSliceCmd::cutBySurface() {

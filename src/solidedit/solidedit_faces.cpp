@@ -81,8 +81,7 @@ bool axisOf(const OdDbEntity& entity, Axis& axis) {
 
 HostStatus askAxisObject(Axis& axis) {
   OdDbObjectId id;
-  OdGePoint3d point;
-  if (pickUntilHit(askAxisCurve, id, point) != RTNORM) return RTCAN;
+  if (pickObject({askAxisCurve}, {}, id) != Picked::kObject) return RTCAN;
   const auto entity = open<OdDbEntity>(id);
   if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(notAnAxis), RTNONE;
   return axisOf(*entity, axis) ? RTNORM : RTREJ;

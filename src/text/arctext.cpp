@@ -319,24 +319,18 @@ class KvArcTect final : public RxCommand {
 };
 
 int KvArcTect::execute() {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    if (HostStatus status = pickUntilHit(askObject, id, point); status != RTNORM) {
-      kvutPrintf(nothingSelected);
-      return status;
-    }
-    if (lmutads::isObjLocked(id)) {
-      kvutPrintf(lockedLayer);
-      return RTERROR;
-    }
+  const auto accepts = [](OdDbObjectId id) {
+    if (lmutads::isObjLocked(id)) return kvutPrintf(lockedLayer), false;
     const OdRxClass* type = id.objectClass();
-    if (type == OdDbArc::desc() || type == OdDbArcAlignedText::desc()) {
-      CArcTextDlg(id).DoModal();
-      return RTNORM;
-    }
-    kvutPrintf(wrongType);
+    return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvutPrintf(wrongType), false);
+  };
+  OdDbObjectId id;
+  if (const Picked picked = pickObject({askObject}, accepts, id); picked != Picked::kObject) {
+    kvutPrintf(nothingSelected);
+    return statusOf(picked);
   }
+  CArcTextDlg(id).DoModal();
+  return RTNORM;
 }
 
 ANNOUNCE_COMMAND(KvArcTect);

@@ -32,6 +32,7 @@ constexpr Text locationColumn{26542, L"位置"}, typeColumn{26543, L"对象类�
 constexpr Text selectedObjects{26545, L"选定的对象"}, currentSpace{26546, L"当前空间/布局"};
 constexpr Text wholeDrawing{26547, L"整个图形"};
 constexpr Text askText{49039, L"\n请选择文字（块属性值、标注/引线文字、单行/多行文字、表格文字）"};
+constexpr Text notAText{0, L"\nThe selected object has no text."};
 constexpr Text noSetTitle{26548, L"查找和替换 - 无法创建选择集"}, noSet{26549, L"无法从指定对象创建选择集。"};
 constexpr Text oneSpaceOnly{26550, L"所有指定对象必须位于模型空间或单一布局中。"}, closeCaption{26551, L"关闭(&C)"};
 constexpr Text selectedWithText{48057, L"找到并选定了 %d 个包含“%s”的对象"};
@@ -447,26 +448,18 @@ void CKvTextFindDlg::selectObjectsClicked() {
 void CKvTextFindDlg::pickText(int button) {
   endShowing();
   OdString text;
-  const auto ask = [&] {
-    for (;;) {
-      OdDbObjectId id;
-      OdGePoint3d point;
-      OdGeMatrix3d toWorld;
-      OdDbObjectIdArray containers;
-      const HostStatus status = kvedNEntSelP(askText, id, point, toWorld, containers);
-      if (status == RTERROR && meaningOf(status) != Picked::kEnter) continue;
-      if (status != RTNORM) return status;
-      auto entity = open<OdDbEntity>(id);
-      const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
-      if (!holder || holder->kind == TextHolder::kOther) continue;
-      const std::vector<OdString> texts = holder->read(*entity);
-      if (texts.empty()) continue;
-      text = SearchedText(texts[0], holder->hasCodes).shown();
-      text.replace(L"\r\n", L" ");
-      return RTNORM;
-    }
+  const auto hasText = [&](const NestedPick& picked) {
+    const auto entity = open<OdDbEntity>(picked.id);
+    const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
+    if (!holder || holder->kind == TextHolder::kOther) return kvutPrintf(notAText), false;
+    const std::vector<OdString> texts = holder->read(*entity);
+    if (texts.empty()) return kvutPrintf(notAText), false;
+    text = SearchedText(texts[0], holder->hasCodes).shown();
+    text.replace(L"\r\n", L" ");
+    return true;
   };
-  if (pick(ask) != RTNORM) return;
+  NestedPick picked;
+  if (pick([&] { return statusOf(pickNested({askText}, hasText, picked)); }) != RTNORM) return;
   const bool isWanted = button == kPickWanted;
   remember(isWanted ? kWanted : kReplacement, text);
   if (isWanted) wantedTyped();

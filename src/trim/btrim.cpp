@@ -11,7 +11,6 @@ namespace {
 
 constexpr Text askCutting{27579, L"\n选择剪切边："};
 constexpr Text askBoundary{27580, L"\n选择延伸边："};
-constexpr int kMissed = 7;
 
 // What comes and goes with the command is nothing that U could take back, and leaves REDO alone.
 class Unrecorded {
@@ -90,19 +89,14 @@ int CKvBExtendCmd::runWithBlocks(bool trims) {
 
 HostStatus CKvBExtendCmd::pickEdges(const Text& prompt) {
   edges_ = TrimEdges(OdDbObjectIdArray());
-  OdDbObjectIdArray picked;
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    OdGeMatrix3d toWorld;
-    OdDbObjectIdArray containers;
-    const HostStatus status = kvedNEntSelP(prompt, id, point, toWorld, containers);
-    if (meaningOf(status) == Picked::kMissed) continue;
-    if (status == RTCAN) kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
-    if (status != RTNORM) return status;
-    if (picked.contains(id)) continue;
-    picked.append(id);
-    if (!containers.isEmpty()) id = copyOf(id, toWorld);
+  OdDbObjectIdArray known;
+  for (NestedPick picked;;) {
+    const Picked answer = pickNested({prompt}, {}, picked);
+    if (answer == Picked::kNothing) kvedRedraw(SelectionSet(edges_.chosen()), kUnhighlightEntity);
+    if (answer != Picked::kObject) return statusOf(answer);
+    if (known.contains(picked.id)) continue;
+    known.append(picked.id);
+    const OdDbObjectId id = picked.containers.isEmpty() ? picked.id : copyOf(picked.id, picked.toWorld);
     if (!id) continue;
     edges_.add({id});
     kvedRedraw(id, kHighlightEntity);

@@ -32,12 +32,10 @@ OdDbObjectIdArray askForPieces() {
   const TemporaryVariable pickfirst(L"PICKFIRST", 0);
   const OdResBufList filter{OdResBuf(RTDXF0, L"POLYLINE,LWPOLYLINE,LINE,ARC")};
   SelectionSet all;
-  HostStatus status = RTNORM;
-  for (;;) {
-    SelectionSet selection;
-    status = kvedSSGet(L":S:L:R:$", SelectionPrompts{askObjects, L"NULL", {}, {}, {}}, selection, filter);
-    if (status == RTERROR && meaningOf(status) != Picked::kEnter) continue;
-    if (status != RTNORM) break;
+  const SelectionPrompts prompts{askObjects, L"NULL", {}, {}, {}};
+  SelectionSet selection;
+  Picked picked;
+  while ((picked = pickSet({L":S:L:R:$", prompts, {}, filter}, {}, selection)) == Picked::kObject) {
     int rejected = 0;
     for (const SelectedObject& object : selection) {
       liesInUcsPlane(object.id) ? void(all.add(object)) : void(++rejected);
@@ -48,7 +46,7 @@ OdDbObjectIdArray askForPieces() {
     kvedRedraw(all, kHighlightEntity);
   }
   kvedRedraw(all, kUnhighlightEntity);
-  return status == RTCAN ? OdDbObjectIdArray() : all.ids();
+  return picked == Picked::kNothing ? OdDbObjectIdArray() : all.ids();
 }
 
 OdGePoint3d flatPoint(const OdGiPolyline::Vertex& vertex) { return {vertex.point.x, vertex.point.y, 0}; }

@@ -116,29 +116,22 @@ class PickedFaces {
 }  // namespace
 
 HostStatus UcsCmd::zAxisObjectOption() {
-  for (;;) {
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L":S:N:E-P", set);
-    if (status == RTERROR) {
-      if (meaningOf(status) == Picked::kEnter) return RTNONE;
-      kvutPrintf(nothingFound);
-      continue;
-    }
-    if (status != RTNORM) return status;
+  ZAxisResult result = ZAxisResult::kFailed;
+  OdGeMatrix3d ucs;
+  const auto hasZAxis = [&](const SelectionSet& set) {
     const SelectedObject* object = pickedObject(set);
-    if (!object) return RTERROR;
-    if (lmutads::isObjLocked(object->id)) {
-      kvutPrintf(L"%s%s", OdString(onLockedLayer), OdString(nothingFound));
-      continue;
-    }
-    OdGeMatrix3d ucs;
+    if (!object) return kvutPrintf(nothingFound), false;
+    if (lmutads::isObjLocked(object->id))
+      return kvutPrintf(L"%s%s", OdString(onLockedLayer), OdString(nothingFound)), false;
     const auto entity = open<OdDbEntity>(object->id);
-    const ZAxisResult result = entity ? getZAxisUcsFromEntity(*entity, pickOf(*object), ucs) : ZAxisResult::kFailed;
-    if (result == ZAxisResult::kFound) return kvedSetCurrentUCS(ucs);
-    kvutPrintf(hasNoZAxis);
-    if (result == ZAxisResult::kFailed) return RTERROR;
-    noteRefusal();
-  }
+    result = getZAxisUcsFromEntity(*entity, pickOf(*object), ucs);
+    if (result != ZAxisResult::kFound) kvutPrintf(hasNoZAxis);
+    return result == ZAxisResult::kFound || result == ZAxisResult::kFailed;
+  };
+  SelectionSet set;
+  const Picked picked = pickSet({L":S:N:E-P", {}, nothingFound}, hasZAxis, set);
+  if (picked != Picked::kObject) return statusOf(picked);
+  return result == ZAxisResult::kFound ? kvedSetCurrentUCS(ucs) : RTERROR;
 }
 
 HostStatus UcsCmd::objectOption() {
@@ -146,7 +139,7 @@ HostStatus UcsCmd::objectOption() {
   SelectionPrompts prompts;
   prompts.add = askObject;
   const HostStatus status = kvedSSGet(L":S:$:N:E-P", prompts, set);
-  if (status == RTERROR && meaningOf(status) != Picked::kEnter) kvutPrintf(nothingFound);
+  if (meaningOf(status) == Picked::kMissed) kvutPrintf(nothingFound);
   if (status != RTNORM || set.isEmpty()) return RTCAN;
   const SelectedObject* object = pickedObject(set);
   const auto entity = open<OdDbEntity>(object ? object->id : OdDbObjectId());

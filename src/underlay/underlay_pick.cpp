@@ -3,6 +3,7 @@
 #include "editor/current_space.h"
 #include "editor/selection.h"
 #include "images/underlay_reference.h"
+#include "prompts/pick_object.h"
 #include "prompts/prompts.h"
 
 HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id) {
@@ -17,12 +18,10 @@ HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts
     if (selected.length() == 1 && isOfKind(id)) return RTNORM;
     kvutPrintf(L"%s", selected.length() > 1 ? texts.several : texts.otherKind);
   }
-  for (;;) {
-    OdGePoint3d at;
-    const HostStatus status = kvedEntSel(texts.ask, id, at);
-    if (status == RTCAN || (status == RTERROR && !isErrnoPickFailed())) return status;
-    const bool isUnderlay = status == RTNORM && isOfKind(id);
-    if (isUnderlay && (texts.isLocked.empty() || !lmutads::isObjLocked(id))) return RTNORM;
-    printfTerminalLsp(L"%s", isUnderlay ? texts.isLocked : status == RTNORM ? texts.otherKind : texts.nothing);
-  }
+  const auto accepts = [&](OdDbObjectId picked) {
+    if (!isOfKind(picked)) return kvutPrintf(L"%s", texts.otherKind), false;
+    const bool isRefused = !texts.isLocked.empty() && lmutads::isObjLocked(picked);
+    return !isRefused || (kvutPrintf(L"%s", texts.isLocked), false);
+  };
+  return statusOf(pickObject({.prompt = texts.ask, .missed = texts.nothing, .endsProgram = true}, accepts, id));
 }

@@ -7,5 +7,5 @@ struct UnderlayPickTexts {
   OdString ask, otherKind, nothing, several;
   OdString isLocked{};  // for one on a locked layer; nothing: it is taken
 };
-// RTNORM, RTCAN on Esc, RTERROR on Enter. Afterwards nothing is selected.
+// RTNORM, RTCAN on Esc, RTNONE on Enter. Afterwards nothing is selected.
 HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id);

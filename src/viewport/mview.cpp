@@ -164,28 +164,20 @@ HostStatus CKvMviewCmd::createByCorners(const OdGePoint3d& corner, const OdGePoi
 }
 
 HostStatus CKvMviewCmd::mviewFromObject() {
-  for (;;) {
-    SelectionPrompts prompts;
-    prompts.add = askObject;
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L":S:L:$:R-B-P-F-A-W-CP", prompts, set);
-    if (status == RTERROR) {
-      if (meaningOf(status) == Picked::kEnter) return RTERROR;
-      kvutPrintf(L"%s", OdString(nothingFound));
-      continue;
-    }
-    if (status != RTNORM) return status;
-    const OdDbObjectId outline = set[0].id;
-    if (const Text* fault = faultOf(outline)) {
-      kvutPrintf(L"\n%s", OdString(*fault));
-      noteRefusal();
-      continue;
-    }
-    if (open<OdDb2dPolyline>(outline)) convertToLightweight(outline);
-    warnOfNoArea(outline);
-    SheetArea area;
-    return areaOf(outline, area) == RTNORM ? create(area, outline) : RTERROR;
-  }
+  SelectionPrompts prompts;
+  prompts.add = askObject;
+  const auto isOutline = [](const SelectionSet& set) {
+    const Text* fault = faultOf(set[0].id);
+    return !fault || (kvutPrintf(L"\n%s", OdString(*fault)), false);
+  };
+  SelectionSet set;
+  const Picked picked = pickSet({L":S:L:$:R-B-P-F-A-W-CP", prompts, nothingFound}, isOutline, set);
+  if (picked != Picked::kObject) return statusOf(picked);
+  const OdDbObjectId outline = set[0].id;
+  if (open<OdDb2dPolyline>(outline)) convertToLightweight(outline);
+  warnOfNoArea(outline);
+  SheetArea area;
+  return areaOf(outline, area) == RTNORM ? create(area, outline) : RTERROR;
 }
 
 HostStatus CKvMviewCmd::mviewPolygonal() {

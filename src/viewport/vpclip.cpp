@@ -99,25 +99,15 @@ HostStatus CKvVPClipCmd::selectViewportPickFirst() {
 }
 
 HostStatus CKvVPClipCmd::selectViewport() {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    kvedInitGet(0, groupOption);
-    const HostStatus status = kvedEntSel(askViewport, id, point);
-    if (status == RTERROR) {
-      if (meaningOf(status) == Picked::kEnter) return RTNONE;
-      tell(nothingFound);
-      continue;
-    }
-    if (status == RTKWORD) {
-      if (selectGroup(id) != RTNORM) continue;
-    } else if (status != RTNORM) {
-      return status;
-    } else if (!isEditable(id)) {
-      continue;
-    } else {
-      keepsOutline_ = resolveGroupMember(id);
-    }
+  const auto isViewport = [this](OdDbObjectId id) {
+    if (!isEditable(id)) return false;
+    keepsOutline_ = resolveGroupMember(id);
+    return designate(id) || (tell(notAViewport), false);
+  };
+  for (OdDbObjectId id;;) {
+    const Picked picked = pickObject({askViewport, {}, groupOption}, isViewport, id);
+    if (picked != Picked::kKeyword) return statusOf(picked);
+    if (selectGroup(id) != RTNORM) continue;
     if (designate(id)) return RTNORM;
     tell(notAViewport);
     noteRefusal();
@@ -186,26 +176,26 @@ HostStatus CKvVPClipCmd::selectClipObject(OdDbObjectId& outline, OdString& optio
   for (bool hasOptions = true;; hasOptions = false) {
     OdGePoint3d point;
     kvedInitGet(0, hasOptions ? clipOptions : groupOption);
-    const HostStatus status = kvedEntSel(!hasOptions  ? askObject
-                                         : byOutline_ ? askClipOrDelete
-                                                      : askClip,
-                                         outline, point);
-    if (status == RTKWORD) {
-      OdString word;
-      kvedGetInput(word);
-      if (word == L"Select") continue;
-      if (word != L"Group") return option = word, RTKWORD;
-      if (selectGroup(outline) == RTNORM && takeOutline(outline)) return RTNORM;
-    } else if (status == RTNORM) {
-      if (isEditable(outline)) {
+    switch (pickObject(!hasOptions ? askObject : byOutline_ ? askClipOrDelete : askClip, outline, point)) {
+      case Picked::kKeyword: {
+        OdString word;
+        kvedGetInput(word);
+        if (word == L"Select") continue;
+        if (word != L"Group") return option = word, RTKWORD;
+        if (selectGroup(outline) == RTNORM && takeOutline(outline)) return RTNORM;
+        break;
+      }
+      case Picked::kObject:
+        if (!isEditable(outline)) break;
         resolveGroupMember(outline);
         if (takeOutline(outline)) return RTNORM;
-      }
-    } else if (status == RTERROR) {
-      if (meaningOf(status) == Picked::kEnter) return hasOptions ? RTNONE : RTCAN;
-      tell(nothingFound);
-    } else {
-      return status;
+        break;
+      case Picked::kMissed:
+        break;
+      case Picked::kEnter:
+        return hasOptions ? RTNONE : RTCAN;
+      case Picked::kNothing:
+        return RTCAN;
     }
     noteRefusal();
   }

@@ -46,29 +46,19 @@ int CKvClipCmd::execute() {
     if (selected.length() == 1 && clip(selected[0].id)) return RTNORM;
     if (selected.length() > 1) kvutPrintf(invalidSelection);
   }
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    const HostStatus status = kvedEntSel(askObject, id, point);
-    if (status == RTERROR) {
-      if (meaningOf(status) == Picked::kEnter) return RTCAN;
-      kvutPrintf(nothingSelected);
-      noteRefusal();
-    } else if (status != RTNORM || clip(id)) {
-      return status;
-    }
-  }
+  OdDbObjectId id;
+  return statusOf(pickObject({.prompt = askObject, .missed = nothingSelected, .endsProgram = true}, clip, id));
 }
 
 // False: another object is asked for.
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && runCommandObject("CKvVPClipCmd", selected);
-  if (lmutads::isObjLocked(id)) return printfTerminalLsp(L"%s\n", isLocked), false;
+  if (lmutads::isObjLocked(id)) return kvutPrintf(L"%s\n", isLocked), false;
   if (isClippableImage(id)) return clipPickedImage(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return clipPickedUnderlay(id) != RTERROR;
   if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected);
-  return printfTerminalLsp(invalidSelection), false;
+  return kvutPrintf(invalidSelection), false;
 }
 
 ANNOUNCE_COMMAND(CKvClipCmd);
