@@ -134,11 +134,7 @@ HostStatus exportPicture(const OdString& path) {
 
 HostStatus exportBlock(const OdString& path) {
   const KvApDocument* opened = lmutads::findDwgDoc(path);
-  if (!opened || opened == kvDocManagerPtr()->curDocument()) {
-    const HostStatus status = promptSourceAndWrite(path, {});
-    if (status == RTNORM) tellSaved(path);
-    return status;
-  }
+  if (!opened || opened == kvDocManagerPtr()->curDocument()) return promptSourceAndWrite(path, {});
   KvUiMessageBox(errorTitle, formatText(isOpen, shownPath(path)).c_str());
   return RTNORM;
 }
