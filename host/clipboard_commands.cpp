@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
+#include "editor/point_prompt.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "host_commands.h"
@@ -53,7 +54,8 @@ void copy(bool isMoved) {
 
 class CopiedAtCursor final : public KvEdJig {
  public:
-  explicit CopiedAtCursor(const Copied& copied) : base_(copied.base), shown_({}, copied.drawing->getModelSpaceId()) {
+  CopiedAtCursor(const Copied& copied, const OdGePoint3d& base)
+      : base_(base), shown_({}, copied.drawing->getModelSpaceId()) {
     setDispPrompt(L"\nSpecify insertion point: ");
     setUserInputControls(kAccept3dPoints);
   }
@@ -72,14 +74,16 @@ class CopiedAtCursor final : public KvEdJig {
 void paste() {
   const Copied& from = copied();
   if (!from.drawing) return kvedRefuse(L"\nNo objects have been copied.");
-  CopiedAtCursor cursor(from);
+  // With snap on, what lay on the grid comes to lie on it again.
+  const OdGePoint3d base = kvdbUcs2Wcs(onGrid(kvdbWcs2Ucs(from.base)));
+  CopiedAtCursor cursor(from, base);
   if (cursor.drag() != KvEdJig::kNormal) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(L"\nThe objects cannot be pasted here.");
-  const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(cursor.place() - from.base);
+  const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(cursor.place() - base);
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);

@@ -12,7 +12,9 @@ static bool isLocked(const OdDbStub& slot) {
   const OdDbObjectId layer = slot.object->layerId();
   if (!layer) return false;
   const auto* record = castTo<OdDbLayerTableRecord>(static_cast<const OdRxObject*>(layer.stub()->object));
-  return record && record->isLocked() && !slot.database->state().log.isOfThisStep(&slot);
+  if (record && record->isLocked() && !slot.database->state().log.isOfThisStep(&slot)) return true;
+  const OdDbStub* const whole = slot.object->ownerId().stub();  // an attribute is locked with its block reference
+  return whole && whole->object && isLocked(*whole);
 }
 
 OpenedObject::OpenedObject(OdDbObjectId id, OdDb::OpenMode mode, int options, const OdRxClass* type) : mode_(mode) {

@@ -46,7 +46,9 @@ static bool testLayer(OdDbObjectId id, Test test) {
   return layer && test(*layer);
 }
 bool isObjLocked(OdDbObjectId id) {
-  return testLayer(id, [](const OdDbLayerTableRecord& layer) { return layer.isLocked(); });
+  const auto entity = open<OdDbEntity>(id);
+  const auto layer = entity ? open<OdDbLayerTableRecord>(entity->layerId()) : Opened<OdDbLayerTableRecord>();
+  return layer && (layer->isLocked() || isObjLocked(entity->ownerId()));
 }
 bool isObjOffed(OdDbObjectId id) {
   return testLayer(id, [](const OdDbLayerTableRecord& layer) { return layer.isOff(); });

@@ -18,7 +18,7 @@ OdDbObjectId getCurrentPSpaceId();
 bool isModelSpace();
 bool isObjInCurrentSpace(OdDbObjectId id);
 
-bool isObjLocked(OdDbObjectId id);  // its layer is locked
+bool isObjLocked(OdDbObjectId id);  // its layer is locked, or that of the block reference whose attribute it is
 bool isObjOffed(OdDbObjectId id);
 bool isObjFrozened(OdDbObjectId id);
 bool isLayerFrozened(const OdString& name);

@@ -1,5 +1,6 @@
 // ATTINC: numbers in the attributes of a block's references, counted on from one reference to the next.
 #include "app/command.h"
+#include "attribute/attribute_value.h"
 #include "attribute/attributed_blocks.h"
 #include "attribute/numbering.h"
 #include "attribute/numbering_order.h"
@@ -119,7 +120,7 @@ void CKvAttincDlg::showBlock() {
   list_.DeleteAllItems();
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(block_)->newIterator()) {
     const auto definition = open<OdDbAttributeDefinition>(id);
-    if (definition && !definition->isConstant()) addAttribute(definition->tag(), definition->textString());
+    if (definition && !definition->isConstant()) addAttribute(definition->tag(), valueInOneLine(*definition));
   }
   tickOnlyOne();
 }
@@ -155,7 +156,7 @@ void CKvAttincDlg::pickSample() {
   names.SetCurSel(names.FindStringExact(-1, open<OdDbBlockTableRecord>(block)->getName()));
   list_.DeleteAllItems();
   for (const OdDbAttribute* attribute : open<OdDbBlockReference>(picked)->attributes()) {
-    addAttribute(attribute->tag(), attribute->textString());
+    addAttribute(attribute->tag(), valueInOneLine(*attribute));
   }
   tickOnlyOne();
 }

@@ -122,7 +122,7 @@ void FieldDialog::selectObject() {
   if (pick([&] { return statusOf(pickNested({L"\nSelect object: "}, {}, picked)); }) != RTNORM) return;
   // Of a block reference its attributes have values of their own, its other parts don't.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
-  showProperties({});
+  showProperties(L"TextString");  // what most want of a text
 }
 
 FieldText FieldDialog::field() const {

@@ -65,7 +65,8 @@ void DataLinkUpdate::updateTable(OdDbObjectId id, OdDbObjectId onlyLink) {
     const Range range{id, linked.link, linked.range.top, linked.range.left};
     found_.insert(range);
     DataLinkRecord* const record = findDataLinkRecordById(records_, linked.link);
-    if (!record || record->isOfExtraction() || !refreshDataLinkRecord(*record) || !record->isValid()) return;
+    if (record && record->isOfExtraction()) return void(extracted_.insert(range));
+    if (!record || !refreshDataLinkRecord(*record) || !record->isValid()) return;
     if (!refreshTableRange(*record, *table, linked.range)) return;
     updated_.insert(range);
     record->sourcePath = resolveDataLinkFilePath(*record);  // where the workbook was found
@@ -97,6 +98,10 @@ void DataLinkUpdate::report() const {
   if (found_.empty()) return;
   if (found_.size() > updated_.size()) kvutPrintf(notUpdated, found_.size() - updated_.size());
   kvutPrintf(updated, updated_.size());
+  if (!extracted_.empty()) {
+    kvutPrintf(L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction.",
+               extracted_.size());
+  }
   for (const auto& [file, count] : unknownResults_) {
     kvutPrintf(L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program.", file,
                count);

@@ -20,7 +20,7 @@ class DataLinkUpdate {
  private:
   using Range = std::tuple<OdDbObjectId, OdDbObjectId, int, int>;  // table, link, first cell
   std::vector<DataLinkRecord> records_ = loadDataLinkRecords(true);
-  std::set<Range> found_, updated_;
+  std::set<Range> found_, updated_, extracted_;
   std::map<OdString, int> unknownResults_;  // by the names of workbooks
 };
 void updateAllDataLinksQuietly();

@@ -14,6 +14,8 @@
 #include "database/drawing_file.h"
 #include "database/files/support_files.h"
 #include "database/summary_info.h"
+#include "datalink/link_record.h"
+#include "datalink/linked_ranges.h"
 #include "editor/document.h"
 #include "entities/viewport.h"
 #include "extract/property_texts.h"
@@ -80,6 +82,13 @@ ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
   return types[size_t(at->second)];
 }
 
+// The results of extractions aren't what they look for.
+static bool showsExtraction(const OdDbTable& table) {
+  bool sourceExists;
+  return std::ranges::any_of(collectTableDataLinkRanges(table),
+                             [&](const LinkedRange& range) { return isDataExtractionLink(range.link, sourceExists); });
+}
+
 // Walks through one drawing.
 class Extraction::Scan {
  public:
@@ -100,7 +109,9 @@ class Extraction::Scan {
     const auto object = open<OdDbEntity>(id);
     if (!object || castTo<OdDbViewport>(object.get())) return;
     const auto* reference = castTo<OdDbBlockReference>(object.get());
-    if (!reference || castTo<OdDbTable>(object.get())) return void(record(kindNameOf(*object), false, *object));
+    const auto* table = castTo<OdDbTable>(object.get());
+    if (table && showsExtraction(*table)) return;
+    if (!reference || table) return void(record(kindNameOf(*object), false, *object));
     const OdDbDynBlockReference dynamic(reference);
     const OdDbObjectId definition =
         dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();

@@ -83,7 +83,9 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     for (const std::vector<OdString>& line : lines) {
       const bool checked = line.back() == L"1";
       if (line[0] == L"category") categoryChecks_[line[1]] = checked;
-      if (line[0] == L"property" && line.size() == 5) choices_[{line[1], line[2]}] = {line[3], checked};
+      if (line[0] != L"property" || line.size() != 5) continue;
+      choices_[{line[1], line[2]}] = {line[3], checked};
+      takesNewOnes_ = takesNewOnes_ && checked;
     }
   }
 
@@ -111,7 +113,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       const PropertyName& one = properties_[i];
       auto& names = one.category == tagCategory() ? listedTags : listed;
       if (!categoryChecks_[one.category] || !names.insert(one.name).second) continue;
-      const Choice& choice = choices_.emplace(one, Choice{one.name}).first->second;
+      const Choice& choice = choices_.emplace(one, Choice{one.name, takesNewOnes_}).first->second;
       const int row = list_.InsertItem(list_.GetItemCount(), one.name, -1, LPARAM(i));
       list_.SetItemText(row, 1, choice.displayName);
       list_.SetItemText(row, 2, one.category);
@@ -186,6 +188,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   std::vector<PropertyName> properties_;
   std::map<PropertyName, Choice> choices_;  // also of properties that aren't listed now
   std::map<OdString, bool> categoryChecks_;
+  bool takesNewOnes_ = true;  // no columns come to an extraction whose columns were chosen
   bool isFilling_ = false;
 };
 

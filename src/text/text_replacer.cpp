@@ -74,8 +74,10 @@ bool TextReplacer::opensLayer(OdDbObjectId object) {
   }
   if (lockedLayers_ == kSkip) return false;
   if (lockedLayers_ == kUnlock) {
-    auto entity = open<OdDbEntity>(object);
-    if (auto layer = open<OdDbLayerTableRecord>(entity->layerId(), OdDb::kForWrite)) layer->setIsLocked(false);
+    // With its own layer an attribute has that of its block reference.
+    for (auto entity = open<OdDbEntity>(object); entity; entity = open<OdDbEntity>(entity->ownerId())) {
+      if (auto layer = open<OdDbLayerTableRecord>(entity->layerId(), OdDb::kForWrite)) layer->setIsLocked(false);
+    }
   }
   return true;
 }
