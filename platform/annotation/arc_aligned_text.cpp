@@ -1,6 +1,6 @@
 #include "annotation/arc_aligned_text.h"
 
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/arc.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
@@ -212,132 +212,52 @@ void OdDbArcAlignedText::describe(Facts& facts) const {
   facts.append({L"end angle", kvdbAngToS(values_.endAngle)});
 }
 
+// ---- Stored form ----
+
+namespace {
+struct Font {
+  OdString name;
+  bool isFile = false;  // else a typeface
+};
+
+template <class Row>
+void storedValues(OdDbArcAlignedText::Values& v, OdGeVector3d& normal, Font& font, const Row& row) {
+  using Text = OdDbArcAlignedText;
+  row(1, v.text), row(2, font.name), row(3, v.bigFontFile);
+  row(7, v.style, byName<NameOf::kTextStyle>);
+  row(10, v.center);
+  row(40, v.radius, positive), row(41, v.xScale, positive), row(42, v.textSize, positive);
+  row(43, v.characterSpacing), row(44, v.offsetFromArc), row(45, v.rightOffset), row(46, v.leftOffset);
+  row(50, v.startAngle, angle), row(51, v.endAngle, angle);
+  row(70, v.reversed);
+  row(71, v.direction, between(Text::kOutwardFromCenter, Text::kInwardToTheCenter));
+  row(72, v.alignment, between(Text::kFit, Text::kCenter));
+  row(73, v.position, between(Text::kOnConvexSide, Text::kOnConcaveSide));
+  row(74, v.bold), row(75, v.italic), row(76, v.underlined);
+  row(77, v.charset), row(78, v.pitchAndFamily), row(79, font.isFile);
+  row(210, normal, readBy(unitNormal));
+  row(330, v.arc);
+}
+}  // namespace
+
 OdResult OdDbArcAlignedText::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
-  const Values& v = values_;
   filer.wrSubclassMarker(L"AcDbArcAlignedText");
-  filer.wrString(1, v.text);
-  filer.wrString(2, v.typeface.empty() ? v.fontFile : v.typeface);
-  filer.wrString(3, v.bigFontFile);
-  filer.wrName(7, v.style);
-  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * v.center);
-  filer.wrDouble(40, v.radius);
-  filer.wrDouble(41, v.xScale);
-  filer.wrDouble(42, v.textSize);
-  filer.wrDouble(43, v.characterSpacing);
-  filer.wrDouble(44, v.offsetFromArc);
-  filer.wrDouble(45, v.rightOffset);
-  filer.wrDouble(46, v.leftOffset);
-  filer.wrAngle(50, v.startAngle);
-  filer.wrAngle(51, v.endAngle);
-  filer.wrInt16(70, v.reversed);
-  filer.wrInt16(71, v.direction);
-  filer.wrInt16(72, v.alignment);
-  filer.wrInt16(73, v.position);
-  filer.wrInt16(74, v.bold);
-  filer.wrInt16(75, v.italic);
-  filer.wrInt16(76, v.underlined);
-  filer.wrInt16(77, int16_t(v.charset));
-  filer.wrInt16(78, int16_t(v.pitchAndFamily));
-  filer.wrInt16(79, v.typeface.empty());
-  filer.wrVector3d(210, normal_);
-  if (!v.arc.isNull()) filer.wrObjectId(330, v.arc);
+  Values v = values_;
+  v.center = OdGeMatrix3d::worldToPlane(normal_) * v.center;
+  OdGeVector3d normal = normal_;
+  Font font{v.typeface.empty() ? v.fontFile : v.typeface, v.typeface.empty()};
+  storedValues(v, normal, font, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbArcAlignedText::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbArcAlignedText")) return eBadDxfSequence;
-  Values& v = values_;
-  OdString font;
-  bool isShapeFont = false;
-  auto positive = [&](double& value) {
-    if (double read = filer.rdDouble(); read > 0) value = read;
-  };
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 1:
-        v.text = filer.rdString();
-        break;
-      case 2:
-        font = filer.rdString();
-        break;
-      case 3:
-        v.bigFontFile = filer.rdString();
-        break;
-      case 7:
-        v.style = filer.rdName(NameOf::kTextStyle);
-        break;
-      case 10:
-        v.center = filer.rdPoint3d();
-        break;
-      case 40:
-        positive(v.radius);
-        break;
-      case 41:
-        positive(v.xScale);
-        break;
-      case 42:
-        positive(v.textSize);
-        break;
-      case 43:
-        v.characterSpacing = filer.rdDouble();
-        break;
-      case 44:
-        v.offsetFromArc = filer.rdDouble();
-        break;
-      case 45:
-        v.rightOffset = filer.rdDouble();
-        break;
-      case 46:
-        v.leftOffset = filer.rdDouble();
-        break;
-      case 50:
-        v.startAngle = filer.rdAngle();
-        break;
-      case 51:
-        v.endAngle = filer.rdAngle();
-        break;
-      case 70:
-        v.reversed = filer.rdBool();
-        break;
-      case 71:
-        v.direction = TextDirection(std::clamp(filer.rdInt16(), 1, 2));
-        break;
-      case 72:
-        v.alignment = TextAlignment(std::clamp(filer.rdInt16(), 1, 4));
-        break;
-      case 73:
-        v.position = TextPosition(std::clamp(filer.rdInt16(), 1, 2));
-        break;
-      case 74:
-        v.bold = filer.rdBool();
-        break;
-      case 75:
-        v.italic = filer.rdBool();
-        break;
-      case 76:
-        v.underlined = filer.rdBool();
-        break;
-      case 77:
-        v.charset = filer.rdInt16();
-        break;
-      case 78:
-        v.pitchAndFamily = filer.rdInt16();
-        break;
-      case 79:
-        isShapeFont = filer.rdBool();
-        break;
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        break;
-      case 330:
-        v.arc = filer.rdObjectId();
-        break;
-    }
-  }
-  v.center = OdGeMatrix3d::planeToWorld(normal_) * v.center;
-  (isShapeFont ? v.fontFile : v.typeface) = font;
-  (isShapeFont ? v.typeface : v.fontFile).clear();
+  Font font;
+  while (int group = filer.nextItem()) storedValues(values_, normal_, font, ReadRow{filer, group});
+  values_.center = OdGeMatrix3d::planeToWorld(normal_) * values_.center;
+  values_.typeface = font.isFile ? OdString() : font.name;
+  values_.fontFile = font.isFile ? font.name : OdString();
   return eOk;
 }

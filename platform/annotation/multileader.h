@@ -111,9 +111,18 @@ class OdDbMLeader : public OdDbEntity {
   std::unique_ptr<OdDbBlockReference> blockReference() const;
   DimensionPicture picture() const;
   void addLine(DimensionPicture& picture, const Leader& leader, const Line& line) const;
+  struct Stored;
+  Stored storedContext() const;
+  void takeContext(const Stored& stored);
   void writeContext(OdDbDxfFiler& filer) const;
   void readContext(OdDbDxfFiler& filer);
-  void readLeader(OdDbDxfFiler& filer);
+  template <class Self, class Row>
+  static void storedValues(Self& s, Stored& stored, const Row& row);
+  template <class Self, class Row>
+  static void storedContext(Self& s, Stored& stored, const Row& row);
+  void writeBlock(OdDbDxfFiler& filer) const;
+  OdDbObjectId storedLinetype() const;
+  bool isStoredAnnotative() const;
 
   OdDbObjectId style_;
   MLeaderLook look_;

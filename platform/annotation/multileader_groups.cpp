@@ -1,405 +1,231 @@
-// The stored form of multileaders. Parts of it are nested, with braces in the names of their groups; what a number
-// means depends on where it stands.
+// The stored form of multileaders. Parts of it are nested; what a number means depends on where it stands.
 #include "annotation/annotative.h"
 #include "annotation/multileader.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/plane_image.h"
 
-// ---- Writing ----
+// What groups hold in another form than the object.
+struct OdDbMLeader::Stored {
+  double scale = 1;
+  OdGePoint3d origin;
+  OdGeVector3d x{1, 0, 0}, y{0, 1, 0}, textNormal{0, 0, 1}, textDirection{1, 0, 0};
+  struct Arrow {
+    int line;  // among those of all leaders
+    OdDbObjectId block;
+  };
+  std::vector<Arrow> arrows;
+  struct Attribute {
+    OdDbObjectId definition;
+    double width;
+    OdString value;
+  };
+  std::vector<Attribute> attributes;
+};
 
-void OdDbMLeader::writeContext(OdDbDxfFiler& filer) const {
+namespace {
+struct Scaled : AsItIs {  // as large as it shows
+  double scale;
+  double stored(double value) const { return value * scale; }
+  void read(double stored, double& value) const { value = std::abs(stored) / scale; }
+};
+}  // namespace
+
+void OdDbMLeader::writeBlock(OdDbDxfFiler& filer) const {
   const MLeaderLook& l = look_;
-  const double scale = l.factor();
+  const double scale = l.factor(), rotation = ecsAngle(xAxis(), normal()) + l.blockRotation;
+  const OdGeScale3d factors{l.blockScale.sx * scale, l.blockScale.sy * scale, l.blockScale.sz * scale};
+  OdDbBlockReference reference(blockPosition_, l.block);
+  reference.setNormal(normal()), reference.setRotation(rotation), reference.setScaleFactors(factors);
+  filer.wrObjectId(341, l.block);
+  filer.wrVector3d(14, normal()), filer.wrPoint3d(15, blockPosition_);
+  filer.wrScale3d(16, factors), filer.wrDouble(46, rotation);
+  filer.wrInt32(93, packedColor(l.blockColor));
+  const OdGeMatrix3d matrix = reference.blockTransform();
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) filer.wrDouble(47, matrix.entry[row][column]);
+  }
+}
+
+template <class Self, class Row>
+void OdDbMLeader::storedContext(Self& s, Stored& stored, const Row& row) {
+  auto& l = s.look_;
+  auto& text = s.text_;
   const bool hasText = l.content == MLeaderLook::kText || l.content == MLeaderLook::kTolerance;
   const bool hasBlock = l.content == MLeaderLook::kBlock && l.block;
-  filer.wrString(300, L"CONTEXT_DATA{");
-  filer.wrDouble(40, scale);
-  filer.wrPoint3d(10, leaders_.empty() ? contentPoint() : contentEnd(leaders_[0]));
-  filer.wrDouble(41, l.textHeight * scale);
-  filer.wrDouble(140, l.arrowSize * scale), filer.wrDouble(145, l.gap * scale);
-  filer.wrInt16(174, int16_t(l.leftAttachment)), filer.wrInt16(175, int16_t(l.rightAttachment));
-  filer.wrInt16(176, int16_t(l.alignment)), filer.wrInt16(177, int16_t(l.blockConnection));
-  filer.wrBool(290, hasText);
-  if (hasText) {
-    OdCmColor background;
-    text_.getBackgroundFillColor(background);
-    double backgroundScale = 1.5;
-    text_.getBackgroundScaleFactor(backgroundScale);
-    filer.wrString(304, text_.contents());
-    filer.wrVector3d(11, text_.normal());
-    filer.wrObjectId(340, text_.textStyle());
-    filer.wrPoint3d(12, text_.location());
-    filer.wrVector3d(13, text_.direction());
-    filer.wrDouble(42, text_.rotation());
-    filer.wrDouble(43, text_.width()), filer.wrDouble(44, text_.height());
-    filer.wrDouble(45, text_.lineSpacingFactor()), filer.wrInt16(170, text_.lineSpacingStyle());
-    filer.wrInt32(90, packedColor(l.textColor));
-    filer.wrInt16(171, int16_t(l.alignment + 1)), filer.wrInt16(172, text_.flowDirection());
-    filer.wrInt32(91, packedColor(background));
-    filer.wrDouble(141, backgroundScale), filer.wrInt32(92, 0);
-    filer.wrBool(291, text_.backgroundFillOn()), filer.wrBool(292, text_.useBackgroundColorOn());
-    filer.wrInt16(173, 0), filer.wrBool(293, false);
-    filer.wrDouble(142, 0), filer.wrDouble(143, 0);
-    filer.wrBool(294, false), filer.wrBool(295, false);
+  row(40, stored.scale, positive);
+  const Scaled scaled{{}, stored.scale};
+  row.derived(10, [&] { return s.leaders_.empty() ? s.contentPoint() : s.contentEnd(s.leaders_[0]); });
+  row(41, l.textHeight, scaled), row.derived(140, scaled.stored(l.arrowSize)), row(145, l.gap, scaled);
+  row.derived(174, l.leftAttachment), row.derived(175, l.rightAttachment);
+  row.derived(176, l.alignment), row.derived(177, l.blockConnection);
+
+  row.derived(290, hasText);
+  if (row.isReading || hasText) {
+    using Text = OdDbMText;
+    const auto background = [](const Text& text) {
+      OdCmColor color;
+      return text.getBackgroundFillColor(color), color;
+    };
+    const auto backgroundScale = [](const Text& text) {
+      double scale = 1.5;
+      return text.getBackgroundScaleFactor(scale), scale;
+    };
+    row(304, text, &Text::contents, &Text::setContents);
+    row(11, stored.textNormal, readBy(unitNormal));
+    row(340, text, &Text::textStyle, &Text::setTextStyle, always);
+    row(12, text, &Text::location, &Text::setLocation);
+    row(13, stored.textDirection, readBy(unitNormal)), row.derived(42, text.rotation());
+    row(43, text, &Text::width, &Text::setWidth), row(44, text, &Text::height, &Text::setHeight);
+    row(45, text, &Text::lineSpacingFactor, &Text::setLineSpacingFactor, between(0.25, 4.0));
+    row(170, text, &Text::lineSpacingStyle, &Text::setLineSpacingStyle, between(Text::kAtLeast, Text::kExactly));
+    row.derived(90, packedColor(l.textColor)), row.derived(171, l.alignment + 1);
+    row(172, text, &Text::flowDirection, &Text::setFlowDirection, between(Text::kLtoR, Text::kByStyle));
+    row(91, text, background, &Text::setBackgroundFillColor, PackedColor());
+    row(141, text, backgroundScale, &Text::setBackgroundScaleFactor, between(1.0, 5.0)), row.derived(92, 0);
+    row(291, text, &Text::backgroundFillOn, &Text::setBackgroundFill);
+    row(292, text, &Text::useBackgroundColorOn, &Text::setUseBackgroundColor);
+    row.derived(173, 0), row.derived(293, false), row.derived(142, 0.0), row.derived(143, 0.0);
+    row.derived(294, false), row.derived(295, false);
   }
-  filer.wrBool(296, hasBlock);
-  if (hasBlock) {
-    const double rotation = ecsAngle(xAxis(), normal()) + l.blockRotation;
-    OdDbBlockReference reference(blockPosition_, l.block);
-    const OdGeScale3d factors{l.blockScale.sx * scale, l.blockScale.sy * scale, l.blockScale.sz * scale};
-    reference.setNormal(normal()), reference.setRotation(rotation), reference.setScaleFactors(factors);
-    filer.wrObjectId(341, l.block);
-    filer.wrVector3d(14, normal());
-    filer.wrPoint3d(15, blockPosition_);
-    filer.wrScale3d(16, factors);
-    filer.wrDouble(46, rotation);
-    filer.wrInt32(93, packedColor(l.blockColor));
-    const OdGeMatrix3d matrix = reference.blockTransform();
-    for (int row = 0; row < 4; ++row) {
-      for (int column = 0; column < 4; ++column) filer.wrDouble(47, matrix.entry[row][column]);
-    }
-  }
-  OdGePoint3d origin;
-  OdGeVector3d x, y;
-  plane_.get(origin, x, y);
-  filer.wrPoint3d(110, origin), filer.wrVector3d(111, planeXAxis()),
-      filer.wrVector3d(112, normal().crossProduct(planeXAxis()));
-  filer.wrBool(297, false);
-  int lineIndex = 0;
-  for (size_t i = 0; i < leaders_.size(); ++i) {
-    const Leader& leader = leaders_[i];
-    filer.wrString(302, L"LEADER{");
-    filer.wrBool(290, true), filer.wrBool(291, true);
-    filer.wrPoint3d(10, leader.landing), filer.wrVector3d(11, leader.direction);
-    for (const Gap& gap : leader.gaps) filer.wrPoint3d(12, gap.from), filer.wrPoint3d(13, gap.to);
-    filer.wrInt32(90, int32_t(i));
-    filer.wrDouble(40, std::abs(l.doglegLength) * scale);
-    for (const Line& line : leader.lines) {
-      filer.wrString(304, L"LEADER_LINE{");
-      for (const OdGePoint3d& point : line.points) filer.wrPoint3d(10, point);
-      for (const Gap& gap : line.gaps) {
-        filer.wrInt32(90, gap.segment);
-        filer.wrPoint3d(11, gap.from), filer.wrPoint3d(12, gap.to);
-      }
-      filer.wrInt32(91, lineIndex++);
-      filer.wrString(305, L"}");
-    }
-    filer.wrInt16(271, int16_t(l.attachmentDirection));
-    filer.wrString(303, L"}");
-  }
-  filer.wrInt16(272, int16_t(l.topAttachment)), filer.wrInt16(273, int16_t(l.bottomAttachment));
-  filer.wrString(301, L"}");
+  row.derived(296, hasBlock);
+  if constexpr (Row::isReading)
+    row(15, s.blockPosition_);
+  else if (hasBlock)
+    s.writeBlock(row.filer);
+  row(110, stored.origin), row(111, stored.x), row(112, stored.y), row.derived(297, false);
+
+  int leaders = 0, lines = 0;
+  row.eachNested(302, L"LEADER{", 303, s.leaders_, [&](auto& leader, const Row& row) {
+    row.derived(290, true), row.derived(291, true);
+    row(10, leader.landing), row(11, leader.direction, readBy(unitNormal));
+    row.each(12, leader.gaps, [](auto& gap, const Row& row) { row(12, gap.from), row(13, gap.to); });
+    row.derived(90, leaders++), row.derived(40, scaled.stored(std::abs(l.doglegLength)));
+    int segment = 0;  // counts until the next one is named
+    row.eachNested(304, L"LEADER_LINE{", 305, leader.lines, [&](auto& line, const Row& row) {
+      row(10, line.points);
+      row.alsoRead(90, segment);
+      row.each(11, line.gaps, [&](auto& gap, const Row& row) {
+        if constexpr (!Row::isReading)
+          row.derived(90, gap.segment);
+        else if (row.group == 11)
+          gap.segment = segment;
+        row(11, gap.from), row(12, gap.to);
+      });
+      row.derived(91, lines++);
+    });
+    row.derived(271, l.attachmentDirection);
+  });
+  row(272, l.topAttachment), row(273, l.bottomAttachment);
+}
+
+template <class Self, class Row>
+void OdDbMLeader::storedValues(Self& s, Stored& stored, const Row& row) {
+  auto& l = s.look_;
+  if (row.filer.dwgVersion() >= OdDb::k2010) row.derived(270, 2);
+  row.nested(300, L"CONTEXT_DATA{", 301, [&](const Row& row) { storedContext(s, stored, row); });
+  row(340, s.style_, always), row(90, s.own_);
+  row(170, l.lineType, between(0, 2)), row(91, l.lineColor, PackedColor());
+  row(
+      341, s, &OdDbMLeader::storedLinetype, [](OdDbMLeader& s, OdDbObjectId id) { s.look_.linetype = id; }, always);
+  row(171, l.lineWeight), row(290, l.hasLanding), row(291, l.hasDogleg), row(41, l.doglegLength);
+  row(342, l.arrow), row(42, l.arrowSize, Scaled{{}, 1});
+  row(172, l.content, between(0, 3)), row(343, l.textStyle, always);
+  row(173, l.leftAttachment), row(95, l.rightAttachment);
+  row(174, l.textAngle, between(0, 2)), row(175, l.alignment, between(0, 2));
+  row(92, l.textColor, PackedColor()), row(292, l.hasFrame);
+  row(344, l.block), row(93, l.blockColor, PackedColor());
+  row(10, l.blockScale), row(43, l.blockRotation), row(176, l.blockConnection, between(0, 1));
+  row(293, s, &OdDbMLeader::isStoredAnnotative, [](OdDbMLeader& s, bool is) { s.wasAnnotative_ = is; });
+  row.each(94, stored.arrows, [](auto& arrow, const Row& row) { row(94, arrow.line), row(345, arrow.block, always); });
+  int attributes = 0;
+  row.each(330, stored.attributes, [&](auto& attribute, const Row& row) {
+    row(330, attribute.definition, always), row.derived(177, ++attributes);
+    row(44, attribute.width), row(302, attribute.value);
+  });
+  row(294, s.isNegative_), row(178, s.editorAlignment_), row.derived(179, l.alignment + 1);
+  row(45, l, &MLeaderLook::factor, [](MLeaderLook& l, double scale) { l.scale = std::max(scale, 0.0); });
+  row(271, l.attachmentDirection, between(0, 1));
+  row(272, l.bottomAttachment), row(273, l.topAttachment), row(295, s.reachesText_);
+}
+
+OdDbObjectId OdDbMLeader::storedLinetype() const {
+  return look_.linetype || !database() ? look_.linetype : database()->getLinetypeByBlockId();
+}
+
+bool OdDbMLeader::isStoredAnnotative() const {
+  return getObjectAnnotative(this) || (wasAnnotative_ && !extensionDictionary());
+}
+
+OdDbMLeader::Stored OdDbMLeader::storedContext() const {
+  Stored stored;
+  stored.scale = look_.factor();
+  plane_.get(stored.origin, stored.x, stored.y);
+  stored.x = planeXAxis(), stored.y = normal().crossProduct(stored.x);
+  stored.textNormal = text_.normal(), stored.textDirection = text_.direction();
+  return stored;
+}
+
+void OdDbMLeader::takeContext(const Stored& stored) {
+  text_.setNormal(stored.textNormal), text_.setDirection(stored.textDirection);
+  if (!stored.x.isZeroLength() && !stored.x.crossProduct(stored.y).isZeroLength())
+    plane_ = OdGePlane(stored.origin, stored.x, stored.y);
+}
+
+void OdDbMLeader::writeContext(OdDbDxfFiler& filer) const {
+  Stored stored = storedContext();
+  storedContext(*this, stored, WriteRow{filer});
+}
+
+void OdDbMLeader::readContext(OdDbDxfFiler& filer) {
+  Stored stored;
+  while (int group = filer.nextItem()) storedContext(*this, stored, ReadRow{filer, group});
+  takeContext(stored);
 }
 
 OdResult OdDbMLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
-  const MLeaderLook& l = look_;
   filer.wrSubclassMarker(L"AcDbMLeader");
-  if (filer.dwgVersion() >= OdDb::k2010) filer.wrInt16(270, 2);
-  writeContext(filer);
-  filer.wrObjectId(340, style_);
-  filer.wrInt32(90, int32_t(own_));
-  filer.wrInt16(170, int16_t(l.lineType));
-  filer.wrInt32(91, packedColor(l.lineColor));
-  filer.wrObjectId(341, l.linetype || !database() ? l.linetype : database()->getLinetypeByBlockId());
-  filer.wrInt16(171, int16_t(l.lineWeight));
-  filer.wrBool(290, l.hasLanding), filer.wrBool(291, l.hasDogleg);
-  filer.wrDouble(41, l.doglegLength);
-  if (l.arrow) filer.wrObjectId(342, l.arrow);
-  filer.wrDouble(42, l.arrowSize);
-  filer.wrInt16(172, int16_t(l.content));
-  filer.wrObjectId(343, l.textStyle);
-  filer.wrInt16(173, int16_t(l.leftAttachment)), filer.wrInt32(95, l.rightAttachment);
-  filer.wrInt16(174, int16_t(l.textAngle)), filer.wrInt16(175, int16_t(l.alignment));
-  filer.wrInt32(92, packedColor(l.textColor));
-  filer.wrBool(292, l.hasFrame);
-  if (l.block) filer.wrObjectId(344, l.block);
-  filer.wrInt32(93, packedColor(l.blockColor));
-  filer.wrScale3d(10, l.blockScale);
-  filer.wrDouble(43, l.blockRotation);
-  filer.wrInt16(176, int16_t(l.blockConnection));
-  filer.wrBool(293, getObjectAnnotative(this) || (wasAnnotative_ && !extensionDictionary()));
-  int lineIndex = 0;
+  Stored stored = storedContext();
+  int number = 0;
   for (const Leader& leader : leaders_) {
     for (const Line& line : leader.lines) {
-      if (line.arrow) filer.wrInt32(94, lineIndex), filer.wrObjectId(345, line.arrow);
-      ++lineIndex;
+      if (line.arrow) stored.arrows.push_back({number, line.arrow});
+      ++number;
     }
   }
-  int16_t attribute = 0;
   for (const auto& [definition, value] : values_) {
-    filer.wrObjectId(330, definition);
     const auto width = valueWidths_.find(definition);
-    filer.wrInt16(177, ++attribute);
-    filer.wrDouble(44, width == valueWidths_.end() ? 0 : width->second);
-    filer.wrString(302, value);
+    stored.attributes.push_back({definition, width == valueWidths_.end() ? 0 : width->second, value});
   }
-  filer.wrBool(294, isNegative_), filer.wrInt16(178, int16_t(editorAlignment_)),
-      filer.wrInt16(179, int16_t(l.alignment + 1));
-  filer.wrDouble(45, l.factor());
-  filer.wrInt16(271, int16_t(l.attachmentDirection));
-  filer.wrInt16(272, int16_t(l.bottomAttachment)), filer.wrInt16(273, int16_t(l.topAttachment));
-  filer.wrBool(295, reachesText_);
+  storedValues(*this, stored, WriteRow{filer});
   return eOk;
-}
-
-// ---- Reading ----
-
-void OdDbMLeader::readLeader(OdDbDxfFiler& filer) {
-  Leader& leader = leaders_.emplace_back();
-  Line* line = nullptr;
-  int segment = 0;
-  while (int group = filer.nextItem()) {
-    if (group == 303) return;
-    if (group == 304) {
-      filer.rdString();
-      line = &leader.lines.emplace_back(), segment = 0;
-    } else if (group == 305) {
-      line = nullptr;
-    } else if (line) {
-      if (group == 10) line->points.push_back(filer.rdPoint3d());
-      if (group == 90) segment = filer.rdInt32();
-      if (group == 11) line->gaps.push_back({segment, filer.rdPoint3d(), {}});
-      if (group == 12 && !line->gaps.empty()) line->gaps.back().to = filer.rdPoint3d();
-    } else {
-      if (group == 10) leader.landing = filer.rdPoint3d();
-      if (group == 11) unitNormal(filer.rdVector3d(), leader.direction);
-      if (group == 12) leader.gaps.push_back({0, filer.rdPoint3d(), {}});
-      if (group == 13 && !leader.gaps.empty()) leader.gaps.back().to = filer.rdPoint3d();
-    }
-  }
-}
-
-void OdDbMLeader::readContext(OdDbDxfFiler& filer) {
-  OdGePoint3d origin;
-  OdGeVector3d x{1, 0, 0}, y{0, 1, 0}, textNormal{0, 0, 1}, textDirection{1, 0, 0};
-  double scale = 1;
-  const auto unscaled = [&](double& value) { value = std::abs(filer.rdDouble()) / scale; };
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 40:
-        scale = filer.rdDouble() > 0 ? filer.rdDouble() : 1;
-        break;
-      case 41:
-        unscaled(look_.textHeight);
-        break;
-      case 145:
-        unscaled(look_.gap);
-        break;
-      case 301:
-        text_.setNormal(textNormal), text_.setDirection(textDirection);
-        if (!x.isZeroLength() && !x.crossProduct(y).isZeroLength()) plane_ = OdGePlane(origin, x, y);
-        return;
-      case 302:
-        filer.rdString();
-        readLeader(filer);
-        break;
-      case 304:
-        text_.setContents(filer.rdString());
-        break;
-      case 11:
-        unitNormal(filer.rdVector3d(), textNormal);
-        break;
-      case 340:
-        text_.setTextStyle(filer.rdObjectId());
-        break;
-      case 12:
-        text_.setLocation(filer.rdPoint3d());
-        break;
-      case 13:
-        unitNormal(filer.rdVector3d(), textDirection);
-        break;
-      case 43:
-        text_.setWidth(std::max(filer.rdDouble(), 0.0));
-        break;
-      case 44:
-        text_.setHeight(std::max(filer.rdDouble(), 0.0));
-        break;
-      case 45:
-        text_.setLineSpacingFactor(std::clamp(filer.rdDouble(), 0.25, 4.0));
-        break;
-      case 170:
-        text_.setLineSpacingStyle(filer.rdInt16() == 2 ? OdDbMText::kExactly : OdDbMText::kAtLeast);
-        break;
-      case 172:
-        text_.setFlowDirection(OdDbMText::FlowDirection(filer.rdInt16()));
-        break;
-      case 91:
-        text_.setBackgroundFillColor(unpackedColor(filer.rdInt64()));
-        break;
-      case 141:
-        text_.setBackgroundScaleFactor(std::clamp(filer.rdDouble(), 1.0, 5.0));
-        break;
-      case 291:
-        text_.setBackgroundFill(filer.rdBool());
-        break;
-      case 292:
-        text_.setUseBackgroundColor(filer.rdBool());
-        break;
-      case 15:
-        blockPosition_ = filer.rdPoint3d();
-        break;
-      case 110:
-        origin = filer.rdPoint3d();
-        break;
-      case 111:
-        x = filer.rdVector3d();
-        break;
-      case 112:
-        y = filer.rdVector3d();
-        break;
-      case 272:
-        look_.topAttachment = filer.rdInt16();
-        break;
-      case 273:
-        look_.bottomAttachment = filer.rdInt16();
-        break;
-      default:
-        filer.rdInt64();  // follows from the rest
-    }
-  }
 }
 
 OdResult OdDbMLeader::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMLeader")) return eBadDxfSequence;
-  MLeaderLook& l = look_;
   leaders_.clear(), values_.clear();
-  OdDbObjectId definition;
-  int lineIndex = -1;
+  Stored stored;
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 300:
-        filer.rdString();
-        readContext(filer);
-        break;
-      case 340:
-        style_ = filer.rdObjectId();
-        break;
-      case 90:
-        own_ = filer.rdUInt32();
-        break;
-      case 170:
-        l.lineType = std::clamp(filer.rdInt16(), 0, 2);
-        break;
-      case 91:
-        l.lineColor = unpackedColor(filer.rdInt64());
-        break;
-      case 341:
-        l.linetype = filer.rdObjectId();
-        break;
-      case 171:
-        l.lineWeight = filer.rdInt16();
-        break;
-      case 290:
-        l.hasLanding = filer.rdBool();
-        break;
-      case 291:
-        l.hasDogleg = filer.rdBool();
-        break;
-      case 41:
-        l.doglegLength = filer.rdDouble();
-        break;
-      case 342:
-        l.arrow = filer.rdObjectId();
-        break;
-      case 42:
-        l.arrowSize = std::abs(filer.rdDouble());
-        break;
-      case 172:
-        l.content = std::clamp(filer.rdInt16(), 0, 3);
-        break;
-      case 343:
-        l.textStyle = filer.rdObjectId();
-        break;
-      case 173:
-        l.leftAttachment = filer.rdInt16();
-        break;
-      case 95:
-        l.rightAttachment = filer.rdInt32();
-        break;
-      case 174:
-        l.textAngle = std::clamp(filer.rdInt16(), 0, 2);
-        break;
-      case 175:
-        l.alignment = std::clamp(filer.rdInt16(), 0, 2);
-        break;
-      case 92:
-        l.textColor = unpackedColor(filer.rdInt64());
-        break;
-      case 292:
-        l.hasFrame = filer.rdBool();
-        break;
-      case 344:
-        l.block = filer.rdObjectId();
-        break;
-      case 93:
-        l.blockColor = unpackedColor(filer.rdInt64());
-        break;
-      case 10: {
-        const OdGePoint3d scale = filer.rdPoint3d();
-        l.blockScale = {scale.x, scale.y, scale.z};
-        break;
-      }
-      case 43:
-        l.blockRotation = filer.rdDouble();
-        break;
-      case 176:
-        l.blockConnection = filer.rdInt16() == 1;
-        break;
-      case 293:
-        wasAnnotative_ = filer.rdBool();
-        break;
-      case 294:
-        isNegative_ = filer.rdBool();
-        break;
-      case 178:
-        editorAlignment_ = filer.rdInt16();
-        break;
-      case 295:
-        reachesText_ = filer.rdBool();
-        break;
-      case 94:
-        lineIndex = filer.rdInt32();
-        break;
-      case 345: {
-        const OdDbObjectId arrow = filer.rdObjectId();
-        int index = lineIndex;
-        for (Leader& leader : leaders_) {
-          const int count = int(leader.lines.size());
-          if (index >= 0 && index < count) leader.lines[size_t(index)].arrow = arrow;
-          index -= count;
-        }
-        break;
-      }
-      case 330:
-        definition = filer.rdObjectId();
-        break;
-      case 44:
-        valueWidths_[definition] = filer.rdDouble();
-        break;
-      case 302:
-        values_[definition] = filer.rdString();
-        break;
-      case 45:
-        l.scale = std::max(filer.rdDouble(), 0.0);
-        break;
-      case 271:
-        l.attachmentDirection = filer.rdInt16() == 1;
-        break;
-      case 272:
-        l.bottomAttachment = filer.rdInt16();
-        break;
-      case 273:
-        l.topAttachment = filer.rdInt16();
-        break;
-      default:
-        filer.rdInt64();
+    filer.rdInt64();  // the rest follows from what is read
+    storedValues(*this, stored, ReadRow{filer, group});
+  }
+  takeContext(stored);
+  for (const Stored::Arrow& arrow : stored.arrows) {
+    int number = arrow.line;
+    for (Leader& leader : leaders_) {
+      const int count = int(leader.lines.size());
+      if (number >= 0 && number < count) leader.lines[size_t(number)].arrow = arrow.block;
+      number -= count;
     }
   }
-  values_.erase(OdDbObjectId());
+  for (const Stored::Attribute& attribute : stored.attributes) {
+    if (!attribute.definition) continue;
+    values_[attribute.definition] = attribute.value;
+    valueWidths_[attribute.definition] = attribute.width;
+  }
   fitText();
   return eOk;
 }

@@ -256,14 +256,12 @@ struct ScaleLookOf {  // those that keep more to themselves
 
   static OdResBufList multileader(const OdDbEntity& entity) {
     const auto& leader = static_cast<const OdDbMLeader&>(entity);
-    OdResBufList look = groupsOf(leader.database(), [&](OdDbDxfFiler& filer) { leader.writeContext(filer); });
-    return {look.begin() + 1, look.end() - 1};  // without its braces
+    return groupsOf(leader.database(), [&](OdDbDxfFiler& filer) { leader.writeContext(filer); });
   }
-  static void setMultileader(OdDbMLeader& leader, OdResBufList look) {
+  static void setMultileader(OdDbMLeader& leader, const OdResBufList& look) {
     leader.assertWriteEnabled();
     const std::vector<OdDbMLeader::Leader> before = std::exchange(leader.leaders_, {});
     const OdString contents = leader.contents();
-    look.push_back({301, L"}"});
     readGroups(leader.database(), look, [&](OdDbDxfFiler& filer) { leader.readContext(filer); });
     leader.text_.setContents(contents);
     // The arrowheads of single lines stand elsewhere; a look that was kept with other leaders is out of date.

@@ -9,7 +9,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
 #include "graphics/draw.h"
@@ -39,6 +39,11 @@ void glow(double kelvin, double& red, double& green, double& blue) {
   blue = t >= 66 ? 1 : t <= 19 ? 0 : (138.5177312231 * std::log(t - 10) - 305.0447927307) / 255;
   for (double* part : {&red, &green, &blue}) *part = std::clamp(*part, 0.0, 1.0);
 }
+
+// The kind of soft shadow stands among what the usual groups don't hold.
+struct SharpOrSoft : AsItIs {
+  int stored(int type) const { return type != OdGiShadowParameters::kSharp; }
+};
 
 uint8_t byteOf(double part) { return uint8_t(std::lround(std::clamp(part, 0.0, 1.0) * 255)); }
 
@@ -226,28 +231,31 @@ void OdDbLight::describe(Facts& facts) const {
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbLight::storedValues(Self& s, const Row& row) {
+  auto& attenuation = s.attenuation_;
+  auto& shadows = s.shadows_;
+  row.derived(90, 1);
+  row(1, s.name_);
+  row(
+      70, s, [](const OdDbLight& s) { return s.type_ == kWeb ? int(kPoint) : s.type_; }, &OdDbLight::setLightType);
+  row(290, s.isOn_), row(63, s.color_);
+  row(
+      291, s, [](const OdDbLight& s) { return s.glyph_ == kGlyphOn; },
+      [](OdDbLight& s, bool on) { s.glyph_ = on ? kGlyphOn : kGlyphAuto; });
+  row(40, s, &OdDbLight::intensity, &OdDbLight::setIntensity);
+  row(10, s.position_), row(11, s.target_);
+  row(72, attenuation.type), row(292, attenuation.useLimits);
+  row(41, attenuation.startLimit), row(42, attenuation.endLimit);
+  row(50, s.hotspot_, angle), row(51, s.falloff_, angle);
+  row(293, shadows.shadowsOn), row(73, shadows.shadowType, SharpOrSoft());
+  row(91, shadows.mapSize), row(280, shadows.softness);
+}
+
 OdResult OdDbLight::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbLight");
-  filer.wrInt32(90, 1);
-  filer.wrString(1, name_);
-  filer.wrInt16(70, int16_t(type_ == kWeb ? int(kPoint) : type_));
-  filer.wrBool(290, isOn_);
-  filer.wrColor(color_, 63);
-  filer.wrBool(291, glyph_ == kGlyphOn);
-  filer.wrDouble(40, intensity_);
-  filer.wrPoint3d(10, position_);
-  filer.wrPoint3d(11, target_);
-  filer.wrInt16(72, int16_t(attenuation_.type));
-  filer.wrBool(292, attenuation_.useLimits);
-  filer.wrDouble(41, attenuation_.startLimit);
-  filer.wrDouble(42, attenuation_.endLimit);
-  filer.wrAngle(50, hotspot_);
-  filer.wrAngle(51, falloff_);
-  filer.wrBool(293, shadows_.shadowsOn);
-  filer.wrInt16(73, int16_t(shadows_.shadowType == OdGiShadowParameters::kSharp ? 0 : 1));
-  filer.wrInt32(91, shadows_.mapSize);
-  filer.wrInt8(280, int8_t(shadows_.softness));
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -255,72 +263,11 @@ OdResult OdDbLight::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbLight")) return eBadDxfSequence;
   assertWriteEnabled();
-  OdGiLightAttenuation attenuation;
-  OdGiShadowParameters shadows;
-  double hotspot = hotspot_, falloff = falloff_;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 1:
-        name_ = filer.rdString();
-        break;
-      case 70:
-        setLightType(filer.rdInt16());
-        break;
-      case 290:
-        isOn_ = filer.rdBool();
-        break;
-      case 63:
-      case 421:
-      case 431:
-        filer.rdColor(color_);
-        break;
-      case 291:
-        glyph_ = filer.rdBool() ? kGlyphOn : kGlyphAuto;
-        break;
-      case 40:
-        setIntensity(filer.rdDouble());
-        break;
-      case 10:
-        position_ = filer.rdPoint3d();
-        break;
-      case 11:
-        target_ = filer.rdPoint3d();
-        break;
-      case 72:
-        attenuation.type = filer.rdInt16();
-        break;
-      case 292:
-        attenuation.useLimits = filer.rdBool();
-        break;
-      case 41:
-        attenuation.startLimit = filer.rdDouble();
-        break;
-      case 42:
-        attenuation.endLimit = filer.rdDouble();
-        break;
-      case 50:
-        hotspot = filer.rdAngle();
-        break;
-      case 51:
-        falloff = filer.rdAngle();
-        break;
-      case 293:
-        shadows.shadowsOn = filer.rdBool();
-        break;
-      case 73:
-        shadows.shadowType = filer.rdInt16();
-        break;
-      case 91:
-        shadows.mapSize = filer.rdInt32();
-        break;
-      case 280:
-        shadows.softness = filer.rdInt8();
-        break;
-    }
-  }
-  setLightAttenuation(attenuation);  // what can't be is left as usual
-  setShadowParameters(shadows);
-  setHotspotAndFalloff(hotspot, falloff);
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
+  static const OdDbLight usual;  // counts where something is stored that can't be
+  if (setLightAttenuation(OdGiLightAttenuation(attenuation_))) attenuation_ = usual.attenuation_;
+  if (setShadowParameters(OdGiShadowParameters2(shadows_))) shadows_ = usual.shadows_;
+  if (setHotspotAndFalloff(hotspot_, falloff_)) hotspot_ = usual.hotspot_, falloff_ = usual.falloff_;
   return eOk;
 }
 

@@ -111,6 +111,8 @@ class OdDbLight : public OdDbEntity {
   void subClose() override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   static OdCmColor white();
   OdString name_;
   int type_ = kPoint, glyph_ = kGlyphAuto;

@@ -162,6 +162,8 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   void findFrozenLayers();
   int flags() const;
   void setFlags(int flags);
+  template <class Self, class Row>
+  static void storedValues(Self& s, View& view, const Row& row);
 
   OdGePoint3d center_;
   double width_ = 1, height_ = 1;

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbSectionSettings, OdDbObject, L"SECTION_SETTINGS", L"ObjectDBX Classes", 1025)
 
@@ -61,42 +61,47 @@ void OdDbSectionSettings::copyFrom(const OdDbSectionSettings& other, int type) {
 
 // ---- Groups ----
 
+static constexpr const wchar_t *typeHeading = L"SectionTypeSettings", *lookHeading = L"SectionGeometrySettings",
+                               *lookEnd = L"SectionGeometrySettingsEnd";
+
+template <class Type, class Row>
+static void storedType(Type& type, const Row& row) {
+  row(91, type.generation);
+  row.derived(92, int(type.sources.size())), row(330, type.sources, always);
+  row(331, type.targetBlock, always), row(1, type.targetFile);
+  row.derived(93, int(std::size(type.looks)));
+}
+
+template <class Look, class Row>
+static void storedLook(Look& look, const Row& row) {
+  const auto flags = [](const auto& l) {
+    return l.isVisible * kVisible | l.divisionLines * kDivisionLines | l.hiddenLine * kHiddenLine |
+           l.isHatched * kHatched;
+  };
+  const auto setFlags = [](auto& l, int flags) {
+    l.isVisible = flags & kVisible, l.divisionLines = flags & kDivisionLines;
+    l.hiddenLine = flags & kHiddenLine, l.isHatched = flags & kHatched;
+  };
+  row(92, look, flags, setFlags);
+  row(63, look.color), row.alsoRead(62, look.color);
+  row(8, look.layer), row(6, look.linetype), row(40, look.linetypeScale);
+  row(1, look.plotStyleName), row(370, look.lineWeight, between(OdDb::kLnWtByLwDefault, OdDb::kLnWt211));
+  row(70, look.faceTransparency), row(71, look.edgeTransparency);
+  row(72, look.patternType), row(2, look.patternName);
+  row(41, look.hatchAngle), row(42, look.hatchScale), row(43, look.hatchSpacing);
+}
+
 OdResult OdDbSectionSettings::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbSectionSettings");
-  filer.wrInt32(90, current_);
-  filer.wrInt32(91, 3);
+  filer.wrInt32(90, current_), filer.wrInt32(91, 3);
   for (size_t i = 0; i < 3; ++i) {
-    const Type& type = types_[i];
-    filer.wrString(1, L"SectionTypeSettings");
-    filer.wrInt32(90, typeCodes[i]);
-    filer.wrInt32(91, type.generation);
-    filer.wrInt32(92, int(type.sources.size()));
-    for (OdDbObjectId id : type.sources) filer.wrObjectId(330, id);
-    filer.wrObjectId(331, type.targetBlock);
-    filer.wrString(1, type.targetFile);
-    filer.wrInt32(93, 5);
+    filer.wrString(1, typeHeading), filer.wrInt32(90, typeCodes[i]);
+    storedType(types_[i], WriteRow{filer});
     for (int kind = 0; kind < 5; ++kind) {
-      const Look& look = type.looks[kind];
-      filer.wrString(2, L"SectionGeometrySettings");
-      filer.wrInt32(90, typeCodes[i]);
-      filer.wrInt32(91, 1 << kind);
-      filer.wrInt32(92, (look.isVisible ? kVisible : 0) | (look.divisionLines ? kDivisionLines : 0) |
-                            (look.hiddenLine ? kHiddenLine : 0) | (look.isHatched ? kHatched : 0));
-      filer.wrColor(look.color, 63);
-      filer.wrString(8, look.layer);
-      filer.wrString(6, look.linetype);
-      filer.wrDouble(40, look.linetypeScale);
-      filer.wrString(1, look.plotStyleName);
-      filer.wrInt16(370, int16_t(look.lineWeight));
-      filer.wrInt16(70, int16_t(look.faceTransparency));
-      filer.wrInt16(71, int16_t(look.edgeTransparency));
-      filer.wrInt16(72, int16_t(look.patternType));
-      filer.wrString(2, look.patternName);
-      filer.wrDouble(41, look.hatchAngle);
-      filer.wrDouble(42, look.hatchScale);
-      filer.wrDouble(43, look.hatchSpacing);
-      filer.wrString(3, L"SectionGeometrySettingsEnd");
+      filer.wrString(2, lookHeading), filer.wrInt32(90, typeCodes[i]), filer.wrInt32(91, 1 << kind);
+      storedLook(types_[i].looks[kind], WriteRow{filer});
+      filer.wrString(3, lookEnd);
     }
     filer.wrString(3, L"SectionTypeSettingsEnd");
   }
@@ -108,109 +113,32 @@ OdResult OdDbSectionSettings::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbSectionSettings")) return eBadDxfSequence;
   assertWriteEnabled();
   Type* type = nullptr;  // whose groups come
-  Look* look = nullptr;
   bool isNewType = false, isNewLook = false;
-  Look read;
-  int readKind = 0;
+  std::optional<Look> look;
+  int kind = 0;
   const auto keepLook = [&] {
-    if (type && look) setLook(typeCodes[type - types_], 1 << readKind, read);
-    look = nullptr;
+    if (look) setLook(typeCodes[type - types_], 1 << kind, *look);
+    look.reset();
   };
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 1: {
-        const OdString text = filer.rdString();
-        if (text == L"SectionTypeSettings") {
-          keepLook();
-          isNewType = true, type = nullptr;
-        } else if (look) {
-          read.plotStyleName = text;
-        } else if (type) {
-          type->targetFile = text;
-        }
-        break;
-      }
-      case 2: {
-        const OdString text = filer.rdString();
-        if (text == L"SectionGeometrySettings") {
-          keepLook();
-          isNewLook = true;
-        } else if (look) {
-          read.patternName = text;
-        }
-        break;
-      }
-      case 3:
-        keepLook();
-        isNewLook = filer.rdString() == L"SectionGeometrySettingsEnd" && type;  // the heading may stand only once
-        break;
-      case 90: {
-        const int value = filer.rdInt32();
-        if (isNewType) {
-          type = &types_[indexOf(value)], isNewType = false;
-          type->sources.clear();
-        } else if (!isNewLook && !type) {
-          setCurrentSectionType(value);
-        }
-        break;
-      }
-      case 91:
-        if (isNewLook && type) {
-          readKind = int(kindOf(filer.rdInt32()));
-          look = &type->looks[readKind], read = *look, isNewLook = false;
-        } else if (type) {
-          type->generation = filer.rdInt32();
-        }
-        break;
-      case 92:
-        if (look) {
-          const int flags = filer.rdInt32();
-          read.isVisible = flags & kVisible, read.divisionLines = flags & kDivisionLines;
-          read.hiddenLine = flags & kHiddenLine, read.isHatched = flags & kHatched;
-        }
-        break;
-      case 330:
-        if (type) type->sources.append(filer.rdObjectId());
-        break;
-      case 331:
-        if (type) type->targetBlock = filer.rdObjectId();
-        break;
-      case 62:
-      case 63:
-      case 421:
-      case 431:
-        filer.rdColor(read.color);
-        break;
-      case 8:
-        read.layer = filer.rdString();
-        break;
-      case 6:
-        read.linetype = filer.rdString();
-        break;
-      case 40:
-        read.linetypeScale = filer.rdDouble();
-        break;
-      case 370:
-        read.lineWeight = OdDb::LineWeight(filer.rdInt16());
-        break;
-      case 70:
-        read.faceTransparency = filer.rdInt16();
-        break;
-      case 71:
-        read.edgeTransparency = filer.rdInt16();
-        break;
-      case 72:
-        read.patternType = filer.rdInt16();
-        break;
-      case 41:
-        read.hatchAngle = filer.rdDouble();
-        break;
-      case 42:
-        read.hatchScale = filer.rdDouble();
-        break;
-      case 43:
-        read.hatchSpacing = filer.rdDouble();
-        break;
+    const OdString text = group <= 3 ? filer.rdString() : OdString();
+    if (text == typeHeading) {
+      keepLook(), isNewType = true, type = nullptr;
+    } else if (text == lookHeading) {
+      keepLook(), isNewLook = true;
+    } else if (group == 3) {
+      keepLook(), isNewLook = text == lookEnd && type;  // the heading may stand only once
+    } else if (isNewType && group == 90) {
+      type = &types_[indexOf(filer.rdInt32())], isNewType = false;
+      type->sources.clear();
+    } else if (isNewLook && type && group == 91) {
+      kind = int(kindOf(filer.rdInt32())), look = type->looks[kind], isNewLook = false;
+    } else if (look) {
+      storedLook(*look, ReadRow{filer, group});
+    } else if (type) {
+      storedType(*type, ReadRow{filer, group});
+    } else if (group == 90 && !isNewLook) {
+      setCurrentSectionType(filer.rdInt32());
     }
   }
   keepLook();

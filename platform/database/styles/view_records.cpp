@@ -1,7 +1,7 @@
 #include "database/styles/view_records.h"
 
-#include "database/filer.h"
 #include "database/orthographic.h"
+#include "database/stored_values.h"
 #include "database/styles/shown_view.h"
 
 ODRX_DEFINE(OdDbUCSTableRecord, OdDbSymbolTableRecord, L"UCS")
@@ -172,114 +172,78 @@ OdResult OdDbUCSTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-int OdDbAbstractViewTableRecord::viewMode() const {
-  return view_.perspective | view_.frontClipOn << 1 | view_.backClipOn << 2 | !view_.frontClipAtEye << 4;
+namespace {
+
+int viewMode(const ViewValues& v) {
+  return v.perspective | v.frontClipOn << 1 | v.backClipOn << 2 | !v.frontClipAtEye << 4;
 }
 
-void OdDbAbstractViewTableRecord::setViewMode(int mode) {
-  view_.perspective = mode & 1, view_.frontClipOn = mode & 2, view_.backClipOn = mode & 4;
-  view_.frontClipAtEye = !(mode & 16);
+void setViewMode(ViewValues& v, int mode) {
+  v.perspective = mode & 1, v.frontClipOn = mode & 2, v.backClipOn = mode & 4;
+  v.frontClipAtEye = !(mode & 16);
 }
 
-void OdDbAbstractViewTableRecord::wrUcs(OdDbDxfFiler& filer) const {
-  filer.wrPoint3d(110, view_.ucsOrigin);
-  filer.wrVector3d(111, view_.ucsXAxis);
-  filer.wrVector3d(112, view_.ucsYAxis);
-  filer.wrInt16(79, int16_t(view_.ucsView));
-  filer.wrDouble(146, view_.ucsElevation);
-  if (view_.ucsId.isResident()) filer.wrObjectId(view_.ucsView ? 346 : 345, view_.ucsId);
+template <class Row>
+void storedUcs(ViewValues& v, const Row& row) {
+  row(110, v.ucsOrigin), row(111, v.ucsXAxis), row(112, v.ucsYAxis);
+  row(79, v.ucsView, between(OdDb::kNonOrthoView, OdDb::kRightView)), row(146, v.ucsElevation);
+  row(v.ucsView ? 346 : 345, v.ucsId, unlessErased), row.alsoRead(v.ucsView ? 345 : 346, v.ucsId);
 }
 
-// The groups that views and viewports share.
-bool OdDbAbstractViewTableRecord::rdViewGroup(int group, const OdDbDxfFiler& filer) {
-  switch (group) {
-    case 2:
-      return rdName(filer), true;
-    case 42:
-      return view_.lensLength = filer.rdDouble(), true;
-    case 43:
-      return view_.frontClip = filer.rdDouble(), true;
-    case 44:
-      return view_.backClip = filer.rdDouble(), true;
-    case 71:
-      return setViewMode(filer.rdInt16()), true;
-    case 281:
-      return view_.renderMode = filer.rdInt16(), true;
-    case 348:
-      return view_.visualStyle = filer.rdObjectId(), true;
-    case 110:
-      return view_.ucsOrigin = filer.rdPoint3d(), true;
-    case 111:
-      return view_.ucsXAxis = filer.rdVector3d(), true;
-    case 112:
-      return view_.ucsYAxis = filer.rdVector3d(), true;
-    case 79:
-      return view_.ucsView = OdDb::OrthographicView(std::clamp(filer.rdInt16(), 0, 6)), true;
-    case 146:
-      return view_.ucsElevation = filer.rdDouble(), true;
-    case 345:
-    case 346:
-      return view_.ucsId = filer.rdObjectId(), true;
-  }
-  return false;
+template <class Row>
+void storedView(ViewValues& v, bool& hasUcs, const Row& row) {
+  row(40, v.height), row(10, v.center), row(41, v.width);
+  row(11, v.direction), row(12, v.target);
+  row(42, v.lensLength), row(43, v.frontClip), row(44, v.backClip), row(50, v.twist, angle);
+  row(71, v, viewMode, setViewMode), row(281, v.renderMode);
+  row(72, hasUcs);
+  if (row.isReading || hasUcs) storedUcs(v, row);
+  row(348, v.visualStyle, unlessErased);
 }
+
+// The width stands there as a part of the height.
+template <class Row>
+void storedViewport(ViewValues& v, ViewportValues& s, const Row& row) {
+  row(10, s.lowerLeft), row(11, s.upperRight), row(12, v.center);
+  row(13, s.snapBase), row(14, s.snapSpacing), row(15, s.gridSpacing);
+  row(16, v.direction), row(17, v.target), row(40, v.height), row(41, v.width);
+  row(42, v.lensLength), row(43, v.frontClip), row(44, v.backClip);
+  row(50, s.snapAngle, angle), row(51, v.twist, angle);
+  row(
+      71, v, [&](const ViewValues& v) { return viewMode(v) | s.ucsFollows << 3; },
+      [&](ViewValues& v, int mode) { setViewMode(v, mode), s.ucsFollows = mode & 8; });
+  row(72, s.circleSides), row.derived(73, 1);
+  row(
+      74, s, [](const ViewportValues& s) { return s.iconOn | s.iconAtOrigin << 1; },
+      [](ViewportValues& s, int icon) { s.iconOn = icon & 1, s.iconAtOrigin = icon & 2; });
+  row(75, s.snapOn), row(76, s.gridOn), row(77, s.isometricSnap), row(78, s.snapPair);
+  row(281, v.renderMode), row(65, s.ucsPerViewport);
+  storedUcs(v, row);
+  row(60, s.gridFlags), row(61, s.gridMajor), row(348, v.visualStyle, unlessErased);
+}
+
+}  // namespace
 
 OdResult OdDbViewTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbViewTableRecord", paperSpace_);
-  const View& v = view();
-  filer.wrDouble(40, v.height);
-  filer.wrPoint2d(10, v.center);
-  filer.wrDouble(41, v.width);
-  filer.wrVector3d(11, v.direction);
-  filer.wrPoint3d(12, v.target);
-  filer.wrDouble(42, v.lensLength);
-  filer.wrDouble(43, v.frontClip);
-  filer.wrDouble(44, v.backClip);
-  filer.wrAngle(50, v.twist);
-  filer.wrInt16(71, int16_t(viewMode()));
-  filer.wrInt8(281, int8_t(v.renderMode));
-  filer.wrInt16(72, hasUcs_);
-  if (hasUcs_) wrUcs(filer);
-  if (v.visualStyle.isResident()) filer.wrObjectId(348, v.visualStyle);
+  View view = this->view();
+  bool hasUcs = hasUcs_;
+  storedView(view, hasUcs, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbViewTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbViewTableRecord")) return eBadDxfSequence;
-  View& v = viewToRead();
   while (int group = filer.nextItem()) {
-    if (rdViewGroup(group, filer)) continue;
-    switch (group) {
-      case 70:
-        paperSpace_ = filer.rdInt16() & 1;
-        break;
-      case 40:
-        v.height = filer.rdDouble();
-        break;
-      case 41:
-        v.width = filer.rdDouble();
-        break;
-      case 10:
-        v.center = filer.rdPoint2d();
-        break;
-      case 11:
-        v.direction = filer.rdVector3d();
-        break;
-      case 12:
-        v.target = filer.rdPoint3d();
-        break;
-      case 50:
-        v.twist = filer.rdAngle();
-        break;
-      case 72:
-        hasUcs_ = filer.rdBool();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    if (group == 70) paperSpace_ = filer.rdInt16() & 1;
+    storedView(viewToRead(), hasUcs_, ReadRow{filer, group});
   }
   return eOk;
 }
+
 // What the groups of a view have no place for is written as extended data.
 static constexpr const wchar_t* viewData = L"CAD_VIEW";
 
@@ -334,117 +298,22 @@ OdResult OdDbViewTableRecord::setXData(const OdResBufList& data) {
 OdResult OdDbViewportTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbViewportTableRecord", 0);
-  const View& v = view();
-  const Settings& s = settings_;
-  filer.wrPoint2d(10, s.lowerLeft);
-  filer.wrPoint2d(11, s.upperRight);
-  filer.wrPoint2d(12, v.center);
-  filer.wrPoint2d(13, s.snapBase);
-  filer.wrPoint2d(14, s.snapSpacing);
-  filer.wrPoint2d(15, s.gridSpacing);
-  filer.wrVector3d(16, v.direction);
-  filer.wrPoint3d(17, v.target);
-  filer.wrDouble(40, v.height);
-  filer.wrDouble(41, v.height > 0 ? v.width / v.height : 1);
-  filer.wrDouble(42, v.lensLength);
-  filer.wrDouble(43, v.frontClip);
-  filer.wrDouble(44, v.backClip);
-  filer.wrAngle(50, s.snapAngle);
-  filer.wrAngle(51, v.twist);
-  filer.wrInt16(71, int16_t(viewMode() | s.ucsFollows << 3));
-  filer.wrInt16(72, int16_t(s.circleSides));
-  filer.wrInt16(73, 1);
-  filer.wrInt16(74, int16_t(s.iconOn | s.iconAtOrigin << 1));
-  filer.wrInt16(75, s.snapOn);
-  filer.wrInt16(76, s.gridOn);
-  filer.wrInt16(77, s.isometricSnap);
-  filer.wrInt16(78, int16_t(s.snapPair));
-  filer.wrInt8(281, int8_t(v.renderMode));
-  filer.wrInt16(65, s.ucsPerViewport);
-  wrUcs(filer);
-  filer.wrInt16(60, int16_t(s.gridFlags));
-  filer.wrInt16(61, int16_t(s.gridMajor));
-  if (v.visualStyle.isResident()) filer.wrObjectId(348, v.visualStyle);
+  View view = this->view();
+  Settings settings = settings_;
+  view.width = view.height > 0 ? view.width / view.height : 1;
+  storedViewport(view, settings, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbViewportTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbViewportTableRecord")) return eBadDxfSequence;
-  View& v = viewToRead();
-  Settings& s = settings_;
-  double aspect = 1;
+  View& view = viewToRead();
+  view.width = 1;
   while (int group = filer.nextItem()) {
-    if (rdViewGroup(group, filer)) {
-      if (group == 71) s.ucsFollows = filer.rdInt16() & 8;
-      continue;
-    }
-    switch (group) {
-      case 10:
-        s.lowerLeft = filer.rdPoint2d();
-        break;
-      case 11:
-        s.upperRight = filer.rdPoint2d();
-        break;
-      case 12:
-        v.center = filer.rdPoint2d();
-        break;
-      case 13:
-        s.snapBase = filer.rdPoint2d();
-        break;
-      case 14:
-        s.snapSpacing = filer.rdPoint2d();
-        break;
-      case 15:
-        s.gridSpacing = filer.rdPoint2d();
-        break;
-      case 16:
-        v.direction = filer.rdVector3d();
-        break;
-      case 17:
-        v.target = filer.rdPoint3d();
-        break;
-      case 40:
-        v.height = filer.rdDouble();
-        break;
-      case 41:
-        aspect = filer.rdDouble();
-        break;
-      case 50:
-        s.snapAngle = filer.rdAngle();
-        break;
-      case 51:
-        v.twist = filer.rdAngle();
-        break;
-      case 72:
-        s.circleSides = filer.rdInt16();
-        break;
-      case 74:
-        s.iconOn = filer.rdInt16() & 1, s.iconAtOrigin = filer.rdInt16() & 2;
-        break;
-      case 75:
-        s.snapOn = filer.rdBool();
-        break;
-      case 76:
-        s.gridOn = filer.rdBool();
-        break;
-      case 77:
-        s.isometricSnap = filer.rdBool();
-        break;
-      case 78:
-        s.snapPair = filer.rdInt16();
-        break;
-      case 65:
-        s.ucsPerViewport = filer.rdBool();
-        break;
-      case 60:
-        s.gridFlags = filer.rdInt16();
-        break;
-      case 61:
-        s.gridMajor = filer.rdInt16();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    storedViewport(view, settings_, ReadRow{filer, group});
   }
-  v.width = v.height * aspect;
+  view.width *= view.height;
   return eOk;
 }

@@ -67,13 +67,8 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
 
  protected:
   View& viewToRead() { return view_; }
-  int viewMode() const;  // perspective and clipping, as bits
-  void wrUcs(OdDbDxfFiler& filer) const;
-  bool rdViewGroup(int group, const OdDbDxfFiler& filer);  // false: not one of the common groups
 
  private:
-  void setViewMode(int mode);
-
   View view_;
 };
 
