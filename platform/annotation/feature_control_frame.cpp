@@ -1,7 +1,7 @@
 #include "annotation/feature_control_frame.h"
 
 #include "annotation/annotative.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/mirrored_text.h"
@@ -152,14 +152,19 @@ void OdDbFcf::describe(Facts& facts) const {
 
 // ---- Stored form ----
 
+template <class Self, class Row>
+void OdDbFcf::storedValues(Self& s, const Row& row) {
+  row(
+      3, s, &OdDbFcf::dimensionStyle, [](OdDbFcf& s, OdDbObjectId id) { s.overrides_.style = id; },
+      byName<NameOf::kDimStyle>);
+  row(10, s.location_), row(1, s.text_);
+  row(210, s.normal_, unless(OdGeVector3d::kZAxis, readBy(unitNormal))), row(11, s.direction_, readBy(unitNormal));
+}
+
 OdResult OdDbFcf::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbFcf");
-  filer.wrName(3, dimensionStyle());
-  filer.wrPoint3d(10, location_);
-  filer.wrString(1, text_);
-  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
-  filer.wrVector3d(11, direction_);
+  storedValues(*this, WriteRow{filer});
   overrides_.writeReferences(filer);
   return eOk;
 }
@@ -167,24 +172,6 @@ OdResult OdDbFcf::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbFcf::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbFcf")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 3:
-        overrides_.style = filer.rdName(NameOf::kDimStyle);
-        break;
-      case 10:
-        location_ = filer.rdPoint3d();
-        break;
-      case 1:
-        text_ = filer.rdString();
-        break;
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        break;
-      case 11:
-        unitNormal(filer.rdVector3d(), direction_);
-        break;
-    }
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

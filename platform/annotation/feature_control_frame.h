@@ -31,6 +31,8 @@ class OdDbFcf : public DimensionStyled<OdDbEntity> {
   void describe(Facts& facts) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value) {
     assertWriteEnabled();

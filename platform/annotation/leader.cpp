@@ -5,8 +5,8 @@
 #include "annotation/feature_control_frame.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
-#include "database/filer.h"
 #include "database/objects_of_class.h"
+#include "database/stored_values.h"
 #include "entities/facts.h"
 #include "entities/mtext.h"
 #include "entities/plane_image.h"
@@ -335,25 +335,27 @@ void OdDbLeader::describe(Facts& facts) const {
 
 // ---- Stored form ----
 
+template <class Self, class Row>
+void OdDbLeader::storedValues(Self& s, const Row& row) {
+  row(
+      3, s, &OdDbLeader::dimensionStyle, [](OdDbLeader& s, OdDbObjectId id) { s.overrides_.style = id; },
+      byName<NameOf::kDimStyle>);
+  row(71, s.hasArrow_), row(72, s.isSplined_);
+  row(
+      73, s, &OdDbLeader::shownType, [](OdDbLeader& s, AnnotationType type) { s.type_ = type; },
+      between(kMText, kNoAnnotation));
+  row(74, s.hookIsCodirectional_), row(75, s.hasHook_);
+  row(40, s.textHeight_), row(41, s.textWidth_);
+  row.derived(76, int(s.vertices_.size())), row(10, s.vertices_);
+  row(77, s.byBlockColor_), row(340, s.annotation_, unlessErased);
+  row(210, s.normal_, readBy(unitNormal)), row(211, s.horizontal_, readBy(unitNormal));
+  row(212, s.blockOffset_), row(213, s.offset_);
+}
+
 OdResult OdDbLeader::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbLeader");
-  filer.wrName(3, dimensionStyle());
-  filer.wrInt16(71, hasArrow_);
-  filer.wrInt16(72, isSplined_);
-  filer.wrInt16(73, int16_t(shownType()));
-  filer.wrInt16(74, hookIsCodirectional_);
-  filer.wrInt16(75, hasHook_);
-  filer.wrDouble(40, textHeight_);
-  filer.wrDouble(41, textWidth_);
-  filer.wrInt16(76, int16_t(vertices_.size()));
-  for (const OdGePoint3d& vertex : vertices_) filer.wrPoint3d(10, vertex);
-  filer.wrInt16(77, int16_t(byBlockColor_));
-  if (annotationObjId()) filer.wrObjectId(340, annotation_);
-  filer.wrVector3d(210, normal_);
-  filer.wrVector3d(211, horizontal_);
-  filer.wrVector3d(212, blockOffset_);
-  filer.wrVector3d(213, offset_);
+  storedValues(*this, WriteRow{filer});
   overrides_.writeReferences(filer);
   return eOk;
 }
@@ -364,57 +366,6 @@ OdResult OdDbLeader::dxfInFields(OdDbDxfFiler& filer) {
   vertices_.clear();
   hasHook_ = hookIsCodirectional_ = true, textHeight_ = textWidth_ = 1;  // what counts where a file says nothing
   isBeingRead_ = filer.filerType() == OdDb::kFileFiler || filer.filerType() == OdDb::kDxfFileFiler;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 3:
-        overrides_.style = filer.rdName(NameOf::kDimStyle);
-        break;
-      case 71:
-        hasArrow_ = filer.rdBool();
-        break;
-      case 72:
-        isSplined_ = filer.rdBool();
-        break;
-      case 73:
-        type_ = AnnotationType(std::clamp(filer.rdInt16(), 0, 3));
-        break;
-      case 74:
-        hookIsCodirectional_ = filer.rdBool();
-        break;
-      case 75:
-        hasHook_ = filer.rdBool();
-        break;
-      case 40:
-        textHeight_ = filer.rdDouble();
-        break;
-      case 41:
-        textWidth_ = filer.rdDouble();
-        break;
-      case 76:
-        filer.rdInt32();
-        break;
-      case 10:
-        vertices_.push_back(filer.rdPoint3d());
-        break;
-      case 77:
-        byBlockColor_ = filer.rdInt16();
-        break;
-      case 340:
-        annotation_ = filer.rdObjectId();
-        break;
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        break;
-      case 211:
-        unitNormal(filer.rdVector3d(), horizontal_);
-        break;
-      case 212:
-        blockOffset_ = filer.rdVector3d();
-        break;
-      case 213:
-        offset_ = filer.rdVector3d();
-        break;
-    }
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

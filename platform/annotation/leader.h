@@ -58,6 +58,8 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   friend struct ScaleLookOf;
   enum AnnotationType { kMText, kTolerance, kBlock, kNoAnnotation };
   template <class T>

@@ -55,6 +55,8 @@ class OdDbPlotSettings : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   Settings settings_;
 };
 
@@ -95,6 +97,9 @@ class OdDbLayout : public OdDbPlotSettings {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, Space& space, const Row& row);
+
   OdString name_;
   OdDbObjectId block_, activeViewport_;
   int tabOrder_ = 0;

@@ -1,6 +1,6 @@
 #include "entities/helix.h"
 
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
 
@@ -165,55 +165,31 @@ void OdDbHelix::describe(Facts& facts) const {
   facts.append({L"twist", OdString(counterClockwise_ ? L"CCW" : L"CW")});
 }
 
+template <class Self, class Row>
+void OdDbHelix::storedValues(Self& s, const Row& row) {
+  row.derived(90, 29), row.derived(91, 63);
+  row(10, s.axisPoint_);
+  row(
+      11, s, [](const OdDbHelix& s) { return s.startPoint(); },
+      [](OdDbHelix& s, const OdGePoint3d& start) { s.startDirection_ = start.asVector(); });
+  row(12, s.axis_, readBy(unitNormal));
+  row(40, s.topRadius_), row(41, s.turns_), row(42, s.turnHeight_);
+  row(290, s.counterClockwise_), row(280, s.constrain_, between(kTurnHeight, kHeight));
+}
+
 OdResult OdDbHelix::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSpline::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbHelix");
-  filer.wrInt32(90, 29);
-  filer.wrInt32(91, 63);
-  filer.wrPoint3d(10, axisPoint_);
-  filer.wrPoint3d(11, startPoint());
-  filer.wrVector3d(12, axis_);
-  filer.wrDouble(40, topRadius_);
-  filer.wrDouble(41, turns_);
-  filer.wrDouble(42, turnHeight_);
-  filer.wrBool(290, counterClockwise_);
-  filer.wrInt8(280, int8_t(constrain_));
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbHelix::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSpline::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbHelix")) return eBadDxfSequence;
-  OdGePoint3d start = startPoint();
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 10:
-        axisPoint_ = filer.rdPoint3d();
-        break;
-      case 11:
-        start = filer.rdPoint3d();
-        break;
-      case 12:
-        unitNormal(filer.rdVector3d(), axis_);
-        break;
-      case 40:
-        topRadius_ = filer.rdDouble();
-        break;
-      case 41:
-        turns_ = filer.rdDouble();
-        break;
-      case 42:
-        turnHeight_ = filer.rdDouble();
-        break;
-      case 290:
-        counterClockwise_ = filer.rdBool();
-        break;
-      case 280:
-        constrain_ = ConstrainType(std::clamp(filer.rdInt8(), 0, 2));
-        break;
-    }
-  }
-  const OdGeVector3d arm = start - axisPoint_, out = arm - axis_ * arm.dotProduct(axis_);
+  startDirection_ = startPoint().asVector();  // from the origin, until the axis is known
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
+  const OdGeVector3d arm = startDirection_.asPoint() - axisPoint_, out = arm - axis_ * arm.dotProduct(axis_);
   baseRadius_ = out.length();
   startDirection_ = baseRadius_ > 1e-12 ? out / baseRadius_ : axis_.perpVector();
   return isSound() ? eOk : eInvalidInput;

@@ -43,6 +43,8 @@ class OdDbHelix : public OdDbSpline {
   std::unique_ptr<OdDbCurve> piece(double from, double to) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   // Changes some of the measures and makes the curve anew; refused when they make no helix.
   template <class Change>
   OdResult remake(Change change);

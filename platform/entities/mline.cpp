@@ -1,6 +1,6 @@
 #include "entities/mline.h"
 
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/styles/mline_style.h"
 #include "entities/curve.h"
 #include "entities/facts.h"
@@ -438,71 +438,39 @@ void OdDbMline::describe(Facts& facts) const {
 
 // ---- Stored form ----
 
+template <class Self, class Row>
+void OdDbMline::storedValues(Self& s, const Row& row) {
+  row(2, s.style_, byName<NameOf::kMlineStyle>), row(340, s.style_, always);
+  row(40, s.scale_), row(70, s.justification_, between(kTop, kBottom));
+  bool hasVertices = !s.vertices_.empty();
+  row.bits(71, {&hasVertices, &s.closed_, &s.noStartCaps_, &s.noEndCaps_});
+  row.derived(72, int(s.vertices_.size()));
+  row.derived(73, [&] {
+    size_t elements = 0;
+    for (const Vertex& vertex : s.vertices_) elements = std::max(elements, vertex.elements.size());
+    return int(elements);
+  });
+  row.derived(10, [&] { return s.vertexAt(0); });
+  row(210, s.normal_, readBy(unitNormal));
+  row.each(11, s.vertices_, [](auto& vertex, const Row& row) {
+    row(11, vertex.position), row(12, vertex.axis), row(13, vertex.miter);
+    row.each(74, vertex.elements, [](auto& element, const Row& row) {
+      row.derived(74, int(element.params.size())), row(41, element.params);
+      row.derived(75, int(element.fill.size())), row(42, element.fill);
+    });
+  });
+}
+
 OdResult OdDbMline::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMline");
-  size_t elements = 0;
-  for (const Vertex& vertex : vertices_) elements = std::max(elements, vertex.elements.size());
-  filer.wrName(2, style_);
-  filer.wrObjectId(340, style_);
-  filer.wrDouble(40, scale_);
-  filer.wrInt16(70, int16_t(justification_));
-  filer.wrInt16(71, int16_t((vertices_.empty() ? 0 : 1) | closed_ << 1 | noStartCaps_ << 2 | noEndCaps_ << 3));
-  filer.wrInt16(72, int16_t(vertices_.size()));
-  filer.wrInt16(73, int16_t(elements));
-  filer.wrPoint3d(10, vertexAt(0));
-  filer.wrVector3d(210, normal_);
-  for (const Vertex& vertex : vertices_) {
-    filer.wrPoint3d(11, vertex.position);
-    filer.wrVector3d(12, vertex.axis);
-    filer.wrVector3d(13, vertex.miter);
-    for (const OdMLSegment& element : vertex.elements) {
-      filer.wrInt16(74, int16_t(element.params.size()));
-      for (double value : element.params) filer.wrDouble(41, value);
-      filer.wrInt16(75, int16_t(element.fill.size()));
-      for (double value : element.fill) filer.wrDouble(42, value);
-    }
-  }
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbMline::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMline")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        style_ = filer.rdName(NameOf::kMlineStyle);
-        continue;
-      case 340:
-        style_ = filer.rdObjectId();
-        continue;
-      case 40:
-        scale_ = filer.rdDouble();
-        continue;
-      case 70:
-        justification_ = Justification(std::clamp(filer.rdInt16(), 0, 2));
-        continue;
-      case 71: {
-        const int flags = filer.rdInt16();
-        closed_ = flags & 2, noStartCaps_ = flags & 4, noEndCaps_ = flags & 8;
-        continue;
-      }
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        continue;
-      case 11:
-        vertices_.push_back({filer.rdPoint3d(), {}, {}, {}});
-        continue;
-    }
-    if (vertices_.empty()) continue;
-    Vertex& vertex = vertices_.back();
-    if (group == 12) vertex.axis = filer.rdVector3d();
-    if (group == 13) vertex.miter = filer.rdVector3d();
-    if (group == 74) vertex.elements.append(OdMLSegment());
-    if (vertex.elements.isEmpty()) continue;
-    if (group == 41) vertex.elements.last().params.append(filer.rdDouble());
-    if (group == 42) vertex.elements.last().fill.append(filer.rdDouble());
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

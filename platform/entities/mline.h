@@ -68,6 +68,8 @@ class OdDbMline : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   struct Vertex {
     OdGePoint3d position;
     OdGeVector3d axis, miter;

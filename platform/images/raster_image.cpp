@@ -5,7 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
 #include "graphics/context.h"
@@ -202,29 +202,35 @@ void OdDbRasterImage::describe(Facts& facts) const {
 
 // ---- Groups ----
 
-// In files the middle of the first pixel is zero.
-static const OdGeVector2d halfPixel(0.5, 0.5);
+namespace {
+struct FromPixelCenter : AsItIs {  // in files the middle of the first pixel is zero
+  static constexpr OdGeVector2d half{0.5, 0.5};
+  OdGePoint2d stored(OdGePoint2d point) const { return point - half; }
+  void read(OdGePoint2d stored, OdGePoint2d& point) const { point = stored + half; }
+};
+}  // namespace
+
+template <class Self, class Row>
+void OdDbRasterImage::storedValues(Self& s, OdGePoint2dArray& clip, std::optional<bool>& isClipping, const Row& row) {
+  using Image = OdDbRasterImage;
+  row.derived(90, 0), row(10, s.origin_);
+  row(
+      11, s, [](const Image& s) { return s.u_ / s.size_.x; }, [](Image& s, const OdGeVector3d& u) { s.u_ = u; });
+  row(
+      12, s, [](const Image& s) { return s.v_ / s.size_.y; }, [](Image& s, const OdGeVector3d& v) { s.v_ = v; });
+  row(13, s.size_), row(340, s.definition_, always), row(70, s.options_), row(280, isClipping);
+  row(281, s.brightness_, between(0, 100)), row(282, s.contrast_, between(0, 100)), row(283, s.fade_, between(0, 100));
+  row(360, s.reactor_, always), row(71, s.clipType_, between(kRect, kPoly));
+  row.derived(91, clip.length()), row(14, clip, FromPixelCenter());
+  row(290, s.inverted_, unless(false));
+}
 
 OdResult OdDbRasterImage::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(isA() == OdDbWipeout::desc() ? L"AcDbWipeout" : L"AcDbRasterImage");
-  filer.wrInt32(90, 0);
-  filer.wrPoint3d(10, origin_);
-  filer.wrVector3d(11, u_ / size_.x);
-  filer.wrVector3d(12, v_ / size_.y);
-  filer.wrPoint2d(13, size_);
-  filer.wrObjectId(340, definition_);
-  filer.wrInt16(70, int16_t(options_));
-  filer.wrInt16(280, isClipped());
-  filer.wrInt16(281, int16_t(brightness_));
-  filer.wrInt16(282, int16_t(contrast_));
-  filer.wrInt16(283, int16_t(fade_));
-  filer.wrObjectId(360, reactor_);
-  filer.wrInt16(71, clipType_);
-  const OdGePoint2dArray clip = clip_.isEmpty() ? OdGePoint2dArray{{0, 0}, size_} : clip_;
-  filer.wrInt32(91, clip.length());
-  for (OdGePoint2d p : clip) filer.wrPoint2d(14, p - halfPixel);
-  filer.wrBool(290, inverted_, false);
+  OdGePoint2dArray clip = clip_.isEmpty() ? OdGePoint2dArray{{0, 0}, size_} : clip_;
+  std::optional<bool> isClipping = isClipped();
+  storedValues(*this, clip, isClipping, WriteRow{filer});
   return eOk;
 }
 
@@ -233,56 +239,8 @@ OdResult OdDbRasterImage::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbRasterImage") && !filer.atSubclassData(L"AcDbWipeout")) return eBadDxfSequence;
   clip_.clear();
   std::optional<bool> isClipping;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 90:
-      case 91:
-        filer.rdInt32();
-        break;
-      case 10:
-        origin_ = filer.rdPoint3d();
-        break;
-      case 11:
-        u_ = filer.rdVector3d();
-        break;
-      case 12:
-        v_ = filer.rdVector3d();
-        break;
-      case 13:
-        size_ = filer.rdPoint2d();
-        break;
-      case 340:
-        definition_ = filer.rdObjectId();
-        break;
-      case 360:
-        reactor_ = filer.rdObjectId();
-        break;
-      case 70:
-        options_ = filer.rdInt16() & 15;
-        break;
-      case 280:
-        isClipping = filer.rdBool();
-        break;
-      case 281:
-        brightness_ = std::clamp(filer.rdInt16(), 0, 100);
-        break;
-      case 282:
-        contrast_ = std::clamp(filer.rdInt16(), 0, 100);
-        break;
-      case 283:
-        fade_ = std::clamp(filer.rdInt16(), 0, 100);
-        break;
-      case 71:
-        clipType_ = filer.rdInt16() == kPoly ? kPoly : kRect;
-        break;
-      case 14:
-        clip_.append(filer.rdPoint2d() + halfPixel);
-        break;
-      case 290:
-        inverted_ = filer.rdBool();
-        break;
-    }
-  }
+  while (int group = filer.nextItem()) storedValues(*this, clip_, isClipping, ReadRow{filer, group});
+  options_ &= 15;
   if (!(size_.x > 0) || !(size_.y > 0)) return eInvalidInput;
   u_ *= size_.x, v_ *= size_.y;
   if (facing(u_, v_).isZeroLength()) return eInvalidInput;

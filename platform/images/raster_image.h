@@ -64,6 +64,8 @@ class OdDbRasterImage : public OdDbImage {
   virtual OdGePoint2d sizeWithoutFile() const { return {100, 100}; }
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, OdGePoint2dArray& clip, std::optional<bool>& isClipping, const Row& row);
   bool isWholeImage() const;
   OdResult setPercent(int& which, int percent);
 

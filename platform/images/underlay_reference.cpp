@@ -3,7 +3,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/curve.h"
 #include "entities/facts.h"
@@ -316,62 +316,28 @@ void OdDbUnderlayReference::describe(Facts& facts) const {
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbUnderlayReference::storedValues(Self& s, const Row& row) {
+  row(340, s.definition_, always), row(10, s.position_);
+  row(41, s.scale_.sx), row(42, s.scale_.sy), row(43, s.scale_.sz), row(50, s.rotation_, angle);
+  row(210, s.normal_, readBy(unitNormal));
+  row(280, s.flags_), row(281, s.contrast_, between(0, 100)), row(282, s.fade_, between(0, 100));
+  row(11, s.clip_);
+}
+
 OdResult OdDbUnderlayReference::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbUnderlayReference");
-  filer.wrObjectId(340, definition_);
-  filer.wrPoint3d(10, position_);
-  filer.wrDouble(41, scale_.sx), filer.wrDouble(42, scale_.sy), filer.wrDouble(43, scale_.sz);
-  filer.wrAngle(50, rotation_);
-  filer.wrVector3d(210, normal_);
-  filer.wrInt16(280, int16_t(flags_));
-  filer.wrInt16(281, int16_t(contrast_));
-  filer.wrInt16(282, int16_t(fade_));
-  for (const OdGePoint2d& point : clip_) filer.wrPoint2d(11, point);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
 OdResult OdDbUnderlayReference::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbUnderlayReference")) return eBadDxfSequence;
-  OdGePoint2dArray clip;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 340:
-        definition_ = filer.rdObjectId();
-        break;
-      case 10:
-        position_ = filer.rdPoint3d();
-        break;
-      case 41:
-        scale_.sx = filer.rdDouble();
-        break;
-      case 42:
-        scale_.sy = filer.rdDouble();
-        break;
-      case 43:
-        scale_.sz = filer.rdDouble();
-        break;
-      case 50:
-        rotation_ = filer.rdAngle();
-        break;
-      case 210:
-        if (!unitNormal(filer.rdVector3d(), normal_)) return eInvalidInput;
-        break;
-      case 280:
-        flags_ = filer.rdInt16();
-        break;
-      case 281:
-        contrast_ = std::clamp(filer.rdInt16(), 0, 100);
-        break;
-      case 282:
-        fade_ = std::clamp(filer.rdInt16(), 0, 100);
-        break;
-      case 11:
-        clip.append(filer.rdPoint2d());
-        break;
-    }
-  }
+  clip_.clear();
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   if (!scale_.sx || !scale_.sy || !scale_.sz) return eInvalidInput;
+  const OdGePoint2dArray clip = std::exchange(clip_, {});
   return clip.length() == 1 ? eOk : setClipBoundary(clip);
 }

@@ -70,6 +70,8 @@ class OdDbUnderlayReference : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   enum Flag { kClipped = 1, kShown = 2, kMonochrome = 4, kAdjusted = 8, kInverted = 16 };
   OdResult setFlag(Flag flag, bool on);
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page

@@ -6,8 +6,8 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
 #include "database/layout.h"
+#include "database/stored_values.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
@@ -605,22 +605,22 @@ void OdDbSection::describe(Facts& facts) const {
   for (const OdGePoint3d& point : vertices_) facts.append({L"at point", pointText(point)});
 }
 
+template <class Self, class Row>
+void OdDbSection::storedValues(Self& s, const Row& row) {
+  row(90, s, &OdDbSection::state, &OdDbSection::setState), row(91, s.isLive_), row(1, s.name_);
+  row(10, s, &OdDbSection::verticalDirection, &OdDbSection::setVerticalDirection);
+  row(40, s.above_), row(41, s.below_);
+  row(70, s.indicatorTransparency_, between(0, 100));
+  row(63, s.indicatorColor_), row.alsoRead(62, s.indicatorColor_);
+  row.derived(92, int(s.vertices_.size())), row(11, s.vertices_);
+  row.derived(93, int(s.back_.size())), row(12, s.back_);
+  row(360, s.settings_, always);
+}
+
 OdResult OdDbSection::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbSection");
-  filer.wrInt32(90, state_);
-  filer.wrInt32(91, isLive_);
-  filer.wrString(1, name_);
-  filer.wrVector3d(10, vertical_);
-  filer.wrDouble(40, above_);
-  filer.wrDouble(41, below_);
-  filer.wrInt16(70, int16_t(indicatorTransparency_));
-  filer.wrColor(indicatorColor_, 63);
-  filer.wrInt32(92, numVertices());
-  for (const OdGePoint3d& point : vertices_) filer.wrPoint3d(11, point);
-  filer.wrInt32(93, int(back_.size()));
-  for (const OdGePoint3d& point : back_) filer.wrPoint3d(12, point);
-  filer.wrObjectId(360, settings_);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -629,45 +629,6 @@ OdResult OdDbSection::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbSection")) return eBadDxfSequence;
   assertWriteEnabled();
   vertices_.clear(), back_.clear(), cuts_.clear();
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 90:
-        setState(filer.rdInt32());
-        break;
-      case 91:
-        isLive_ = filer.rdInt32() & 1;
-        break;
-      case 1:
-        name_ = filer.rdString();
-        break;
-      case 10:
-        setVerticalDirection(filer.rdVector3d());
-        break;
-      case 40:
-        above_ = filer.rdDouble();
-        break;
-      case 41:
-        below_ = filer.rdDouble();
-        break;
-      case 70:
-        indicatorTransparency_ = std::clamp(int(filer.rdInt16()), 0, 100);
-        break;
-      case 62:
-      case 63:
-      case 421:
-      case 431:
-        filer.rdColor(indicatorColor_);
-        break;
-      case 11:
-        vertices_.push_back(filer.rdPoint3d());
-        break;
-      case 12:
-        back_.push_back(filer.rdPoint3d());
-        break;
-      case 360:
-        settings_ = filer.rdObjectId();
-        break;
-    }
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

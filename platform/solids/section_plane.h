@@ -92,6 +92,8 @@ class OdDbSection : public OdDbEntity {
   void describe(Facts& facts) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   // What a body becomes. The areas are those that the section lays open; the free ends of surfaces are curves.
   struct Cut {
     BodyShape kept, away;

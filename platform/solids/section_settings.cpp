@@ -7,7 +7,6 @@
 ODRX_DEFINE(OdDbSectionSettings, OdDbObject, L"SECTION_SETTINGS", L"ObjectDBX Classes", 1025)
 
 namespace {
-enum LookFlags { kVisible = 1, kDivisionLines = 2, kHiddenLine = 4, kHatched = 8 };
 constexpr int typeCodes[] = {OdDbSectionSettings::kLiveSection, OdDbSectionSettings::k2dSection,
                              OdDbSectionSettings::k3dSection};
 }  // namespace
@@ -74,15 +73,7 @@ static void storedType(Type& type, const Row& row) {
 
 template <class Look, class Row>
 static void storedLook(Look& look, const Row& row) {
-  const auto flags = [](const auto& l) {
-    return l.isVisible * kVisible | l.divisionLines * kDivisionLines | l.hiddenLine * kHiddenLine |
-           l.isHatched * kHatched;
-  };
-  const auto setFlags = [](auto& l, int flags) {
-    l.isVisible = flags & kVisible, l.divisionLines = flags & kDivisionLines;
-    l.hiddenLine = flags & kHiddenLine, l.isHatched = flags & kHatched;
-  };
-  row(92, look, flags, setFlags);
+  row.bits(92, {&look.isVisible, &look.divisionLines, &look.hiddenLine, &look.isHatched});
   row(63, look.color), row.alsoRead(62, look.color);
   row(8, look.layer), row(6, look.linetype), row(40, look.linetypeScale);
   row(1, look.plotStyleName), row(370, look.lineWeight, between(OdDb::kLnWtByLwDefault, OdDb::kLnWt211));

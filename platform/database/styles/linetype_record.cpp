@@ -1,5 +1,5 @@
 #include "database/styles/linetype_record.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbLinetypeTableRecord, OdDbSymbolTableRecord, L"LTYPE")
 
@@ -28,26 +28,34 @@ void OdDbLinetypeTableRecord::setShapeIsUcsOrientedAt(int i, bool oriented) { ch
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
+  using Linetype = OdDbLinetypeTableRecord;
+  row(3, s.comments_);
+  row(
+      72, s, [](const Linetype& s) { return int(s.scaledToFit_ ? L'S' : L'A'); },
+      [](Linetype& s, int alignment) { s.scaledToFit_ = alignment == L'S'; });
+  row.derived(73, s.numDashes()), row(40, s.patternLength_);
+  row.each(49, s.dashes_, [](auto& dash, const Row& row) {
+    const bool hasText = !dash.text.empty(), hasShape = !hasText && dash.shapeNumber;
+    row(49, dash.length);
+    row(
+        74, dash,
+        [&](const Dash& dash) {
+          return (hasText ? 2 : hasShape ? 4 : 0) | dash.ucsOriented;
+        },
+        [](Dash& dash, int flags) { dash.ucsOriented = flags & 1; });
+    if (!row.isReading && !hasText && !hasShape) return;
+    row(75, dash.shapeNumber), row(340, dash.style, always), row(46, dash.scale), row(50, dash.rotation, angle);
+    row(44, dash.offset.x), row(45, dash.offset.y);
+    if (row.isReading || hasText) row(9, dash.text);
+  });
+}
+
 OdResult OdDbLinetypeTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbLinetypeTableRecord", 0);
-  filer.wrString(3, comments_);
-  filer.wrInt16(72, scaledToFit_ ? L'S' : L'A');
-  filer.wrInt16(73, int16_t(numDashes()));
-  filer.wrDouble(40, patternLength_);
-  for (const Dash& dash : dashes_) {
-    const bool hasText = !dash.text.empty(), hasShape = !hasText && dash.shapeNumber;
-    filer.wrDouble(49, dash.length);
-    filer.wrInt16(74, int16_t((hasText ? 2 : hasShape ? 4 : 0) | (dash.ucsOriented ? 1 : 0)));
-    if (!hasText && !hasShape) continue;
-    filer.wrInt16(75, int16_t(dash.shapeNumber));
-    filer.wrObjectId(340, dash.style);
-    filer.wrDouble(46, dash.scale);
-    filer.wrAngle(50, dash.rotation);
-    filer.wrDouble(44, dash.offset.x);
-    filer.wrDouble(45, dash.offset.y);
-    if (hasText) filer.wrString(9, dash.text);
-  }
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -56,51 +64,8 @@ OdResult OdDbLinetypeTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbLinetypeTableRecord")) return eBadDxfSequence;
   dashes_.clear();
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        rdName(filer);
-        continue;
-      case 3:
-        comments_ = filer.rdString();
-        continue;
-      case 72:
-        scaledToFit_ = filer.rdInt16() == L'S';
-        continue;
-      case 40:
-        patternLength_ = filer.rdDouble();
-        continue;
-      case 49:
-        dashes_.emplace_back().length = filer.rdDouble();
-        continue;
-    }
-    if (dashes_.isEmpty()) continue;
-    Dash& dash = dashes_.last();
-    switch (group) {
-      case 74:
-        dash.ucsOriented = filer.rdInt16() & 1;
-        break;
-      case 75:
-        dash.shapeNumber = filer.rdInt16();
-        break;
-      case 340:
-        dash.style = filer.rdObjectId();
-        break;
-      case 46:
-        dash.scale = filer.rdDouble();
-        break;
-      case 50:
-        dash.rotation = filer.rdAngle();
-        break;
-      case 44:
-        dash.offset.x = filer.rdDouble();
-        break;
-      case 45:
-        dash.offset.y = filer.rdDouble();
-        break;
-      case 9:
-        dash.text = filer.rdString();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }

@@ -49,6 +49,8 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   using OdDbObject::change;
   Dash& change(int i);
 

@@ -2,7 +2,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/symbol_tables.h"
 
 ODRX_DEFINE(OdDbMlineStyle, OdDbObject, L"MLINESTYLE")
@@ -93,21 +93,21 @@ OdResult OdDbMlineStyle::removeElementAt(int i) {
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbMlineStyle::storedValues(Self& s, const Row& row) {
+  row(2, s.name_), row(70, s.flags_), row(3, s.description_);
+  if (!row.isReading || s.elements_.isEmpty()) row(62, s.fillColor_);
+  row(51, s.startAngle_, angle), row(52, s.endAngle_, angle);
+  row.derived(71, s.numElements());
+  row.each(49, s.elements_, [](auto& element, const Row& row) {
+    row(49, element.offset), row(62, element.color), row(6, element.linetype, byName<NameOf::kLinetype>);
+  });
+}
+
 OdResult OdDbMlineStyle::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMlineStyle");
-  filer.wrString(2, name_);
-  filer.wrInt16(70, int16_t(flags_));
-  filer.wrString(3, description_);
-  filer.wrColor(fillColor_);
-  filer.wrAngle(51, startAngle_);
-  filer.wrAngle(52, endAngle_);
-  filer.wrInt16(71, int16_t(numElements()));
-  for (const Element& element : elements_) {
-    filer.wrDouble(49, element.offset);
-    filer.wrColor(element.color);
-    filer.wrName(6, element.linetype);
-  }
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -115,35 +115,6 @@ OdResult OdDbMlineStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbMlineStyle")) return eBadDxfSequence;
   elements_.clear();
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        name_ = filer.rdString();
-        break;
-      case 3:
-        description_ = filer.rdString();
-        break;
-      case 70:
-        flags_ = filer.rdInt16();
-        break;
-      case 51:
-        startAngle_ = filer.rdAngle();
-        break;
-      case 52:
-        endAngle_ = filer.rdAngle();
-        break;
-      case 49:
-        elements_.emplace_back().offset = filer.rdDouble();
-        break;
-      case 62:
-      case 420:
-      case 430:
-        filer.rdColor(elements_.isEmpty() ? fillColor_ : elements_.last().color);
-        break;
-      case 6:
-        if (!elements_.isEmpty()) elements_.last().linetype = filer.rdName(NameOf::kLinetype);
-        break;
-    }
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   return eOk;
 }

@@ -54,6 +54,8 @@ class OdDbMlineStyle : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   bool flag(int bit) const { return flags_ & bit; }
   void setFlag(int bit, bool on);
 

@@ -213,9 +213,7 @@ void storedViewport(ViewValues& v, ViewportValues& s, const Row& row) {
       71, v, [&](const ViewValues& v) { return viewMode(v) | s.ucsFollows << 3; },
       [&](ViewValues& v, int mode) { setViewMode(v, mode), s.ucsFollows = mode & 8; });
   row(72, s.circleSides), row.derived(73, 1);
-  row(
-      74, s, [](const ViewportValues& s) { return s.iconOn | s.iconAtOrigin << 1; },
-      [](ViewportValues& s, int icon) { s.iconOn = icon & 1, s.iconAtOrigin = icon & 2; });
+  row.bits(74, {&s.iconOn, &s.iconAtOrigin});
   row(75, s.snapOn), row(76, s.gridOn), row(77, s.isometricSnap), row(78, s.snapPair);
   row(281, v.renderMode), row(65, s.ucsPerViewport);
   storedUcs(v, row);
