@@ -6,6 +6,7 @@
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -46,7 +47,7 @@ class CKv3DArrayCmd final : public RxCommand {
 
 int CKv3DArrayCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // programs have other ways to copy
-  if (shortVariable(L"CVPORT") == 1 && !shortVariable(L"TILEMODE")) return kvutPrintf(notOnPaper), RTNORM;
+  if (!lmutads::isModelSpace()) return kvutPrintf(notOnPaper), RTNORM;
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
   OdString type;
   kvedInitGet(0, types);

@@ -60,7 +60,7 @@ std::vector<OdString> namesOfLights(OdDbObjectId except) {
 
 }  // namespace
 
-bool isPaperSpaceActive() { return !shortVariable(L"TILEMODE", 1) && shortVariable(L"CVPORT", 2) == 1; }
+bool isPaperSpaceActive() { return !lmutads::isModelSpace(); }
 bool isPhotometric() { return shortVariable(L"LIGHTINGUNITS") != 0; }
 void suppressNextLightingCheck(bool calledFromLisp) { skipsNextCheck = true, fromLisp = calledFromLisp; }
 void resumeLightingChecks() { skipsNextCheck = false; }

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "core/variables.h"
+#include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
@@ -12,7 +13,7 @@
 #include "windows/message_box.h"
 
 bool isInModelSpace(const Text& refusal) {
-  if (shortVariable(L"TILEMODE") || shortVariable(L"CVPORT") != 1) return true;
+  if (lmutads::isModelSpace()) return true;
   return kvutPrintf(refusal), false;
 }
 

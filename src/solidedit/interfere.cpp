@@ -7,6 +7,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/visual_style.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -152,7 +153,7 @@ bool CKvSubInterfereCmd::check() {
 }
 
 int CKvSubInterfereCmd::execute() {
-  if (shortVariable(L"TILEMODE", 1) != 1 && shortVariable(L"CVPORT") <= 1) return kvutPrintf(onlyInModel), RTNORM;
+  if (!lmutads::isModelSpace()) return kvutPrintf(onlyInModel), RTNORM;
   OdDbDatabase& drawing = *curDatabase();
   styles_ = {drawing.interfereVpVisStyle(), drawing.interfereObjVisStyle()};
   if (select(false, first_) != RTNORM) return RTCAN;

@@ -1,6 +1,7 @@
 // TEXTTOFRONT: texts, dimensions or leaders above everything else.
 #include "app/command.h"
 #include "core/variables.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
@@ -26,7 +27,7 @@ const wchar_t* classesOf(const OdString& kind) {
 }
 
 OdResBufList inCurrentSpace(const wchar_t* classes) {
-  if (shortVariable(L"TILEMODE")) return {{67, 0}, {0, classes}};
+  if (lmutads::isModelSpace()) return {{67, 0}, {0, classes}};
   OdString layout;
   lmutads::getVar(L"CTAB", layout);
   return {{67, 1}, {410, layout}, {0, classes}};

@@ -4,6 +4,7 @@
 #include "database/dictionary.h"
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/viewport.h"
 #include "properties/selected_objects.h"
@@ -297,7 +298,7 @@ void CKvVisualStylePanel::editStyle() {
 void CKvVisualStylePanel::apply(bool everywhere) {
   const VisualStyleEntry* style = selected();
   if (!style) return;
-  if (!shortVariable(L"TILEMODE") && shortVariable(L"CVPORT") == 1) {
+  if (!lmutads::isModelSpace()) {
     KvUiMessageBox(nullptr, notOnPaper, MB_ICONEXCLAMATION);
     return;
   }

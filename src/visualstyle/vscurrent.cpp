@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "database/styles/visual_style.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "prompts/prompts.h"
@@ -30,7 +31,7 @@ class CKvVSCurrentCmd final : public RxCommand {
 };
 
 int CKvVSCurrentCmd::execute() {
-  if (!shortVariable(L"TILEMODE") && shortVariable(L"CVPORT") == 1) {
+  if (!lmutads::isModelSpace()) {
     kvutPrintf(notOnPaper);
     return RTCAN;
   }

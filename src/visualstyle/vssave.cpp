@@ -2,6 +2,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/visual_style.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -27,7 +28,7 @@ class CKvVSSaveCmd final : public RxCommand {
 };
 
 int CKvVSSaveCmd::execute() {
-  if (!shortVariable(L"TILEMODE") && shortVariable(L"CVPORT") == 1) return kvutPrintf(needsModel), RTNORM;
+  if (!lmutads::isModelSpace()) return kvutPrintf(needsModel), RTNORM;
   const OdDbObjectId current = styleOfCurrentViewport();
   const auto style = open<OdDbVisualStyle>(current);
   if (!style) return RTNONE;
