@@ -1,6 +1,6 @@
 #include "database/copy_filer.h"
 
-#include "database/object.h"
+#include "database/proxy.h"
 
 std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
   items_.clear(), texts_.clear();
@@ -8,7 +8,14 @@ std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
   readFrom(items_);
   std::unique_ptr<OdRxObject> made = source.isA()->create();
   auto copy = castOwned<OdDbObject>(made);
-  return copy && !copy->dxfInFields(*this) ? std::move(copy) : nullptr;
+  if (!copy || copy->dxfInFields(*this)) return nullptr;
+  if (const ProxyHolder* proxy = ProxyHolder::of(source)) {  // its groups don't tell its class
+    const ProxyContent& from = proxy->proxyContent();
+    ProxyContent& to = dynamic_cast<ProxyHolder&>(*copy).proxyContent();
+    to.dxfName = from.dxfName, to.className = from.className, to.application = from.application;
+    to.flags = from.flags, to.isDerived = from.isDerived;
+  }
+  return copy;
 }
 
 DxfItem& CopyFiler::add(int group, DxfItem::Kind kind) {
