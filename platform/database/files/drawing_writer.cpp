@@ -405,6 +405,8 @@ void DrawingWriter::entity(const OdDbObject& entity) {
 
 void DrawingWriter::findSettings() {
   for (const HeaderVariable& variable : headerVariables()) {
+    // Without its lights the model would be dark.
+    if (form_.isBits && variable.name == std::wstring_view(L"DEFAULTLIGHTING")) continue;
     const bool hasPlace = std::any_of(dxfHeaderRows().begin(), dxfHeaderRows().end(), [&](const DxfHeaderRow& row) {
       return variableOfHeader(row.name) == variable.name && row.isHeldBy(form_.version);
     });

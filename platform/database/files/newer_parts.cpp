@@ -90,6 +90,8 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
       const HeldForm form = entity ? formForAll(*entity) : HeldForm::kWhole;
       if (form != HeldForm::kWhole) ++counts[{kindOf(entityKinds, object.type), form == HeldForm::kSimpler}];
     }
+    const bool isAttribute = object.type == "ATTRIB" || object.type == "ATTDEF";
+    if (isAttribute && object.find(101)) note(L"attributes of several lines become single lines");
     // Of a color and a transparency one is told.
     if (isTransparent(object) && object.find(420, "AcDbEntity")) note(L"some transparent objects become opaque");
   }

@@ -1,0 +1,68 @@
+// Until 2013 attributes have a single line for other programs. Their lines stand in the extended data, and come back
+// unless that line was changed.
+#include "blocks/attribute.h"
+#include "database/database.h"
+#include "database/files/file_filer.h"
+#include "database/objects_of_class.h"
+
+namespace {
+
+constexpr const wchar_t *application = L"ACAD", *mark = L"ATTRIBUTE_LINES";
+constexpr size_t longest = 32;  // letters of a piece: each may take seven of 255 bytes
+
+OdString inOneLine(const OdDbMText& lines) {
+  OdString text = lines.text();
+  text.replace(L"\r\n", L" ");
+  return text;
+}
+
+LinesApart apart(const OdDbObject& object) {
+  const auto* attribute = castTo<OdDbAttribute>(&object);
+  const auto* definition = castTo<OdDbAttributeDefinition>(&object);
+  const auto lines = attribute    ? attribute->getMTextAttribute()
+                     : definition ? definition->getMTextAttributeDefinition()
+                                  : nullptr;
+  if (!lines) return {};
+  OdResBufList data{{1001, application}, {1000, mark}, {1002, L"{"}, {1040, lines->width()}};
+  std::wstring_view rest = lines->contents();
+  for (; !rest.empty(); rest.remove_prefix(std::min(longest, rest.size()))) {
+    data.emplace_back(1000, OdString(rest.substr(0, longest)));
+  }
+  data.emplace_back(1002, L"}");
+  return {inOneLine(*lines), std::move(data)};
+}
+
+void join(OdDbObjectId id) {
+  OdResBufList data;
+  if (const auto text = open<OdDbText>(id)) data = text->xData(application);
+  if (data.size() < 5 || data[1] != OdResBuf(1000, mark)) return;
+  OdString contents;
+  for (const OdResBuf& item : std::span(data).subspan(2)) {
+    if (item.type == 1000) contents += item.text();
+  }
+  const auto text = open<OdDbText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  text->setXData({{1001, application}});
+  const auto take = [&](std::unique_ptr<OdDbMText> lines) {
+    lines->setContents(contents), lines->setWidth(std::max(data[3].real(), 0.0));
+    return inOneLine(*lines) == text->textString() ? std::move(lines) : nullptr;
+  };
+  if (auto* attribute = castTo<OdDbAttribute>(text.get())) {
+    attribute->convertIntoMTextAttribute(true);
+    if (!attribute->setMTextAttribute(take(attribute->getMTextAttribute()))) return;
+    attribute->convertIntoMTextAttribute(false);
+  } else if (auto* definition = castTo<OdDbAttributeDefinition>(text.get())) {
+    definition->convertIntoMTextAttributeDefinition(true);
+    if (!definition->setMTextAttributeDefinition(take(definition->getMTextAttributeDefinition()))) return;
+    definition->convertIntoMTextAttributeDefinition(false);
+  }
+}
+
+void joinAll(OdDbDatabase* drawing) {
+  for (const OdRxClass* type : {OdDbAttribute::desc(), OdDbAttributeDefinition::desc()}) {
+    for (OdDbObjectId id : objectsOfClass(*drawing, type)) join(id);
+  }
+}
+
+[[maybe_unused]] const bool isSet = (addDefaultContents(joinAll), linesApart = apart, true);
+
+}  // namespace
