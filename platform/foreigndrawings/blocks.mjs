@@ -1,12 +1,12 @@
 // The package goes through all objects to write the blocks. Of each it counts what stands between the first vertex or
 // attribute of an entity and their end, and passes over so many objects: in some drawings those are other blocks.
-import { forEachObject, hexadecimal } from "./objects.mjs";
-import { objects, valueOf } from "./groups.mjs";
+import { forEachObject, hexadecimal, typeAt } from "./objects.mjs";
+import { objects, ownerOf, valueOf } from "./groups.mjs";
 
 // When the text lacks some: where all of them are among the objects, and what room each needs behind it.
 export function blocksToRepeat(reader, data, types, text) {
   const names = new Map(), places = new Map(), owners = new Map(), spans = new Map(), rooms = new Map();
-  for (const { groups } of objects(text, "BLOCK")) names.set(valueOf(groups, 330), valueOf(groups, 2));
+  for (const { groups } of objects(text, "BLOCK")) names.set(ownerOf(groups), valueOf(groups, 2));
   let index = -1, isAnyMissing = false;
   const handleOf = (object) => hexadecimal(reader.dwg_object_get_handle_object(object).value);
   forEachObject(reader, data, (object, kind) => {
@@ -38,16 +38,12 @@ export function blocksToRepeat(reader, data, types, text) {
   return [...places].map(([handle, place]) => ({ place, room: rooms.get(handle) ?? 0 }));
 }
 
-// Called when the package has read the drawing a second time and begins to write it. Finds it in the package's memory
-// and gives it a longer list of objects, with the blocks behind all others and room between them.
-// Gives what puts the old list back.
-export function repeatBlocks(reader, data, types, blocks, stack) {
-  const nothing = () => {}, headSize = 64, size = 16384;
+// Called when the package has read the drawing again and begins to write it: gives it a longer list of objects, with
+// the blocks behind all others and room between them. Gives what puts the old list back.
+export function repeatBlocks(reader, drawing, types, blocks, allocate) {
+  const nothing = () => {}, size = 16384;
   const words = () => new Uint32Array(reader.HEAPU8.buffer);
-  const begin = stack.at(), known = Buffer.from(reader.HEAPU8.slice(data, data + headSize));
-  const at = Buffer.from(reader.HEAPU8.buffer, begin, stack.end - begin).indexOf(known);
-  if (at < 0) return nothing;
-  const drawing = begin + at, count = reader.dwg_get_num_objects(drawing), first = reader.dwg_get_object(drawing, 0);
+  const count = reader.dwg_get_num_objects(drawing), first = reader.dwg_get_object(drawing, 0);
   const objectSize = reader.dwg_get_object(drawing, 1) - first;
   const list = words().indexOf(first, drawing / 4), number = words().lastIndexOf(count, list);
   if (list < 0 || list * 4 > drawing + size || number * 4 < drawing) return nothing;
@@ -59,13 +55,14 @@ export function repeatBlocks(reader, data, types, blocks, stack) {
     if (++filler === count) return nothing;
   }
   const more = blocks.flatMap(({ place, room }) => [place, ...Array(room).fill(filler)]);
-  const longer = stack.allocate((count + more.length) * objectSize), memory = reader.HEAPU8;
+  const longer = allocate((count + more.length) * objectSize), memory = reader.HEAPU8;
+  if (!longer) return nothing;
   const copy = (from, to, number = 1) =>
     memory.copyWithin(longer + to * objectSize, first + from * objectSize, first + (from + number) * objectSize);
   copy(0, 0, count);
   more.forEach((place, i) => copy(place, count + i));
-  const typeAt = 2, another = types.DWG_TYPE_BLOCK_CONTROL; // so that it is passed over, and still found by others
-  for (const { place } of blocks) words()[(longer + place * objectSize) / 4 + typeAt] = another;
+  const another = types.DWG_TYPE_BLOCK_CONTROL; // so that it is passed over, and still found by others
+  for (const { place } of blocks) words()[(longer + place * objectSize + typeAt) / 4] = another;
   const set = (place, length) => ((words()[list] = place), (words()[number] = length));
   set(longer, count + more.length);
   return () => set(first, count);
