@@ -113,6 +113,7 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
     LinePattern::Dash& dash = pattern->dashes.emplace_back();
     dash.length = from.length, dash.text = from.text, dash.shapeNumber = from.shapeNumber, dash.offset = from.offset;
     dash.rotation = from.rotation, dash.scale = from.scale, dash.isUpright = from.ucsOriented;
+    dash.isReadable = from.readable;
     if (dash.hasMark()) dash.style = textStyleOf(from.style);
   }
   if (pattern->length() > 0) at->second = std::move(pattern);

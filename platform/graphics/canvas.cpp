@@ -380,6 +380,10 @@ void Canvas::popClip() {
   cairo_restore(surface_->context);
   surface_->knowsColor = false;
 }
+void Canvas::nextPage(double width, double height) {
+  if (surface_->pdf) surface_->pdf->nextPage(width, height);
+}
+
 bool Canvas::finish() {
   if (surface_->pdf) return surface_->pdf->finish();
   if (surface_->metafile) {

@@ -47,6 +47,7 @@ class Canvas {
   void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Loops loops, bool inverted = false);
   void popClip();
+  void nextPage(double width, double height);  // of a PDF file
   // Everything is written. False when a file could not be.
   bool finish();
 

@@ -14,7 +14,8 @@ struct LinePattern {
     OdGiTextStyle style;
     OdGeVector2d offset;
     double rotation = 0, scale = 1;
-    bool isUpright = false;  // the rotation doesn't follow the line
+    bool isUpright = false;   // the rotation doesn't follow the line
+    bool isReadable = false;  // a text that would be upside down is turned in its place
     bool hasMark() const { return shapeNumber || !text.empty(); }
   };
   std::vector<Dash> dashes;

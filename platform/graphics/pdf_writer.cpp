@@ -13,7 +13,7 @@
 #include "graphics/truetype.h"
 
 // Objects that are written last have their numbers from the beginning.
-enum { kCatalog = 1, kPages, kPage, kFirstFree };
+enum { kCatalog = 1, kPages, kFirstFree };
 
 static constexpr double unitsInPoint = 1000;  // all numbers of a page are whole
 
@@ -87,14 +87,27 @@ static std::string colorParts(uint32_t rgb) {
 }
 
 PdfWriter::PdfWriter(std::string nativePath, double width, double height)
-    : path_(std::move(nativePath)), width_(width), height_(height), offsets_(kFirstFree - 1) {
+    : path_(std::move(nativePath)), offsets_(kFirstFree - 1) {
   file_ = "%PDF-1.5\n%\xB5\xED\xAE\xFB\n";
+  beginPage(width, height);
+}
+PdfWriter::~PdfWriter() = default;
+
+void PdfWriter::beginPage(double width, double height) {
+  pages_.push_back({width, height, 0});
   packed_ = std::make_unique<Deflater>();
   states_ = {State()};
   // Lines have round ends and corners.
-  put(joined("0.001 0 0 -0.001 0 ", height_, " cm 1 J 1 j\n"));
+  put(joined("0.001 0 0 -0.001 0 ", height, " cm 1 J 1 j\n"));
 }
-PdfWriter::~PdfWriter() = default;
+
+void PdfWriter::endPage() {
+  packed_->add(content_, Z_FINISH);
+  content_.clear();
+  pages_.back().contents = addPacked("", packed_->bytes);
+}
+
+void PdfWriter::nextPage(double width, double height) { endPage(), beginPage(width, height); }
 
 int PdfWriter::addObject(std::string_view text) {
   offsets_.push_back(file_.size());
@@ -354,23 +367,26 @@ void PdfWriter::addFont(const Font& font) {
 }
 
 bool PdfWriter::finish() {
-  packed_->add(content_, Z_FINISH);
-  const int contents = addPacked("", packed_->bytes);
-  std::string fonts, alphas;
+  endPage();
+  std::string fonts, alphas, kids;
   for (const auto& [_, font] : fonts_) addFont(font), fonts += joined("/f", font.number, " ", offsets_.size(), " 0 R ");
   for (int alpha = 0; alpha < 256; ++alpha)
     if (usesAlpha_[alpha]) alphas += joined("/a", alpha, " << /CA ", alpha / 255.0, " /ca ", alpha / 255.0, " >> ");
+  const int resources = addObject(joined("<< /Font << ", fonts, ">> /ExtGState << ", alphas, ">> /Shading << ",
+                                         shadings_, ">> /XObject << ", images_, ">> >>"));
+  for (const Page& page : pages_) {
+    const int number =
+        addObject(joined("<< /Type /Page /Parent ", int(kPages), " 0 R /MediaBox [0 0 ", page.width, " ", page.height,
+                         "] /Contents ", page.contents, " 0 R /Group << /Type /Group /S /Transparency /I true /CS ",
+                         "/DeviceRGB >> /Resources ", resources, " 0 R >>"));
+    kids += joined(number, " 0 R ");
+  }
   const auto write = [&](int number, const std::string& object) {
     offsets_[size_t(number) - 1] = file_.size();
     file_ += joined(number, " 0 obj\n", object, "\nendobj\n");
   };
   write(kCatalog, joined("<< /Type /Catalog /Pages ", int(kPages), " 0 R >>"));
-  write(kPages, joined("<< /Type /Pages /Kids [", int(kPage), " 0 R] /Count 1 >>"));
-  write(kPage,
-        joined("<< /Type /Page /Parent ", int(kPages), " 0 R /MediaBox [0 0 ", width_, " ", height_, "] /Contents ",
-               contents, " 0 R /Group << /Type /Group /S /Transparency /I true /CS /DeviceRGB >> ",
-               "/Resources << /Font << ", fonts, ">> /ExtGState << ", alphas, ">> /Shading << ", shadings_,
-               ">> /XObject << ", images_, ">> >> >>"));
+  write(kPages, joined("<< /Type /Pages /Kids [", kids, "] /Count ", pages_.size(), " >>"));
   const size_t table = file_.size();
   file_ += joined("xref\n0 ", offsets_.size() + 1, "\n0000000000 65535 f \n");
   for (size_t offset : offsets_) {

@@ -1,4 +1,4 @@
-// Writes a page as a PDF file. Points are 1/72 inch, y downwards; colours aren't multiplied by their alpha.
+// Writes pages as a PDF file. Points are 1/72 inch, y downwards; colours aren't multiplied by their alpha.
 #pragma once
 #include <map>
 #include <memory>
@@ -20,9 +20,12 @@ class PdfWriter {
   void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
   void pushClip(Canvas::Loops loops, bool inverted);
   void popClip();
+  void nextPage(double width, double height);
   bool finish();
 
  private:
+  void beginPage(double width, double height);
+  void endPage();
   struct Font;
   struct Deflater;
   int addObject(std::string_view text);
@@ -37,12 +40,16 @@ class PdfWriter {
   int imageObject(const Pixels& pixels, bool isSmooth);
 
   std::string path_, file_;
-  double width_, height_;
+  struct Page {
+    double width, height;
+    int contents;  // the object that holds them
+  };
+  std::vector<Page> pages_;      // the last one is being written
   std::vector<size_t> offsets_;  // of the objects, by number from 1
   std::string content_;          // what isn't packed yet
   std::unique_ptr<Deflater> packed_;
   std::map<const OdFont*, Font> fonts_;
-  std::string shadings_, images_;  // as the resources name them
+  std::string shadings_, images_;  // as the resources name them, which all pages share
   bool usesAlpha_[256] = {};
   struct State {  // of the page, kept over a clip
     std::optional<uint32_t> stroke, fill;

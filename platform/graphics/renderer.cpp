@@ -636,6 +636,12 @@ void Renderer::patternedLine(Points points, const LinePattern& pattern, double s
   layDashes(pattern, scale, length, from, to, dash, mark);
 }
 
+static bool isUpsideDown(const OdGeVector3d& direction, const OdGeVector3d& normal) {
+  const OdGeVector3d x = normal.perpVector();
+  const double along = direction.dotProduct(x);
+  return along < -1e-9 || (along < 1e-9 && direction.dotProduct(normal.crossProduct(x)) < 0);
+}
+
 void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const OdGeVector3d& up, double scale,
                         const LinePattern::Dash& symbol) {
   OdGePoint3d origin = at + along * (symbol.offset.x * scale) + up * (symbol.offset.y * scale);
@@ -645,6 +651,7 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
   OdGeMatrix3d placed = OdGeMatrix3d::coordSystem(origin, turned, normal.crossProduct(turned), normal);
   std::vector<OdGePoint2dArray> strokes, outlines;
   double size = symbol.scale * scale;
+  std::optional<OdGePoint2d> middle;  // of a text that is turned about it
   if (symbol.text.empty()) {
     auto font = std::dynamic_pointer_cast<const OdShxFont>(symbol.style.getFont());
     const Glyph* shape = font ? font->shape(symbol.shapeNumber) : nullptr;
@@ -655,10 +662,16 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
     if (style.textSize <= 0) style.textSize = 1;
     TextShape shape = shapeText(style, symbol.text);
     strokes = std::move(shape.strokes), outlines = std::move(shape.outlines);
+    if (symbol.isReadable && isUpsideDown(turned, normal)) {
+      middle = shape.box.minPoint + (shape.box.maxPoint - shape.box.minPoint) / 2;
+    }
   }
   const auto inWorld = [&](const OdGePoint2dArray& line) {
     OdGePoint3dArray points;
-    for (OdGePoint2d p : line) points.push_back(placed * OdGePoint3d(p.x * size, p.y * size, 0));
+    for (OdGePoint2d p : line) {
+      if (middle) p = *middle + (*middle - p);
+      points.push_back(placed * OdGePoint3d(p.x * size, p.y * size, 0));
+    }
     return points;
   };
   for (const auto& line : strokes) stroke(inWorld(line), lineWidth(look()));

@@ -180,9 +180,9 @@ class ViewOnPage {
   std::optional<ViewValues> shown_;
 };
 
-bool writePage(std::wstring_view path) {
-  const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
-  const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId());  // also while one works in a viewport of it
+// As the only page of the file so far, or the next one.
+static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdDbObjectId id) {
+  const auto layout = open<OdDbLayout>(id);
   const OdDbPlotSettings::Settings& settings = layout->settings();
   const OdDbObjectId space = layout->getBlockTableRecordId();
   const bool isPdf = equalNoCase(fileExtension(path), L".pdf");
@@ -204,7 +204,11 @@ bool writePage(std::wstring_view path) {
     view.faces = facesOnPage(settings.shadePlotMode, settings.shadePlotId, shownView(look, 1, 1));
 
   const std::string file = nativePath(path);
-  const auto canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
+  if (canvas) {
+    canvas->nextPage(width, height);
+  } else {
+    canvas = isPdf ? Canvas::pdf(file, width, height) : Canvas::eps(file, width, height);
+  }
   const PlotPens pens = pensOf(*layout);
   PictureOptions onPaper;
   onPaper.background = 0xFFFFFFFF;
@@ -227,5 +231,27 @@ bool writePage(std::wstring_view path) {
   }
   drawBlock(*canvas, view, space, onPaper);
   if (page.part.isValid()) canvas->popClip();
+}
+
+static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
+  const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
+  std::unique_ptr<Canvas> canvas;
+  for (OdDbObjectId layout : layouts) addPage(canvas, path, layout);
   return canvas->finish();
+}
+
+bool writePage(std::wstring_view path) {
+  return writePages(path, {curDatabase()->currentLayoutId()});  // also while one works in a viewport of it
+}
+
+bool writeSheets(std::wstring_view path) {
+  std::map<int, OdDbObjectId> sheets;
+  for (const auto& [_, id] : curDatabase()->getLayoutDictionary()->entries()) {
+    const auto layout = open<OdDbLayout>(id);
+    if (layout && !layout->modelType() && extentsOf(layout->getBlockTableRecordId()).isValid())
+      sheets[layout->getTabOrder()] = id;
+  }
+  OdDbObjectIdArray inOrder;
+  for (const auto& [_, id] : sheets) inOrder.append(id);
+  return inOrder.isEmpty() ? writePage(path) : writePages(path, inOrder);
 }

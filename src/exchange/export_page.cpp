@@ -16,6 +16,7 @@
 namespace {
 
 constexpr Text title{52505, L"Save As PDF"}, files{52502, L"PDF Files"};
+constexpr const wchar_t* allSheets = L"PDF files with all sheets";
 constexpr Text cantWrite{41296, L"无法打开文件。"};
 constexpr Text notWritten{0, L"\nDWF and DWFx files cannot be written. EXPORTPDF writes a PDF file.\n"};
 constexpr Text askFormat{26769, L"选择默认的 DWF 格式 [Dwf(D)/dwfX(X)] <%s>: "};
@@ -45,10 +46,12 @@ int ExportPdfCmd::execute() {
   OdString name, file;
   lmutads::getVar(L"DWGNAME", name);
   const OdString offered = folderOfDrawing() + withoutExtension(name);
-  if (const HostStatus status = askOutputFile(title, {files, L"*.pdf"}, offered, file); status != RTNORM) return status;
+  const CNavFilterArray forms{{files, L"*.pdf"}, {allSheets, L"*.pdf"}};
+  int form;
+  if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;
   keepPublishedSettings();
   file = withExtension(file, L".pdf");
-  if (writePage(file)) return tellSaved(file), RTNORM;
+  if (form ? writeSheets(file) : writePage(file)) return tellSaved(file), RTNORM;
   kvutPrintf(L"\n%s\n%s", shownPath(file), OdString(cantWrite));
   return RTERROR;
 }

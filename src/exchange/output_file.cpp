@@ -15,13 +15,14 @@ namespace {
 constexpr Text askFile{0, L"\nEnter file name <%s>: "},
     askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
 
-HostStatus fileFromDialog(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) {
-  CKvUiNavDialog dialog(CNavFilterArray{filter});
+HostStatus fileFromDialog(const OdString& title, const CNavFilterArray& filters, const OdString& offered,
+                          OdString& path, int& chosen) {
+  CKvUiNavDialog dialog(filters);
   dialog.SetDialogCaption(title);
   dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
   dialog.SetInitialFileName(offered);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
-  path = dialog.GetData(0);
+  path = dialog.GetData(0), chosen = dialog.GetFilterIndex();
   return RTNORM;
 }
 
@@ -30,8 +31,15 @@ HostStatus fileFromDialog(const OdString& title, const CNavFilter& filter, const
 bool usesFileDialogs() { return shortVariable(L"FILEDIA", 1) == 1 && !lmutads::isCalledLispOrArx(); }
 
 HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const OdString& offered, OdString& path) {
-  if (usesFileDialogs()) return fileFromDialog(title, filter, offered, path);
-  const OdString extension = fileExtension(filter.patterns);
+  int chosen;
+  return askOutputFile(title, CNavFilterArray{filter}, offered, path, chosen);
+}
+
+HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, const OdString& offered, OdString& path,
+                         int& chosen) {
+  chosen = 0;
+  if (usesFileDialogs()) return fileFromDialog(title, filters, offered, path, chosen);
+  const OdString extension = fileExtension(filters[0].patterns);
   const OdString usual = equalNoCase(fileExtension(offered), extension) ? offered : OdString(offered + extension);
   for (;;) {
     OdString typed, message;
@@ -40,7 +48,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const 
     if (typed.trim().empty()) typed = usual;
     switch (lmutads::KvEdCheckFileName(typed, path, message, {extension}, extension, folderOf(usual))) {
       case FileNameCheck::kAskWithDialog:
-        return fileFromDialog(title, filter, offered, path);
+        return fileFromDialog(title, filters, offered, path, chosen);
       case FileNameCheck::kRefused:
         kvedRefuse(L"%s", message);
         continue;

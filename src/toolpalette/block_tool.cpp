@@ -76,7 +76,12 @@ static HBITMAP pictureOf(OdDbObjectId block, int size) {
 static void dropAttributeDefinitions(const OdDbDatabase& drawing) {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
     const auto definition = open<OdDbAttributeDefinition>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (definition && (!definition->isConstant() || definition->isInvisible())) definition->erase();
+    if (!definition) continue;
+    if (!definition->isConstant() || definition->isInvisible()) {
+      definition->erase();
+    } else {
+      definition->setTag(definition->textString());  // which is what shows
+    }
   }
 }
 

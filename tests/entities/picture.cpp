@@ -97,6 +97,30 @@ TEST_F(Picture, DashesAndWidths) {
   }
 }
 
+TEST_F(Picture, TextsInLinetypesCanStayReadable) {
+  // A "T" on lines that run to the left: its bar is below, unless it is turned.
+  for (bool readable : {false, true}) {
+    OdDbLinetypeTableRecord::Dash text{-5, L"T", 0, drawing.textstyle(), {5, -15}, 0, 30};
+    text.readable = readable;
+    auto marked = std::make_unique<OdDbLinetypeTableRecord>();
+    marked->setName(readable ? L"READABLE" : L"ALONG"), marked->setNumDashes(3);
+    marked->setDashLengthAt(0, 30), marked->setDashAt(1, text), marked->setDashLengthAt(2, -35);
+    auto table = drawing.getSymbolTable(drawing.getLinetypeTableId(), OdDb::kForWrite);
+    auto line = std::make_unique<OdDbLine>(OdGePoint3d(100, 50, 0), OdGePoint3d(0, 50, 0));
+    line->setLinetype(table->add(std::move(marked))->objectId());
+    const OdDbObjectId id = add(std::move(line));
+    const Pixels pixels = draw();
+    int above = 0, below = 0;
+    for (int x = 0; x < 100; ++x) {
+      for (int y = 5; y < 20; ++y) {
+        above += (pixels.at(x, 49 - y) & 0xFFFFFF) != 0, below += (pixels.at(x, 50 + y) & 0xFFFFFF) != 0;
+      }
+    }
+    EXPECT_GT(readable ? above : below, (readable ? below : above) + 5);
+    open<OdDbLine>(id, OdDb::kForWrite)->erase();
+  }
+}
+
 TEST_F(Picture, SegmentsWithoutAWidthBesideWideOnes) {
   auto line = std::make_unique<OdDbPolyline>();
   line->addVertexAt(0, {10, 20.5}, 0, 8, 8), line->addVertexAt(1, {50, 20.5}), line->addVertexAt(2, {90, 20.5});

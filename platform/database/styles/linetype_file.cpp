@@ -100,6 +100,7 @@ Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) 
       [[fallthrough]];
     case L'R':  // with the line
     case L'U':  // with the line, never upside down
+      dash.readable = foldCase(key[0]) == L'U';
       dash.rotation = angle;
       break;
     case L'X':

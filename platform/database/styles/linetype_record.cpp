@@ -28,6 +28,8 @@ void OdDbLinetypeTableRecord::setShapeIsUcsOrientedAt(int i, bool oriented) { ch
 
 // ---- Groups ----
 
+enum DashFlags { kAbsolute = 1, kText = 2, kShape = 4, kReadable = 8 };  // others pass over the last
+
 template <class Self, class Row>
 void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
   using Linetype = OdDbLinetypeTableRecord;
@@ -42,9 +44,10 @@ void OdDbLinetypeTableRecord::storedValues(Self& s, const Row& row) {
     row(
         74, dash,
         [&](const Dash& dash) {
-          return (hasText ? 2 : hasShape ? 4 : 0) | dash.ucsOriented;
+          const int mark = hasText ? kText : hasShape ? kShape : 0;
+          return mark | (dash.ucsOriented ? kAbsolute : 0) | (mark && dash.readable ? kReadable : 0);
         },
-        [](Dash& dash, int flags) { dash.ucsOriented = flags & 1; });
+        [](Dash& dash, int flags) { dash.ucsOriented = flags & kAbsolute, dash.readable = flags & kReadable; });
     if (!row.isReading && !hasText && !hasShape) return;
     row(75, dash.shapeNumber), row(340, dash.style, always), row(46, dash.scale), row(50, dash.rotation, angle);
     row(44, dash.offset.x), row(45, dash.offset.y);

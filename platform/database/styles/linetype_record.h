@@ -13,6 +13,7 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
     OdGeVector2d offset;
     double rotation = 0, scale = 1;
     bool ucsOriented = false;  // the rotation is absolute
+    bool readable = false;     // turned where it would be upside down
     bool operator==(const Dash&) const = default;
   };
 
