@@ -485,7 +485,7 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
-  facts.append({L"scale", kvdbRToS(patternScale_, kDecimal)});
+  facts.append({L"scale", scaleText(patternScale_)});
   facts.append({L"angle", kvdbRawAngToS(patternAngle_)});
   facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
   double size = 0;

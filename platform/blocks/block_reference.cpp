@@ -543,9 +543,9 @@ void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
 void OdDbBlockReference::describe(Facts& facts) const {
   facts.append({L"Block Name", OdString(L"\"" + blockName() + L"\"")});
   facts.append({L"at point", pointText(position_)});
-  facts.append({L"X scale factor", kvdbRToS(scale_.sx, kDecimal)});
-  facts.append({L"Y scale factor", kvdbRToS(scale_.sy, kDecimal)});
-  facts.append({L"Z scale factor", kvdbRToS(scale_.sz, kDecimal)});
+  facts.append({L"X scale factor", scaleText(scale_.sx)});
+  facts.append({L"Y scale factor", scaleText(scale_.sy)});
+  facts.append({L"Z scale factor", scaleText(scale_.sz)});
   facts.append({L"rotation angle", kvdbAngToS(rotation_)});
   for (const OdDbAttribute* attribute : attributes()) facts.append({attribute->tag(), attribute->textString()});
 }

@@ -5,3 +5,4 @@
 
 OdString pointText(const OdGePoint3d& point);
 OdString vectorText(const OdGeVector3d& vector);
+OdString scaleText(double scale);  // with four digits that count, however few places the drawing shows

@@ -1,5 +1,6 @@
 // LIST: one fact per line, the common ones first.
 #include "core/units.h"
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/current_ucs.h"
 #include "entities/entity.h"
@@ -12,6 +13,11 @@ OdString pointText(const OdGePoint3d& point) {
 
 OdString vectorText(const OdGeVector3d& vector) { return pointText(vector.asPoint()); }
 
+OdString scaleText(double scale) {
+  const int places = scale ? std::clamp(3 - int(std::floor(std::log10(std::abs(scale)))), 0, 8) : 0;
+  return kvdbRToS(scale, kDecimal, std::max(places, int(shortVariable(L"LUPREC"))));
+}
+
 void OdDbEntity::list() const {
   const OdString& type = isA()->dxfName();
   kvutPrintf(L"\n%s\n", type.empty() ? isA()->name() : type);
@@ -23,7 +29,7 @@ void OdDbEntity::list() const {
   if (objectId()) facts.append({L"Handle", handle().ascii()});
   if (!color().isByLayer()) facts.append({L"Color", color().colorNameForDisplay()});
   if (properties().linetype) facts.append({L"Linetype", linetype()});
-  if (linetypeScale() != 1) facts.append({L"Linetype scale", kvdbRToS(linetypeScale(), kDecimal)});
+  if (linetypeScale() != 1) facts.append({L"Linetype scale", scaleText(linetypeScale())});
   if (lineWeight() >= 0) facts.append({L"Lineweight", formatText(L"%.2f mm", int(lineWeight()) / 100.0)});
   if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
   if (visibility() == OdDb::kInvisible) facts.append({L"Visible", OdString(L"No")});

@@ -432,7 +432,7 @@ void OdDbMline::describe(Facts& facts) const {
   if (auto style = open<OdDbMlineStyle>(style_)) facts.append({L"Style", style->name()});
   const wchar_t* names[] = {L"Top", L"Zero", L"Bottom"};
   facts.append({L"justification", OdString(names[justification_])});
-  facts.append({L"scale", kvdbRToS(scale_, kDecimal)});
+  facts.append({L"scale", scaleText(scale_)});
   for (const Vertex& vertex : vertices_) facts.append({L"at point", pointText(vertex.position)});
 }
 

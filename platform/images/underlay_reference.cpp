@@ -310,7 +310,7 @@ void OdDbUnderlayReference::describe(Facts& facts) const {
     facts.append({L"page", definition->itemName()});
   }
   facts.append({L"at point", pointText(position_)});
-  facts.append({L"scale", kvdbRToS(scale_.sx, kDecimal)});
+  facts.append({L"scale", scaleText(scale_.sx)});
   facts.append({L"rotation", kvdbAngToS(rotation_)});
 }
 

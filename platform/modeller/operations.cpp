@@ -544,9 +544,7 @@ class KernelModeller final : public Modeller {
     });
   }
   BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) override {
-    return aside([&]() -> TopoDS_Shape {
-      const TopoDS_Wire along = wireOf(path);
-      const TopoDS_Shape& shape = of(profile);
+    const auto swept = [&](const TopoDS_Wire& along, const TopoDS_Shape& shape) -> TopoDS_Shape {
       const bool isSolid = shape.ShapeType() == TopAbs_FACE;
       if (form.twist != 0 || form.scale != 1 || form.draft != 0)
         return sweptInSteps(outlineOf(shape), along, form, isSolid);
@@ -568,6 +566,15 @@ class KernelModeller final : public Modeller {
       }
       if (holes.IsEmpty()) return bodies[0];
       return built<BRepAlgoAPI_Cut>(bodies[0], holes);
+    };
+    return aside([&]() -> TopoDS_Shape {
+      const TopoDS_Wire along = wireOf(path);
+      const gp_Trsf place = towardOrigin(along);
+      if (place.Form() == gp_Identity) return swept(along, of(profile));
+      const auto moved = [](const TopoDS_Shape& shape, const gp_Trsf& way) {
+        return BRepBuilderAPI_Transform(shape, way, true).Shape();
+      };
+      return moved(swept(TopoDS::Wire(moved(along, place)), moved(of(profile), place)), place.Inverted());
     });
   }
   BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) override {
