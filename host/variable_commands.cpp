@@ -7,9 +7,11 @@
 #include "editor/refusal.h"
 #include "host_commands.h"
 
-// All of an angle, whatever the precision that others are shown with.
-static OdString shownAngle(double radians) {
+// All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
+static OdString shownAngle(const SystemVariable& variable, double radians) {
+  const OdString directions[] = {L"ANGBASE", L"LASTANGLE", L"SNAPANG", L"TEXTANGLE"};
   NumberStyle style = angularStyle();
+  if (style.unit == kSurveyor && !std::ranges::count(directions, variable.name)) style.unit = kDegMinSec;
   const bool decimals = style.unit != kDegMinSec && style.unit != kSurveyor;
   style.precision = std::max(style.precision, decimals ? 8 : 4);
   style.dimzin = 8;  // no trailing zeros
@@ -27,7 +29,7 @@ static bool isCharacter(const SystemVariable& variable) { return OdString(variab
 
 static OdString shownValue(const SystemVariable& variable, const OdResBuf& value) {
   if (isCharacter(variable)) return L"\"" + OdString(1, wchar_t(value.integer())) + L"\"";
-  if (variable.rule == VariableRule::kAngle) return shownAngle(value.real());
+  if (variable.rule == VariableRule::kAngle) return shownAngle(variable, value.real());
   switch (value.type) {
     case RTSHORT:
     case RTLONG:

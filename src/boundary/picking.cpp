@@ -277,7 +277,9 @@ HatchPick CKvHatchLoopBuilder::pick(const OdGePoint3d& point, const OdGeVector3d
   patience_.begin();
   const bool limited = boundarySetHasNonText();
   if (OdDbObjectId under = pointIsExact ? OdDbObjectId() : boundaryUnder(point)) {
-    return limited && !isInBoundarySet(under) ? HatchPick::kOutside : HatchPick::kOnObject;
+    if (limited && !isInBoundarySet(under)) return tellOutside(report);
+    if (report) kvedPrompt(pointOnObject);
+    return HatchPick::kOnObject;
   }
   if (limited) {
     const bool holdsSet = hatchBuilder() && !holdsScreen_ && heldGap_ == realVariable(L"HPGAPTOL");
