@@ -388,7 +388,8 @@ void OdDbDimension::describe(Facts& facts) const {
   if (auto style = open<OdDbDimStyleTableRecord>(dimensionStyle())) facts.append({L"style", style->getName()});
   facts.append({L"measurement", measuresAngle() ? kvdbRawAngToS(measurement()) : kvdbRToS(measurement())});
   if (!text_.empty()) facts.append({L"text", text_});
-  facts.append({L"text position", pointText(textPosition())});
+  // A copy seen from a turned coordinate system would lay its text out anew.
+  facts.append({L"text position", pointText(objectId() ? textPosition() : textPosition_)});
 }
 
 // ---- Life in the drawing ----
