@@ -4,6 +4,7 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
+#include "blocks/dynamic_block.h"
 #include "blocks/spatial_filter.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
@@ -30,7 +31,7 @@ OdResult OdDbBlockReference::setBlockTableRecord(OdDbObjectId blockRecord) {
 }
 
 OdString OdDbBlockReference::blockName() const {
-  auto block = open<OdDbBlockTableRecord>(block_, OdDb::kForRead, kOpenErased);
+  auto block = open<OdDbBlockTableRecord>(insertedBlock(*this), OdDb::kForRead, kOpenErased);
   return block ? block->getName() : OdString();
 }
 

@@ -34,6 +34,11 @@ OdDbDynBlockReference::OdDbDynBlockReference(const OdDbBlockReference* reference
 OdDbDynBlockReference::OdDbDynBlockReference(OdDbObjectId reference)
     : OdDbDynBlockReference(open<OdDbBlockReference>(reference).get()) {}
 
+OdDbObjectId insertedBlock(const OdDbBlockReference& reference) {
+  const OdDbDynBlockReference dynamic(&reference);
+  return dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference.blockTableRecord();
+}
+
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
   OdDbObjectIdArray shown;
   const auto block = open<OdDbBlockTableRecord>(definition);

@@ -18,6 +18,8 @@ class OdDbDynBlockReference {
   OdDbObjectId definition_, anonymous_;
 };
 
+// The block that the user inserted: a changed reference of a dynamic one shows another.
+OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
 // The anonymous blocks that changed references of a dynamic block show.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);
 

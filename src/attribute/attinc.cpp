@@ -7,6 +7,7 @@
 #include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
@@ -173,10 +174,13 @@ void CKvAttincDlg::enableControls() const {
 
 HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) const {
   RxSelectSet selected = RxSelectSet::editable();
-  const OdResBufList filter{{0, L"INSERT"}, {2, open<OdDbBlockTableRecord>(block_)->getName()}};
+  OdString names = open<OdDbBlockTableRecord>(block_)->getName();
+  // Changed references of a dynamic block show "*U5": the star is meant as such.
+  for (OdDbObjectId id : shownByDynamicReferences(block_)) names += L",`" + open<OdDbBlockTableRecord>(id)->getName();
+  const OdResBufList filter{{0, L"INSERT"}, {2, names}};
   if (selected.impliedSelect(filter) != kSelected && selected.userSelect(filter) == kSelectCancelled) return RTCAN;
   ids = selected.asIdArray();
-  std::erase_if(ids, [&](OdDbObjectId id) { return open<OdDbBlockReference>(id)->blockTableRecord() != block_; });
+  std::erase_if(ids, [&](OdDbObjectId id) { return insertedBlock(*open<OdDbBlockReference>(id)) != block_; });
   if (ids.isEmpty()) return RTNONE;
   const bool startsWithSample = ids.contains(sample_);
   if (startsWithSample) ids.erase(ids.begin() + ids.find(sample_));

@@ -34,8 +34,7 @@ HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId
   const auto isOne = [&](OdDbObjectId picked) {
     const auto reference = open<OdDbBlockReference>(picked);
     if (!reference || reference->isA() != OdDbBlockReference::desc()) return kvutPrintf(isNoBlock), false;
-    const OdDbObjectId dynamic = OdDbDynBlockReference(reference.get()).dynamicBlockTableRecord();
-    block = dynamic ? dynamic : reference->blockTableRecord();
+    block = insertedBlock(*reference);
     return blocks.contains(block) || (kvutPrintf(hasNoAttributes), false);
   };
   return statusOf(pickObject({askBlock, missed}, isOne, id));

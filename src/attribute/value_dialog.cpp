@@ -4,7 +4,6 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "blocks/dynamic_block.h"
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "editor/text_editing.h"
@@ -32,8 +31,7 @@ void CKvAtteditDlg::loadAttributes(OdDbObjectId id) {
   const auto reference = open<OdDbBlockReference>(id);
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
   if (!block) return;
-  const auto dynamic = open<OdDbBlockTableRecord>(OdDbDynBlockReference(id).dynamicBlockTableRecord());
-  blockName_ = dynamic ? dynamic->getName() : block->getName();
+  blockName_ = reference->blockName();
   for (const OdDbAttribute* attribute : reference->attributes()) {
     if (attribute->visibility() == OdDb::kInvisible) continue;
     values_.push_back({attribute->objectId(),

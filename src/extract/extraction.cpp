@@ -112,10 +112,7 @@ class Extraction::Scan {
     const auto* table = castTo<OdDbTable>(object.get());
     if (table && showsExtraction(*table)) return;
     if (!reference || table) return void(record(kindNameOf(*object), false, *object));
-    const OdDbDynBlockReference dynamic(reference);
-    const OdDbObjectId definition =
-        dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();
-    const auto shown = open<OdDbBlockTableRecord>(definition);
+    const auto shown = open<OdDbBlockTableRecord>(insertedBlock(*reference));
     if (!shown) return;
     const bool isXref = shown->isFromExternalReference() && settings_.references;
     ObjectTypeRecord& type = record(shown->getName(), true, *object);

@@ -42,9 +42,7 @@ bool addSelectedObjects(YbTcPalette& palette) {
     if (tool->initFromObject(*object)) {
       isAdded |= palette.insertItem(-1, std::move(tool)) != nullptr;
     } else if (const auto* reference = castTo<OdDbBlockReference>(object.get())) {
-      const OdDbDynBlockReference dynamic(reference);
-      const OdDbObjectId block =
-          dynamic.isDynamicBlock() ? dynamic.dynamicBlockTableRecord() : reference->blockTableRecord();
+      const OdDbObjectId block = insertedBlock(*reference);
       if (std::ranges::find(blocks, block) == blocks.end()) blocks.push_back(block);
     }
   }
