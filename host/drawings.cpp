@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "entities/viewport.h"
+#include "objects/object_property.h"
 #include "open_file.h"
 #include "output_file.h"
 #include "services/default_scales.h"
@@ -28,6 +29,8 @@ struct KnownFile {
   std::unique_ptr<OpenFile> file;
   bool isDamaged = false;  // more may lie in it than could be read
   int usualVersion = OdDb::k2018;
+  bool isFromOthers = false;
+  OdString simpler;  // what of it becomes so for them, as it was told last
 };
 std::map<const OdDbDatabase*, KnownFile>& files() {
   static auto& all = *new std::map<const OdDbDatabase*, KnownFile>;
@@ -236,6 +239,19 @@ static OdDb::DwgVersion versionToSave(const KvApDocument* document, const OdStri
   return isKept ? own : OdDb::kShared;
 }
 
+// "Image, PDF underlay"
+static OdString kindsLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  OdDbObjectIdArray ids;
+  std::set<OdString> kinds;
+  countLeftOut(drawing, version, &ids);
+  for (OdDbObjectId id : ids) {
+    if (const auto object = open<OdDbObject>(id)) kinds.insert(kindNameOf(*object));
+  }
+  OdString all;
+  for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + kind;
+  return all;
+}
+
 // The oldest version has one sheet: that of the others is lost as a whole.
 static OdString whatIsLost(OdDbDatabase& drawing, OdDb::DwgVersion version, int count) {
   OdString sheets;
@@ -255,7 +271,9 @@ static OdString whatIsLost(OdDbDatabase& drawing, OdDb::DwgVersion version, int 
     sheets += (number++ ? L", " : L"") + layout->getLayoutName();
   }
   OdString all = number ? (number == 1 ? L"the sheet " : L"the sheets ") + sheets : OdString();
-  if (count > 0) all += formatText(count == 1 ? L"%s%d object" : L"%s%d objects", number ? L" and " : L"", count);
+  if (count <= 0) return all;
+  all += formatText(count == 1 ? L"%s%d object" : L"%s%d objects", number ? L" and " : L"", count);
+  if (const OdString kinds = kindsLeftOut(drawing, version); !kinds.empty()) all += L" (" + kinds + L")";
   return all;
 }
 
@@ -276,7 +294,8 @@ OdString dangerOfSaving(KvApDocument* document, const OdString& name, const File
   const auto known = files().find(document->database());
   const bool isOwn = isSamePath(path, document->fileName()) && known != files().end();
   if (isOwn && !isDxf(path) && isSavedByOthers(path)) {
-    const OdString simpler = simplerForOthers(*document->database());
+    known->second.isFromOthers = true;
+    const OdString simpler = known->second.simpler = simplerForOthers(*document->database());
     if (!simpler.empty()) return formatText(L"%s comes from another program. For such programs %s.", name, simpler);
   }
   if (isOwn && known->second.isDamaged) return formatText(L"%s was damaged, and not all of it could be read.", name);
@@ -315,8 +334,9 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
     return writingFailed(name);
   }
   moved.keep();
-  files()[drawing] = {std::make_unique<OpenFile>(path), false,
-                      version == OdDb::kShared ? usual : std::max(usual, version)};
+  KnownFile& known = files()[drawing];
+  known.file = std::make_unique<OpenFile>(path), known.isDamaged = false;
+  known.usualVersion = version == OdDb::kShared ? usual : std::max(usual, version);
   if (!leftOut || version == OdDb::kShared) {  // those hold all beside it
     ChangeRecord::instance().forget(drawing);
     if (UnsavedWork* work = UnsavedWork::current()) work->forget(drawing);
@@ -326,6 +346,13 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
       formatText(L"%s lacks what version %s cannot hold: %s. Save it %s.", name, nameOf(version),
                  whatIsLost(*drawing, version, leftOut), version == OdDb::k2018 ? L"as .dwg, too" : L"in a newer one");
   return lacking ? (*lacking = lacks, OdString()) : lacks;
+}
+
+OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
+  KnownFile& known = files()[document->database()];
+  if (!(hasNewName || known.isFromOthers) || !isForeignDrawingFile(document->fileName())) return {};
+  const OdString before = std::exchange(known.simpler, simplerForOthers(*document->database()));
+  return hasNewName || known.simpler != before ? known.simpler : OdString();
 }
 
 bool isChanged(KvApDocument* document) {

@@ -16,7 +16,7 @@
 
 static constexpr Text askSource{26264, L"\n输入现有块名或\n[块=输出文件(=)/整个图形(*)] <定义新图形>: "};
 static constexpr Text noSuchBlock{26265, L"\n未找到块“%s”。"}, isReference{28154, L"无法 WBLOCK 外部参照块。"};
-static constexpr Text leavesOut{0, L"\n\"%s\" lacks %d objects that files of this version cannot hold."};
+static constexpr Text leavesOut{0, L"\nObjects missing in \"%s\", as files of this version cannot hold them: %d"};
 static constexpr Text askBase{26266, L"\n指定插入基点: "};
 
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options) {

@@ -9,6 +9,7 @@ struct WrittenDrawing {
   uint64_t handleSeed = 0;
   int leftOut = 0;          // entities that the version can't hold in any form
   bool lacksLooks = false;  // colors, transparency or backgrounds
+  OdDbObjectIdArray leftOutHere;  // of them those that don't go with a whole sheet
 };
 WrittenDrawing writeDrawing(const OdDbDatabase& database, GroupOutput& out, const FileForm& form, bool withThumbnail);
 
