@@ -368,25 +368,13 @@ OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {
 }
 
 static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
-  const auto space =
-      scale.isNull() ? Opened<OdDbBlockTableRecord>() : open<OdDbBlockTableRecord>(database->getModelSpaceId());
-  if (!space) return;
-  const auto showAt = [&](OdDbObjectId id) {
-    const Scales scales(open<OdDbEntity>(id).get());
-    if (scales.shown() == scale || !scales.find(scale)) return;
+  if (scale.isNull()) return;
+  for (OdDbObjectId id : objectsWithDictionary(*database)) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || entity->blockId() != database->getModelSpaceId()) continue;
+    const Scales scales(entity.get());
+    if (scales.shown() == scale || !scales.find(scale)) continue;
     if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) show(*changed, scales, scale);
-  };
-  for (OdDbObjectId id : space->newIterator()) {
-    OdDbObjectIdArray annotated;
-    if (const auto entity = open<OdDbEntity>(id)) {
-      if (entity->extensionDictionary()) annotated.append(id);
-      if (const auto* reference = castTo<OdDbBlockReference>(entity.get())) {
-        for (const OdDbAttribute* attribute : reference->attributes()) {
-          if (attribute->extensionDictionary()) annotated.append(attribute->objectId());
-        }
-      }
-    }
-    std::ranges::for_each(annotated, showAt);
   }
 }
 
@@ -433,16 +421,14 @@ class AnnotationScales final : public OtherScales {
 
 // A drawing that was read shows its current scale. Other programs leave the size of dimensions to the scale.
 void showCurrentScale(OdDbDatabase* database) {
-  for (const OdRxClass* type : {OdDbDimension::desc(), OdDbLeader::desc(), OdDbFcf::desc()}) {
-    for (OdDbObjectId id : objectsOfClass(*database, type)) {
-      const auto entity = open<OdDbEntity>(id);
-      if (!entity || entity->extensionDictionary().isNull()) continue;
-      const Scales scales(entity.get());
-      if (scales.all.empty()) continue;
-      const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-      if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
-        settings->setDimscale(1 / factorOf(scales.shown()));
-    }
+  for (OdDbObjectId id : objectsWithDictionary(*database)) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || !dynamic_cast<const DimensionSettings*>(entity.get())) continue;
+    const Scales scales(entity.get());
+    if (scales.all.empty()) continue;
+    const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
+      settings->setDimscale(1 / factorOf(scales.shown()));
   }
   const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
   const auto current = hasLooks ? modelAnnotationScale(*database) : OdDbObjectId();

@@ -573,7 +573,9 @@ OdResult OdDbDimension::dxfInFields(OdDbDxfFiler& filer) {
     }
   }
   textPosition_ = planeToWorld() * textPosition_;
-  if (isFile && !dimensionStyle()) overrides_.style = filer.database()->dimstyle();
+  if (isFile && !dimensionStyle()) {
+    if (const OdDbDatabase* drawing = filer.database()) overrides_.style = drawing->dimstyle();
+  }
   // The block shows what the file wants to be seen, until the dimension changes.
   isBeingRead_ = isFile;
   isStale_ = !hasText || isMoved || !block_.id;

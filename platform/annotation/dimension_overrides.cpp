@@ -93,16 +93,15 @@ OdResBufList DimensionOverrides::addedTo(OdResBufList data, const OdString& aske
 
 OdResBufList DimensionOverrides::takenFrom(const OdResBufList& data, OdDbDatabase* database) {
   OdResBufList rest;
-  OdString at;
+  bool isOwn = false, isOwnFill = false;  // what the data at hand are
   for (size_t i = 0; i < data.size(); ++i) {
     const OdResBuf& item = data[i];
     if (item.type == 1001) {
-      at = item.text();
-      const bool isOwn = equalNoCase(at, application), isOwnFill = equalNoCase(at, fillApplication);
+      isOwn = equalNoCase(item.text(), application), isOwnFill = equalNoCase(item.text(), fillApplication);
       if (isOwn || isOwnFill) std::erase_if(values, [&](const auto& v) { return isFill(v.first) == isOwnFill; });
     }
-    const bool isList = equalNoCase(at, application) && item.type == 1000 && item.text() == list;
-    const bool isFillPair = equalNoCase(at, fillApplication) && item.type == 1070;
+    const bool isList = isOwn && item.type == 1000 && item.text() == list;
+    const bool isFillPair = isOwnFill && item.type == 1070;
     if (!isList && !isFillPair) {
       rest.push_back(item);
       continue;

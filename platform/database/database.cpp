@@ -127,6 +127,16 @@ OdDbObjectIdArray objectsOfClass(const OdDbDatabase& drawing, const OdRxClass* t
   return drawing.state().slots.ofClass(type);
 }
 
+OdDbObjectIdArray objectsWithDictionary(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId dictionary : objectsOfClass(drawing, OdDbDictionary::desc())) {
+    const OdDbObjectId owner(dictionary.stub()->owner);
+    if (owner && owner.stub()->object->extensionDictionary() == dictionary) ids.push_back(owner);
+  }
+  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  return ids;
+}
+
 void OdDbDatabase::addReactor(OdDbDatabaseReactor* reactor) { state_->reactors.add(reactor); }
 void OdDbDatabase::removeReactor(OdDbDatabaseReactor* reactor) { state_->reactors.remove(reactor); }
 

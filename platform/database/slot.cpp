@@ -59,16 +59,16 @@ void Slots::list(OdDbStub* slot) {
   }
   slot->set(OdDbStub::kListed);
   const OdRxClass* type = slot->object->isA();
-  auto same = std::find_if(byClass_.begin(), byClass_.end(), [&](const OfClass& known) { return known.type == type; });
-  if (same == byClass_.end()) same = byClass_.insert(same, {type, {}});
-  same->slots.push_back(slot);
+  const size_t at = size_t(std::find(classes_.begin(), classes_.end(), type) - classes_.begin());
+  if (at == classes_.size()) classes_.push_back(type), byClass_.emplace_back();
+  byClass_[at].push_back(slot);
 }
 
 OdDbObjectIdArray Slots::ofClass(const OdRxClass* type) const {
   OdDbObjectIdArray ids;
-  for (const auto& [listed, slots] : byClass_) {
-    if (!listed->isDerivedFrom(type)) continue;
-    for (OdDbStub* slot : slots) {
+  for (size_t i = 0; i < classes_.size(); ++i) {
+    if (!classes_[i]->isDerivedFrom(type)) continue;
+    for (OdDbStub* slot : byClass_[i]) {
       if (!slot->is(OdDbStub::kRelisted) && !slot->isErased()) ids.push_back(OdDbObjectId(slot));
     }
   }

@@ -84,10 +84,7 @@ class Slots {
   std::unordered_map<uint64_t, std::unique_ptr<Page>> far_;
   size_t count_ = 0;
   uint64_t next_ = 1;
-  struct OfClass {
-    const OdRxClass* type;
-    std::vector<OdDbStub*> slots;
-  };
-  std::vector<OfClass> byClass_;
+  std::vector<const OdRxClass*> classes_;
+  std::vector<std::vector<OdDbStub*>> byClass_;  // as these
   std::vector<OdDbStub*> relisted_;
 };

@@ -15,7 +15,7 @@ OdResult OdEdCommandStack::addCommand(const OdString& group, const OdString& glo
 OdResult OdEdCommandStack::removeCmd(const OdString& group, const OdString& globalName) {
   if (!names_.erase(key(group, globalName))) return eKeyNotFound;
   commands_.erase(std::ranges::find_if(commands_, [&](const auto& command) {
-    return equalNoCase(command->group, group) && equalNoCase(command->globalName, globalName);
+    return equalNoCase(command->globalName, globalName) && equalNoCase(command->group, group);
   }));
   isIndexed_ = false;
   return eOk;

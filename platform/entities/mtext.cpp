@@ -460,6 +460,10 @@ void OdDbMText::readFields(OdDbDxfFiler& filer) {
       case 41:
         width_ = std::max(filer.rdDouble(), 0.0);
         break;
+      case 42:
+      case 43:
+        filer.rdDouble();  // what it takes up is measured here
+        break;
       case 46:
         definedHeight_ = std::max(filer.rdDouble(), 0.0);
         break;

@@ -250,9 +250,31 @@ double OdGeNurbsData::length(double t1, double t2, double tol) const {
   return sum;
 }
 
+// Nearly all splines are plain cubics. They turn back where a quadratic is zero.
+static bool growByCubic(const Bezier& piece, OdGeExtents3d& box) {
+  const auto isPlain = [](const double(&point)[4]) { return std::abs(point[3] - 1) < 1e-15; };
+  if (piece.degree != 3 || !std::all_of(piece.at, piece.at + 4, isPlain)) return false;
+  for (int axis = 0; axis < 3; ++axis) {
+    double steps[3];
+    for (int i = 0; i < 3; ++i) steps[i] = piece.at[i + 1][axis] - piece.at[i][axis];
+    const double a = steps[0] - 2 * steps[1] + steps[2], b = steps[1] - steps[0], root = b * b - a * steps[0];
+    if (!(root >= 0)) continue;
+    const double q = -(b + std::copysign(std::sqrt(root), b));
+    for (double t : {q / a, steps[0] / q}) {
+      if (!(t > 0 && t < 1)) continue;
+      const double u = 1 - t, parts[] = {u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t};
+      OdGePoint3d turn;
+      for (int i = 0; i < 4; ++i) turn += piece.point(i).asVector() * parts[i];
+      box.addPoint(turn);
+    }
+  }
+  return true;
+}
+
 // Adds what a piece reaches beyond the box, to the last digits.
 static void grow(const Bezier& piece, double size, int depth, OdGeExtents3d& box) {
   box.addPoint(piece.start()), box.addPoint(piece.end());
+  if (growByCubic(piece, box)) return;
   OdGeExtents3d hull = piece.box(), joined = box;
   joined.addExt(hull);
   double beyond = (box.minPoint - joined.minPoint).length() + (joined.maxPoint - box.maxPoint).length();

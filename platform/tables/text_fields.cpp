@@ -1,9 +1,8 @@
 #include "tables/text_fields.h"
 
 #include "blocks/attribute.h"
-#include "blocks/block_reference.h"
-#include "database/block_record.h"
 #include "database/database.h"
+#include "database/objects_of_class.h"
 #include "tables/field_objects.h"
 
 static constexpr wchar_t textKey[] = L"TEXT";
@@ -75,16 +74,8 @@ static void update(OdDbObjectId id, FieldMoment moment) {
 }
 
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) {
-  for (OdDbObjectId block : drawing.getBlockTable()->newIterator()) {
-    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
-      const OdRxClass* type = id.objectClass();
-      if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment);
-      if (!type->isDerivedFrom(OdDbBlockReference::desc())) continue;
-      OdDbObjectIdArray attributes;
-      for (const OdDbAttribute* attribute : open<OdDbBlockReference>(id)->attributes()) {
-        if (attribute->extensionDictionary()) attributes.append(attribute->objectId());
-      }
-      for (OdDbObjectId attribute : attributes) update(attribute, moment);
-    }
+  for (OdDbObjectId id : objectsWithDictionary(drawing)) {
+    const OdRxClass* type = id.objectClass();
+    if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment);
   }
 }

@@ -395,17 +395,22 @@ TEST_F(DrawingFiles, LargeOnesKeepTheirOrder) {
   OdString problem;
   ASSERT_EQ(drawing.dxfIn(path("large.dxf"), &problem), eOk);
   EXPECT_NE(problem.find(L"and 5 more places"), problem.npos) << utf8(problem);
-  int i = 0;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) {
-    OdGeExtents3d box;
-    const auto entity = open<OdDbEntity>(id);
-    ASSERT_EQ(entity->getGeomExtents(box), eOk) << i;
-    ASSERT_EQ(box.minPoint.x, i);
-    ASSERT_EQ(uint64_t(id.handle()), uint64_t(firstHandle + i));
-    ASSERT_EQ(entity->layer(), layerOf(i));
-    ++i;
+  ASSERT_EQ(drawing.saveAs(path("large.dwg"), false, OdDb::k2018), eOk);
+  OdDbDatabase saved(false, true);
+  ASSERT_EQ(saved.readDwgFile(path("large.dwg"), &problem), eOk);
+  for (OdDbDatabase* now : {&drawing, &saved}) {
+    int i = 0;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(now->getModelSpaceId())->newIterator()) {
+      OdGeExtents3d box;
+      const auto entity = open<OdDbEntity>(id);
+      ASSERT_EQ(entity->getGeomExtents(box), eOk) << i;
+      ASSERT_EQ(box.minPoint.x, i);
+      ASSERT_EQ(uint64_t(id.handle()), uint64_t(firstHandle + i));
+      ASSERT_EQ(entity->layer(), layerOf(i));
+      ++i;
+    }
+    EXPECT_EQ(i, count);
   }
-  EXPECT_EQ(i, count);
 }
 
 // Some programs note the kind of a polyline in itself only.

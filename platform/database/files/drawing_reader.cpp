@@ -107,7 +107,8 @@ class DrawingReader {
   void record(OdDbSymbolTable& table);
   void beginBlock();
   void entities();
-  void takeMade(ReadAhead& ahead, DxfInput& input);
+  void takeMade(OdDbObjectId block);
+  void setXData(OdDbObject& object, const OdResBufList& data);
   void entity(OdDbObjectId block);
   void addMissingSheet();
   void object();
@@ -156,6 +157,7 @@ class DrawingReader {
   ClassFinder classFinder_;
   ForeignGroupFinder foreign_;
   UsualGroups usual_;
+  std::optional<ReadAhead> ahead_;  // while blocks and entities are read
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
@@ -248,13 +250,16 @@ void DrawingReader::section(std::string_view name) {
   }
   if (name == "BLOCKS") {
     addMissingTables(database_);
+    ahead_.emplace(in_, filer_, usual_);
     return forEachUntil("ENDSEC", [&] {
       if (isAt("BLOCK")) beginBlock();
     });
   }
   if (name == "ENTITIES") {
     addMissingTables(database_);
-    return entities();
+    if (!ahead_) ahead_.emplace(in_, filer_, usual_);
+    entities();
+    return ahead_.reset();
   }
   if (name == "OBJECTS") return forEachUntil("ENDSEC", [&] { object(); });
   if (name != "HEADER") forEachUntil("ENDSEC", [] {});
@@ -407,12 +412,17 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
       usual_.note(object->isA(), unread);
     }
   }
-  const OdResBufList data = filer_.rdXData();
+  setXData(*object, filer_.rdXData());
+  return object;
+}
+
+void DrawingReader::setXData(OdDbObject& object, const OdResBufList& data) {
+  if (data.empty()) return;
   for (const OdResBuf& item : data) {
     if (item.type == 1001) applications_.insert(item.text());
   }
-  if (!data.empty()) object->setXData(data), noteTextFrames(data);
-  return object;
+  object.setXData(data);
+  noteTextFrames(data);
 }
 
 // Other programs draw the frame of a text as a polyline that the text names. Ours draw their own.
@@ -500,9 +510,10 @@ void DrawingReader::beginBlock() {
     if (flags & 4) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
+  if (id) takeMade(id);
   while (advance() && !isAt("ENDBLK")) {
     if (isAt("ENDSEC") || isAt("BLOCK") || isAt("SECTION") || isAt("EOF")) return hold();
-    if (id) entity(id);
+    if (id) entity(id), takeMade(id);
   }
 }
 
@@ -512,32 +523,24 @@ OdDbObjectId DrawingReader::spaceOf(const Head& head) {
 }
 
 void DrawingReader::entities() {
-  constexpr int toLearnFrom = 500;
-  auto* const input = dynamic_cast<DxfInput*>(&in_);
-  std::optional<ReadAhead> ahead;
-  int count = 0;
-  forEachUntil("ENDSEC", [&] {
-    entity({});
-    if (!input || !input->isText() || held_) return;
-    if (++count == toLearnFrom && input->data().size() - input->nextPlace() > ReadAhead::kWorthwhile) {
-      ahead.emplace(*input, filer_, usual_);
-    }
-    if (ahead) takeMade(*ahead, *input);
-  });
+  forEachUntil("ENDSEC", [&] { entity({}), takeMade({}); });
 }
 
-// Puts in what other threads have made of the entities that come next.
-void DrawingReader::takeMade(ReadAhead& ahead, DxfInput& input) {
-  const size_t begin = input.nextPlace();
-  size_t place = begin;
-  while (MadeEntity* made = ahead.take(place)) {
+// Puts in what other threads have made of the entities that come next; without a block only those of the one at hand.
+void DrawingReader::takeMade(OdDbObjectId block) {
+  if (!ahead_ || held_) return;
+  const InputPlace begin = in_.nextPlace();
+  InputPlace place = begin;
+  while (MadeEntity* made = ahead_->take(place)) {
     const uint64_t owner = made->head.owner;  // old files name none
-    if (!block_ || (owner ? filer_.idOf(owner) : database_.getModelSpaceId()) != block_->objectId()) break;
+    const OdDbObjectId to = block ? block : owner ? filer_.idOf(owner) : database_.getModelSpaceId();
+    if (made->isPart || !block_ || to != block_->objectId()) break;
+    setXData(*made->object, made->xData);
     block_->appendOdDbEntity(std::move(made->object), freeHandle(made->head.handle));
     isEmpty_ = false;
     place = made->end;
   }
-  if (place != begin) input.goTo(place);
+  if (place != begin) in_.goTo(place);
 }
 
 void DrawingReader::entity(OdDbObjectId block) {
@@ -594,12 +597,28 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
     item.text = texts.emplace_back(item.text, item.length).data();
   }
   std::vector<DxfItem> parts;
+  const auto add = [&](Object part, OdDbHandle handle) {
+    if (handle == id.handle()) handle = {};  // its owner, which is still to come, has it
+    if (!part) return;
+    const OpenedObject added = database_.addOdDbObject(std::move(part), id, handle);
+    if (!added.object()) return;
+    DxfItem& item = parts.emplace_back();
+    item.group = OdDbDxfFiler::kPart;
+    item.kind = DxfItem::kId;
+    item.id = added.object()->objectId().stub();
+  };
   // Not every program notes in each vertex which kind of polyline it belongs to.
   enum { kIn3d = 8, kMesh = 16, kOf3dPolyline = 32, kOfMesh = 64 };
   const int64_t flags = type == "POLYLINE" ? integerOf(items, 70) : 0;
   const int64_t vertexFlag = flags & kIn3d ? kOf3dPolyline : flags & kMesh ? kOfMesh : 0;
-  while (advance()) {
-    if (isAt("SEQEND")) break;
+  while (true) {
+    if (MadeEntity* made = ahead_ && !held_ ? ahead_->take(in_.nextPlace()) : nullptr; made && made->isPart) {
+      setXData(*made->object, made->xData);
+      in_.goTo(made->end);
+      add(std::move(made->object), freeHandle(made->head.handle));
+      continue;
+    }
+    if (!advance() || isAt("SEQEND")) break;
     if (vertexFlag && isAt("VERTEX") && !itemOf(items_, 100)) {
       if (!itemOf(items_, 70)) {
         in_.items().emplace(in_.items().begin())->group = 70;
@@ -611,16 +630,8 @@ DrawingReader::Object DrawingReader::readObjectWithParts(OdDbObjectId id) {
       hold();
       break;
     }
-    OdDbHandle handle = freeHandle(head().handle);
-    if (handle == id.handle()) handle = {};  // its owner, which is still to come, has it
-    Object part = readObject(true);
-    if (!part) continue;
-    const OpenedObject added = database_.addOdDbObject(std::move(part), id, handle);
-    if (!added.object()) continue;
-    DxfItem& item = parts.emplace_back();
-    item.group = OdDbDxfFiler::kPart;
-    item.kind = DxfItem::kId;
-    item.id = added.object()->objectId().stub();
+    const OdDbHandle handle = freeHandle(head().handle);
+    add(readObject(true), handle);
   }
   const auto end = std::find_if(items.begin(), items.end(), [](const DxfItem& item) { return item.group >= 1000; });
   items.insert(end, parts.begin(), parts.end());
@@ -668,6 +679,19 @@ void DrawingReader::findOwners() {
   }
 }
 
+// Most entities never show a block.
+static bool mayShowBlock(const OdRxClass* type) {
+  static const std::set<const OdRxClass*> plain = [] {
+    std::set<const OdRxClass*> all;
+    for (const wchar_t* name : {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbPolyline", L"AcDbPoint", L"AcDbText",
+                                L"AcDbMText", L"AcDbSolid", L"AcDbHatch"}) {
+      all.insert(OdRxClass::find(name));
+    }
+    return all;
+  }();
+  return !plain.contains(type);
+}
+
 // A block inside itself could never be drawn to its end: the references that lead back are left out.
 void DrawingReader::breakRings() {
   struct Reference {
@@ -680,6 +704,7 @@ void DrawingReader::breakRings() {
     if (block->isLayout()) continue;
     std::vector<Reference> references;
     for (OdDbObjectId entity : block->newIterator()) {
+      if (!mayShowBlock(entity.objectClass())) continue;
       BlocksInUse used;
       if (const auto object = open<OdDbObject>(entity)) object->dxfOutFields(used);
       for (OdDbObjectId inside : used.blocks) references.push_back({inside, entity});

@@ -418,9 +418,19 @@ bool DxfInput::findObject() {
   return false;
 }
 
-size_t DxfInput::objectBehind(size_t place) {
-  at_ = data_.find('\n', place);
-  return at_++ != data_.npos && findObject() ? at_ : data_.size();
+std::unique_ptr<GroupInput> DxfInput::another() const {
+  return codeBytes_ ? nullptr : std::make_unique<DxfInput>(data_);
+}
+
+void DxfInput::goTo(InputPlace place) {
+  at_ = place == endOfInput ? data_.size() : place.at;
+  hasGroup_ = isAtEnd_ = false;
+}
+
+InputPlace DxfInput::endOfPiece(InputPlace begin) {
+  constexpr size_t size = 256 << 10;
+  at_ = data_.find('\n', begin.at + size);
+  return at_++ != data_.npos && findObject() ? InputPlace{0, at_} : endOfInput;
 }
 
 bool DxfInput::readLine(std::string_view& line) {

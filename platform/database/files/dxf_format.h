@@ -30,11 +30,13 @@ class DxfInput final : public GroupInput {
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
   // A text file can be read from any object on.
-  bool isText() const { return !codeBytes_; }
-  std::string_view data() const { return data_; }
-  size_t nextPlace() const { return hasGroup_ ? groupStart_ : data_.size(); }  // where the next object begins
-  void goTo(size_t place) { at_ = place, hasGroup_ = isAtEnd_ = false; }
-  size_t objectBehind(size_t place);  // where the first one begins that is found there; the input goes astray
+  std::unique_ptr<GroupInput> another() const override;
+  size_t bytesLeft() const override { return data_.size() - at_; }
+  InputPlace nextPlace() const override {
+    return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_};
+  }
+  void goTo(InputPlace place) override;
+  InputPlace endOfPiece(InputPlace begin) override;
 
  private:
   bool readPlainGroups();

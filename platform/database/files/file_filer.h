@@ -115,6 +115,7 @@ class FileReader final : public OdDbDxfFiler {
     OdDbObjectId id;
   };
   const std::vector<Name>& names() const { return known_; }
+  void meetName(NameOf what, std::string_view name) const { findName(what, name); }
   const FileForm& form() const { return form_; }
 
   OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }

@@ -20,6 +20,12 @@ class GroupOutput {
   virtual void bytes(int group, std::span<const uint8_t> value) = 0;  // in as many groups as it takes
 };
 
+// Where an object begins in a file. Places grow from object to object.
+struct InputPlace {
+  size_t block = 0, at = 0;  // in the file, and in that block of it
+  auto operator<=>(const InputPlace&) const = default;
+};
+
 class GroupInput {
  public:
   virtual ~GroupInput() = default;
@@ -31,6 +37,15 @@ class GroupInput {
   virtual OdString place() const = 0;       // "line 12", for messages
   virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
+
+  // For reading with several threads: another input of the same data for each. Null where that can't be.
+  virtual std::unique_ptr<GroupInput> another() const { return nullptr; }
+  virtual size_t bytesLeft() const { return 0; }
+  virtual InputPlace nextPlace() const { return {}; }  // where the next object begins
+  virtual void goTo(InputPlace /*place*/) {}
+  // Where the piece that one thread makes at a time should end, and the next one begin; the input goes astray.
+  virtual InputPlace endOfPiece(InputPlace /*begin*/) { return endOfInput; }
+  static constexpr InputPlace endOfInput{SIZE_MAX, 0};
 
   // Valid until the next step.
   std::string_view type() const { return type_; }

@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <cstring>
+#include <future>
 #include <istream>
 
 namespace {
@@ -19,6 +20,22 @@ uint32_t checksum(std::string_view data) {
   return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(data.data()), data.size()));
 }
 
+// The same with several threads.
+uint32_t checksumOfLarge(std::string_view data) {
+  constexpr size_t parts = 4, worthwhile = 1 << 20;
+  if (data.size() < worthwhile) return checksum(data);
+  const size_t size = data.size() / parts;
+  std::future<uint32_t> others[parts - 1];
+  for (size_t i = 1; i < parts; ++i) {
+    others[i - 1] = std::async([part = data.substr(i * size, i + 1 < parts ? size : data.npos)] { return checksum(part); });
+  }
+  uLong all = checksum(data.substr(0, size));
+  for (size_t i = 1; i < parts; ++i) {
+    all = crc32_combine(all, others[i - 1].get(), z_off_t(i + 1 < parts ? size : data.size() - i * size));
+  }
+  return uint32_t(all);
+}
+
 bool isTail(const Tail& tail, size_t fileSize) {
   return std::string_view(tail.mark, sizeof tail.mark) == tailMark && tail.sharedSize < fileSize &&
          tail.ownSize < fileSize && tail.sharedSize + tail.ownSize + sizeof tail == fileSize;
@@ -33,7 +50,7 @@ bool readTail(std::string_view file, Tail& tail) {
 }  // namespace
 
 void appendOwnCopy(std::string& file, std::string_view own) {
-  Tail tail{file.size(), own.size(), checksum(file), 0, {}};
+  Tail tail{file.size(), own.size(), checksumOfLarge(file), 0, {}};
   tailMark.copy(tail.mark, sizeof tail.mark);
   file += own;
   file.append(reinterpret_cast<const char*>(&tail), sizeof tail);
@@ -41,7 +58,7 @@ void appendOwnCopy(std::string& file, std::string_view own) {
 
 std::string_view ownCopyIn(std::string_view file) {
   Tail tail;
-  if (!readTail(file, tail) || checksum(file.substr(0, tail.sharedSize)) != tail.checksum) return {};
+  if (!readTail(file, tail) || checksumOfLarge(file.substr(0, tail.sharedSize)) != tail.checksum) return {};
   return file.substr(tail.sharedSize, tail.ownSize);
 }
 

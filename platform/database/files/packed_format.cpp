@@ -101,11 +101,8 @@ void PackedOutput::bytes(int group, std::span<const uint8_t> value) {
   block_.append(value.begin(), value.end());
 }
 
-void PackedOutput::closeBlock() {
-  std::string all;
-  appendNumber(all, words_.size());
-  all += wordList_;
-  all += block_;
+// With its head in front.
+static std::string packedBlock(const std::string& all) {
   std::string packed(compressBound(all.size()), '\0');
   uLongf size = packed.size();
   const int result = compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
@@ -115,14 +112,31 @@ void PackedOutput::closeBlock() {
   } else {
     packed = all;
   }
-  appendRaw(file_, BlockHead{uint32_t(all.size()), uint32_t(packed.size()), checksum(packed)});
-  file_ += packed;
+  std::string block;
+  appendRaw(block, BlockHead{uint32_t(all.size()), uint32_t(packed.size()), checksum(packed)});
+  return block += packed;
+}
+
+void PackedOutput::closeBlock() {
+  std::string all;
+  appendNumber(all, words_.size());
+  all += wordList_;
+  all += block_;
+  constexpr size_t most = 12;  // packed by other threads meanwhile
+  packing_.push_back(std::async([all = std::move(all)] { return packedBlock(all); }));
+  if (packing_.size() > most) takePacked();
   block_.clear(), wordList_.clear(), words_.clear();
+}
+
+void PackedOutput::takePacked() {
+  file_ += packing_.front().get();
+  packing_.pop_front();
 }
 
 const std::string& PackedOutput::finish(uint64_t handleSeed) {
   std::memcpy(file_.data() + offsetof(FileHead, handleSeed), &handleSeed, sizeof handleSeed);
   if (!block_.empty()) closeBlock();
+  while (!packing_.empty()) takePacked();
   appendRaw(file_, BlockHead{});
   return file_;
 }
@@ -159,9 +173,82 @@ std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
 
 OdString PackedInput::place() const { return formatText(L"byte %d", at_); }
 
+std::shared_ptr<const PackedInput::Block> PackedInput::LastBlocks::find(size_t begin) {
+  const std::lock_guard lock(mutex);
+  const auto found = std::ranges::find(blocks, begin, [](const auto& block) { return block->begin; });
+  return found == blocks.end() ? nullptr : *found;
+}
+
+void PackedInput::LastBlocks::add(std::shared_ptr<const Block> block) {
+  constexpr size_t most = 16;  // more than are read ahead
+  const std::lock_guard lock(mutex);
+  if (blocks.size() == most) blocks.pop_front();
+  blocks.push_back(std::move(block));
+}
+
+std::unique_ptr<GroupInput> PackedInput::another() const {
+  if (!lastBlocks_) lastBlocks_ = std::make_shared<LastBlocks>();
+  return std::make_unique<PackedInput>(*this);
+}
+
+InputPlace PackedInput::nextPlace() const {
+  return next_ == end_ ? InputPlace{at_, 0} : InputPlace{block_->begin, size_t(next_ - block_->data.data())};
+}
+
+void PackedInput::goTo(InputPlace place) {
+  at_ = place.block, skipTo_ = place.at;
+  next_ = end_ = nullptr;
+  isAtEnd_ = false;
+}
+
+InputPlace PackedInput::endOfPiece(InputPlace begin) {
+  BlockHead head;
+  if (begin.block > data_.size() || data_.size() - begin.block < sizeof head) return endOfInput;
+  std::memcpy(&head, data_.data() + begin.block, sizeof head);
+  const size_t end = begin.block + sizeof head + head.packed;
+  return head.size && end < data_.size() ? InputPlace{end, 0} : endOfInput;
+}
+
+// The block has a checksum of its own: that of the packed form isn't looked at.
+static bool unpack(std::string_view packed, char* data, size_t size) {
+  constexpr size_t formHead = 2;
+  if (packed.size() < formHead) return false;
+  packed.remove_prefix(formHead);
+  z_stream stream{};
+  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data())), stream.avail_in = uInt(packed.size());
+  stream.next_out = reinterpret_cast<Bytef*>(data), stream.avail_out = uInt(size);
+  const bool isWhole = inflate(&stream, Z_FINISH) == Z_STREAM_END && !stream.avail_out;
+  inflateEnd(&stream);
+  return isWhole;
+}
+
+std::shared_ptr<const PackedInput::Block> PackedInput::readBlock(size_t begin, std::string_view packed, size_t size) {
+  auto block = std::make_shared<Block>();
+  block->begin = begin;
+  if (packed.size() == size) {
+    block->data = packed;
+  } else {
+    block->unpacked = std::make_unique_for_overwrite<char[]>(size);
+    if (!unpack(packed, block->unpacked.get(), size)) return fail(), nullptr;
+    block->data = {block->unpacked.get(), size};
+  }
+  next_ = block->data.data(), end_ = next_ + size;
+  uint64_t words = 0;
+  if (!readNumber(words)) return nullptr;
+  for (; words; --words) {
+    uint64_t length;
+    std::string_view word;
+    if (!readNumber(length) || !readBytes(length, word)) return nullptr;
+    block->words.push_back(word);
+  }
+  block->firstObject = next_;
+  return block;
+}
+
 bool PackedInput::openBlock() {
   BlockHead head;
-  block_.clear(), inBlock_ = 0;
+  const size_t begin = at_, skipTo = std::exchange(skipTo_, 0);
   isAtEnd_ = true;
   if (data_.size() - at_ < sizeof head) return fail();
   std::memcpy(&head, data_.data() + at_, sizeof head);
@@ -171,43 +258,34 @@ bool PackedInput::openBlock() {
   const std::string_view packed = data_.substr(at_, head.packed);
   at_ += head.packed;
   isAtEnd_ = false;  // whatever is wrong with this block, the next one can be read
-  if (checksum(packed) != head.checksum) return fail();
-
-  if (head.packed == head.size) {
-    block_ = packed;
-  } else {
-    block_.resize(head.size);
-    uLongf size = head.size;
-    const int result = uncompress(reinterpret_cast<Bytef*>(block_.data()), &size,
-                                  reinterpret_cast<const Bytef*>(packed.data()), packed.size());
-    if (result != Z_OK || size != head.size) return block_.clear(), fail();
+  std::shared_ptr<const Block> block = lastBlocks_ ? lastBlocks_->find(begin) : nullptr;
+  if (!block) {
+    if (checksum(packed) != head.checksum) return fail();
+    block = readBlock(begin, packed, head.size);
+    if (!block) return false;
+    if (lastBlocks_) lastBlocks_->add(block);
   }
-  words_.clear();
-  uint64_t words = 0;
-  if (!readNumber(words)) return false;
-  for (; words; --words) {
-    uint64_t length;
-    std::string_view word;
-    if (!readNumber(length) || !readBytes(length, word)) return false;
-    words_.push_back(word);
-  }
+  block_ = std::move(block);
+  next_ = skipTo ? block_->data.data() + skipTo : block_->firstObject;
+  end_ = block_->data.data() + block_->data.size();
   return true;
 }
 
-bool PackedInput::readNumber(uint64_t& value) {
+inline bool PackedInput::readNumber(uint64_t& value) {
+  if (next_ != end_ && uint8_t(*next_) < 128) return value = uint8_t(*next_++), true;
   value = 0;
-  for (int shift = 0; shift < 64 && inBlock_ < block_.size(); shift += 7) {
-    const uint8_t byte = uint8_t(block_[inBlock_++]);
+  for (int shift = 0; shift < 64 && next_ != end_; shift += 7) {
+    const uint8_t byte = uint8_t(*next_++);
     value |= uint64_t(byte & 127) << shift;
     if (byte < 128) return true;
   }
   return fail();
 }
 
-bool PackedInput::readBytes(size_t count, std::string_view& bytes) {
-  if (block_.size() - inBlock_ < count) return fail();
-  bytes = std::string_view(block_).substr(inBlock_, count);
-  inBlock_ += count;
+inline bool PackedInput::readBytes(size_t count, std::string_view& bytes) {
+  if (size_t(end_ - next_) < count) return fail();
+  bytes = {next_, count};
+  next_ += count;
   return true;
 }
 
@@ -256,8 +334,9 @@ bool PackedInput::readGroup(DxfItem& item) {
       return text(DxfItem::kBytes);
     case kWord:
       if (!readNumber(value)) return false;
-      if (value >= words_.size()) return fail();
-      item.kind = DxfItem::kText, item.text = words_[value].data(), item.length = uint32_t(words_[value].size());
+      if (value >= block_->words.size()) return fail();
+      item.kind = DxfItem::kText;
+      item.text = block_->words[value].data(), item.length = uint32_t(block_->words[value].size());
       return true;
     case kHandle:
       item.kind = DxfItem::kHandle;
@@ -272,23 +351,21 @@ bool PackedInput::readGroup(DxfItem& item) {
 bool PackedInput::next() {
   while (!isAtEnd_) {
     if (readObject()) return true;
-    inBlock_ = block_.size();  // the rest of a damaged block
+    next_ = end_;  // the rest of a damaged block
   }
   return false;
 }
 
 bool PackedInput::readObject() {
   items_.clear();
-  if (inBlock_ == block_.size() && !openBlock()) return false;
-  DxfItem item;
-  if (!readGroup(item)) return false;
-  if (item.group != 0 || item.kind != DxfItem::kText) return fail();
-  type_ = {item.text, item.length};
+  if (next_ == end_ && !openBlock()) return false;
+  DxfItem type;
+  if (!readGroup(type)) return false;
+  if (type.group != 0 || type.kind != DxfItem::kText) return fail();
+  type_ = {type.text, type.length};
   // The key of a type is one byte: it marks the next object.
-  while (inBlock_ < block_.size() && block_[inBlock_] != char(kWord)) {
-    item = {};
-    if (!readGroup(item)) return false;
-    items_.push_back(item);
+  while (next_ != end_ && *next_ != char(kWord)) {
+    if (!readGroup(items_.emplace_back())) return false;
   }
   return true;
 }

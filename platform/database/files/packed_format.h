@@ -1,7 +1,10 @@
 // The system's own drawing files: a mark, the format's number, a thumbnail that can be read alone, then the object
 // stream in compressed blocks.
 #pragma once
+#include <deque>
+#include <future>
 #include <iosfwd>
+#include <mutex>
 #include <unordered_map>
 
 #include "database/files/group_stream.h"
@@ -22,12 +25,14 @@ class PackedOutput final : public GroupOutput {
   void key(int group, int kind);
   void number(uint64_t value);
   void closeBlock();
+  void takePacked();
 
   struct Hash {
     using is_transparent = void;
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
   };
   std::string file_, block_, wordList_;
+  std::deque<std::future<std::string>> packing_;  // blocks that belong behind the file so far
   std::unordered_map<std::string, size_t, Hash, std::equal_to<>> words_;  // of the block at hand
 };
 
@@ -42,19 +47,41 @@ class PackedInput final : public GroupInput {
   OdString place() const override;
   uint64_t handleSeed() const override { return handleSeed_; }
 
+  std::unique_ptr<GroupInput> another() const override;
+  size_t bytesLeft() const override { return data_.size() - at_; }
+  InputPlace nextPlace() const override;
+  void goTo(InputPlace place) override;
+  InputPlace endOfPiece(InputPlace begin) override;  // a block
+
  private:
+  struct Block {
+    size_t begin;  // in the file
+    std::unique_ptr<char[]> unpacked;
+    std::string_view data;
+    std::vector<std::string_view> words;
+    const char* firstObject;
+  };
+  // Inputs of the same file open each block once.
+  struct LastBlocks {
+    std::mutex mutex;
+    std::deque<std::shared_ptr<const Block>> blocks;
+    std::shared_ptr<const Block> find(size_t begin);
+    void add(std::shared_ptr<const Block> block);
+  };
   bool openBlock();
+  std::shared_ptr<const Block> readBlock(size_t begin, std::string_view packed, size_t size);
   bool readObject();
   bool readGroup(DxfItem& item);
   bool readNumber(uint64_t& value);
   bool readBytes(size_t count, std::string_view& bytes);
 
   std::string_view data_;
-  size_t at_ = 0;  // in the file
-  std::string block_;
-  size_t inBlock_ = 0;
+  size_t at_ = 0;  // behind the block at hand
+  std::shared_ptr<const Block> block_;
+  const char *next_ = nullptr, *end_ = nullptr;  // what is left of it
+  size_t skipTo_ = 0;                            // in the next one
+  mutable std::shared_ptr<LastBlocks> lastBlocks_;
   bool isAtEnd_ = false;
-  std::vector<std::string_view> words_;
   OdDb::DwgVersion version_ = OdDb::k2018;
   uint64_t handleSeed_ = 0;
 };

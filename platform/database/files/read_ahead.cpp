@@ -4,6 +4,7 @@
 #include "database/files/dxf_classes.h"
 #include "database/lone_thread.h"
 #include "database/named_tables.h"
+#include "database/symbol_tables.h"
 
 namespace {
 
@@ -17,7 +18,9 @@ bool standsAlone(const OdRxClass* type) {
     std::set<const OdRxClass*> all;
     for (const wchar_t* name :
          {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbEllipse", L"AcDbPolyline", L"AcDbPoint", L"AcDbSpline",
-          L"AcDbText", L"AcDbMText", L"AcDbSolid", L"AcDbTrace", L"AcDbFace", L"AcDbHatch", L"AcDbBlockReference"}) {
+          L"AcDbText", L"AcDbMText", L"AcDbSolid", L"AcDbTrace", L"AcDbFace", L"AcDbHatch", L"AcDbBlockReference",
+          L"AcDbAttributeDefinition", L"AcDbAttribute", L"AcDb2dVertex", L"AcDb3dPolylineVertex",
+          L"AcDbRotatedDimension", L"AcDbAlignedDimension"}) {
       all.insert(OdRxClass::find(name));
     }
     all.erase(nullptr);
@@ -29,8 +32,9 @@ bool standsAlone(const OdRxClass* type) {
 // Knows the names that the reader has met. Whoever asks for more is left to the reader.
 class LoneFiler final : public OdDbDxfFiler {
  public:
-  explicit LoneFiler(const FileForm& form) : form_(form), text_(form.version, form.codePage) {
-    setAnglesInDegrees(true);
+  LoneFiler(const FileForm& form, const ReadAhead::Records& records) : form_(form), records_(records) {
+    if (form.isDxf) text_.emplace(form.version, form.codePage);
+    setAnglesInDegrees(form.isDxf);
   }
   void learn(const FileReader::Name& name) { names_[int(name.what)].emplace(name.name, name.id); }
   void take(std::span<DxfItem> items) {
@@ -38,16 +42,23 @@ class LoneFiler final : public OdDbDxfFiler {
     readFrom(items);
   }
   bool asksForMore() const { return asksForMore_; }
+  OdResBufList rdXData() {
+    OdResBufList data;
+    while (nextExtendedItem()) data.push_back(rdResBuf());
+    return data;
+  }
 
-  OdDb::FilerType filerType() const override { return OdDb::kDxfFileFiler; }
+  OdDb::FilerType filerType() const override { return form_.isDxf ? OdDb::kDxfFileFiler : OdDb::kFileFiler; }
   OdDb::DwgVersion dwgVersion() const override { return form_.version; }
   OdDbDatabase* database() const override { return asksForMore_ = true, nullptr; }
 
  private:
-  OdString decodeText(std::string_view text) const override { return text_.decode(text); }
+  OdString decodeText(std::string_view text) const override { return text_ ? text_->decode(text) : fromUtf8(text); }
   OdDbObjectId findHandle(OdDbHandle handle) const override {
-    asksForMore_ |= !handle.isNull();
-    return {};
+    if (handle.isNull()) return {};
+    const auto at = records_.find(uint64_t(handle));
+    if (at != records_.end()) return at->second;
+    return asksForMore_ = true, OdDbObjectId();
   }
   OdDbObjectId findName(NameOf what, std::string_view name) const override {
     const auto& known = names_[int(what)];
@@ -57,7 +68,8 @@ class LoneFiler final : public OdDbDxfFiler {
   }
 
   const FileForm& form_;
-  const DxfText text_;
+  const ReadAhead::Records& records_;
+  std::optional<DxfText> text_;
   std::unordered_map<std::string_view, OdDbObjectId> names_[int(NameOf::kMlineStyle) + 1];
   mutable bool asksForMore_ = false;
 };
@@ -66,11 +78,12 @@ class LoneFiler final : public OdDbDxfFiler {
 
 class ReadAhead::Worker {
  public:
-  Worker(std::string_view data, const FileForm& form, OdDbObjectId standardStyle) : input_(data), filer_(form) {
+  Worker(std::unique_ptr<GroupInput> input, const FileForm& form, const Records& records, OdDbObjectId standardStyle)
+      : input_(std::move(input)), filer_(form, records) {
     if (standardStyle) filer_.learn({NameOf::kTextStyle, standardStyleName, standardStyle});
   }
 
-  size_t objectBehind(size_t place) { return input_.objectBehind(place); }
+  InputPlace endOfPiece(InputPlace begin) { return input_->endOfPiece(begin); }
 
   void learn(const std::vector<FileReader::Name>& names, std::shared_ptr<const UsualGroups> usual) {
     for (; namesLearnt_ < names.size(); ++namesLearnt_) filer_.learn(names[namesLearnt_]);
@@ -78,23 +91,30 @@ class ReadAhead::Worker {
   }
 
   void make(Piece& piece) {
-    input_.goTo(piece.begin);
-    const int damages = input_.damages();
-    for (size_t at = piece.begin; at < piece.end && input_.next() && input_.damages() == damages;
-         at = input_.nextPlace()) {
-      if (auto object = read()) {
-        piece.entities.push_back({at, input_.nextPlace(), headOf(input_.type(), input_.items()), std::move(object)});
-      }
+    input_->goTo(piece.begin);
+    const int damages = input_->damages();
+    for (InputPlace at = piece.begin; at < piece.end && input_->next() && input_->damages() == damages;
+         at = input_->nextPlace()) {
+      const std::string_view type = input_->type();
+      if (type == "ENDBLK" || type == "BLOCK" || type == "SEQEND") continue;
+      MadeEntity made{at, input_->nextPlace(), {}, nullptr, {}, type == "ATTRIB" || type == "VERTEX"};
+      if (!read(made)) continue;
+      made.head = headOf(type, input_->items());
+      piece.entities.push_back(std::move(made));
     }
   }
 
  private:
+  static bool isText(std::string_view type) {
+    return type == "TEXT" || type == "MTEXT" || type == "ATTRIB" || type == "ATTDEF";
+  }
+
   // Many files leave out the style of a text when it is the standard one.
   static void nameStyle(std::vector<DxfItem>& items) {
     constexpr int style = 7;
     const auto marker = std::ranges::find_if(items, [](const DxfItem& item) {
-      const std::string_view text = item.group == 100 ? std::string_view(item.text, item.length) : "";
-      return text == "AcDbText" || text == "AcDbMText";
+      const std::string_view name = item.group == 100 ? std::string_view(item.text, item.length) : "";
+      return name == "AcDbText" || name == "AcDbMText";
     });
     if (marker == items.end() || std::ranges::find(items, style, &DxfItem::group) != items.end()) return;
     DxfItem item;
@@ -103,45 +123,77 @@ class ReadAhead::Worker {
     items.insert(marker + 1, item);
   }
 
-  std::unique_ptr<OdDbObject> read() {
-    if (input_.type() == "TEXT" || input_.type() == "MTEXT") nameStyle(input_.items());
-    const std::span<DxfItem> items = input_.items();
-    const OdRxClass* type = classes_.find(input_.type(), items);
-    if (!standsAlone(type)) return nullptr;
-    // Extended data, attributes that follow and what belongs to a sheet need the drawing.
-    constexpr int follow = 66, isOnSheet = 67;
-    if (std::ranges::any_of(items, [](const DxfItem& item) {
-          return item.group >= 1000 || item.group == follow || item.group == isOnSheet;
-        })) {
-      return nullptr;
+  bool read(MadeEntity& entity) {
+    if (isText(input_->type())) nameStyle(input_->items());
+    const std::span<DxfItem> items = input_->items();
+    const OdRxClass* type = classes_.find(input_->type(), items);
+    if (!standsAlone(type)) return false;
+    // Attributes that follow and what belongs to a sheet need the drawing, parts without a class their owner.
+    constexpr int follow = 66, isOnSheet = 67, marker = 100;
+    bool isMarked = !entity.isPart, hasXData = false;
+    for (const DxfItem& item : items) {
+      if (item.group == follow || item.group == isOnSheet) return false;
+      isMarked |= item.group == marker, hasXData |= item.group >= 1000;
     }
+    if (!isMarked) return false;
     std::unique_ptr<OdRxObject> made = type->create();
-    auto object = castOwned<OdDbObject>(made);
+    entity.object = castOwned<OdDbObject>(made);
     addHeight(items);
     filer_.take(items);
-    if (!object || object->dxfInFields(filer_) != eOk || filer_.asksForMore()) return nullptr;
-    const bool isAllRead = std::ranges::all_of(items, &DxfItem::wasRead);
-    return isAllRead || usual_->has(type, items) ? std::move(object) : nullptr;
+    if (!entity.object || entity.object->dxfInFields(filer_) != eOk) return false;
+    if (hasXData) entity.xData = filer_.rdXData();
+    if (filer_.asksForMore()) return false;
+    const bool isAllRead =
+        std::ranges::all_of(items, [](const DxfItem& item) { return item.wasRead || item.group >= 1000; });
+    return isAllRead || usual_->has(type, items);
   }
 
-  DxfInput input_;
+  const std::unique_ptr<GroupInput> input_;
   LoneFiler filer_;
   ClassFinder classes_;
   size_t namesLearnt_ = 0;
   std::shared_ptr<const UsualGroups> usual_;
 };
 
-ReadAhead::ReadAhead(const DxfInput& input, const FileReader& filer, const UsualGroups& usual)
-    : data_(input.data()), form_(filer.form()), filer_(filer), usual_(usual), cutTo_(input.nextPlace()) {
-  // Classes ask for it; what is found once is only looked at from then on.
-  if (!filer.database()->getLinetypeByLayerId()) return;
-  standardStyle_ = namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
+// What entities refer to stands in tables, which come before them.
+void ReadAhead::learnRecords(const FileReader& filer) {
+  constexpr std::pair<NameOf, OdDbObjectId (OdDbDatabase::*)() const> tables[] = {
+      {NameOf::kLayer, &OdDbDatabase::getLayerTableId},         {NameOf::kLinetype, &OdDbDatabase::getLinetypeTableId},
+      {NameOf::kTextStyle, &OdDbDatabase::getTextStyleTableId}, {NameOf::kDimStyle, &OdDbDatabase::getDimStyleTableId},
+      {NameOf::kBlock, &OdDbDatabase::getBlockTableId}};
+  const auto isPlain = [](wchar_t c) { return c >= ' ' && c < 127 && c != L'^' && c != L'\\'; };
+  for (const auto& [what, table] : tables) {
+    const auto records = filer.database()->getSymbolTable((filer.database()->*table)());
+    if (!records) continue;
+    for (OdDbObjectId id : records->newIterator()) {
+      if (filer.idOf(id.handle()) == id) records_.emplace(uint64_t(id.handle()), id);
+      if (!form_.isDxf) continue;
+      const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
+      if (std::ranges::all_of(name, isPlain)) filer.meetName(what, utf8(name));
+    }
+  }
+}
+
+ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const UsualGroups& usual)
+    : form_(filer.form()), filer_(filer), usual_(usual), cutTo_(input.nextPlace()) {
+  constexpr size_t worthwhile = 256 << 10;
+  // Classes ask for this linetype; what is found once is only looked at from then on.
+  if (input.bytesLeft() < worthwhile || !filer.database()->getLinetypeByLayerId()) return;
+  learnRecords(filer);
   learn();
-  constexpr unsigned most = 4;  // keep the reader busy
+  const OdDbObjectId standardStyle =
+      namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
+  constexpr unsigned most = 6;  // keep the reader busy
   const unsigned count = std::min(std::max(std::thread::hardware_concurrency(), 1u) - 1, most);
   mostPieces_ = 2 * count;
   try {
-    while (threads_.size() < count) threads_.emplace_back([this] { work(); });
+    while (threads_.size() < count) {
+      std::unique_ptr<GroupInput> another = input.another();
+      if (!another) return;
+      Worker& worker =
+          *workers_.emplace_back(std::make_unique<Worker>(std::move(another), form_, records_, standardStyle));
+      threads_.emplace_back([this, &worker] { work(worker); });
+    }
   } catch (const std::exception&) {  // no more threads, or no memory for them: fewer will do, or none
   }
 }
@@ -162,28 +214,26 @@ void ReadAhead::learn() {
   if (!knownUsual_ || knownUsual_->count() != usual_.count()) knownUsual_ = std::make_shared<UsualGroups>(usual_);
 }
 
-void ReadAhead::work() {
+void ReadAhead::work(Worker& worker) {
   try {
-    makePieces();
+    makePieces(worker);
   } catch (...) {  // no memory: the reader goes on alone
     const std::lock_guard lock(mutex_);
-    cutTo_ = data_.size();
+    cutTo_ = GroupInput::endOfInput;
     changed_.notify_all();
   }
 }
 
-void ReadAhead::makePieces() {
-  constexpr size_t size = 256 << 10;
+void ReadAhead::makePieces(Worker& worker) {
   isLoneThread = true;
-  Worker worker(data_, form_, standardStyle_);
   std::unique_lock lock(mutex_);
   while (true) {
     changed_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });
-    if (ends_ || cutTo_ >= data_.size()) return;
+    if (ends_ || cutTo_ == GroupInput::endOfInput) return;
     worker.learn(knownNames_, knownUsual_);
     Piece& piece = pieces_.emplace_back();
     piece.begin = cutTo_;
-    piece.end = cutTo_ = worker.objectBehind(cutTo_ + size);
+    piece.end = cutTo_ = worker.endOfPiece(cutTo_);
     lock.unlock();
     try {
       worker.make(piece);
@@ -195,11 +245,11 @@ void ReadAhead::makePieces() {
   }
 }
 
-void ReadAhead::goOnTo(size_t place) {
+void ReadAhead::goOnTo(InputPlace place) {
   learn();
   std::unique_lock lock(mutex_);
   while (true) {
-    changed_.wait(lock, [&] { return pieces_.empty() ? cutTo_ >= data_.size() : pieces_.front().isDone; });
+    changed_.wait(lock, [&] { return pieces_.empty() ? cutTo_ == GroupInput::endOfInput : pieces_.front().isDone; });
     piece_ = pieces_.empty() ? nullptr : &pieces_.front();
     next_ = 0;
     if (!piece_ || place < piece_->end) return;
@@ -208,7 +258,7 @@ void ReadAhead::goOnTo(size_t place) {
   }
 }
 
-MadeEntity* ReadAhead::take(size_t place) {
+MadeEntity* ReadAhead::take(InputPlace place) {
   if (threads_.empty()) return nullptr;
   if (!piece_ || place >= piece_->end) goOnTo(place);
   if (!piece_) return nullptr;

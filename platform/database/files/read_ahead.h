@@ -1,4 +1,4 @@
-// Entities of a large text file, made on other threads while the reader puts those before them into the drawing.
+// Entities of a large file, made on other threads while the reader puts those before them into the drawing.
 //
 // The file is cut into pieces, each read by one thread. A thread makes only entities that need nothing of the drawing
 // but names that the reader has met before; it never touches the drawing itself. The reader asks at each place of the
@@ -10,55 +10,58 @@
 #include <mutex>
 #include <thread>
 
-#include "database/files/dxf_format.h"
 #include "database/files/file_filer.h"
 #include "database/files/foreign_groups.h"
 #include "database/object.h"
 
 struct MadeEntity {
-  size_t begin, end;  // its place in the file, and that of the next object
+  InputPlace begin, end;  // its place in the file, and that of the next object
   ObjectHead head;
   std::unique_ptr<OdDbObject> object;
+  OdResBufList xData;     // still to be set
+  bool isPart;            // of the entity before it: a vertex, an attribute
 };
 
 class ReadAhead {
  public:
-  static constexpr size_t kWorthwhile = 2 << 20;  // so much must be left of the file
-  // Learns from the two readers as they go on.
-  ReadAhead(const DxfInput& input, const FileReader& filer, const UsualGroups& usual);
+  // Learns from the two readers as they go on. Small files aren't worth it.
+  ReadAhead(const GroupInput& input, const FileReader& filer, const UsualGroups& usual);
   ~ReadAhead();
   ReadAhead(const ReadAhead&) = delete;
   // Null: what begins there is the reader's. The places only grow.
-  MadeEntity* take(size_t place);
+  MadeEntity* take(InputPlace place);
+
+  using Records = std::unordered_map<uint64_t, OdDbObjectId>;  // of the tables, by their handles
 
  private:
   struct Piece {
-    size_t begin, end;
+    InputPlace begin, end;
     bool isDone = false;
     std::vector<MadeEntity> entities;
   };
   class Worker;
+  void learnRecords(const FileReader& filer);
   void learn();
-  void work();
-  void makePieces();
-  void goOnTo(size_t place);
+  void work(Worker& worker);
+  void makePieces(Worker& worker);
+  void goOnTo(InputPlace place);
 
-  const std::string_view data_;
   const FileForm form_;
   const FileReader& filer_;
   const UsualGroups& usual_;
-  OdDbObjectId standardStyle_;  // of texts
+  Records records_;
   size_t mostPieces_ = 0;
 
   std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
   std::condition_variable changed_;
   std::deque<Piece> pieces_;  // in the order of the file; few, so that the threads hear what the reader has met
-  size_t cutTo_;
+  InputPlace cutTo_;
   bool ends_ = false;
   std::vector<FileReader::Name> knownNames_;
   std::shared_ptr<const UsualGroups> knownUsual_;
 
   Piece* piece_ = nullptr;  // that the reader is at
   size_t next_ = 0;         // of its entities
+  std::vector<std::unique_ptr<Worker>> workers_;
   std::vector<std::thread> threads_;
 };

@@ -1,0 +1,32 @@
+#include "database/files/file_bytes.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "core/path.h"
+
+FileBytes::FileBytes(const OdString& path) { isRead_ = map(path) || readFile(path, copy_); }
+
+FileBytes::~FileBytes() {
+  if (mapped_) munmap(const_cast<char*>(mapped_), size_);
+  if (file_ >= 0) close(file_);
+}
+
+// A file that gets shorter while its pages are in use would end the program. With a lease whoever wants to write to it
+// waits until we are done; where there is none (on some network drives, or when somebody writes already) it is copied.
+bool FileBytes::map(const OdString& path) {
+  constexpr off_t worthwhile = 1 << 20;
+  file_ = open(nativePath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  struct stat status;
+  if (file_ < 0 || fstat(file_, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size < worthwhile) return false;
+  // The usual signal for those who wait would end the program, this one is ignored.
+  if (fcntl(file_, F_SETSIG, SIGURG) != 0 || fcntl(file_, F_SETLEASE, F_RDLCK) != 0) return false;
+  if (fstat(file_, &status) != 0 || status.st_size < worthwhile) return false;
+  void* const mapped = mmap(nullptr, size_t(status.st_size), PROT_READ, MAP_PRIVATE | MAP_POPULATE, file_, 0);
+  if (mapped == MAP_FAILED) return false;
+  mapped_ = static_cast<const char*>(mapped), size_ = size_t(status.st_size);
+  return true;
+}
