@@ -35,6 +35,7 @@ export function blocksToRepeat(reader, data, types, text) {
     const block = owners.get(owner), some = 2; // are counted twice
     if (places.has(block)) rooms.set(block, (rooms.get(block) ?? 0) + some * (last - first + 1));
   }
+  if (!rooms.size) return []; // they are missing in a damaged drawing
   return [...places].map(([handle, place]) => ({ place, room: rooms.get(handle) ?? 0 }));
 }
 

@@ -34,9 +34,12 @@ class Values {
   // Reals of a list: so many for each place.
   list(name, count, each) {
     const begin = this.word(name) / 8, end = begin + this.word(count) * each;
-    return begin === end ? [] : this.reals.subarray(begin, end);
+    return this.reals.subarray(begin, end);
   }
-  hasList = (name, count, each) => this.word(name) / 8 + this.word(count) * each <= this.reals.length;
+  hasList(name, count, each) {
+    const first = this.word(name) / 8, length = this.word(count) * each;
+    return !length || (first && first + length <= this.reals.length);
+  }
   point = (number, name, height = this.real(name, 2)) =>
     group(number, this.real(name)) + group(number + 10, this.real(name, 1)) + group(number + 20, height);
   direction() {
@@ -247,9 +250,9 @@ export function writeEntities(text, { reader, common, taken, places }, edit) {
   const mark = "\r\n  0\r\n";
   let owner, at = text.indexOf("\r\nBLOCKS\r\n");
   while ((at = text.indexOf(mark, at + 1)) >= 0) {
-    const begin = at + 2, headSize = 80, [, type, , handle] = text.latin1Slice(begin, begin + headSize).split("\r\n");
+    const begin = at + 2, head = text.toString("latin1", begin, begin + 80), [, type, , handle] = head.split("\r\n");
     const isLast = type === "ENDSEC" && owner === 0;
-    if (type === "BLOCK") owner = ownerOf(text.latin1Slice(begin, text.indexOf(mark, begin)));
+    if (type === "BLOCK") owner = ownerOf(text.toString("latin1", begin, text.indexOf(mark, begin)));
     else if (type === "SECTION") owner = 0;
     else if (type === "ENDBLK" || type === "ENDSEC") writeUntil(owner, Infinity, begin), (owner = undefined);
     else if (!parts.has(type)) writeUntil(owner, places.get(handle) ?? 0, begin);

@@ -5,7 +5,7 @@ import { blocksToRepeat, repeatBlocks } from "./blocks.mjs";
 import { putBack, takeEntities } from "./entities.mjs";
 import { Output } from "./groups.mjs";
 import { mendText } from "./mending.mjs";
-import { drawingOnStack, hideMarks } from "./objects.mjs";
+import { bodiesKeptApart, drawingOnStack, hideMarks } from "./objects.mjs";
 import { writeOldDrawing } from "./old_drawing.mjs";
 
 const unreadable = 1, missing = 2;
@@ -44,16 +44,17 @@ function finish(drawing, entities) {
   const output = new Output((bytes) => {
     for (let at = 0; at < bytes.length; ) at += writeSync(1, bytes, at);
   });
-  (isOld ? writeOldDrawing : mendText)(reader, drawing, types, text.subarray(0, length), output, entities);
+  (isOld ? writeOldDrawing : mendText)(reader, drawing, types, text.subarray(0, length), output, bodiesApart, entities);
   output.finish();
   process.exit();
 }
 
 // The package has read the drawing and begins to write it: from now on until the text is closed it can be looked at.
-let drawing, entities, blocks = [], putBlocksBack;
+let drawing, bodiesApart, entities, blocks = [], putBlocksBack;
 function begin() {
   drawing = drawingOnStack(reader, { at: code.exports.emscripten_stack_get_current, end });
   if (!drawing || isOld) return;
+  bodiesApart ??= bodiesKeptApart(reader, drawing, types);
   if (hasOldTexts) hideMarks(reader, drawing, types);
   entities = takeEntities(reader, code.exports, drawing, types, hasOldTexts);
   if (blocks.length) putBlocksBack = repeatBlocks(reader, drawing, types, blocks, code.exports.malloc);
@@ -73,4 +74,6 @@ if (blocks.length) {
   reader.dwg_write_dxf("drawing", "text");
 }
 if (!length) process.exit(unreadable);
-finish(reader.dwg_read_file("drawing").data); // it keeps drawings elsewhere than we know
+drawing = reader.dwg_read_file("drawing").data; // it keeps those that it writes elsewhere than we know
+bodiesApart = bodiesKeptApart(reader, drawing, types);
+finish(drawing);

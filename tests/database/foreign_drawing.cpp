@@ -23,9 +23,9 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   ASSERT_TRUE(readFile(fromUtf8(path), file));
   std::filesystem::resize_file(path, sizeWithoutOwnCopy(file));
 
-  const ForeignDrawing read = readForeignDrawing(fromUtf8(path));
-  EXPECT_TRUE(read.problem.empty()) << utf8(read.problem);
+  const auto read = readForeignDrawing(fromUtf8(path), file);
+  EXPECT_TRUE(read->problem.empty()) << utf8(read->problem);
   const std::string ofPackage = "\r\n  0\r\nLINE\r\n", ours = "\n0\r\nLINE\r\n";
-  EXPECT_EQ(read.dxf.find(ofPackage), read.dxf.npos);
-  EXPECT_NE(read.dxf.find(ours), read.dxf.npos);
+  EXPECT_EQ(read->dxf.find(ofPackage), read->dxf.npos);
+  EXPECT_NE(read->dxf.find(ours), read->dxf.npos);
 }
