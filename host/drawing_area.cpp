@@ -169,13 +169,15 @@ void DrawingArea::changeView(const std::function<void(ViewState&)>& change) {
 bool DrawingArea::drawOn() {
   if (!picture_.isGrowing()) return false;
   picture_.drawOn();
+  drewOn_ = GetTickCount();
   return true;
 }
 
 void DrawingArea::OnTimer(uintptr_t timer) {
   if (timer == kDrawsOn) {
     KillTimer(kDrawsOn);
-    if (drawOn()) SetTimer(kDrawsOn, 10);
+    constexpr DWORD isAtIt = 50;  // milliseconds since the idle loop did it
+    if (GetTickCount() - drewOn_ < isAtIt ? picture_.isGrowing() : drawOn()) SetTimer(kDrawsOn, 10);
     return;
   }
   KillTimer(kViewRests);

@@ -474,7 +474,9 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   const auto lights = lightsOf(block, depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
   while (prepareIndex(block)) co_yield Steps::pause;
-  auto order = drawOrderWithBoxes(block, regionOf(view, part, *block.database(), options));
+  InViewOrder order(block, regionOf(view, part, *block.database(), options));
+  co_yield Steps::pause;
+  order.sort(block);
   sortViewports(block, options.isPage, order);
   const double tiny = options.isPage || depths || view.isPerspective() ? 0 : dotSize * view.pixelSize();
   for (size_t i = 0; i < order.size(); ++i) {

@@ -26,8 +26,12 @@ class InViewOrder {  // there may be a million: each is looked up when its turn 
   InView operator[](size_t i) const { return {ids_[order_[i]], boxes_[order_[i]]}; }
   void bringForward(const std::function<bool(OdDbObjectId)>& isFirst);  // the others keep their order, too
 
+  // What drawOrderWithBoxes does, in two steps of some milliseconds.
+  InViewOrder() = default;
+  InViewOrder(OdDbObjectId block, const ViewPrism& region);  // without an order
+  void sort(OdDbObjectId block);
+
  private:
-  friend InViewOrder drawOrderWithBoxes(OdDbObjectId block, const ViewPrism& region);
   std::vector<OdDbObjectId> ids_;
   std::vector<OdGeExtents3d> boxes_;
   std::vector<uint32_t> order_;

@@ -7,6 +7,7 @@
 #include "graphics/font.h"
 #include "graphics/light_source.h"
 #include "graphics/line_pattern.h"
+#include "graphics/reduced_picture.h"
 #include "graphics/text_shape.h"
 #include "graphics/truetype.h"
 #include "graphics/view.h"
@@ -53,10 +54,14 @@ static uint32_t lightened(uint32_t rgb) {
 
 uint32_t Renderer::readable(uint32_t argb) const {
   if (!options_.lightensDark || isLight_ || depths) return argb;
-  static uint32_t last = 0, lighter = lightened(0);
+  struct Known {
+    uint32_t rgb = 0xFFFFFFFF, lighter = 0;
+  };
+  static std::array<Known, 256> all;
   const uint32_t rgb = argb & 0xFFFFFF;
-  if (rgb != last) last = rgb, lighter = lightened(rgb);
-  return (argb & 0xFF000000) | (lighter & 0xFFFFFF);
+  Known& known = all[(rgb ^ rgb >> 8 ^ rgb >> 16) & 255];
+  if (rgb != known.rgb) known = {rgb, lightened(rgb)};
+  return (argb & 0xFF000000) | (known.lighter & 0xFFFFFF);
 }
 
 uint32_t Renderer::argb(const Look& look) const {
@@ -819,6 +824,15 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   double radius = half.length() * (kind == L"SPHERICAL" ? 1 : 2);
   for (Canvas::Stop& stop : stops) stop.position = 1 - stop.position;  // the last colour shines in the middle
   canvas_.fillGradient(flat, center, center, radius, stops);
+}
+
+void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                     const std::shared_ptr<const Pixels>& pixels) {
+  if (!pixels || options_.isPage) return OdGiBaseVectorizer::image(origin, u, v, pixels);
+  const OdGeVector2d across = toDevice(toWorld(origin + u)) - toDevice(toWorld(origin)),
+                     up = toDevice(toWorld(origin + v)) - toDevice(toWorld(origin));
+  const double wanted = std::min(pixels->width / across.length(), pixels->height / up.length());
+  OdGiBaseVectorizer::image(origin, u, v, reducedPicture(pixels, wanted));
 }
 
 void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) {

@@ -50,6 +50,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   using OdGiBaseVectorizer::text;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
             std::wstring_view text, bool raw, const OdGiTextStyle& style) override;
+  void image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+             const std::shared_ptr<const Pixels>& pixels) override;
   void pushClipBoundary(const OdGiClipBoundary& boundary) override;
   void popClipBoundary() override;
 
