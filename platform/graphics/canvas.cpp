@@ -68,6 +68,11 @@ struct Cut {
 };
 }  // namespace
 
+// Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
+// numbers, so nothing needs to be cleared.
+static thread_local std::vector<ObjectCover::Dot> spareDots;
+static thread_local uint32_t lastObject = 0;
+
 static void setSource(cairo_t* context, uint32_t argb) {
   auto part = [&](int shift) { return (argb >> shift & 255) / 255.0; };
   cairo_set_source_rgba(context, part(16), part(8), part(0), part(24));
@@ -82,7 +87,7 @@ struct Canvas::Surface {
   bool isTouched = false;  // pixels were changed behind the library's back
   bool knowsColor = false;
   const void* object = nullptr;
-  ObjectCover cover{};
+  ObjectCover cover{{}, ++lastObject};
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
   std::string metafilePath{};
@@ -96,6 +101,8 @@ struct Canvas::Surface {
     cairo_set_line_join(context, CAIRO_LINE_JOIN_ROUND);
   }
   ~Surface() {
+    constexpr size_t most = 10000000;
+    if (cover.dots.size() > spareDots.size() && cover.dots.size() <= most) spareDots = std::move(cover.dots);
     cairo_destroy(context);
     for (const auto& [font, face] : faces) cairo_font_face_destroy(face);
     cairo_surface_destroy(surface);
@@ -172,7 +179,7 @@ void Canvas::setColor(uint32_t argb) {
 }
 
 void Canvas::setObject(const void* object) {
-  if (std::exchange(surface_->object, object) != object) ++surface_->cover.object;
+  if (std::exchange(surface_->object, object) != object) surface_->cover.object = ++lastObject;
 }
 
 void Canvas::line(Line points, double width) {
@@ -199,7 +206,9 @@ void Canvas::line(Line points, double width) {
   if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
     surface_->isTouched = true;
     const bool isOpaque = surface_->color >> 24 == 255;
-    if (!isOpaque) surface_->cover.dots.resize(surface_->pixels->argb.size());
+    std::vector<ObjectCover::Dot>& dots = surface_->cover.dots;
+    if (!isOpaque && dots.empty()) dots = std::exchange(spareDots, {});
+    if (!isOpaque && dots.size() < surface_->pixels->argb.size()) dots.resize(surface_->pixels->argb.size());
     return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color,
                         isOpaque ? nullptr : &surface_->cover);
   }

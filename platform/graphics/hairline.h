@@ -15,7 +15,7 @@ struct ObjectCover {
     uint32_t object = 0;
     float part = 0;
   };
-  std::vector<Dot> dots;  // one for each pixel
+  std::vector<Dot> dots;  // one for each pixel, or more
   uint32_t object = 0;    // the one at hand
 };
 // Smooth; upright and level lines sit on whole pixels. The colour is not multiplied by its alpha.

@@ -39,6 +39,7 @@ void PakEntity::clear() {
   sources_.clear(), originals_.clear(), images_.clear(), waiting_.clear();
   accumulated_ = {};
   showsHidden_ = false;
+  contentChanges();
 }
 
 void PakEntity::makeImages() const {
@@ -105,9 +106,19 @@ bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   return true;
 }
 
+static bool onlyMoves(const OdGeMatrix3d& matrix) { return matrix == OdGeMatrix3d::translation(matrix.translation()); }
+
+std::optional<OdGeVector3d> PakEntity::way() const {
+  return onlyMoves(accumulated_) ? std::optional(accumulated_.translation()) : std::nullopt;
+}
+
 OdResult PakEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   if (matrix == OdGeMatrix3d::kIdentity) return eOk;
   accumulated_ = matrix * accumulated_;
-  waiting_.push_back(matrix);
+  if (!waiting_.empty() && onlyMoves(waiting_.back()) && onlyMoves(matrix)) {
+    waiting_.back() = matrix * waiting_.back();
+  } else {
+    waiting_.push_back(matrix);
+  }
   return eOk;
 }

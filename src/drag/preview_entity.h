@@ -1,10 +1,11 @@
 // Stands for a whole set of objects while they are dragged. It is never added to a drawing.
 #pragma once
+#include "editor/dragged_set.h"
 #include "entities/entity.h"
 
 class SelectionSet;
 
-class PakEntity : public OdDbEntity {
+class PakEntity : public OdDbEntity, public DraggedSet {
  public:
   PakEntity() = default;
   // resetFromSource: each transform starts from the objects themselves, so that many small ones don't add up errors.
@@ -21,6 +22,7 @@ class PakEntity : public OdDbEntity {
   const OdDbEntityArray& images() const;  // made and moved when somebody looks: typed answers need none
   bool isEmpty() const { return sources_.isEmpty() && originals_.isEmpty(); }
   const OdGeMatrix3d& accumulatedTransform() const { return accumulated_; }
+  std::optional<OdGeVector3d> way() const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
 
  protected:

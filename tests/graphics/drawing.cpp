@@ -7,6 +7,7 @@
 #include "graphics/drawn_extents.h"
 #include "graphics/pdf_file.h"
 #include "graphics/recording.h"
+#include "graphics/reduced_picture.h"
 #include "graphics/renderer.h"
 #include "graphics/text_style.h"
 #include "graphics/truetype.h"
@@ -284,6 +285,18 @@ TEST(Drawing, PagesAreFiles) {
   }
   removeFile(visiblePath(path));
   EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
+}
+
+TEST(Drawing, LargePicturesAreReducedToTheMeanOfTheirPixels) {
+  auto large = std::make_shared<Pixels>(2050, 1030, 0xFF000000);
+  for (int y = 0; y < large->height; ++y)
+    for (int x = 0; x < large->width; x += 2) large->at(x, y) = x < 1024 ? 0xFFFF8000 : 0x80008000;
+  EXPECT_EQ(reducedPicture(large, 1.9), large);
+  const auto reduced = reducedPicture(large, 4.5);
+  EXPECT_EQ(reduced->width, 512);
+  EXPECT_EQ(reduced->at(10, 10), 0xFF804000);
+  EXPECT_EQ(reduced->at(500, 200), 0xC0004000);
+  EXPECT_EQ(reducedPicture(large, 4), reduced) << "made once";
 }
 
 TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
