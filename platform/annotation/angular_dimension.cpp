@@ -73,6 +73,13 @@ void AngularDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"extension arc") extArcOn_ = value.integer() != 0;
 }
 
+// Also on an edge, beside which rounding may put the arc.
+static bool holds(double start, double sweep, OdGeVector2d toArc) {
+  constexpr double near = 1e-7;
+  const double past = reduceAngle(toArc.angle() - start);
+  return past <= sweep + near || past >= Oda2PI - near;
+}
+
 // ---- Between two lines ----
 
 // Two lines that cross make four.
@@ -96,7 +103,7 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
   Sector sector;
   for (int side = 0; side < 4; ++side) {
     const Sector s = sectorOn(side);
-    if (s.sweep && reduceAngle((inPlane(arc_) - s.center).angle() - s.start) <= s.sweep) sector = s;
+    if (s.sweep && holds(s.start, s.sweep, inPlane(arc_) - s.center)) sector = s;
   }
   if (!sector.sweep) return sector;
   sector.radius = inPlane(arc_).distanceTo(sector.center);
@@ -148,7 +155,7 @@ AngularDimension::Sector ThreePointDimension::sectorOn(int side) const {
 AngularDimension::Sector ThreePointDimension::sector() const {
   Sector s = sectorOn(0);
   const OdGeVector2d toArc = inPlane(arc_) - s.center;
-  if (reduceAngle(toArc.angle() - s.start) > s.sweep) s = sectorOn(1);
+  if (!holds(s.start, s.sweep, toArc)) s = sectorOn(1);
   s.radius = toArc.length();
   return s;
 }

@@ -310,7 +310,7 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
   while (associationPoint(count)) ++count;
   const bool movesWhole =
       withLine && int(moved.size()) == count && std::ranges::all_of(moved, [&](const MovedPoint& m) {
-        return (m.point - *associationPoint(m.index)).isEqualTo(offset, OdGeTol(1e-9));
+        return m.point.isEqualTo(*associationPoint(m.index) + offset, OdGeTol(1e-9));
       });
   if (movesWhole) {
     transformBy(OdGeMatrix3d::translation(offset));

@@ -375,7 +375,7 @@ void OdDbDimAssoc::followUp() {
     OdDbOsnapPointRef::Place place{leader->vertexAt(0)};
     const OdDbOsnapPointRef* reference = pointRef(0);
     const bool isFound = reference && isAttached(*reference) && reference->find(place.point, place);
-    if (isFound && place.point.distanceTo(leader->vertexAt(0)) > 1e-9) leader->setVertexAt(0, place.point);
+    if (isFound && !place.point.isEqualTo(leader->vertexAt(0), OdGeTol(1e-9))) leader->setVertexAt(0, place.point);
   }
   if (!dimension) return;
   followViewportScale(*dimension);
@@ -392,7 +392,7 @@ void OdDbDimAssoc::followUp() {
     if (!reference->find(own ? *own : OdGePoint3d(), place, other)) continue;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
     if (place.radius > 0 && changeAtAllScales(*dimension, follow)) return;
-    if (own && place.point.distanceTo(*own) > 1e-9) moved.push_back({i, place.point});
+    if (own && !place.point.isEqualTo(*own, OdGeTol(1e-9))) moved.push_back({i, place.point});
   }
   // Several commands may follow each other in one step.
   const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;

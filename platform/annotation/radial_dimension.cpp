@@ -108,7 +108,8 @@ OdResult RoundDimension::readChord(OdDbDxfFiler& filer, const wchar_t* subclass)
 static bool follow(const OdGePoint3d& center, double radius, OdGePoint3d& ownCenter, OdGePoint3d& chord) {
   const OdGeVector3d ray = (chord - ownCenter).normal();
   const OdGePoint3d now = center + ray * radius;
-  if (ray.isZeroLength() || (now.distanceTo(chord) < 1e-9 && center.distanceTo(ownCenter) < 1e-9)) return false;
+  if (ray.isZeroLength() || (now.isEqualTo(chord, OdGeTol(1e-9)) && center.isEqualTo(ownCenter, OdGeTol(1e-9))))
+    return false;
   ownCenter = center, chord = now;
   return true;
 }

@@ -138,7 +138,7 @@ double ArxArcJig::sweepAlongTangent() const {
   const OdGeVector3d chord = end - start;
   double turn = chord.isZeroLength() ? 0 : tangent.angleTo(chord, normal_);
   if (turn > OdaPI) turn -= Oda2PI;
-  const bool straight = std::abs(turn) < 1e-10 || OdaPI - std::abs(turn) < 1e-10;
+  const bool straight = std::abs(turn) < 1e-7 || OdaPI - std::abs(turn) < 1e-7;
   return straight ? 0 : 2 * turn;
 }
 

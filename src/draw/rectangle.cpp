@@ -27,7 +27,7 @@ std::unique_ptr<OdDbPolyline> Rectangle::polyline(const RectangleModes& modes) c
   } else {
     const bool round = modes.corners == RectangleCorners::kFilleted;
     const double before = round ? modes.fillet : modes.chamferA, after = round ? modes.fillet : modes.chamferB;
-    const bool fits = before + after <= std::min(std::abs(a), std::abs(b)) + 1e-10;
+    const bool fits = before + after <= std::min(std::abs(a), std::abs(b)) + 1e-7;
     const double bulge = round ? (a * b >= 0 ? 1 : -1) * (std::sqrt(2) - 1) : 0;
     for (int i = 0; i < 4; ++i) {
       const OdGePoint3d& corner = corners[i];

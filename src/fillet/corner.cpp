@@ -194,7 +194,7 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
   if (!best) return {};
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
   OdGeVector3d turn = from.crossProduct(to);
-  if (turn.length() < 1e-9 * radius * radius) {
+  if (turn.length() < 1e-7 * radius * radius) {
     if (from.dotProduct(to) > 0) return {};
     // Half a circle: what was picked stays.
     const OdGeVector3d outwards = from.crossProduct(normal), other = normal.crossProduct(to);

@@ -98,7 +98,7 @@ int CKvRevsurfCmd::execute() {
   for (int i = 0; i < around + !isWhole; ++i) {
     const OdGeMatrix3d turn = OdGeMatrix3d::rotation(first + included * i / around, axis, start);
     OdGePoint3dArray row;
-    for (const OdGePoint3d& each : points) row.append(turn * each);
+    for (const OdGePoint3d& each : points) row.append(isOnAxis(each) ? each : turn * each);
     rows.push_back(row);
   }
   return addSurfaceMesh(rows, curve.isClosed(), isWhole);
