@@ -155,10 +155,12 @@ function isUsual(common) {
 }
 
 // Takes them out of the drawing, so that the package passes over them.
-export function takeEntities(reader, code, drawing, types, hasOldTexts) {
+export function takeEntities(reader, code, drawing, types, version) {
   const known = new Map(), taken = [], order = new Map(), places = new Map();
+  const first = 15, firstWithOtherLetters = 21; // before 15 some of their values were missing
   for (const [name, kind] of Object.entries(kinds)) {
-    if (hasOldTexts || !kind.isOnlyOld) known.set(types["DWG_TYPE_" + name], { name, kind });
+    const last = kind.isOnlyOld ? firstWithOtherLetters : Infinity;
+    if (version >= first && version < last) known.set(types["DWG_TYPE_" + name], { name, kind });
   }
   let common;
   const take = (object, of, entity, item) => {
