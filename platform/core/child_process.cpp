@@ -46,7 +46,11 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
   return !isLate;
 }
 
+static bool isChild = false;
+bool isAside() { return isChild; }
+
 void workAside(unsigned seconds) {
+  isChild = true;
   for (int number : {SIGSEGV, SIGFPE, SIGABRT, SIGBUS, SIGILL, SIGTERM, SIGHUP}) signal(number, SIG_DFL);
   signal(SIGINT, SIG_IGN);
   escTypedInWindow = nullptr;

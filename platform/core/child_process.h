@@ -11,6 +11,8 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
 // The first call of a forked child that goes on with the copy of the program: signals end it as they would end any
 // program, Ctrl+C and Esc are for the parent, and after the time it is over.
 void workAside(unsigned seconds);
+// Such a child starts no threads: when it was made, others may have held the locks that this needs.
+bool isAside();
 
 struct ProgramAnswer {
   int exitCode;  // negative: it couldn't be started, crashed or took too long

@@ -1,5 +1,6 @@
 // Where a drawing keeps its objects: one slot per id. For the sources of this folder.
 #pragma once
+#include <deque>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -85,6 +86,6 @@ class Slots {
   size_t count_ = 0;
   uint64_t next_ = 1;
   std::vector<const OdRxClass*> classes_;
-  std::vector<std::vector<OdDbStub*>> byClass_;  // as these
+  std::vector<std::deque<OdDbStub*>> byClass_;  // as these
   std::vector<OdDbStub*> relisted_;
 };

@@ -175,13 +175,16 @@ OdResult OdDbPolyline::setShape(const OdGiPolyline& shape) {
   const auto& vertices = shape.vertices;
   points_.clear(), bulges_.clear(), widths_.clear();
   constantWidth_ = vertices.empty() ? 0 : vertices.front().startWidth;
+  points_.reserve(vertices.size());
   for (const auto& vertex : vertices) points_.push_back(vertex.point);
   if (std::any_of(vertices.begin(), vertices.end(), [](const auto& vertex) { return vertex.bulge != 0; })) {
+    bulges_.reserve(vertices.size());
     for (const auto& vertex : vertices) bulges_.push_back(vertex.bulge);
   }
   if (std::any_of(vertices.begin(), vertices.end(), [&](const auto& vertex) {
         return vertex.startWidth != constantWidth_ || vertex.endWidth != constantWidth_;
       })) {
+    widths_.reserve(vertices.size());
     for (const auto& vertex : vertices) widths_.push_back({vertex.startWidth, vertex.endWidth});
     constantWidth_ = 0;
   }

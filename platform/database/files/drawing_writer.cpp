@@ -208,12 +208,18 @@ void DrawingWriter::classes() {
     int count = 0;
   };
   std::map<OdString, Use> used;
+  std::unordered_map<const OdRxClass*, Use*> known;  // without proxies
   const OdRxClass* entity = OdRxClass::find(L"AcDbEntity");
   for (OdDbObjectId id : database_.objectIds()) {
     const OdRxClass* type = id.objectClass();
+    if (const auto at = known.find(type); at != known.end()) {
+      ++at->second->count;
+      continue;
+    }
     const auto object = ProxyHolder::isHolder(*type) ? open<OdDbObject>(id) : Opened<OdDbObject>();
     const ProxyHolder* proxy = object ? ProxyHolder::of(*object) : nullptr;
     Use& use = used[proxy ? proxy->proxyContent().dxfName : type->dxfName()];
+    if (!proxy) known[type] = &use;
     if (use.count++) continue;
     use.isEntity = entity && type->isDerivedFrom(entity);
     if (proxy) {

@@ -69,18 +69,27 @@ void FileWriter::endClass() {
   }
 }
 
+const FileWriter::Class& FileWriter::classAtHand() {
+  const auto [at, isNew] = classes_.try_emplace(class_);
+  Class& found = at->second;
+  if (!isNew) return found;
+  found.name = asciiOf(class_);
+  if (!form_.isDxf || form_.version == OdDb::k2018) return found;
+  if (form_.isBits && form_.version >= OdDb::k2004 && class_ == L"AcDbMText") return found;  // these know backgrounds
+  for (const NewerGroups& groups : newerGroups()) {
+    if (groups.since <= form_.version || groups.subclass != class_) continue;
+    for (int group : groups.groups) found.newer.push_back({std::abs(group), group < 0});
+  }
+  return found;
+}
+
 void FileWriter::beginClass(std::wstring_view name) {
   endClass();
   class_ = name;
-  newer_.clear();
-  if (!form_.isOldest()) out_.word(100, asciiOf(name));
+  const Class& known = classAtHand();
+  newer_ = known.newer;
+  if (!form_.isOldest()) out_.word(100, known.name);
   if (inPaperSpace_ && name == L"AcDbEntity") out_.integer(67, 1);
-  if (!form_.isDxf || form_.version == OdDb::k2018) return;
-  if (form_.isBits && form_.version >= OdDb::k2004 && name == L"AcDbMText") return;  // these know backgrounds
-  for (const NewerGroups& groups : newerGroups()) {
-    if (groups.since <= form_.version || groups.subclass != name) continue;
-    for (int group : groups.groups) newer_.push_back({std::abs(group), group < 0});
-  }
 }
 
 bool FileWriter::isHeld(int group) {

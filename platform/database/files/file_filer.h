@@ -66,6 +66,11 @@ class FileWriter final : public OdDbDxfFiler {
     int group;
     bool onlyAgain;  // the first one of this number is older
   };
+  struct Class {
+    std::string name;
+    std::vector<NewerGroup> newer;
+  };
+  const Class& classAtHand();
   const OdDbDatabase& database_;
   GroupOutput& out_;
   FileForm form_;
@@ -82,6 +87,7 @@ class FileWriter final : public OdDbDxfFiler {
   uint64_t handle_ = 0;  // of the object at hand
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
   std::unordered_map<OdDbObjectId, OdString> names_;
+  std::unordered_map<std::wstring, Class> classes_;  // by their names
 };
 
 struct ObjectHead {

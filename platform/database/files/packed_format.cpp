@@ -4,6 +4,8 @@
 
 #include <istream>
 
+#include "core/child_process.h"
+
 namespace {
 
 // Begins with a byte outside ASCII and holds line ends, so that a transfer as text is noticed.
@@ -123,7 +125,8 @@ void PackedOutput::closeBlock() {
   all += wordList_;
   all += block_;
   constexpr size_t most = 12;  // packed by other threads meanwhile
-  packing_.push_back(std::async([all = std::move(all)] { return packedBlock(all); }));
+  const auto how = isAside() ? std::launch::deferred : std::launch::async | std::launch::deferred;
+  packing_.push_back(std::async(how, [all = std::move(all)] { return packedBlock(all); }));
   if (packing_.size() > most) takePacked();
   block_.clear(), wordList_.clear(), words_.clear();
 }

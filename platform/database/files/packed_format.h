@@ -48,7 +48,7 @@ class PackedInput final : public GroupInput {
   uint64_t handleSeed() const override { return handleSeed_; }
 
   std::unique_ptr<GroupInput> another() const override;
-  size_t bytesLeft() const override { return data_.size() - at_; }
+  size_t bytesLeft() const override { return usualRatio * (data_.size() - at_); }
   InputPlace nextPlace() const override;
   void goTo(InputPlace place) override;
   InputPlace endOfPiece(InputPlace begin) override;  // a block
@@ -68,6 +68,7 @@ class PackedInput final : public GroupInput {
     std::shared_ptr<const Block> find(size_t begin);
     void add(std::shared_ptr<const Block> block);
   };
+  static constexpr size_t usualRatio = 6;  // of what is packed
   bool openBlock();
   std::shared_ptr<const Block> readBlock(size_t begin, std::string_view packed, size_t size);
   bool readObject();

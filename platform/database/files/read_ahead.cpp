@@ -183,8 +183,9 @@ ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const Usu
   learn();
   const OdDbObjectId standardStyle =
       namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
-  constexpr unsigned most = 6;  // keep the reader busy
-  const unsigned count = std::min(std::max(std::thread::hardware_concurrency(), 1u) - 1, most);
+  constexpr size_t most = 6, forEach = 2 << 20;  // so many keep the reader busy; each takes memory of its own
+  const size_t free = std::max(std::thread::hardware_concurrency(), 1u) - 1;
+  const size_t count = std::min({free, most, 1 + input.bytesLeft() / forEach});
   mostPieces_ = 2 * count;
   try {
     while (threads_.size() < count) {
