@@ -13,6 +13,7 @@
 #include "editor/point_prompt.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "entities/spatial_index.h"
 #include "host_commands.h"
 #include "windows/clipboard.h"
 
@@ -29,11 +30,7 @@ Copied& copied() {
 }
 
 OdGePoint3d lowerLeftOf(const SelectionSet& objects) {
-  OdGeExtents3d all;
-  for (const SelectedObject& object : objects) {
-    const auto entity = open<OdDbEntity>(object.id);
-    if (OdGeExtents3d own; entity && entity->getGeomExtents(own) == eOk) all.addExt(own);
-  }
+  const OdGeExtents3d all = extentsOf(objects.ids());
   return all.isValid() ? all.minPoint : OdGePoint3d();
 }
 
@@ -92,7 +89,9 @@ void paste() {
 }  // namespace
 
 void addClipboardCommands() {
-  addHostCommand(L"COPYCLIP", [] { copy(false); }, kUsesPickSet);
-  addHostCommand(L"CUTCLIP", [] { copy(true); }, kUsesPickSet);
+  addHostCommand(
+      L"COPYCLIP", [] { copy(false); }, kUsesPickSet);
+  addHostCommand(
+      L"CUTCLIP", [] { copy(true); }, kUsesPickSet);
   addHostCommand(L"PASTECLIP", paste);
 }

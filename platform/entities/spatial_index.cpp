@@ -457,6 +457,26 @@ OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
   return all;
 }
 
+OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) {
+  OdGeExtents3d all;
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id);
+    OdGeExtents3d own;
+    if (!entity || entity->getGeomExtents(own) != eOk) continue;
+    own.transformBy(turn);
+    all.addExt(own);
+  }
+  return all;
+}
+
+bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b, double slack) {
+  const auto isBeyond = [&](const OdGeExtents3d& one, const OdGeExtents3d& other) {
+    return one.minPoint.x > other.maxPoint.x + slack || one.minPoint.y > other.maxPoint.y + slack ||
+           one.minPoint.z > other.maxPoint.z + slack;
+  };
+  return isBeyond(a, b) || isBeyond(b, a);
+}
+
 OdGeExtents3d extentsOf(OdDbObjectId block) {
   OdGeExtents3d all;
   if (!block.database()) return all;

@@ -42,8 +42,10 @@ std::function<bool(const OdGeExtents3d&)> enclosing(const ViewPrism& region);
 // The higher one of two entities of the block is drawn later.
 std::function<uint64_t(OdDbObjectId)> drawingPlaces(OdDbObjectId block);
 OdDbObjectIdArray inDrawOrder(OdDbObjectIdArray entities);  // of one block
-// The box of all entities that have one.
+// The box of all entities that have one: of a block, or of some objects, turned if wanted.
 OdGeExtents3d extentsOf(OdDbObjectId block);
+OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn = {});
+bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b, double slack = 0);
 // Without those on frozen layers, also of one viewport.
 OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport = {});
 

@@ -5,6 +5,7 @@
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
+#include "entities/spatial_index.h"
 
 ODRX_DEFINE(OdDb3dSolid, OdDbEntity, L"3DSOLID")
 ODRX_DEFINE(OdDbBody, OdDbEntity, L"BODY")
@@ -51,9 +52,7 @@ OdResult OdDb3dSolid::checkInterference(const OdDb3dSolid& other, bool createNew
   interfere = false;
   OdGeExtents3d own, others;
   if (isNull() || other.isNull() || getGeomExtents(own) || other.getGeomExtents(others)) return eOk;
-  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
-    if (own.minPoint.*axis > others.maxPoint.*axis || others.minPoint.*axis > own.maxPoint.*axis) return eOk;
-  }
+  if (areApart(own, others)) return eOk;
   const BodyShape both = modeller().combine(shape(), {other.shape()}, BodyOperation::kIntersect);
   if (!both) return eInvalidInput;
   interfere = modeller().parts(both).solids > 0 && modeller().measure(both).volume > 1e-9;

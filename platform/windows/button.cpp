@@ -235,8 +235,3 @@ void CButton::SetBitmap(const HBITMAP& picture) const {
   button->picture = picture;
   button->invalidate();
 }
-
-HBITMAP CButton::GetBitmap() const {
-  auto* button = Window::of<ButtonWindow>(m_hWnd);
-  return button ? button->picture : nullptr;
-}

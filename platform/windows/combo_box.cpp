@@ -38,7 +38,7 @@ class ComboWindow final : public Window {
  public:
   DropList* list = nullptr;
   bool dropped = false;
-  int droppedWidth = 0, fieldHeight = 0;
+  int droppedWidth = 0;
 
   bool isEditable() const { return (style & 3) != CBS_DROPDOWNLIST; }
   EditWindow* edit() const { return of<EditWindow>(edit_); }  // null when there is none, or the program removed it
@@ -370,14 +370,6 @@ void CComboBox::SetDroppedWidth(int width) const {
 int CComboBox::GetDroppedWidth() const {
   ComboWindow* c = combo(m_hWnd);
   return c ? std::max(c->droppedWidth, c->frame.Width()) : 0;
-}
-void CComboBox::SetItemHeight(int index, int height) const {
-  ComboWindow* c = combo(m_hWnd);
-  if (c) (index < 0 ? c->fieldHeight : c->list->itemHeight) = height, c->invalidate();
-}
-int CComboBox::GetItemHeight(int index) const {
-  ComboWindow* c = combo(m_hWnd);
-  return !c ? CB_ERR : index >= 0 ? c->list->heightOf(index) : c->fieldHeight ? c->fieldHeight : c->frame.Height() - 6;
 }
 CEdit& CComboBox::edit() const { return item<CEdit>(editId); }
 CListBox& CComboBox::list() const { return of<CListBox>(combo(m_hWnd) ? combo(m_hWnd)->list->handle : nullptr); }

@@ -9,13 +9,11 @@ class CButton : public CWnd {
   void SetCheck(int state) const { SendMessage(BM_SETCHECK, WPARAM(state)); }  // 0, 1, or 2 for neither
   void SetButtonStyle(int style) const { SendMessage(BM_SETSTYLE, WPARAM(style), 1); }
   void SetBitmap(const HBITMAP& picture) const;
-  HBITMAP GetBitmap() const;
 };
 
 class CStatic : public CWnd {
  public:
   HBITMAP SetBitmap(const HBITMAP& picture) const;  // the previous one
-  HBITMAP GetBitmap() const;
   HICON SetIcon(const HICON& icon) const { return SetBitmap(icon); }
 };
 
@@ -25,21 +23,14 @@ class CEdit : public CWnd {
   void GetSel(int& from, int& to) const;
   void ReplaceSel(std::wstring_view text, bool undoable = false) const;
   void LimitText(int characters) const;
-  int GetLimitText() const;
   void SetReadOnly(bool on = true) const;
   bool GetModify() const { return SendMessage(EM_GETMODIFY); }
   void SetModify(bool on = true) const { SendMessage(EM_SETMODIFY, on); }
   bool Undo() const;
-  void EmptyUndoBuffer() const;
   void Cut() const { SendMessage(WM_CUT); }
   void Copy() const { SendMessage(WM_COPY); }
   void Paste() const { SendMessage(WM_PASTE); }
   void Clear() const { SendMessage(WM_CLEAR); }
-  int GetLineCount() const;
-  int LineIndex(int line = -1) const;          // of its first character; -1 = the line of the caret
-  int LineFromChar(int character = -1) const;  // -1 = the caret
-  int CharFromPos(CPoint point) const;
-  CPoint PosFromChar(int character) const;
 };
 
 // A list of entries, each with a text and a value of the program. Errors are LB_ERR.
@@ -56,7 +47,6 @@ class CListBox : public CWnd {
   int SetSel(int index, bool on = true) const;  // -1 = all
   int GetSelCount() const;
   std::vector<int> GetSelItems() const;  // ascending
-  int SelItemRange(int first, int last, bool on = true) const;
   int GetCaretIndex() const;
   void SetCaretIndex(int index) const;
   OdString GetText(int index) const;
@@ -64,14 +54,8 @@ class CListBox : public CWnd {
   int SetItemData(int index, LPARAM data) const;
   int FindString(int after, std::wstring_view start) const;
   int FindStringExact(int after, std::wstring_view text) const;
-  int SelectString(int after, std::wstring_view start) const;
-  int GetTopIndex() const;
-  int SetTopIndex(int index) const;
   CRect GetItemRect(int index) const;
   int ItemFromPoint(CPoint point) const;  // -1 off the entries
-  void SetItemHeight(int index, int height) const;
-  int GetItemHeight(int index) const;
-  void SetHorizontalExtent(int) const {}  // long entries end in "…"; their tip shows them whole
   void SetTabStops(int dialogUnits) const;
   void SetPicture(int index, const HBITMAP& picture) const;  // before the text
 };
@@ -106,8 +90,6 @@ class CComboBox : public CWnd {
   void ShowDropDown(bool on = true) const;
   void SetDroppedWidth(int width) const;
   int GetDroppedWidth() const;
-  void SetItemHeight(int index, int height) const;  // -1 = the field
-  int GetItemHeight(int index) const;
   // The real windows inside: an object of its own may take them over.
   CEdit& edit() const;     // without a window in a plain drop-down list
   CListBox& list() const;  // the list that drops down
@@ -136,12 +118,10 @@ class CTabCtrl : public CWnd {
 class CSpinButtonCtrl : public CWnd {
  public:
   void SetBuddy(CWnd* edit) const;
-  CWnd* GetBuddy() const;
   void SetRange(int low, int high) const;
   void GetRange(int& low, int& high) const;
   int SetPos(int position) const;
   int GetPos() const;
-  void SetAccel(int step) const;
 };
 
 class CSliderCtrl : public CWnd {
@@ -162,7 +142,6 @@ class CScrollBar : public CWnd {
   void SetScrollRange(int low, int high) const;
   void SetScrollPage(int page) const;
   int SetScrollPos(int position) const;
-  int GetScrollPos() const;
 };
 
 class CProgressCtrl : public CWnd {
@@ -170,12 +149,9 @@ class CProgressCtrl : public CWnd {
   void SetRange(int low, int high) const;
   int SetPos(int position) const;
   int GetPos() const;
-  int StepIt() const;
-  void SetStep(int step) const;
 };
 
 // An edit whose stretches of text may be bold.
 class CRichEditCtrl : public CEdit {
  public:
-  void AppendText(std::wstring_view text, bool bold = false) const;
 };

@@ -91,8 +91,6 @@ bool CWnd::SubclassDlgItem(int id, CWnd* parent) {
   return child && SubclassWindow(child->m_hWnd);
 }
 
-HWND CWnd::UnsubclassWindow() { return Detach(); }
-
 BOOL CWnd::DestroyWindow() {
   Window* w = window();
   if (!w) return FALSE;
@@ -125,18 +123,11 @@ HWND CWnd::knownItem(int id) const {
 }
 
 int CWnd::GetDlgCtrlID() const { return window() ? window()->id : 0; }
-void CWnd::SetDlgCtrlID(int id) {
-  if (Window* w = window()) w->id = id;
-}
 
 CWnd* CWnd::GetParent() const {
   Window* w = window();
   Window* over = !w ? nullptr : w->parent ? w->parent : w->owner;
   return over ? FromHandle(over->handle) : nullptr;
-}
-
-void CWnd::SetParent(CWnd* parent) {
-  if (Window* w = window()) w->setParent(parent ? parent->window() : nullptr);
 }
 
 CWnd* CWnd::GetTopLevelParent() const { return window() ? FromHandle(window()->topLevel()->handle) : nullptr; }
@@ -177,7 +168,6 @@ void CWnd::SetFont(const CFont& font) const {
 }
 
 DWORD CWnd::GetStyle() const { return window() ? window()->style : 0; }
-DWORD CWnd::GetExStyle() const { return window() ? window()->styleEx : 0; }
 bool CWnd::ModifyStyle(DWORD remove, DWORD add) const {
   Window* w = window();
   if (!w) return false;
@@ -285,7 +275,6 @@ void CWnd::PostMessage(UINT m, WPARAM w, LPARAM l) const { ::PostMessage(m_hWnd,
 void CWnd::SetTimer(uintptr_t id, int milliseconds) const { startTimer(m_hWnd, id, milliseconds); }
 void CWnd::KillTimer(uintptr_t id) const { stopTimer(m_hWnd, id); }
 bool CWnd::RegisterHotKey(int id, int modifiers, int key) const { return addHotKey(m_hWnd, id, modifiers, key); }
-void CWnd::UnregisterHotKey(int id) const { removeHotKey(m_hWnd, id); }
 
 BOOL CWnd::PreTranslateMessage(MSG*) { return FALSE; }
 

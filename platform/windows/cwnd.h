@@ -52,7 +52,6 @@ class CWnd {
   // Takes over a window that exists, a control of a dialog for example.
   bool SubclassWindow(HWND window);
   bool SubclassDlgItem(int id, CWnd* parent);
-  HWND UnsubclassWindow();
   virtual BOOL DestroyWindow();
 
   // The same as a T. For no window an object without one, on which calls do nothing.
@@ -64,9 +63,7 @@ class CWnd {
   template <class T>
   T& item(int id) const;
   int GetDlgCtrlID() const;
-  void SetDlgCtrlID(int id);
   CWnd* GetParent() const;  // of a top-level window its owner
-  void SetParent(CWnd* parent);
   CWnd* GetTopLevelParent() const;
   CWnd* GetNextDlgTabItem(CWnd* from, bool previous = false) const;
   std::vector<CWnd*> children() const;  // in tab order
@@ -86,7 +83,6 @@ class CWnd {
   CFont GetFont() const;
   void SetFont(const CFont& font) const;
   DWORD GetStyle() const;
-  DWORD GetExStyle() const;
   bool ModifyStyle(DWORD remove, DWORD add) const;
   bool ModifyStyleEx(DWORD remove, DWORD add) const;
   void SetIcon(const HICON& icon) const;
@@ -128,7 +124,6 @@ class CWnd {
   void SetTimer(uintptr_t id, int milliseconds) const;
   void KillTimer(uintptr_t id) const;
   bool RegisterHotKey(int id, int modifiers, int key) const;
-  void UnregisterHotKey(int id) const;
 
   // What is shown while the mouse rests at a place in the window: its tip, or the text of a cell.
   virtual OdString GetToolTip(CPoint) const;

@@ -67,26 +67,6 @@ void DDX_Check(CDataExchange& dx, int id, bool& value) {
   value = state != 0;
 }
 
-void DDX_Radio(CDataExchange& dx, int firstId, int& index) {
-  const int wanted = index;
-  if (dx.saving) index = -1;
-  int place = 0;
-  bool inside = false;
-  for (CWnd* control : dx.dialog.children()) {
-    if (inside && control->GetStyle() & WS_GROUP) break;
-    if (control->GetDlgCtrlID() == firstId) inside = true;
-    const DWORD type = control->GetStyle() & BS_TYPEMASK;
-    if (!inside || control->window()->kind != L"Button" || (type != BS_AUTORADIOBUTTON && type != BS_RADIOBUTTON))
-      continue;
-    if (!dx.saving)
-      control->SendMessage(BM_SETCHECK, place == wanted);
-    else if (control->SendMessage(BM_GETCHECK))
-      index = place;
-    ++place;
-  }
-  if (dx.saving && !inside) index = wanted;
-}
-
 void DDX_CBString(CDataExchange& dx, int id, OdString& text) {
   CComboBox& box = dx.dialog.item<CComboBox>(id);
   if (!hasControl(dx, id)) return;
@@ -109,54 +89,4 @@ void DDX_CBIndex(CDataExchange& dx, int id, int& index) {
     index = box.GetCurSel();
   else
     box.SetCurSel(index);
-}
-
-void DDX_LBString(CDataExchange& dx, int id, OdString& text) {
-  CListBox& list = dx.dialog.item<CListBox>(id);
-  if (!hasControl(dx, id)) return;
-  if (dx.saving)
-    text = list.GetText(list.GetCurSel());
-  else
-    list.SetCurSel(list.FindStringExact(-1, text));
-}
-
-void DDX_LBIndex(CDataExchange& dx, int id, int& index) {
-  CListBox& list = dx.dialog.item<CListBox>(id);
-  if (!hasControl(dx, id)) return;
-  if (dx.saving)
-    index = list.GetCurSel();
-  else
-    list.SetCurSel(index);
-}
-
-void DDX_Slider(CDataExchange& dx, int id, int& position) {
-  CSliderCtrl& slider = dx.dialog.item<CSliderCtrl>(id);
-  if (!hasControl(dx, id)) return;
-  if (dx.saving)
-    position = slider.GetPos();
-  else
-    slider.SetPos(position);
-}
-
-void DDV_MaxChars(CDataExchange& dx, int id, const OdString& value, int most) {
-  if (!dx.saving) {
-    CWnd* control = dx.dialog.GetDlgItem(id);
-    if (!control) return;
-    if (control->window()->kind == L"ComboBox")
-      dx.dialog.item<CComboBox>(id).LimitText(most);
-    else
-      dx.dialog.item<CEdit>(id).LimitText(most);
-  } else if (value.getLength() > most) {
-    dx.Fail(id, formatText(L"Please enter no more than %d characters.", most));
-  }
-}
-
-void DDV_MinMaxInt(CDataExchange& dx, int id, int value, int least, int most) {
-  if (dx.saving && (value < least || value > most))
-    dx.Fail(id, formatText(L"Please enter an integer between %d and %d.", least, most));
-}
-
-void DDV_MinMaxDouble(CDataExchange& dx, int id, double value, double least, double most) {
-  if (dx.saving && !(value >= least && value <= most))
-    dx.Fail(id, formatText(L"Please enter a number between %g and %g.", least, most));
 }

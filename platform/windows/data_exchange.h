@@ -2,7 +2,7 @@
 // them. In DoDataExchange, after the call of the base:
 //
 //   DDX_Control(dx, 375, list);        // the member becomes the object of the control
-//   DDX_Text(dx, 1004, name), DDV_MaxChars(dx, 1004, name, 255);
+//   DDX_Text(dx, 1004, name);
 //   DDX_Check(dx, 1018, uniform);
 #pragma once
 #include "windows/cwnd.h"
@@ -26,14 +26,5 @@ void DDX_Text(CDataExchange& dx, int id, short& value);
 void DDX_Text(CDataExchange& dx, int id, double& value);
 void DDX_Check(CDataExchange& dx, int id, int& value);
 void DDX_Check(CDataExchange& dx, int id, bool& value);
-void DDX_Radio(CDataExchange& dx, int firstId, int& index);  // in the set that begins there, -1 = none
 void DDX_CBString(CDataExchange& dx, int id, OdString& text);
 void DDX_CBIndex(CDataExchange& dx, int id, int& index);
-void DDX_LBString(CDataExchange& dx, int id, OdString& text);
-void DDX_LBIndex(CDataExchange& dx, int id, int& index);
-void DDX_Slider(CDataExchange& dx, int id, int& position);
-
-// Limits, each right after the exchange it belongs to.
-void DDV_MaxChars(CDataExchange& dx, int id, const OdString& value, int most);
-void DDV_MinMaxInt(CDataExchange& dx, int id, int value, int least, int most);
-void DDV_MinMaxDouble(CDataExchange& dx, int id, double value, double least, double most);

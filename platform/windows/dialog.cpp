@@ -374,15 +374,10 @@ void CDialog::OnOK() {
 void CDialog::OnCancel() { EndDialog(IDCANCEL); }
 
 void CDialog::SetDefID(int id) { SendMessage(DM_SETDEFID, WPARAM(id)); }
-int CDialog::GetDefID() const {
-  auto* w = Window::of<DialogWindow>(m_hWnd);
-  return w ? w->defaultId : 0;
-}
 void CDialog::GotoDlgCtrl(CWnd* control) {
   if (control && control->window()) DialogWindow::goTo(control->window());
 }
 void CDialog::NextDlgCtrl() { SendMessage(WM_NEXTDLGCTL, 0, 0); }
-void CDialog::PrevDlgCtrl() { SendMessage(WM_NEXTDLGCTL, 1, 0); }
 
 OdString CDialog::announcement() const { return formatText(L"[%s]", GetWindowText()); }
 

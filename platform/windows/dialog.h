@@ -33,10 +33,8 @@ class CDialog : public CWnd {
 
   bool UpdateData(bool saving = true);
   void SetDefID(int id);
-  int GetDefID() const;
   void GotoDlgCtrl(CWnd* control);  // an edit gets its text selected
   void NextDlgCtrl();
-  void PrevDlgCtrl();
   int templateNumber() const { return templateNumber_; }
   void setTemplate(int number) { templateNumber_ = number; }
   void setTemplate(std::shared_ptr<const DialogTemplate> plan) { plan_ = std::move(plan); }
@@ -61,7 +59,7 @@ class CDialog : public CWnd {
  protected:
   virtual void DoDataExchange(CDataExchange&) {}
   virtual bool exchangeFields(bool /*saving*/) { return true; }  // before it
-  virtual void showMore(bool /*on*/) {}  // Alt+> and Alt+<, for dialogs that fold their options
+  virtual void showMore(bool /*on*/) {}                          // Alt+> and Alt+<, for dialogs that fold their options
   virtual void beforeFirstShow() {}                              // the place and size of last time
   // The controls stand where the layout wants them; from here on the program and the user change that.
   virtual void laidOut(bool /*isNewWindow*/) {}

@@ -332,29 +332,8 @@ void CEdit::ReplaceSel(std::wstring_view text, bool undoable) const {
 void CEdit::LimitText(int characters) const {
   if (edit(m_hWnd)) edit(m_hWnd)->limit = characters > 0 ? characters : 1 << 30;
 }
-int CEdit::GetLimitText() const { return edit(m_hWnd) ? edit(m_hWnd)->limit : 0; }
 void CEdit::SetReadOnly(bool on) const { ModifyStyle(on ? 0 : ES_READONLY, on ? ES_READONLY : 0); }
 bool CEdit::Undo() const { return edit(m_hWnd) && edit(m_hWnd)->undo(); }
-void CEdit::EmptyUndoBuffer() const {
-  if (edit(m_hWnd)) edit(m_hWnd)->forgetUndo();
-}
-int CEdit::GetLineCount() const { return edit(m_hWnd) ? int(edit(m_hWnd)->lines().size()) : 0; }
-int CEdit::LineIndex(int line) const {
-  EditWindow* e = edit(m_hWnd);
-  if (!e) return -1;
-  if (line < 0) line = e->lineOf(e->selectionEnd());
-  return line < int(e->lines().size()) ? e->lines()[size_t(line)].start : -1;
-}
-int CEdit::LineFromChar(int character) const {
-  EditWindow* e = edit(m_hWnd);
-  return e ? e->lineOf(character < 0 ? e->selectionStart() : character) : 0;
-}
-int CEdit::CharFromPos(CPoint point) const { return edit(m_hWnd) ? edit(m_hWnd)->characterAt(point) : 0; }
-CPoint CEdit::PosFromChar(int character) const { return edit(m_hWnd) ? edit(m_hWnd)->placeOf(character) : CPoint(); }
-
-void CRichEditCtrl::AppendText(std::wstring_view text, bool bold) const {
-  AppendRichText(*this, text, bold ? kBoldText : kPlainText);
-}
 
 void AppendRichText(const CRichEditCtrl& control, std::wstring_view text, int look) {
   EditWindow* e = edit(control.m_hWnd);

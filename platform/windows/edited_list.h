@@ -45,8 +45,7 @@ class EditedList : public CListCtrl {
   void EditCell(int row, int column);  // as a click does
   void MarkColumn(int column) const;   // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
-  int GetSortColumn() const { return sorted_; }  // -1: as the rows were added
-  void KeepWidths();                             // in the dialog's settings
+  void KeepWidths();  // in the dialog's settings
 
  protected:
   void OnLButtonDown(UINT flags, CPoint at) override;

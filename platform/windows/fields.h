@@ -47,6 +47,11 @@ struct VariableValue {
   }
 };
 
+// Keeps it in the dialog's own data, for the next run: SetDialogName tells where these are.
+struct DialogValue {
+  const wchar_t* name;
+};
+
 struct NotKept {};
 
 class DialogField {

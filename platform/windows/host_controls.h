@@ -38,7 +38,6 @@ using CKvUiSelectButton = CPwUiBitmapButton;
 class CButtonST : public CButton {
  public:
   void SetIcon(const HICON& icon) const { SetBitmap(icon); }
-  void SetTooltipText(std::wstring_view text) const { SetTip(text); }
 };
 
 // A note that stands where a list has nothing to show: heading, title and text.

@@ -138,8 +138,13 @@ class CPwUiDialog : public CPwUiBaseDialog {
   DialogField* fieldOf(int id) const;
   void recallFields();
   template <class T, class Kept>
-  static void keepIn(DialogField& field, T& value, const Kept& kept) {
-    if constexpr (!std::is_same_v<Kept, NotKept>) {
+  void keepIn(DialogField& field, T& value, const Kept& kept) {
+    if constexpr (std::is_same_v<Kept, DialogValue>) {
+      field.recall = [this, &value, kept] {
+        if (int number; GetDialogData(kept.name, number)) value = T(number);
+      };
+      field.keep = [this, &value, kept] { SetDialogData(kept.name, int(value)); };
+    } else if constexpr (!std::is_same_v<Kept, NotKept>) {
       field.recall = [&value, kept] { kept.recall(value); };
       field.keep = [&value, kept] { kept.keep(value); };
     }

@@ -378,10 +378,6 @@ std::vector<int> CListBox::GetSelItems() const {
     if (GetSel(i)) out.push_back(i);
   return out;
 }
-int CListBox::SelItemRange(int first, int last, bool on) const {
-  for (int i = std::max(first, 0); i <= std::min(last, GetCount() - 1); ++i) SetSel(i, on);
-  return 0;
-}
 int CListBox::GetCaretIndex() const { return list(m_hWnd) ? list(m_hWnd)->caret : LB_ERR; }
 void CListBox::SetCaretIndex(int index) const {
   ListBoxWindow* l = list(m_hWnd);
@@ -404,32 +400,10 @@ int CListBox::FindString(int after, std::wstring_view text) const {
 int CListBox::FindStringExact(int after, std::wstring_view text) const {
   return list(m_hWnd) ? list(m_hWnd)->find(after, text, true) : LB_ERR;
 }
-int CListBox::SelectString(int after, std::wstring_view text) const {
-  const int found = FindString(after, text);
-  return found < 0 ? LB_ERR : SetCurSel(found);
-}
-int CListBox::GetTopIndex() const { return list(m_hWnd) ? list(m_hWnd)->top : 0; }
-int CListBox::SetTopIndex(int index) const {
-  ListBoxWindow* l = list(m_hWnd);
-  if (!l || !l->has(index)) return LB_ERR;
-  l->top = index;
-  l->invalidate();
-  return 0;
-}
 CRect CListBox::GetItemRect(int index) const {
   return list(m_hWnd) && list(m_hWnd)->has(index) ? list(m_hWnd)->entryRect(index) : CRect();
 }
 int CListBox::ItemFromPoint(CPoint point) const { return list(m_hWnd) ? list(m_hWnd)->entryAt(point) : -1; }
-void CListBox::SetItemHeight(int index, int height) const {
-  ListBoxWindow* l = list(m_hWnd);
-  if (!l) return;
-  if (l->style & LBS_OWNERDRAWVARIABLE && l->has(index))
-    l->entries[size_t(index)].height = height;
-  else
-    l->itemHeight = height;
-  l->invalidate();
-}
-int CListBox::GetItemHeight(int index) const { return list(m_hWnd) ? list(m_hWnd)->heightOf(index) : 0; }
 
 void CListBox::SetTabStops(int units) const {
   ListBoxWindow* l = list(m_hWnd);

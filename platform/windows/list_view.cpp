@@ -206,7 +206,6 @@ void CListCtrl::EnsureVisible(int row) const {
   if (ListViewWindow* v = view(m_hWnd, row)) v->reveal(row);
 }
 int CListCtrl::GetTopIndex() const { return view(m_hWnd) ? view(m_hWnd)->top : 0; }
-int CListCtrl::GetCountPerPage() const { return view(m_hWnd) ? view(m_hWnd)->perPage() : 0; }
 int CListCtrl::GetStringWidth(std::wstring_view text) const { return textExtent(GetFont(), text).cx; }
 
 CEdit* CListCtrl::EditLabel(int row) const {

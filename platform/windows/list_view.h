@@ -57,7 +57,6 @@ class CListCtrl : public CWnd {
   CRect GetSubItemRect(int row, int column) const;
   void EnsureVisible(int row) const;
   int GetTopIndex() const;
-  int GetCountPerPage() const;
   int GetStringWidth(std::wstring_view text) const;
 
   CEdit* EditLabel(int row) const;  // null when a handler refused

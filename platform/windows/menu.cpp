@@ -113,9 +113,6 @@ CMenu& CMenu::AppendSubMenu(std::wstring_view text) {
   entries_.push_back({0, OdString(text)});
   return *(entries_.back().inside = std::make_shared<CMenu>());
 }
-void CMenu::InsertMenu(int position, int command, std::wstring_view text) {
-  entries_.insert(entries_.begin() + std::clamp(position, 0, GetMenuItemCount()), {command, OdString(text)});
-}
 
 CMenu::Entry* CMenu::find(int command) {
   for (Entry& entry : entries_) {
@@ -135,13 +132,6 @@ void CMenu::DeleteMenu(int command) {
   std::erase_if(entries_, [command](const Entry& entry) { return entry.command == command && command; });
   for (Entry& entry : entries_)
     if (entry.inside) entry.inside->DeleteMenu(command);
-}
-void CMenu::DeletePosition(int position) {
-  if (position >= 0 && position < GetMenuItemCount()) entries_.erase(entries_.begin() + position);
-}
-OdString CMenu::GetMenuString(int command) const {
-  const Entry* entry = const_cast<CMenu*>(this)->find(command);
-  return entry ? entry->text : OdString();
 }
 
 int CMenu::TrackPopupMenu(CPoint at, CWnd* owner) const {

@@ -15,13 +15,10 @@ class CMenu {
   void AppendMenu(int command, std::wstring_view text);
   void AppendSeparator();
   CMenu& AppendSubMenu(std::wstring_view text);
-  void InsertMenu(int position, int command, std::wstring_view text);
   // By command, also inside sub-menus.
   void EnableMenuItem(int command, bool on);
   void CheckMenuItem(int command, bool on);
   void DeleteMenu(int command);
-  void DeletePosition(int position);
-  OdString GetMenuString(int command) const;
   int GetMenuItemCount() const { return int(entries_.size()); }
 
   // Waits for the choice: the command, or 0 when the menu was left. The owner hears of it after this has returned.

@@ -318,10 +318,6 @@ bool addHotKey(HWND window, int id, int modifiers, int key) {
   return true;
 }
 
-void removeHotKey(HWND window, int id) {
-  std::erase_if(loop().hotKeys, [&](const HotKey& k) { return k.window == window && k.id == id; });
-}
-
 bool pressHotKey(int modifiers, int key) {
   for (const HotKey& k : loop().hotKeys) {
     if (k.modifiers != modifiers || k.key != key) continue;

@@ -141,11 +141,6 @@ void CPropertySheet::SetWizardButtons(int buttons) {
   SetDefID(buttons & PSWIZB_NEXT ? kNext : kFinish);
 }
 
-void CPropertySheet::SetFinishText(std::wstring_view text) {
-  SetDlgItemText(kFinish, text);
-  SetWizardButtons(PSWIZB_FINISH);
-}
-
 void CPropertySheet::OnOK() {
   CPropertyPage* page = GetActivePage();
   if (!page || page->OnKillActive()) EndDialog(IDOK);

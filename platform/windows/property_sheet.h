@@ -47,10 +47,8 @@ class CPropertySheet : public CPwUiDialog {
   int DoModal() override;  // ID_WIZFINISH or IDOK, else IDCANCEL
 
   void SetWizardButtons(int buttons);  // sum of WizardButton
-  void SetFinishText(std::wstring_view text);
-  bool SetActivePage(int index);  // false: the page refused to be left
+  bool SetActivePage(int index);       // false: the page refused to be left
   bool SetActivePage(const CPropertyPage& page);
-  int GetActiveIndex() const { return shown_; }
   CPropertyPage* GetActivePage() const { return shown_ < 0 ? nullptr : pages_[size_t(shown_)]; }
   int GetPageCount() const { return int(pages_.size()); }
 

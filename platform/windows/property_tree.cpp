@@ -241,31 +241,12 @@ CPropTree::Row* CPropTree::category(int index) {
   return nullptr;
 }
 
-void CPropTree::RemoveRow(int id) {
-  for (size_t i = rows_.size(); i-- > 0;)
-    if (rows_[i].control && rows_[i].partOf == id) RemoveRow(rows_[i].control->GetDlgCtrlID());
-  Row* row = find(id);
-  if (!row) return;
-  for (const auto& beside : {&row->button, &row->more, &row->arrows})
-    if (*beside) (*beside)->DestroyWindow();
-  const auto control = std::move(row->control);
-  rows_.erase(rows_.begin() + (row - rows_.data()));
-  control->DestroyWindow();
-  place();
-}
-
 void CPropTree::ExpandCategory(int index, bool on) {
   if (Row* row = category(index)) row->open = on, place();
 }
 bool CPropTree::IsExpanded(int index) const {
   const Row* row = const_cast<CPropTree*>(this)->category(index);
   return row && row->open;
-}
-void CPropTree::ShowRow(int id, bool on) {
-  if (Row* row = find(id)) row->shown = on, place();
-}
-void CPropTree::SetRowLabel(int id, std::wstring_view label) {
-  if (Row* row = find(id)) row->label = label, Invalidate();
 }
 
 CPropTree::Place CPropTree::GetPlace() {
@@ -287,10 +268,6 @@ void CPropTree::SetPlace(const Place& place) {
     break;
   }
   this->place();
-}
-
-int CPropTree::GetRowCount() const {
-  return int(std::count_if(rows_.begin(), rows_.end(), [](const Row& row) { return row.control != nullptr; }));
 }
 
 void CPropTree::EnsureVisible(int id) {
@@ -323,7 +300,7 @@ void CPropTree::place() {
   for (Row& row : rows_) {
     if (!row.control) open = row.open;
     const Row* whole = row.partOf ? find(row.partOf) : nullptr;
-    const bool shown = row.shown && (open || !row.control) && (!whole || whole->open);
+    const bool shown = (open || !row.control) && (!whole || whole->open);
     row.y = shown ? height_ : -1;
     if (shown) height_ += rowHeight;
   }

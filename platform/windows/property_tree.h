@@ -61,14 +61,10 @@ class CPropTree : public CWnd {
   void SetValue(int id, std::wstring_view value, bool varies = false);
   void UpdateRecord(int id, PropertyRecord record);  // its value and what it does; the controls stay as they are
   void RemoveAll();
-  void RemoveRow(int id);
 
   void ExpandCategory(int category, bool on = true);
   bool IsExpanded(int category) const;
-  void ShowRow(int id, bool on);
-  void SetRowLabel(int id, std::wstring_view label);
-  void EnsureVisible(int id);  // opens what it is folded into
-  int GetRowCount() const;
+  void EnsureVisible(int id);                   // opens what it is folded into
   int GetActiveRow() const { return active_; }  // the number of the control that has, or had last, the focus
 
   // Where the user is, to go on there after the list was filled anew.
@@ -99,7 +95,7 @@ class CPropTree : public CWnd {
   struct Row {
     OdString label;
     std::unique_ptr<CWnd> control;  // null: a heading
-    bool open = true, shown = true;
+    bool open = true;
     int y = -1;                                // where it stands; -1 = out of sight
     std::unique_ptr<PropertyRecord> record{};  // what it does by itself
     std::unique_ptr<CWnd> button{}, more{};    // to pick the value

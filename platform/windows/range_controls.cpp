@@ -209,10 +209,6 @@ int position(HWND window) { return range(window) ? range(window)->position : 0; 
 void CSpinButtonCtrl::SetBuddy(CWnd* edit) const {
   if (spin(m_hWnd)) spin(m_hWnd)->buddy = edit ? edit->m_hWnd : nullptr;
 }
-CWnd* CSpinButtonCtrl::GetBuddy() const {
-  Window* edit = spin(m_hWnd) ? spin(m_hWnd)->edit() : nullptr;
-  return edit ? FromHandle(edit->handle) : nullptr;
-}
 void CSpinButtonCtrl::SetRange(int low, int high) const {
   if (spin(m_hWnd)) spin(m_hWnd)->low = low, spin(m_hWnd)->high = high;
 }
@@ -225,9 +221,6 @@ int CSpinButtonCtrl::SetPos(int position) const {
   return old;
 }
 int CSpinButtonCtrl::GetPos() const { return spin(m_hWnd) ? spin(m_hWnd)->current() : 0; }
-void CSpinButtonCtrl::SetAccel(int step) const {
-  if (spin(m_hWnd)) spin(m_hWnd)->line = step;
-}
 
 void CSliderCtrl::SetRange(int low, int high) const { setRange(m_hWnd, low, high); }
 int CSliderCtrl::GetRangeMin() const { return range(m_hWnd) ? range(m_hWnd)->low : 0; }
@@ -250,12 +243,7 @@ void CScrollBar::SetScrollPage(int page) const {
   if (range(m_hWnd)) range(m_hWnd)->page = page;
 }
 int CScrollBar::SetScrollPos(int value) const { return setPosition(m_hWnd, value); }
-int CScrollBar::GetScrollPos() const { return position(m_hWnd); }
 
 void CProgressCtrl::SetRange(int low, int high) const { setRange(m_hWnd, low, high); }
 int CProgressCtrl::SetPos(int value) const { return setPosition(m_hWnd, value); }
 int CProgressCtrl::GetPos() const { return position(m_hWnd); }
-int CProgressCtrl::StepIt() const { return SetPos(GetPos() + (range(m_hWnd) ? range(m_hWnd)->line : 0)); }
-void CProgressCtrl::SetStep(int step) const {
-  if (range(m_hWnd)) range(m_hWnd)->line = step;
-}

@@ -4,10 +4,6 @@
 
 static constexpr int gap = 4;
 
-bool CSplitterWnd::CreateStatic(CWnd* parent, int id) {
-  return Create(L"Splitter", L"", WS_CHILD | WS_VISIBLE, parent->GetClientRect(), parent, id);
-}
-
 bool CSplitterWnd::AddPane(CDialog& pane, int templateNumber, int height) {
   pane.setTemplate(templateNumber);
   if (!pane.CreateInside(this, {})) return false;

@@ -4,8 +4,6 @@
 
 class CSplitterWnd : public CWnd {
  public:
-  // Fills the parent; call RecalcLayout when that changes its size.
-  bool CreateStatic(CWnd* parent, int id = 1);
   bool AddPane(CDialog& pane, int templateNumber, int height = 0);  // 0: an equal part of what is left
   void SetRowInfo(int row, int height);
   int GetRowInfo(int row) const { return rows_.at(size_t(row)).height; }

@@ -78,8 +78,3 @@ HBITMAP CStatic::SetBitmap(const HBITMAP& picture) const {
   control->invalidate();
   return std::exchange(control->picture, picture);
 }
-
-HBITMAP CStatic::GetBitmap() const {
-  auto* control = Window::of<StaticWindow>(m_hWnd);
-  return control ? control->picture : nullptr;
-}

@@ -81,6 +81,12 @@ void CPwUiTab::SetActiveTab(int index) {
   showPage(index);
 }
 
+void CPwUiTabMainDialog::StartWithTab(int index, const wchar_t* kept) {
+  keptTab_ = kept;
+  if (index < 0) GetDialogData(kept, index);
+  SetActiveTab(std::clamp(index, 0, std::max(tab_->GetItemCount() - 1, 0)));
+}
+
 void CPwUiTabMainDialog::OnOK() {
   CPwUiTabChildDialog* refused = nullptr;
   forEachPage([&](CPwUiTabChildDialog& page) {
@@ -90,6 +96,7 @@ void CPwUiTabMainDialog::OnOK() {
   });
   if (!refused) {
     forEachPage([](CPwUiTabChildDialog& page) { page.keepFields(); });
+    if (keptTab_) SetDialogData(keptTab_, tab_->GetActiveTab());
     return CKvUiCmdDialog::OnOK();
   }
   const auto& pages = tab_->pages();

@@ -4,7 +4,7 @@
 //     CKvUiTabMainDialog::OnInitDialog();
 //     SetTarnTabPointer(&tab);                  // bound before with DDX_Control
 //     AddTab(0, L"Lines", 474, linesPage);
-//     tab.SetActiveTab(0);
+//     StartWithTab();                           // the one of the last time
 #pragma once
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -69,6 +69,8 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
   void SetActiveTab(int index) {
     if (tab_) tab_->SetActiveTab(index);
   }
+  // Once all pages are there: shows this one, or without a number the one that OK has kept under the name.
+  void StartWithTab(int index = -1, const wchar_t* kept = L"ActiveTab");
   void SetDefaultButton(int id) { SetDefID(id); }
 
   void OnOK() override;      // tells every page and takes over its data; one that refuses keeps the dialog open
@@ -82,6 +84,7 @@ class CPwUiTabMainDialog : public CKvUiCmdDialog {
       for (CPwUiTabChildDialog* page : std::vector(tab_->pages())) call(*page);
   }
   CPwUiTab* tab_ = nullptr;
+  const wchar_t* keptTab_ = nullptr;
 };
 using CKvUiTabMainDialog = CPwUiTabMainDialog;
 using CKvUiCmdTabMainDialog = CPwUiTabMainDialog;

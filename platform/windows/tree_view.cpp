@@ -375,10 +375,6 @@ HTREEITEM CTreeCtrl::GetNextSiblingItem(HTREEITEM item) const {
   const size_t at = item ? item->place() + 1 : 0;
   return item && at < item->parent->children.size() ? item->parent->children[at].get() : nullptr;
 }
-HTREEITEM CTreeCtrl::GetPrevSiblingItem(HTREEITEM item) const {
-  const size_t at = item ? item->place() : 0;
-  return at ? item->parent->children[at - 1].get() : nullptr;
-}
 HTREEITEM CTreeCtrl::GetParentItem(HTREEITEM item) const {
   return item && tree(m_hWnd) ? outside(m_hWnd, item->parent) : nullptr;
 }
@@ -442,13 +438,6 @@ void CTreeCtrl::SortChildren(HTREEITEM parent) const {
   auto& items = parent ? parent->children : t->root.children;
   std::stable_sort(items.begin(), items.end(),
                    [](const auto& a, const auto& b) { return compareForSorting(a->text, b->text) < 0; });
-  t->changed();
-}
-void CTreeCtrl::SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const {
-  TreeViewWindow* t = tree(m_hWnd);
-  if (!t) return;
-  auto& items = parent ? parent->children : t->root.children;
-  std::stable_sort(items.begin(), items.end(), [&](const auto& a, const auto& b) { return before(a->data, b->data); });
   t->changed();
 }
 CEdit* CTreeCtrl::EditLabel(HTREEITEM item) const {

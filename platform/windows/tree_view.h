@@ -18,9 +18,7 @@ class CTreeCtrl : public CWnd {
   HTREEITEM GetRootItem() const;  // the first one
   HTREEITEM GetChildItem(HTREEITEM item) const;
   HTREEITEM GetNextSiblingItem(HTREEITEM item) const;
-  HTREEITEM GetPrevSiblingItem(HTREEITEM item) const;
   HTREEITEM GetParentItem(HTREEITEM item) const;
-  bool ItemHasChildren(HTREEITEM item) const { return GetChildItem(item); }
 
   OdString GetItemText(HTREEITEM item) const;
   void SetItemText(HTREEITEM item, std::wstring_view text) const;
@@ -40,7 +38,6 @@ class CTreeCtrl : public CWnd {
   HTREEITEM HitTest(CPoint point) const;
   CRect GetItemRect(HTREEITEM item) const;
   void SortChildren(HTREEITEM parent) const;  // by text
-  void SortChildren(HTREEITEM parent, const std::function<bool(LPARAM, LPARAM)>& before) const;
   CEdit* EditLabel(HTREEITEM item) const;
   void SetImageList(const CImageList& images) const;
 };

@@ -141,7 +141,6 @@ std::vector<Window*> topLevelWindows();  // the lowest first
 void startTimer(HWND window, uintptr_t id, int milliseconds);
 void stopTimer(HWND window, uintptr_t id);
 bool addHotKey(HWND window, int id, int modifiers, int key);
-void removeHotKey(HWND window, int id);
 bool pressHotKey(int modifiers, int key);  // true when a window waits for it
 void forgetMessages(HWND window);
 // Tells the window once when the mouse has left it, or rests on it.

@@ -13,6 +13,7 @@ constexpr Text allUndone{25455, L"\n命令已全部放弃。"};
 RxCommand::RxCommand() = default;
 
 RxCommand::~RxCommand() {
+  if (hasUndoGroup_) endUndoGroup();
   removeSelectionFilter();
   removeInputPointMonitor();
   while (!savedSysVars_.empty()) restoreLastSavedSysVar();
@@ -24,9 +25,11 @@ void RxCommand::beginUndoGroup(const wchar_t* name) {
   if (drawing->isUndoBlockStarted()) drawing->blockUndoRecording(false);
   drawing->blockUndoRecording(true);
   drawing->startUndoRecord(name ? name : undoNameOf(internalName()).c_str());
+  hasUndoGroup_ = true;
 }
 
 void RxCommand::endUndoGroup() {
+  hasUndoGroup_ = false;
   OdDbDatabase* drawing = workingDatabase();
   if (drawing && drawing->isUndoBlockStarted()) drawing->blockUndoRecording(false);
 }

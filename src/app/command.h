@@ -24,7 +24,8 @@ class RxCommand : public KvEdInputPointMonitor {
   virtual const wchar_t* internalName() const = 0;  // "PLINECMD"
   virtual int execute() = 0;                        // a HostStatus, which nobody reads
 
-  // All changes between begin and end are taken back by one U. Without a name the group is called after the command.
+  // All changes from here to the end of the command, or to endUndoGroup, are taken back by one U. Without a name the
+  // group is called after the command.
   void beginUndoGroup(const wchar_t* name = nullptr);
   void endUndoGroup();
   virtual void undoMark();
@@ -60,6 +61,7 @@ class RxCommand : public KvEdInputPointMonitor {
   bool pointComputed_ = false;
   KvApDocument* monitored_ = nullptr;
   int undoMarkCount_ = 0;
+  bool hasUndoGroup_ = false;
   std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;
 };
 

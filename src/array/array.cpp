@@ -30,11 +30,10 @@ class CKvNewArrayCmd final : public RxCommand {
 bool CKvNewArrayCmd::selectObjects() {
   const OdResBufList filter = arrayableObjects();
   for (bool implied = true; sources_.isEmpty(); implied = false) {
-    RxSelectSet selection;
-    selection.setFilterLockedLayer(true, true);
-    selection.setRejectNonCurrentSpace(true);
-    selection.setRejectPaperSpaceViewport(true);
-    if (!(implied && selection.impliedSelect(filter) == kSelected) && selection.userSelect(filter) != kSelected) return false;
+    RxSelectSet selection = RxSelectSet::editable();
+    selection.setSubentity(false);
+    if (!(implied && selection.impliedSelect(filter) == kSelected) && selection.userSelect(filter) != kSelected)
+      return false;
     sources_ = selection.ids();
     filterViewportClipObjects(sources_);
   }

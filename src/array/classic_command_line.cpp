@@ -92,9 +92,8 @@ HostStatus ArrayDialogue::run() {
 }
 
 HostStatus ArrayDialogue::selectObjects() {
-  objects_.setFilterLockedLayer(true, true);
-  objects_.setRejectNonCurrentSpace(true);
-  objects_.setRejectPaperSpaceViewport(true);
+  objects_ = RxSelectSet::editable();
+  objects_.setSubentity(false);
   if (objects_.impliedSelect() != kSelected && objects_.userSelect() != kSelected) return RTCAN;
   objects_.addAssocViewportToSSget();
   return RTNORM;

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "entities/entity.h"
+#include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
 
 namespace {
@@ -91,19 +92,9 @@ HostStatus Center::askAxis() {
   }
 }
 
-OdGeExtents3d getObjectsExtents(const OdDbObjectIdArray& ids) {
-  OdGeExtents3d all;
-  for (OdDbObjectId id : ids) {
-    OdGeExtents3d own;
-    auto entity = open<OdDbEntity>(id);
-    if (entity && entity->getGeomExtents(own) == eOk) all.addExt(own);
-  }
-  return all;
-}
-
 // At the height of the objects. Without extents the axis keeps its first point, a centre its own height.
 void Center::settle(const OdDbObjectIdArray& sources) {
-  const OdGeExtents3d extents = getObjectsExtents(sources);
+  const OdGeExtents3d extents = extentsOf(sources);
   if (!extents.isValid()) return;
   const OdGePoint3d middle = extents.center();
   if (axis.isZeroLength()) {

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_ucs.h"
 #include "entities/entity.h"
+#include "entities/spatial_index.h"
 
 namespace {
 
@@ -16,14 +17,7 @@ constexpr Text prompt{52914,
 
 // Objects that are larger than the usual distance don't start on top of each other.
 std::unique_ptr<OdDbAssocArrayParameters> startFor(const OdDbObjectIdArray& sources) {
-  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
-  OdGeExtents3d all;
-  for (OdDbObjectId id : sources) {
-    OdGeExtents3d box;
-    if (open<OdDbEntity>(id)->getGeomExtents(box) != eOk) continue;
-    box.transformBy(toUcs);
-    all.addExt(box);
-  }
+  const OdGeExtents3d all = extentsOf(sources, kvedGetCurrentUCS().inverse());
   constexpr double usual = 200;
   const auto distance = [&](double size) { return all.isValid() && size >= usual ? 1.5 * size : usual; };
   const OdGeVector3d size = all.maxPoint - all.minPoint;

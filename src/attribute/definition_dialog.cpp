@@ -157,10 +157,8 @@ BOOL CKvBattmanCmd_EditAttDlg::OnInitDialog() {
   AddTab(0, attributeTab, 469, attribute_);
   AddTab(1, textTab, 5436, text_);
   AddTab(2, propertiesTab, 471, properties_);
-  int tab = int(firstTab_);
-  if (firstTab_ == DefinitionTab::kLast) tab = 0, GetDialogData(L"LastActiveTab", tab);
   GetDialogData(L"AutoPreview", previews_);
-  SetActiveTab(std::clamp(tab, 0, 2));
+  StartWithTab(int(firstTab_), L"LastActiveTab");
   SetDlgItemText(kTitle, title_);
   CheckDlgButton(kPreview, previews_);
   EnableItems({kPreview}, mayPreview_);
@@ -184,7 +182,7 @@ void CKvBattmanCmd_EditAttDlg::OnOK() {
     return attribute_.goToTag();
   }
   if (!text_.fitsStyle()) return SetActiveTab(1);
-  SetDialogData(L"AutoPreview", previews_), SetDialogData(L"LastActiveTab", tab_.GetActiveTab());
+  SetDialogData(L"AutoPreview", previews_);
   CKvUiCmdTabMainDialog::OnOK();
 }
 

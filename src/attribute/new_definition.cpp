@@ -92,14 +92,9 @@ double textRotationInUcs(double angle) {
 HostStatus askBaseline(OdDbText& text, OdDbText::HorizontalMode mode) {
   OdGePoint3d first, second;
   kvedInitGet(kNoEnter);
-  if (kvedGetPoint(nullptr, askFirstEnd, first) != RTNORM) return RTCAN;
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (kvedGetPoint(&first, askSecondEnd, second) != RTNORM) return RTCAN;
-    if (!second.isEqualTo(first, OdGeTol(1e-8))) break;
-    printfTerminalLsp(noLength);
-  }
+  if (askPoint(askFirstEnd, first) != RTNORM) return RTCAN;
+  if (askOtherPoint(first, askSecondEnd, noLength, second) != RTNORM) return RTCAN;
   text.setHorizontalMode(mode), text.setVerticalMode(OdDbText::kBaseline);
-  text.setPosition(kvdbUcs2Wcs(first)), text.setAlignmentPoint(kvdbUcs2Wcs(second));
+  text.setPosition(first), text.setAlignmentPoint(second);
   return RTNORM;
 }

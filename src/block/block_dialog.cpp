@@ -185,10 +185,6 @@ void KvUiBlockCmdDialog::showObjects() {
 
 // ---- The name
 
-bool KvUiBlockCmdDialog::isListed(const OdString& name) const {
-  return !name.empty() && item<CComboBox>(kName).FindStringExact(-1, name) >= 0;
-}
-
 void KvUiBlockCmdDialog::nameChosen() {
   const CComboBox& names = item<CComboBox>(kName);
   const OdDbObjectId block =

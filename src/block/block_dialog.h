@@ -38,7 +38,6 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   bool checkName();
   bool checkObjects();
   bool confirmRedefinition();
-  bool isListed(const OdString& name) const;
 
   bool changed_ = false;  // what makes a redefinition worth while
 };

@@ -31,12 +31,6 @@ void ViewControl::add(std::unique_ptr<OdDbEntity> entity) {
   fit();
 }
 
-void ViewControl::showBlock(OdDbObjectId block) {
-  clear();
-  block_ = block;
-  fit();
-}
-
 void ViewControl::clear() {
   entities_.clear(), block_ = {}, region_.reset();
   Invalidate();

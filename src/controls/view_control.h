@@ -21,8 +21,7 @@ class ViewControl : public CStatic {
   void show(std::unique_ptr<OdDbEntity> entity);  // alone; null: nothing
   void show(std::vector<std::unique_ptr<OdDbEntity>> entities);
   void replace(std::unique_ptr<OdDbEntity> entity);  // by its next form: the user's view stays
-  void add(std::unique_ptr<OdDbEntity> entity);  // to those that are shown
-  void showBlock(OdDbObjectId block);
+  void add(std::unique_ptr<OdDbEntity> entity);      // to those that are shown
   void clear();
 
   void fit();  // all of it, after each call of show and each new size by itself

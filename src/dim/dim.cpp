@@ -189,9 +189,7 @@ struct CKvDimCmd final : DimensioningMode {
   const wchar_t* internalName() const override { return L"DIMCMD"; }
   int execute() override {
     beginUndoGroup(L"Dim");
-    const HostStatus status = runDimMode();
-    endUndoGroup();
-    return status;
+    return runDimMode();
   }
 };
 

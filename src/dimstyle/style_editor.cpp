@@ -32,10 +32,6 @@ class CKvDimstyleModifyDlg final : public CKvUiCmdTabMainDialog {
  private:
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kTabs, tab_); }
   BOOL OnInitDialog() override;
-  void OnOK() override {
-    SetDialogData(L"ActiveTab", tab_.GetActiveTab());
-    CKvUiCmdTabMainDialog::OnOK();
-  }
 
   const OdString title_;
   CKvUiTab tab_;
@@ -47,9 +43,7 @@ BOOL CKvDimstyleModifyDlg::OnInitDialog() {
   SetWindowText(title_);
   SetTarnTabPointer(&tab_);
   for (int i = 0; i < int(pages_.size()); ++i) AddTab(i, tabs[i].caption, tabs[i].pageTemplate, *pages_[size_t(i)]);
-  int active = 0;
-  GetDialogData(L"ActiveTab", active);
-  SetActiveTab(std::clamp(active, 0, int(pages_.size()) - 1));
+  StartWithTab();
   return TRUE;
 }
 

@@ -21,7 +21,6 @@ class PakEntity : public OdDbEntity, public DraggedSet {
 
   const OdDbEntityArray& images() const;  // made and moved when somebody looks: typed answers need none
   bool isEmpty() const { return sources_.isEmpty() && originals_.isEmpty(); }
-  const OdGeMatrix3d& accumulatedTransform() const { return accumulated_; }
   std::optional<OdGeVector3d> way() const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
 

@@ -185,7 +185,6 @@ HostStatus CKvCircleCmd::drawConcentric() {
     undoMark();
     add(center, radius);
   }
-  endUndoGroup();
   return status;
 }
 
@@ -258,8 +257,7 @@ HostStatus CKvCircleCmd::drawTangent() {
 
 HostStatus CKvCircleCmd::replaceArc() {
   const auto isFreeArc = [](OdDbObjectId id) {
-    if (refuseLocked(id) || refuseOutsideWorkset(id)) return false;
-    return open<OdDbArc>(id) || (kvedPrompt(needsArc), false);
+    return mayChange(id) && (open<OdDbArc>(id) || (kvedPrompt(needsArc), false));
   };
   OdDbObjectId id;
   const Picked picked = pickObject({.prompt = selectArc, .missed = needsArc, .endsProgram = true}, isFreeArc, id);

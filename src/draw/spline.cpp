@@ -179,10 +179,8 @@ bool isSplineFitPolyline(const OdDbEntity& entity) {
 
 void SPlineCmd::convertPolylines() {
   kvedPrompt(selectPolylines);
-  RxSelectSet selection;
-  selection.setFilterLockedLayer(true, true);
-  selection.setRejectNonCurrentSpace(true);
-  selection.setRejectPaperSpaceViewport(true);
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) {
     if (selection.isEmpty()) kvutPrintf(nothingFound);
     return;

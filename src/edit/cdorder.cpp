@@ -141,6 +141,9 @@ class CKvCdOrderDlg final : public CKvUiDialog {
   explicit CKvCdOrderDlg(const OdArray<int>& colors) : CKvUiDialog(52866) {
     SetDialogName(L"CdOrder");
     order.colors = colors;
+    field({kByHandle, kByDrawOrder}, order.byDrawOrder, DialogValue{L"CdorderMethodCheck"});
+    field({kBack, kFront}, order.toFront, DialogValue{L"CdorderLocationCheck"});
+    field(kBlocksToo, blocksToo, DialogValue{L"CdorderBlockCheck"});
     on(BN_CLICKED, {kByDrawOrder, kByHandle}, &CKvCdOrderDlg::methodChosen);
     on(LBN_SELCHANGE, kColors, &CKvCdOrderDlg::showColor);
     on(BN_CLICKED, kUp, &CKvCdOrderDlg::moveUp);
@@ -152,26 +155,14 @@ class CKvCdOrderDlg final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    int byDrawOrder = 1, toFront = 1, withBlocks = 0;
-    GetDialogData(L"CdorderMethodCheck", byDrawOrder);
-    GetDialogData(L"CdorderLocationCheck", toFront);
-    GetDialogData(L"CdorderBlockCheck", withBlocks);
-    CheckDlgButton(byDrawOrder ? kByDrawOrder : kByHandle, 1);
-    CheckDlgButton(toFront ? kFront : kBack, 1);
-    CheckDlgButton(kBlocksToo, withBlocks);
     methodChosen();
     fill(0);
     return TRUE;
   }
   void OnOK() override {
-    order.byDrawOrder = IsDlgButtonChecked(kByDrawOrder);
-    order.toFront = IsDlgButtonChecked(kFront);
-    blocksToo = IsDlgButtonChecked(kBlocksToo);
-    if (!order.byDrawOrder && !isWarned()) return;
-    SetDialogData(L"CdorderMethodCheck", order.byDrawOrder);
-    SetDialogData(L"CdorderLocationCheck", order.toFront);
-    SetDialogData(L"CdorderBlockCheck", blocksToo);
+    if (IsDlgButtonChecked(kByHandle) && !isWarned()) return;
     CKvUiDialog::OnOK();
+    order.toFront |= !order.byDrawOrder;
   }
   bool isWarned() {
     CKvMessageDlg message(this);

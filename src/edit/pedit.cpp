@@ -16,6 +16,7 @@
 #include "geometry/plane.h"
 #include "objects/object_property.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
 #include "windows/resources.h"
@@ -26,14 +27,12 @@ constexpr Text inOtherSpace{25915, L"\n该对象不在当前空间中。"};
 constexpr Text selectPolyline{25916, L"\n选择多段线或 [多条(M)]: "};
 constexpr Text badInput{
     25917, L"*无效选择*\n需要点或窗口(W)/上一个(L)/窗交(C)/框(BOX)/全部(ALL)/栏选(F)/圈围(WP)/圈交(CP)/多条(M)]:"};
-constexpr Text onLockedLayer{25918, L"\n该对象在锁定的图层上。"};
 constexpr Text meshesAndPolylines{25920, L"\n无法同时编辑三维网格和多段线。"};
 constexpr Text askConvertSeveral{25921, L"\n是否将直线、圆弧和样条曲线转换为多段线？[是(Y)/否(N)]? <Y> "};
 constexpr Text askPrecision{25922, L"\n为样条曲线的转换指定精度 <%d>: "};
 constexpr Text nothingValid{25923, L"\n未选择有效对象。"};
 constexpr Text askConvertOne{25924, L"\n是否将其转换为多段线? <Y> "};
 constexpr Text noPolyline{25925, L"\n选定的对象不是多段线"};
-constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
 constexpr Text cannotEdit{259651, L"\nCannot edit a %s."};
 constexpr Text notParallel{259654, L"\n%d was not parallel to the UCS.\n"};
 constexpr Keywords selectionOptions{45002, L"BOX Multiple _BOX Multiple"};
@@ -77,10 +76,7 @@ constexpr Keywords flatWords{30065,
                              L"_Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
 
 bool canBeEdited(OdDbObjectId id) {
-  const auto refuse = [](const Text& why) { return kvutPrintf(why), false; };
-  if (lmutads::isObjLocked(id)) return refuse(onLockedLayer);
-  if (!lmutads::isObjInWorkset(id)) return refuse(outsideWorkset);
-  return lmutads::isObjInCurrentSpace(id) || refuse(inOtherSpace);
+  return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || (kvutPrintf(inOtherSpace), false));
 }
 
 // Points are asked for in the plane of the polyline.
@@ -117,7 +113,6 @@ int CKvPeditCmd::execute() {
       if (isSimple) convertToLightweight(ids_[0]);
     }
   }
-  endUndoGroup();
   return status;
 }
 

@@ -25,10 +25,8 @@ int CKvReverseCmd::execute() {
                             {70, 16},      {-4, L"<"},       {70, 128},          {-4, L"AND>"},  {-4, L"NOT>"},
                             {-4, L"AND>"}, {-4, L"OR>"}};
   kvutPrintf(selectCurves);
-  RxSelectSet selection;
-  selection.setRejectNonCurrentSpace(true);
-  selection.setRejectPaperSpaceViewport(true);
-  selection.setFilterLockedLayer(true);
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
   if (selection.userSelect(curves) != kSelected) return RTCAN;
   int count = 0;
   for (OdDbObjectId id : selection.asIdArray()) count += reverseCurve(id);

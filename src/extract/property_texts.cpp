@@ -1,11 +1,11 @@
 #include "extract/property_texts.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "core/file_time.h"
 #include "core/shown_path.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -43,9 +43,7 @@ constexpr Text drawingNames[] = {{27341, L"标题"},         {27352, L"主题"},
 constexpr int attributeCategory = 1025;  // of the palette; here every attribute has its value from the reference itself
 
 OdString timeText(int64_t seconds) {
-  const time_t time = time_t(seconds);
-  tm parts{};
-  localtime_r(&time, &parts);
+  const std::tm parts = localTime(seconds);
   return formatText(L"%d-%d-%d %d:%d", parts.tm_year + 1900, parts.tm_mon + 1, parts.tm_mday, parts.tm_hour,
                     parts.tm_min);
 }

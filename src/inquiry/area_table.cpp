@@ -123,7 +123,6 @@ int CKvAreaTableCmd::execute() {
   while (settings_.pickMode == AreaTableSettings::kPoints ? askPoint() : askObject()) {
   }
   shown_.reset();
-  endUndoGroup();
   if (settings_.exportToFile && !records_.empty()) writeList();
   return RTCAN;
 }

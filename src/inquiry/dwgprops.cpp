@@ -1,5 +1,6 @@
 // DWGPROPS: the file of the drawing, what its author says of it, its times, properties of one's own.
 #include "app/command.h"
+#include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
@@ -25,9 +26,7 @@ OdString shownDate(OdDbDate date) {
 }
 
 OdString shownFileTime(int64_t seconds) {
-  const time_t time = seconds;
-  tm t{};
-  localtime_r(&time, &t);
+  const std::tm t = localTime(seconds);
   return formatText(dateText, t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec);
 }
 
@@ -130,16 +129,13 @@ class CKvDwgPropsCmdDlg final : public CKvUiTabMainDialog {
     constexpr int templates[] = {496, 500, 497, 498};
     CKvUiTabChildDialog* pages[] = {&file_, &summary_, &times_, &custom_};
     for (int i = 0; i < 4; ++i) AddTab(i, captions[i], templates[i], *pages[i]);
-    int tab = 0;
-    GetDialogData(L"ActiveTab", tab);
-    SetActiveTab(std::clamp(tab, 0, 3));
+    StartWithTab();
     return TRUE;
   }
 
   void OnOK() override {
     summary_.save();
     custom_.save();
-    SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
     CKvUiTabMainDialog::OnOK();
   }
 

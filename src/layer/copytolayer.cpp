@@ -68,7 +68,6 @@ int CKvCopyToLayerCmd::execute() {
   }
   kvutPrintf(copied, ids.length(), name);
   if (!moveCopies(RxSelectSet(SelectionSet(ids)))) undoBack();
-  endUndoGroup();
   return RTNORM;
 }
 

@@ -25,10 +25,8 @@ class CKvLayCurCmd final : public RxCommand {
 
 int CKvLayCurCmd::execute() {
   if (!shortVariable(L"PICKFIRST")) clearPickfirst();
-  RxSelectSet selection;
-  selection.setFilterLockedLayer(true);
-  selection.setRejectNonCurrentSpace(true);
-  selection.setRejectPaperSpaceViewport(true);
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect(askObjects) != kSelected) return RTCAN;
   int changed = 0, onHidden = 0;
   const OdDbObjectId current = curDatabase()->clayer();

@@ -193,7 +193,6 @@ int CKvSubLaydelCmd::execute() {
     for (OdDbObjectId layer : chosen_) showHiddenAgain(layer);
   }
   kvedPostRegen(kRegenEverything);
-  endUndoGroup();
   return next == kDelete ? RTNORM : RTCAN;
 }
 

@@ -84,7 +84,6 @@ int CKvSubLayerCmd::execute() {
     if (const auto one = selectingOptions.find(word); one != selectingOptions.end()) one->second(how);
     if (word == L"FILter") status = layerOptionFilter();
   }
-  endUndoGroup();
   return status;
 }
 

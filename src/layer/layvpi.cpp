@@ -12,6 +12,7 @@
 #include "layer/picked_layer.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 
 namespace {
 
@@ -21,7 +22,6 @@ constexpr Text noViewport{21129, L"\n没有活动的模型空间视口。\n"};
 constexpr Text settingsNow{21123, L"\n当前设置: 布局=%s，块嵌套级别=%s\n"};
 constexpr Text thisLayout{21124, L"当前布局"}, levelBlock{21125, L"块"}, levelNone{21126, L"无"};
 constexpr Text askObject{21122, L"\n选择要在视口中隔离的图层上的对象或 [设置(S)/放弃(U)]: "};
-constexpr Text onLockedLayer{20930, L"\n该对象在锁定的图层上。\n"};
 constexpr Text nothingSelected{21130, L"\n未选择对象。\n"}, allUndone{21131, L"\n已放弃所有操作。\n"};
 constexpr Text hiddenCantChange{52155, L"\n无法修改隐藏图层。\n"};
 constexpr Text isolated{21140, L"\n图层 %s 已在除当前视口之外的所有视口中冻结。"};
@@ -74,7 +74,7 @@ int CKvLayvpiCmd::execute() {
   kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(L"All"), levels[nesting.get()]);
   if (!worksInViewport()) kvedMspace();
   const auto onObject = [&](OdDbObjectId object) {
-    if (nesting.get() == kOutermost && lmutads::isObjLocked(object)) return kvutPrintf(onLockedLayer), true;
+    if (nesting.get() == kOutermost && refuseLocked(object)) return true;
     return isolateLayerOf(object), true;
   };
   pickObjectsForLayer({askObject, options, nesting, nothingSelected}, onObject, [&] { return takeOption(); });

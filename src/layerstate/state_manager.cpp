@@ -424,7 +424,6 @@ class CKvLayerstateCmd final : public RxCommand {
     beginUndoGroup();
     convertOldStates();
     LayerStatesManager().DoModal();
-    endUndoGroup();
     return RTNORM;
   }
 };

@@ -17,6 +17,7 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 #include "viewport/sheet_viewports.h"
 #include "windows/resources.h"
 
@@ -33,7 +34,7 @@ constexpr Text askOptionInModel{21144, L"\n输入选项 [新建冻结(N)/视口�
 constexpr Text askOverridden{21145, L"\n输入要接收视口特性替代的图层名或 <通过选择对象指定图层>: "};
 constexpr Text toModelSpace{21146, L"\n切换到模型空间。\n"}, toPaperSpace{21147, L"\n切换到图纸空间。\n"};
 constexpr Text colorRefused{21148, L"\n颜色编号无效。\n"}, askViewport{21149, L"选择视口: "};
-constexpr Text notAViewport{21141, L"\n该对象不是视口。\n"}, onLockedLayer{24989, L"\n该对象在锁定的图层上。\n"};
+constexpr Text notAViewport{21141, L"\n该对象不是视口。\n"};
 constexpr Text none{21151, L"\n  *无*\n"}, frozenIn{21152, L"视口 %d 中当前冻结的图层:\n"};
 constexpr Text askToFreeze{21165, L"输入要冻结的图层名或 <通过选择对象指定图层>: "},
     askToThaw{21166, L"输入要解冻的图层名: "};
@@ -66,9 +67,7 @@ OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
     const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : findViewportByClipEntity(object.id);
     if (id.isNull()) {
       kvutPrintf(notAViewport);
-    } else if (lmutads::isObjLocked(id)) {
-      kvutPrintf(onLockedLayer);
-    } else if (!viewports.contains(id)) {
+    } else if (!refuseLocked(id) && !viewports.contains(id)) {
       viewports.append(id);
     }
   }

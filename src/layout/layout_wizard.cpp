@@ -54,7 +54,6 @@ class CKvLayoutWizCmd final : public RxCommand {
       undoBack();
       layoutManager()->refreshTabs();
     }
-    endUndoGroup();
     return result;
   }
 };

@@ -396,14 +396,8 @@ class CKvMleaderStyleModifyDlg final : public CKvUiCmdTabMainDialog {
     AddTab(0, tabNames[0], 510, format_);
     AddTab(1, tabNames[1], 511, structure_);
     AddTab(2, tabNames[2], 512, content_);
-    int active = 0;
-    GetDialogData(L"ActiveTab", active);
-    SetActiveTab(std::clamp(active, 0, 2));
+    StartWithTab();
     return TRUE;
-  }
-  void OnOK() override {
-    SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
-    CKvUiCmdTabMainDialog::OnOK();
   }
 
   const OdString title_;

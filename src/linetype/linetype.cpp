@@ -284,7 +284,6 @@ class CKVLineTypeCmd final : public RxCommand {
     undoMark();
     const bool kept = showLinetypeManager();
     if (!kept) undoBack();
-    endUndoGroup();
     return kept ? RTNORM : RTCAN;
   }
 };

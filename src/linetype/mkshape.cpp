@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/solid.h"
+#include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
 #include "linetype/loaded_shapes.h"
 #include "linetype/shape_file.h"
@@ -141,12 +142,7 @@ int CKvMkshapeCmd::execute() {
   if (kvedSSGet({}, selection, whatCanBeDrawn()) != RTNORM) return RTERROR;
 
   kvutPrintf(measuring);
-  OdGeExtents3d box;
-  for (const SelectedObject& object : selection) {
-    OdGeExtents3d its;
-    const auto entity = open<OdDbEntity>(object.id);
-    if (entity && entity->getGeomExtents(its) == eOk) box.addExt(its);
-  }
+  const OdGeExtents3d box = extentsOf(selection.ids());
   kvutPrintf(done);
   kvutPrintf(building);
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;

@@ -62,7 +62,6 @@ class CKvMeshSetDilog final : public CKvUiDialog {
  private:
   void DoDataExchange(CDataExchange& exchange) override;
   BOOL OnInitDialog() override;
-  void OnOK() override;
   void showSelected();
   void updatePreview();
   void lookAtAll();
@@ -75,12 +74,14 @@ class CKvMeshSetDilog final : public CKvUiDialog {
   CKvInforCtrl note_;
   MeshPreview preview_;
   DivisionRows rows_{list_};
+  bool updatesItself_ = true;
   int selected_ = -1;  // a primitive; -1: all of them
   int previewed_ = -1;
 };
 
 CKvMeshSetDilog::CKvMeshSetDilog() : CKvUiDialog(51173) {
   SetDialogName(L"MeshPrimitives");
+  field(kUpdatesItself, updatesItself_, DialogValue{L"CheckUpdate"});
   rows_.changed = [this] {
     if (updatesItself()) updatePreview();
   };
@@ -110,10 +111,7 @@ void CKvMeshSetDilog::DoDataExchange(CDataExchange& exchange) {
 
 BOOL CKvMeshSetDilog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  int updatesItself = 1;
-  GetDialogData(L"CheckUpdate", updatesItself);
-  CheckDlgButton(kUpdatesItself, updatesItself);
-  GetDlgItem(kUpdate)->EnableWindow(!updatesItself);
+  GetDlgItem(kUpdate)->EnableWindow(!updatesItself());
   auto& levels = item<CComboBox>(kSmoothness);
   for (int level = 0; level < 5; ++level) levels.AddString(formatText(smoothness, level));
   levels.SetCurSel(0);
@@ -131,11 +129,6 @@ BOOL CKvMeshSetDilog::OnInitDialog() {
   note_.SetTexts(information, {}, {});
   showSelected();
   return TRUE;
-}
-
-void CKvMeshSetDilog::OnOK() {
-  SetDialogData(L"CheckUpdate", updatesItself());
-  CKvUiDialog::OnOK();
 }
 
 void CKvMeshSetDilog::showSelected() {

@@ -75,7 +75,7 @@ class CKvMleditCmd final : public RxCommand {
 bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick& pick, OdDbObjectId only) {
   const PreferredObjects multilines(OdDbMline::desc());
   const auto accepts = [&](OdDbObjectId id) {
-    if (refuseLocked(id) || refuseOutsideWorkset(id)) return false;
+    if (!mayChange(id)) return false;
     if (only && id != only) return kvedPrompt(anotherLine), false;
     return open<OdDbMline>(id) || (kvedPrompt(notAMultiline), false);
   };
@@ -106,7 +106,6 @@ int CKvMleditCmd::execute() {
     undoMark();
     apply(tool, first, second);
   }
-  endUndoGroup();
   return RTNORM;
 }
 

@@ -335,7 +335,6 @@ class CKvMLStyleCmd final : public RxCommand {
     undoMark();
     const bool kept = StyleManager().DoModal() == IDOK;
     if (!kept) undoBack();
-    endUndoGroup();
     return kept ? RTNORM : RTCAN;
   }
 };

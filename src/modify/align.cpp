@@ -58,9 +58,8 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
 }
 
 HostStatus CKvAlignCmd::selectObjects() {
-  objects_.setFilterLockedLayer(true, true);
-  objects_.setRejectNonCurrentSpace(true);
-  objects_.setRejectPaperSpaceViewport(true);
+  objects_ = RxSelectSet::editable();
+  objects_.setSubentity(false);
   if (objects_.impliedSelect() != kSelected && objects_.userSelect() != kSelected) return RTCAN;
   objects_.addAssocViewportToSSget();
   return RTNORM;

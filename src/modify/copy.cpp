@@ -136,10 +136,7 @@ OdResBufList withoutBlockAuthoring() {
 
 HostStatus CKvCopyCmd::selectObjects() {
   const OdResBufList filter = withoutBlockAuthoring();
-  selection_.setRejectNonCurrentSpace(true);
-  selection_.setRejectPaperSpaceViewport(true);
-  selection_.setFilterLockedLayer(true, true);
-  selection_.setSubentity(true);
+  selection_ = RxSelectSet::editable();
   if (selection_.impliedSelect(filter) == kSelected) {
     kvutPrintf(found, selection_.length());
   } else if (selection_.userSelect(filter) != kSelected) {
@@ -160,7 +157,6 @@ int CKvCopyCmd::execute() {
   selection_.hilight(true);
   const HostStatus status = askBase();
   selection_.hilight(false);
-  if (!called_) endUndoGroup();
   return status;
 }
 

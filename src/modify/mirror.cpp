@@ -147,10 +147,8 @@ class CKvMirrorCmd final : public RxCommand {
 };
 
 int CKvMirrorCmd::execute() {
-  RxSelectSet selection;
-  selection.setFilterLockedLayer(true, true);
-  selection.setRejectNonCurrentSpace(true);
-  selection.setRejectPaperSpaceViewport(true);
+  RxSelectSet selection = RxSelectSet::editable();
+  selection.setSubentity(false);
   if (selection.impliedSelect() == kSelected) {
     clearPickfirst();
     kvutPrintf(found, selection.length());

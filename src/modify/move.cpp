@@ -38,11 +38,7 @@ void translateSelection(const RxSelectSet& selection, const OdGeVector3d& displa
 }
 
 int CKvMoveCmd::execute() {
-  RxSelectSet selection;
-  selection.setRejectNonCurrentSpace(true);
-  selection.setRejectPaperSpaceViewport(true);
-  selection.setFilterLockedLayer(true, true);
-  selection.setSubentity(true);
+  RxSelectSet selection = RxSelectSet::editable();
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();
   if (highlightSelection) selection.hilight(true);

@@ -124,7 +124,6 @@ int CKvRotateCmd::execute() {
     const Highlighted shown(selection_);
     status = rotateObjects();
   }
-  endUndoGroup();
   return status;
 }
 

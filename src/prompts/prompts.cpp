@@ -42,6 +42,14 @@ HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d
   if (status == RTNORM) point = kvdbUcs2Wcs(answer);
   return status;
 }
+HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const OdString& isSame, OdGePoint3d& point) {
+  for (;;) {
+    kvedInitGet(kNoEnter);
+    const HostStatus status = askPoint(base, prompt, point);
+    if (status != RTNORM || !point.isEqualTo(base)) return status;
+    printfTerminalLsp(L"%s", isSame);
+  }
+}
 
 HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline) {
   const OdString prompt = formatText(yesOrNo, question, defaultIsYes ? L"Yes" : L"No");

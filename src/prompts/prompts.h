@@ -18,6 +18,8 @@ int chosenKeyword(const OdString& keywords);
 // A point in the WCS, as drags give it; kvedGetPoint answers in the UCS. After kvedInitGet, as all prompts.
 HostStatus askPoint(const OdString& prompt, OdGePoint3d& point);
 HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point);  // from a base, WCS
+// From a base, until it lies elsewhere: `isSame` is said otherwise. Enter is no answer.
+HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const OdString& isSame, OdGePoint3d& point);
 
 // Enter: RTNONE with the default.
 HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);

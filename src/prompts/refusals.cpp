@@ -24,6 +24,7 @@ bool isOutsideWorkset(OdDbObjectId id) { return lmutads::isRefEditting() && !lmu
 
 bool refuseLocked(OdDbObjectId id) { return refuse(lmutads::isObjLocked(id), onLockedLayer); }
 bool refuseOutsideWorkset(OdDbObjectId id) { return refuse(isOutsideWorkset(id), notInWorkset); }
+bool mayChange(OdDbObjectId id) { return !refuseLocked(id) && !refuseOutsideWorkset(id); }
 
 int leaveOutLocked(OdDbObjectIdArray& ids) {
   const auto count = int(std::erase_if(ids, lmutads::isObjLocked));

@@ -89,11 +89,7 @@ HostStatus CKvMatchPropCmd::findSource(OdDbObjectId& source) const {
     kvutPrintf(onlyOneSource);
   }
   const CKvMatchpropSelTargetDocReactor elsewhere(L"_matchprop ");
-  OdDbObjectIdArray picked;
-  OdArray<OdGePoint3d> points;
-  const HostStatus status = lmutads::pickEntitys(askSource, {}, 1, {}, picked, points);
-  if (status == RTNORM) source = picked[0];
-  return status;
+  return statusOf(pickObject({askSource}, {}, source));
 }
 
 int CKvMatchPropCmd::execute() {

@@ -17,7 +17,6 @@ class CurrentScaleCommand : public ObjectScaleCommand {
       const Highlighted highlighted(selection);
       change(selection, name);
     }
-    endUndoGroup();
     return status;
   }
 

@@ -133,7 +133,6 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
       const Highlighted highlighted(selection);
       CKvObjectScaleDlg(selection).DoModal();
     }
-    endUndoGroup();
     return status;
   }
 };

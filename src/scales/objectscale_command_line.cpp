@@ -50,7 +50,6 @@ int CKvSubObjectScaleCmd::execute() {
       if (option == kList) printScaleList(listed_);
     }
   }
-  endUndoGroup();
   return status;
 }
 

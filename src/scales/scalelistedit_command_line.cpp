@@ -76,7 +76,6 @@ int CKvScaleListEditSubCmd::execute() {
     if (option == kReset) resetScalesOption();
     if (option == kList) printScaleList(list_.scales);
   }
-  endUndoGroup();
   return status;
 }
 

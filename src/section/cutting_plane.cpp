@@ -15,12 +15,8 @@ enum PlaneOption { kObject = 1, kZAxis, kView, kXY, kYZ, kZX, kThreePoints };
 
 HostStatus throughPoints(const CuttingPlaneTexts& texts, const OdGePoint3d& first, OdGePlane& plane) {
   OdGePoint3d second, third;
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (const HostStatus status = askPoint(first, texts.second, second); status != RTNORM) return status;
-    if (second.distanceTo(first) > 1e-6) break;
-    kvedPrompt(texts.sameAsFirst);
-  }
+  const HostStatus status = askOtherPoint(first, texts.second, texts.sameAsFirst, second);
+  if (status != RTNORM) return status;
   for (;;) {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = askPoint(first, texts.third, third); status != RTNORM) return status;
@@ -44,17 +40,14 @@ HostStatus acrossAxis(const CuttingPlaneTexts& texts, OdGePlane& plane) {
   OdGePoint3d point, above;
   kvedInitGet(kNoEnter);
   if (const HostStatus status = askPoint(texts.onPlane, point); status != RTNORM) return status;
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    if (const HostStatus status = askPoint(point, texts.onAxis, above); status != RTNORM) return status;
-    if (above.distanceTo(point) > 1e-6) return plane.set(point, above - point), RTNORM;
-    kvedPrompt(texts.noAxis);
-  }
+  const HostStatus status = askOtherPoint(point, texts.onAxis, texts.noAxis, above);
+  if (status == RTNORM) plane.set(point, above - point);
+  return status;
 }
 
 HostStatus ofCurve(const CuttingPlaneTexts& texts, OdGePlane& plane) {
   const auto hasPlane = [&](OdDbObjectId id) {
-    if (refuseLocked(id) || refuseOutsideWorkset(id)) return false;
+    if (!mayChange(id)) return false;
     const auto entity = open<OdDbEntity>(id);
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool canServe = castTo<OdDbCurve>(entity.get()) || castTo<OdDbRegion>(entity.get());

@@ -38,6 +38,7 @@ class CKvSPSettingsDlg final : public CKvUiDialog {
   OdDbObjectId section_;
   int type_;
   const bool isSectionFixed_;
+  bool appliesToAll_ = false;
   Settings settings_;
   CPropTree list_;
   SectionRows rows_{list_, *this};
@@ -46,6 +47,7 @@ class CKvSPSettingsDlg final : public CKvUiDialog {
 CKvSPSettingsDlg::CKvSPSettingsDlg(CWnd* parent, const SectionSettingsStart& start)
     : CKvUiDialog(55350, parent), section_(start.section), type_(start.type), isSectionFixed_(start.isSectionFixed) {
   SetDialogName(L"SectionPlaneSettingsDialog");
+  field(kApplyToAll, appliesToAll_, DialogValue{L"SPSettingsApplyToAll"});
   rows_.changed = [this] { showRows(); };
   const std::pair<int, int> types[] = {
       {k2d, Settings::k2dSection}, {k3d, Settings::k3dSection}, {kLive, Settings::kLiveSection}};
@@ -77,8 +79,6 @@ BOOL CKvSPSettingsDlg::OnInitDialog() {
   load(section_);
   EnableItems({kSelect}, !isSectionFixed_);
   CheckRadioButton(k2d, kLive, type_ == Settings::k2dSection ? k2d : type_ == Settings::k3dSection ? k3d : kLive);
-  int all = 0;
-  if (GetDialogData(L"SPSettingsApplyToAll", all)) CheckDlgButton(kApplyToAll, all);
   updateSelectionState();
   showRows();
   return first;
@@ -108,7 +108,6 @@ void CKvSPSettingsDlg::onSelectSection() {
 
 void CKvSPSettingsDlg::OnOK() {
   const bool toAll = IsDlgButtonChecked(kApplyToAll);
-  SetDialogData(L"SPSettingsApplyToAll", int(toAll));
   if (section_) {
     const auto give = [&](OdDbObjectId id, bool whole) {
       const auto section = open<OdDbSection>(id);

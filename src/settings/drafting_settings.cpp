@@ -62,7 +62,7 @@ BOOL CKvdlgDSetting::OnInitDialog() {
   add(mirrorDrawing, 15842, mirrorDrawingPage());
   add(selectionCycling, 15870, selectionCyclingPage());
   ShowItems({kOptions}, optionsDialog() != nullptr);
-  SetActiveTab(tab_ < tabs_.GetItemCount() ? tab_ : int(kSnapAndGrid));
+  StartWithTab(tab_ < tabs_.GetItemCount() ? tab_ : int(kSnapAndGrid));
   return TRUE;
 }
 
@@ -77,11 +77,9 @@ void CKvdlgDSetting::OnOK() {
   for (CKvdlgDSetting::Tab tab : {kPolarTracking, kSnapAndGrid}) {
     if (!pages_[size_t(tab)]->check()) return;
   }
-  const int active = tabs_.GetActiveTab();
   CKvUiTabMainDialog::OnOK();
   if (!hasEnded()) return;
   for (const auto& page : pages_) page->apply();
-  SetDialogData(L"ActiveTab", active);
 }
 
 void CKvdlgDSetting::showOptions() {

@@ -30,10 +30,7 @@ class CKvImprintCmd final : public RxCommand {
 };
 
 // Missed picks are asked again. RTNONE on Enter.
-HostStatus pick(const Text& prompt, OdDbObjectId& id) {
-  return statusOf(
-      pickObject({prompt}, [](OdDbObjectId picked) { return !refuseLocked(picked) && !refuseOutsideWorkset(picked); }, id));
-}
+HostStatus pick(const Text& prompt, OdDbObjectId& id) { return statusOf(pickObject({prompt}, mayChange, id)); }
 
 BodyShape shapeOf(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);

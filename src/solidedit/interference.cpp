@@ -8,6 +8,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "entities/spatial_index.h"
 #include "solidedit/operands.h"
 #include "solids/solid3d.h"
 #include "view/view_fitting.h"
@@ -29,11 +30,6 @@ bool visitBodies(const OdDbBlockReference& reference, const OdGeMatrix3d& outer,
     if (const auto* nested = castTo<OdDbBlockReference>(part)) goesOn = visitBodies(*nested, toWorld, visit);
   });
   return goesOn;
-}
-
-bool areFarApart(const OdGeExtents3d& a, const OdGeExtents3d& b) {
-  return a.maxPoint.x < b.minPoint.x || b.maxPoint.x < a.minPoint.x || a.maxPoint.y < b.minPoint.y ||
-         b.maxPoint.y < a.minPoint.y || a.maxPoint.z < b.minPoint.z || b.maxPoint.z < a.minPoint.z;
 }
 
 }  // namespace
@@ -95,7 +91,7 @@ InterferenceSet::Result InterferenceSet::check(const OdDbObjectIdArray& first, c
   std::vector<Modeller::BodyPair> shapes;
   for (size_t i = 0; i < ones.size(); ++i) {
     for (size_t j = isOneSet ? i + 1 : 0; j < partners.size(); ++j) {
-      if (areFarApart(boxes[i], partnerBoxes[j])) continue;
+      if (areApart(boxes[i], partnerBoxes[j])) continue;
       const auto one = open<OdDbEntity>(ones[i]), other = open<OdDbEntity>(partners[j]);
       const auto &body = dynamic_cast<const BodyEntity&>(*one), &partner = dynamic_cast<const BodyEntity&>(*other);
       if (areApart(body, partner)) continue;
@@ -187,10 +183,6 @@ void InterferenceSet::clearHighlight() {
 }
 
 void zoomToObjects(const OdDbObjectIdArray& ids) {
-  OdGeExtents3d all;
-  for (OdDbObjectId id : ids) {
-    OdGeExtents3d box;
-    if (const auto entity = open<OdDbEntity>(id); entity && entity->getGeomExtents(box) == eOk) all.addExt(box);
-  }
+  const OdGeExtents3d all = extentsOf(ids);
   if (all.isValid()) zoomToBox(all);
 }

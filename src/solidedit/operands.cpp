@@ -5,6 +5,7 @@
 #include "database/open.h"
 #include "editor/current_space.h"
 #include "entities/curve.h"
+#include "entities/spatial_index.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -84,12 +85,7 @@ MeshAnswer askAboutMeshes(const MeshQuestion& question) {
 bool areApart(const BodyEntity& one, const BodyEntity& other) {
   OdGeExtents3d own, others;
   if (one.isNull() || other.isNull() || one.getGeomExtents(own) || other.getGeomExtents(others)) return true;
-  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
-    constexpr double near = 1e-7;  // flat ones may lie in one plane
-    if (own.minPoint.*axis > others.maxPoint.*axis + near || others.minPoint.*axis > own.maxPoint.*axis + near)
-      return true;
-  }
-  return false;
+  return areApart(own, others, 1e-7);  // flat ones may lie in one plane
 }
 
 OdResult commonOf(const BodyEntity& one, const BodyEntity& other, OdArray<std::unique_ptr<OdDbEntity>>& common) {

@@ -126,7 +126,7 @@ HostStatus CKvRevolveCmd::takeAxisFromObject() {
   SelectionSet set;
   if (const HostStatus status = kvedSSGet(L"_:S:U-I-M", set); status != RTNORM) return status;
   const SelectedObject& picked = set[set.length() - 1];
-  if (refuseLocked(picked.id) || refuseOutsideWorkset(picked.id)) return RTERROR;
+  if (!mayChange(picked.id)) return RTERROR;
   axisId_ = picked.id;
   const auto entity = open<OdDbEntity>(axisId_);
   std::unique_ptr<OdDbEntity> edge;

@@ -176,7 +176,7 @@ HostStatus CKvSliceCmd::askKeptHalf(OdDbObjectId one, OdDbObjectId other) {
 void CKvSliceCmd::cutBySurface() {
   OdDbObjectId id;
   const auto isFreeSurface = [](OdDbObjectId picked) {
-    if (refuseLocked(picked) || refuseOutsideWorkset(picked)) return false;
+    if (!mayChange(picked)) return false;
     return castTo<OdDbBody>(open<OdDbEntity>(picked).get()) || (kvutPrintf(noSurface), false);
   };
   if (pickObject({askSurface, noSurface}, isFreeSurface, id) != Picked::kObject) return;

@@ -82,7 +82,6 @@ int CKvSolidEditCmd::execute() {
     if (equalNoCase(option, L"Body")) status = editBody();
     if (equalNoCase(option, L"Undo")) undoBack();
   }
-  endUndoGroup();
   return status;
 }
 
@@ -132,7 +131,7 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
     }
     if (status != RTNORM) continue;
     for (const SelectedObject& picked : set) {
-      if (refuseLocked(picked.id) || refuseOutsideWorkset(picked.id)) continue;
+      if (!mayChange(picked.id)) continue;
       if (!castTo<OdDb3dSolid>(open<OdDbEntity>(picked.id).get())) {
         kvutPrintf(notSolid);
         continue;
@@ -185,7 +184,7 @@ HostStatus CKvSolidEditCmd::paint(OdDbObjectId id, const OdArray<OdDbFullSubentP
 
 HostStatus CKvSolidEditCmd::pickSolid(OdDbObjectId& id) {
   const auto isFreeSolid = [](OdDbObjectId picked) {
-    if (refuseLocked(picked) || refuseOutsideWorkset(picked)) return false;
+    if (!mayChange(picked)) return false;
     return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || (kvutPrintf(notSolid), false);
   };
   return pickObject({askSolid}, isFreeSolid, id) == Picked::kObject ? RTNORM : RTCAN;

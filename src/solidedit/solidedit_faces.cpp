@@ -175,7 +175,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   OdArray<OdDbFullSubentPath> paths;
   HostStatus status = KvEdSolidSubentitySelector().selectFaces(id, paths);
   if (status != RTNORM || paths.isEmpty()) return status;
-  if (refuseLocked(id) || refuseOutsideWorkset(id)) return RTREJ;
+  if (!mayChange(id)) return RTREJ;
   if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) return kvutPrintf(notSolid), RTREJ;
   const HighlightedParts highlighted(paths);
   const std::vector<int> faces = numbersOf(paths);
@@ -252,8 +252,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
   HostStatus status = kvedGetDist(nullptr, askHeight, height);
   if (status == RTKWORD) {
     OdDbObjectId curve;
-    const auto isFree = [](OdDbObjectId picked) { return !refuseLocked(picked) && !refuseOutsideWorkset(picked); };
-    if (pickObject({askPath}, isFree, curve) != Picked::kObject) return RTCAN;
+    if (pickObject({askPath}, mayChange, curve) != Picked::kObject) return RTCAN;
     const auto entity = open<OdDbEntity>(curve);
     if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(cannotFollow), kvutPrintf(noPath), RTCAN;
     if (!castTo<OdDbLeader>(entity.get())) path = pathAlong(*entity);

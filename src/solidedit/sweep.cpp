@@ -32,7 +32,8 @@ constexpr Keywords scaleOptions{35021, L"Reference _Reference"}, twistOptions{35
 constexpr Text askStartLength{20303, L"\n指定起点参照长度 <%s>: "}, askEndLength{20304, L"\n指定端点参照长度 <%s>: "};
 constexpr Text askTwistOrBank{20305, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <倾斜>: "},
     askTwist{20306, L"\n输入扭曲角度或允许非平面扫掠路径倾斜 [倾斜(B)] <%s>: "};
-constexpr wchar_t noBank[] = L"\nThe path has corners, straight parts or bends to other sides: the profile doesn't bank.";
+constexpr wchar_t noBank[] =
+    L"\nThe path has corners, straight parts or bends to other sides: the profile doesn't bank.";
 constexpr Text failedOne{20307, L"\n无法扫掠选定的对象。"}, failedSome{20308, L"\n无法扫掠 %d 个选定的对象。"};
 constexpr Text inPlane{20318, L"\n路径曲线与轮廓曲线共面或与轮廓曲线的平面相切。"};
 constexpr Remembered<bool> lastBanks(L"g_KeyDefaultSweepIsBank", false, RememberedFor::kProgram),
@@ -154,7 +155,7 @@ HostStatus CKvSweepCmd::askPath() {
 }
 
 bool CKvSweepCmd::takePath(const OdGePoint3d& point) {
-  if (refuseLocked(pathId_) || refuseOutsideWorkset(pathId_)) return false;
+  if (!mayChange(pathId_)) return false;
   const auto entity = open<OdDbEntity>(pathId_);
   const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
   const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };

@@ -350,9 +350,7 @@ BOOL CKvTableStyleXSJX::OnInitDialog() {
   AddTab(0, tabNames[0], 5446, general_);
   AddTab(1, tabNames[1], 5445, text_);
   AddTab(2, tabNames[2], 133, borders_);
-  int active = 0;
-  GetDialogData(L"ActiveTab", active);
-  SetActiveTab(std::clamp(active, 0, 2));
+  StartWithTab();
   showAll();
   return TRUE;
 }
@@ -453,7 +451,6 @@ void CKvTableStyleXSJX::removeTable() {
 }
 
 void CKvTableStyleXSJX::OnOK() {
-  SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
   SetDialogData(L"DYYSIndex", edited_.cellStyle);
   CKvUiCmdTabMainDialog::OnOK();
 }

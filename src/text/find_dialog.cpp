@@ -265,14 +265,7 @@ void CKvTextFindDlg::findClicked() {
   if (finder_.results.empty()) return showSummary();
   const int rows = list_.GetItemCount();
   if (isStepping()) {
-    if (int(finder_.results.size()) > rows) {
-      addRow();
-      selectRow(rows);
-      SetDlgItemText(kFind, findNextCaption);
-      zoomClicked();
-    } else {
-      endOfResults();
-    }
+    showNextMatch();
   } else {
     const std::vector<int> selected = list_.GetSelectedItems();
     if (selected.size() == 1 && selected[0] + 1 < rows) {
@@ -283,6 +276,15 @@ void CKvTextFindDlg::findClicked() {
     }
   }
   updateResultButtons();
+}
+
+void CKvTextFindDlg::showNextMatch() {
+  const int rows = list_.GetItemCount();
+  if (int(finder_.results.size()) <= rows) return endOfResults();
+  addRow();
+  selectRow(rows);
+  SetDlgItemText(kFind, findNextCaption);
+  zoomClicked();
 }
 
 void CKvTextFindDlg::endOfResults() {
@@ -313,14 +315,7 @@ void CKvTextFindDlg::replaceClicked() {
   if (isStepping()) {
     if (!wasShowing || !rows) return;  // a match must be shown first
     replaceRow(rows - 1);
-    if (int(finder_.results.size()) > rows) {
-      addRow();
-      selectRow(rows);
-      SetDlgItemText(kFind, findNextCaption);
-      zoomClicked();
-    } else {
-      endOfResults();
-    }
+    showNextMatch();
   } else if (selected.size() == 1) {
     replaceRow(selected[0]);
     selected[0] + 1 < rows ? selectRow(selected[0] + 1) : endOfResults();

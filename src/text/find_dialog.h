@@ -27,6 +27,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   void replaceClicked();
   void replaceAllClicked();
   bool replaceRow(int row);
+  void showNextMatch();
   void endOfResults();
 
   void addRow();

@@ -1,7 +1,6 @@
 #include "transmit/files_dialog.h"
 
-#include <ctime>
-
+#include "core/file_time.h"
 #include "core/shown_path.h"
 #include "entities/previews.h"
 #include "windows/list_view.h"
@@ -28,14 +27,6 @@ OdString sizeText(uint64_t size) {
   return kilobytes < 1024 ? formatText(L"%.1f KB", kilobytes) : formatText(L"%.1f MB", kilobytes / 1024);
 }
 
-OdString dateText(int64_t modified) {  // local time
-  const std::time_t time = modified;
-  std::tm local{};
-  localtime_r(&time, &local);
-  return formatText(L"%04d-%02d-%02d %02d:%02d:%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
-                    local.tm_hour, local.tm_min, local.tm_sec);
-}
-
 constexpr FileColumn columns[] = {
     {{0, L""}, 26, [](const PackageFile&) { return OdString(); }},  // the ticks
     {{26363, L"文件名"}, 130, [](const PackageFile& file) { return file.name(); }},
@@ -44,7 +35,7 @@ constexpr FileColumn columns[] = {
     {{26366, L"版本"}, 80, [](const PackageFile& file) { return file.version; }},
     {{22916, L"状态"}, 80, [](const PackageFile& file) { return file.status; }},
     {{26367, L"大小"}, 70, [](const PackageFile& file) { return sizeText(file.size); }},
-    {{26368, L"日期"}, 130, [](const PackageFile& file) { return dateText(file.modified); }}};
+    {{26368, L"日期"}, 130, [](const PackageFile& file) { return fileTimeText(file.modified); }}};
 constexpr const FileColumn &statusColumn = columns[5], &sizeColumn = columns[6];
 
 // By the kinds that they stand for; the last is for all others.
@@ -269,7 +260,7 @@ void FilesDialog::sortTable() const {
   table().SortItems([&](LPARAM left, LPARAM right) {
     const PackageFile &a = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? left : right),
                       &b = *reinterpret_cast<const PackageFile*>(sorted_ > 0 ? right : left);
-    return &column == &columns[0]    ? a.isChecked < b.isChecked
+    return &column == &columns[0]   ? a.isChecked < b.isChecked
            : &column == &sizeColumn ? a.size < b.size
                                     : column.text(a) < column.text(b);
   });

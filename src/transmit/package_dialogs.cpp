@@ -1,7 +1,6 @@
 #include "transmit/package_dialogs.h"
 
-#include <ctime>
-
+#include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "transmit/self_extractor.h"
@@ -54,9 +53,7 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
 OdString describe(const OdString& path) {
   FileStatus status;
   if (!fileStatus(path, status)) return {};
-  const std::time_t modified = status.modified;
-  std::tm time{};
-  localtime_r(&modified, &time);
+  const std::tm time = localTime(status.modified);
   char text[100];
   std::strftime(text, sizeof text, "%A %B %d %Y %I:%M%p,", &time);
   return OdString(foundIn) + fromUtf8(text) + formatText(bytes, int(status.size));

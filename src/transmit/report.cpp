@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "services/folders.h"
@@ -163,9 +164,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
 }
 
 OdString reportTime() {
-  const std::time_t now = std::time(nullptr);
-  std::tm time{};
-  localtime_r(&now, &time);
+  const std::tm time = localTime(std::time(nullptr));
   return formatText(L"%04d-%02d-%02d,%02d:%02d", time.tm_year + 1900, time.tm_mon + 1, time.tm_mday, time.tm_hour,
                     time.tm_min);
 }

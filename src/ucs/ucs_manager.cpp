@@ -40,19 +40,14 @@ BOOL CKvUcsManDlg::OnInitDialog() {
   CKvUiCmdTabMainDialog::OnInitDialog();
   SetTarnTabPointer(&tabs_);
   for (int i = 0; i < 3; ++i) AddTab(i, titles[i], templates[i], *pages_[i]);
-  if (tab_ == kLastTab) {
-    tab_ = kNamed;
-    GetDialogData(L"ActiveTab", tab_);
-  }
-  tab_ = std::clamp(tab_, 0, 2);
-  SetActiveTab(tab_);
+  StartWithTab(tab_);
   constexpr int first[] = {562, 615, 621};
-  pages_[tab_]->GetDlgItem(first[tab_])->SetFocus();
+  const int shown = tabs_.GetActiveTab();
+  pages_[shown]->GetDlgItem(first[shown])->SetFocus();
   return FALSE;
 }
 
 void CKvUcsManDlg::OnOK() {
   list_.commit();
-  SetDialogData(L"ActiveTab", tabs_.GetActiveTab());
   CKvUiCmdTabMainDialog::OnOK();
 }

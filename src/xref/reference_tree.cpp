@@ -1,7 +1,6 @@
 #include "xref/reference_tree.h"
 
-#include <ctime>
-
+#include "core/file_time.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -48,11 +47,7 @@ void readFileInfo(XrefTreeNode& node) {
   if (!fileStatus(node.foundPath, file) || file.isFolder) return;
   node.fileSize = file.size;
   node.fileSizeText = sizeText(file.size);
-  const std::time_t written = file.modified;
-  std::tm at{};
-  localtime_r(&written, &at);
-  node.fileDateText = formatText(L"%04d-%02d-%02d %02d:%02d:%02d", at.tm_year + 1900, at.tm_mon + 1, at.tm_mday,
-                                 at.tm_hour, at.tm_min, at.tm_sec);
+  node.fileDateText = fileTimeText(file.modified);
 }
 
 void setStatus(XrefTreeNode& node, ReferenceStatus status) {

@@ -78,16 +78,20 @@ struct RowsPage final : CKvUiTabChildDialog {
 struct PagesDialog final : CKvUiTabMainDialog {
   CPwUiTab tab;
   RowsPage first, second;
+  bool isTwice = false;
   PagesDialog() : CKvUiTabMainDialog(932) {
     addDialogTemplates(
-        "dialog 932 \"Pages\"\ntabs 4 width 200 height 100\nbuttons\n  button 1 \"OK\"\ndialog 933 \"\" child\nedit 5");
+        "dialog 932 \"Pages\"\ntabs 4 width 200 height 100\ncheck 6 \"Twice\"\nbuttons\n  button 1 \"OK\"\n"
+        "dialog 933 \"\" child\nedit 5");
+    SetDialogName(L"pages_test");
+    field(6, isTwice, DialogValue{L"Twice"});
   }
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 4, tab); }
   BOOL OnInitDialog() override {
     CKvUiTabMainDialog::OnInitDialog();
     SetTarnTabPointer(&tab);
     AddTab(0, L"First", 933, first), AddTab(1, L"Second", 933, second);
-    SetActiveTab(0);
+    StartWithTab();
     return TRUE;
   }
 };
@@ -98,6 +102,16 @@ TEST_F(Fields, OfPagesAreKeptWhenAllAreGood) {
   EXPECT_EQ(d.DoModal(), IDOK) << utf8(shown);
   EXPECT_EQ(d.first.kept, 4);
   EXPECT_EQ(d.second.kept, 7);
+}
+
+TEST_F(Fields, TheDialogKeepsValuesAndThePageForTheNextRun) {
+  answerWindows({L"choose 4 Second", L"tick 6 on", L"ok"});
+  EXPECT_EQ(PagesDialog().DoModal(), IDOK);
+  PagesDialog again;
+  answerWindows({L"enter 5 8", L"ok"});
+  EXPECT_EQ(again.DoModal(), IDOK) << utf8(shown);
+  EXPECT_EQ(again.second.rows, 8);
+  EXPECT_TRUE(again.isTwice);
 }
 
 }  // namespace

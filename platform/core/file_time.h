@@ -1,0 +1,8 @@
+// The times of files: seconds since 1970, shown as local time.
+#pragma once
+#include <ctime>
+
+#include "core/text.h"
+
+std::tm localTime(int64_t seconds);
+OdString fileTimeText(int64_t seconds);  // 2024-05-31 17:02:03
