@@ -7,16 +7,17 @@ import { objects, ownerOf, valueOf } from "./groups.mjs";
 export function blocksToRepeat(reader, data, types, text) {
   const names = new Map(), places = new Map(), owners = new Map(), spans = new Map(), rooms = new Map();
   for (const { groups } of objects(text, "BLOCK")) names.set(ownerOf(groups), valueOf(groups, 2));
-  let index = -1, isAnyMissing = false;
+  let index = -1, isAnyMissing = false, isDamaged = false;
   const handleOf = (object) => hexadecimal(reader.dwg_object_get_handle_object(object).value);
   forEachObject(reader, data, (object, kind) => {
     ++index;
     if (kind !== types.DWG_TYPE_BLOCK_HEADER) return;
     const name = names.get(handleOf(object));
     isAnyMissing ||= name === undefined;
+    isDamaged ||= !reader.get_first_owned_block(object); // the package would look for it forever
     if (!/^\*(model|paper)_space$/i.test(name)) places.set(handleOf(object), index); // these are written apart
   });
-  if (!isAnyMissing) return [];
+  if (!isAnyMissing || isDamaged) return [];
 
   const parts = ["VERTEX_2D", "VERTEX_3D", "VERTEX_MESH", "VERTEX_PFACE", "VERTEX_PFACE_FACE", "ATTRIB", "SEQEND"];
   const partTypes = new Set(parts.map((name) => types["DWG_TYPE_" + name]));
@@ -35,7 +36,6 @@ export function blocksToRepeat(reader, data, types, text) {
     const block = owners.get(owner), some = 2; // are counted twice
     if (places.has(block)) rooms.set(block, (rooms.get(block) ?? 0) + some * (last - first + 1));
   }
-  if (!rooms.size) return []; // they are missing in a damaged drawing
   return [...places].map(([handle, place]) => ({ place, room: rooms.get(handle) ?? 0 }));
 }
 

@@ -54,7 +54,7 @@ let drawing, bodiesApart, entities, blocks = [], putBlocksBack;
 function begin() {
   drawing = drawingOnStack(reader, { at: code.exports.emscripten_stack_get_current, end });
   if (!drawing || isOld) return;
-  bodiesApart ??= bodiesKeptApart(reader, drawing, types);
+  bodiesApart ??= version < 27 ? new Map() : bodiesKeptApart(reader, drawing, types);
   if (version < 21) hideMarks(reader, drawing, types);
   entities = takeEntities(reader, code.exports, drawing, types, version);
   if (blocks.length) putBlocksBack = repeatBlocks(reader, drawing, types, blocks, code.exports.malloc);
