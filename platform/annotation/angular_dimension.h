@@ -8,7 +8,6 @@ class AngularDimension : public OdDbDimension {
  public:
   const OdGePoint3d& arcPoint() const { return arc_; }  // the dimension line goes through it
   OdResult setArcPoint(const OdGePoint3d& point) { return change(arc_, point); }
-  bool extArcOn() const { return extArcOn_; }
   OdResult setExtArcOn(bool on) { return change(extArcOn_, on); }
 
   double measurement() const override;
@@ -111,7 +110,6 @@ class OdDbArcDimension : public ThreePointDimension {
  public:
   bool hasLeader() const { return hasLeader_; }  // from the dimension line to the arc
   OdResult setHasLeader(bool on) { return change(hasLeader_, on); }
-  bool isPartial() const { return isPartial_; }
   OdResult setIsPartial(bool partial) { return change(isPartial_, partial); }
 
   double measurement() const override;

@@ -72,10 +72,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
  public:
   OdDbObjectId dimObjId() const { return dimension_; }
   void setDimObjId(OdDbObjectId id) { change(dimension_, id); }
-  int associativityFlag() const { return flag_; }
   void setAssociativityFlag(int flag) { change(flag_, flag); }
-  int rotatedDimType() const { return rotatedType_; }
-  void setRotatedDimType(int type) { change(rotatedType_, type); }
   bool isTransSpatial() const { return isTransSpatial_; }
   void setTransSpatial(bool on) { change(isTransSpatial_, on); }
 
@@ -96,6 +93,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   void modified(const OdDbObject* notifier) override;
 
  private:
+  template <class Reference, class Row>
+  static void storedReference(Reference& reference, bool& startsFromLast, const Row& row);
   bool isAttached(const OdDbOsnapPointRef& reference) const;
   void followSegment(int index, const OdGePoint3d& point);
   OdGeVector3d axisOfArc(bool wasBefore) const;

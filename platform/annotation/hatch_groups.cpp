@@ -1,24 +1,34 @@
 // The stored form of hatches.
+#include <array>
+
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/plane_image.h"
+
+template <class Family, class Row>
+static void storedFamily(Family& family, const Row& row) {
+  row(53, family.angle, angle);
+  row(43, family.base.x), row(44, family.base.y), row(45, family.offset.x), row(46, family.offset.y);
+  row.derived(79, int(family.dashes.size())), row(49, family.dashes);
+}
+
+template <class Gradient, class Row>
+static void storedGradient(Gradient& gradient, const Row& row) {
+  row.derived(451, 0);
+  row(460, gradient.angle), row(461, gradient.shift);  // radians, unlike others
+  row(452, gradient.isOneColor), row(462, gradient.tint);
+  row.derived(453, int(gradient.colors.size()));
+  row.each(463, gradient.colors, [](auto& color, const Row& row) { row(463, color.first), row(63, color.second); });
+  row(470, gradient.name);
+}
 
 void OdDbHatch::writePattern(OdDbDxfFiler& filer) const {
   filer.wrAngle(52, patternAngle_);
   filer.wrDouble(41, patternType_ == kUserDefined ? patternSpace_ : patternScale_);
   filer.wrInt16(77, patternDouble_);
   filer.wrInt16(78, int16_t(numPatternDefinitions()));
-  for (int i = 0; i < numPatternDefinitions(); ++i) {
-    const HatchFamily& family = (*families_)[i];
-    filer.wrAngle(53, family.angle);
-    filer.wrDouble(43, family.base.x);
-    filer.wrDouble(44, family.base.y);
-    filer.wrDouble(45, family.offset.x);
-    filer.wrDouble(46, family.offset.y);
-    filer.wrInt16(79, int16_t(family.dashes.size()));
-    for (double dash : family.dashes) filer.wrDouble(49, dash);
-  }
+  for (int i = 0; i < numPatternDefinitions(); ++i) storedFamily((*families_)[i], WriteRow{filer});
 }
 
 OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -54,17 +64,7 @@ OdResult OdDbHatch::dxfOutFields(OdDbDxfFiler& filer) const {
   for (OdGePoint2d seed : seeds_) filer.wrPoint2d(10, seed);
   if (!gradient_) return eOk;
   filer.wrInt32(450, 1);
-  filer.wrInt32(451, 0);
-  filer.wrDouble(460, gradient_->angle);  // radians, unlike others
-  filer.wrDouble(461, gradient_->shift);
-  filer.wrInt32(452, gradient_->isOneColor);
-  filer.wrDouble(462, gradient_->tint);
-  filer.wrInt32(453, int(gradient_->colors.size()));
-  for (const auto& [position, color] : gradient_->colors) {
-    filer.wrDouble(463, position);
-    filer.wrColor(color, 63);
-  }
-  filer.wrString(470, gradient_->name);
+  storedGradient(*gradient_, WriteRow{filer});
   return eOk;
 }
 
@@ -114,39 +114,15 @@ void OdDbHatch::readLoops(OdDbDxfFiler& filer, int count) {
 
 void OdDbHatch::readPattern(OdDbDxfFiler& filer, int count) {
   auto families = std::make_shared<std::vector<HatchFamily>>();
-  bool isMine = true;
   while (int group = filer.nextItem()) {
-    if (group == 53 && int(families->size()) < count) families->emplace_back().angle = filer.rdAngle();
-    if (families->empty()) {
-      isMine = false;
+    const bool isNew = group == 53 && int(families->size()) < count;
+    if (isNew) families->emplace_back();
+    if (families->empty() || !std::ranges::count(std::array{53, 43, 44, 45, 46, 79, 49}, group)) {
+      filer.pushBackItem();
       break;
     }
-    HatchFamily& family = families->back();
-    switch (group) {
-      case 53:
-      case 79:
-        break;
-      case 43:
-        family.base.x = filer.rdDouble();
-        break;
-      case 44:
-        family.base.y = filer.rdDouble();
-        break;
-      case 45:
-        family.offset.x = filer.rdDouble();
-        break;
-      case 46:
-        family.offset.y = filer.rdDouble();
-        break;
-      case 49:
-        family.dashes.push_back(filer.rdDouble());
-        break;
-      default:
-        isMine = false;
-    }
-    if (!isMine) break;
+    if (isNew || group != 53) storedFamily(families->back(), ReadRow{filer, group});
   }
-  if (!isMine) filer.pushBackItem();
   // Lines on top of each other can't be drawn.
   std::erase_if(*families, [](const HatchFamily& family) {
     return std::abs(family.offset.dotProduct({-std::sin(family.angle), std::cos(family.angle)})) < 1e-12;
@@ -207,30 +183,8 @@ OdResult OdDbHatch::dxfInFields(OdDbDxfFiler& filer) {
       case 450:
         isGradient = filer.rdInt32() == 1;
         break;
-      case 460:
-        gradient.angle = filer.rdDouble();
-        break;
-      case 461:
-        gradient.shift = filer.rdDouble();
-        break;
-      case 452:
-        gradient.isOneColor = filer.rdBool();
-        break;
-      case 462:
-        gradient.tint = filer.rdDouble();
-        break;
-      case 463:
-        gradient.colors.push_back({filer.rdDouble(), {}});
-        break;
-      case 63:
-      case 421:
-      case 431:
-        if (!gradient.colors.empty()) filer.rdColor(gradient.colors.back().second);
-        break;
-      case 470:
-        gradient.name = filer.rdString();
-        break;
     }
+    storedGradient(gradient, ReadRow{filer, group});
   }
   if (size > 0) (patternType_ == kUserDefined ? patternSpace_ : patternScale_) = size;
   if (isGradient) gradient_ = std::make_shared<Gradient>(std::move(gradient));

@@ -18,7 +18,6 @@ class LinearDimension : public OdDbDimension {
   OdResult setOblique(double angle) { return change(oblique_, angle); }
   bool jogSymbolOn() const { return hasJog_; }
   OdResult setJogSymbolOn(bool on) { return change(hasJog_, on); }
-  const OdGePoint3d& jogSymbolPosition() const { return jog_; }
   OdResult setJogSymbolPosition(const OdGePoint3d& point) { return change(jog_, point); }
 
   double measurement() const override;

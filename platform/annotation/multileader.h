@@ -48,7 +48,6 @@ class OdDbMLeader : public OdDbEntity {
   OdString contents() const { return text_.contents(); }
   OdResult setContents(const OdString& contents);
   // What the attributes of the block say, by their definitions.
-  const std::map<OdDbObjectId, OdString>& blockValues() const { return values_; }
   OdResult setBlockValue(OdDbObjectId definition, const OdString& value);
   OdGePoint3d contentPoint() const;  // of the text, or where the block is inserted
   OdResult setContentPoint(const OdGePoint3d& point);

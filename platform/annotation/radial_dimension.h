@@ -7,9 +7,7 @@ class RoundDimension : public OdDbDimension {
   const OdGePoint3d& chordPoint() const { return chord_; }  // on the arc, where the dimension line comes to it
   OdResult setChordPoint(const OdGePoint3d& point) { return change(chord_, point); }
   // An arc that leads from the measured one to the dimension line.
-  double extArcStartAngle() const { return arcStart_; }
   OdResult setExtArcStartAngle(double angle) { return change(arcStart_, angle); }
-  double extArcEndAngle() const { return arcEnd_; }
   OdResult setExtArcEndAngle(double angle) { return change(arcEnd_, angle); }
 
  protected:

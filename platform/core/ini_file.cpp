@@ -111,10 +111,6 @@ void IniFile::put(std::wstring_view section, std::wstring_view key, const OdStri
   lines_.insert(lines_.begin() + long(at), line);
 }
 
-void IniFile::remove(std::wstring_view section, std::wstring_view key) {
-  if (const size_t line = find(section, key); line != none) lines_.erase(lines_.begin() + long(line));
-}
-
 void IniFile::remove(std::wstring_view section) {
   const size_t start = sectionStart(section);
   if (start != none) lines_.erase(lines_.begin() + long(start) - 1, lines_.begin() + long(sectionEnd(start)));

@@ -15,7 +15,6 @@ class IniFile {
   int integer(std::wstring_view section, std::wstring_view key, int fallback = 0) const;
   void set(std::wstring_view section, std::wstring_view key, std::wstring_view value);
   void setInApostrophes(std::wstring_view section, std::wstring_view key, std::wstring_view value);
-  void remove(std::wstring_view section, std::wstring_view key);
   void remove(std::wstring_view section);
 
  private:

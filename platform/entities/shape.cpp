@@ -1,7 +1,7 @@
 #include "entities/shape.h"
 
 #include "database/database.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
@@ -122,17 +122,21 @@ void OdDbShape::describe(Facts& facts) const {
   facts.append({L"obliquing angle", kvdbRawAngToS(oblique_)});
 }
 
+template <class Self, class Row>
+void OdDbShape::storedValues(Self& s, const Row& row) {
+  row(39, s.thickness_, unless(0.0));
+  row(
+      10, s, [](const OdDbShape& s) { return OdGeMatrix3d::worldToPlane(s.normal_) * s.position_; },
+      [](OdDbShape& s, const OdGePoint3d& position) { s.position_ = position; });
+  row(40, s.size_), row(2, s.name_), row(50, s.rotation_, unless(0.0, angle));
+  row(41, s.widthFactor_, unless(1.0)), row(51, s.oblique_, unless(0.0, angle));
+  row(210, s.normal_, unless(OdGeVector3d::kZAxis, readBy(unitNormal)));
+}
+
 OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbEntity::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbShape");
-  filer.wrDouble(39, thickness_, 0);
-  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * position_);
-  filer.wrDouble(40, size_);
-  filer.wrString(2, name_);
-  filer.wrAngle(50, rotation_, 0);
-  filer.wrDouble(41, widthFactor_, 1);
-  filer.wrAngle(51, oblique_, 0);
-  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  storedValues(*this, WriteRow{filer});
   if (filer.filerType() == OdDb::kIdFiler) filer.wrObjectId(340, styleId());  // the file is in use
   return eOk;
 }
@@ -140,35 +144,7 @@ OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbShape::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbShape")) return eBadDxfSequence;
-  OdGePoint3d position;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 39:
-        thickness_ = filer.rdDouble();
-        break;
-      case 10:
-        position = filer.rdPoint3d();
-        break;
-      case 40:
-        size_ = filer.rdDouble();
-        break;
-      case 2:
-        name_ = filer.rdString();
-        break;
-      case 50:
-        rotation_ = filer.rdAngle();
-        break;
-      case 41:
-        widthFactor_ = filer.rdDouble();
-        break;
-      case 51:
-        oblique_ = filer.rdAngle();
-        break;
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        break;
-    }
-  }
-  position_ = OdGeMatrix3d::planeToWorld(normal_) * position;
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
+  position_ = OdGeMatrix3d::planeToWorld(normal_) * position_;
   return eOk;
 }

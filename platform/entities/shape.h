@@ -37,6 +37,8 @@ class OdDbShape : public Extruded<OdDbEntity> {
   void describe(Facts& facts) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString name_;  // is what a drawing stores; the shape files among its text styles say what it looks like
   OdGePoint3d position_;
   double size_ = 1, rotation_ = 0, widthFactor_ = 1, oblique_ = 0;

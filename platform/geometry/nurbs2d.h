@@ -18,7 +18,6 @@ class OdGeNurbCurve2d : public OdGeCurve2d {
   const OdGeKnotVector& knots() const { return data_.knots; }
   const OdGeDoubleArray& weights() const { return data_.weights; }
   int numControlPoints() const { return data_.points.length(); }
-  OdGePoint2d controlPointAt(int i) const { return data_.points[i].convert2d(); }
 
   OdGeType type() const override { return OdGeType::nurbCurve; }
   OdGeCurve2dPtr copy() const override { return std::make_unique<OdGeNurbCurve2d>(*this); }

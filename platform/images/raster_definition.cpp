@@ -124,8 +124,6 @@ OdResult OdDbRasterImageDef::dxfInFields(OdDbDxfFiler& filer) {
 
 // ---- The link ----
 
-void OdDbRasterImageDefReactor::setImageId(OdDbObjectId image) { change(image_, image); }
-
 OdResult OdDbRasterImageDefReactor::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbRasterImageDefReactor");
@@ -162,12 +160,6 @@ Opened<OdDbRasterVariables> OdDbRasterVariables::openRasterVariables(OdDb::OpenM
 int OdDbRasterVariables::imageFrame() const {
   OdResBuf value;
   return database() && !isFrameNew_ && database()->headerVar(L"IMAGEFRAME", value) ? int(value.integer()) : frame_;
-}
-OdResult OdDbRasterVariables::setImageFrame(int frame) {
-  if (frame < 0 || frame > 2) return eInvalidInput;
-  assertWriteEnabled();
-  frame_ = frame, isFrameNew_ = true;
-  return eOk;
 }
 void OdDbRasterVariables::subClose() {
   if (std::exchange(isFrameNew_, false)) database()->setHeaderVar(L"IMAGEFRAME", {RTSHORT, frame_});

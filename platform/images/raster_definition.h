@@ -20,9 +20,8 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
 
   OdString sourceFileName() const override { return sourceName_; }
   OdResult setSourceFileName(const OdString& path) override;  // the active file too; it need not exist
-  const OdString& activeFileName() const { return activeName_; }
-  OdResult setActiveFileName(const OdString& path);  // fails for a missing file and for one that is no picture
-  OdString foundFile() const;                        // empty when it is missing
+  OdResult setActiveFileName(const OdString& path);           // fails for a missing file and for one that is no picture
+  OdString foundFile() const;                                 // empty when it is missing
 
   OdResult load(bool modifyDatabase = false);  // true: the drawing remembers that it is loaded
   void unload(bool modifyDatabase = false);
@@ -53,7 +52,6 @@ class OdDbRasterImageDefReactor : public OdDbObject {
   ODRX_CLASS(OdDbRasterImageDefReactor, OdDbObject)
  public:
   OdDbObjectId imageId() const { return image_; }
-  void setImageId(OdDbObjectId image);
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -68,11 +66,10 @@ class OdDbRasterVariables : public OdDbObject {
   static OdDbObjectId create(OdDbDatabase* drawing);  // the one that is there already, if any
   static Opened<OdDbRasterVariables> openRasterVariables(OdDb::OpenMode mode, OdDbDatabase* drawing = nullptr);
 
-  int imageFrame() const;  // 0 hidden, 1 shown, 2 shown but not plotted
-  OdResult setImageFrame(int frame);
+  int imageFrame() const;                        // 0 hidden, 1 shown, 2 shown but not plotted
   int imageQuality() const { return quality_; }  // 0 draft, 1 high
   OdResult setImageQuality(int quality);
-  int userScale() const { return units_; }  // what a drawing unit is for images: OdDbRasterImageDef::Units
+  // What a drawing unit is for images: OdDbRasterImageDef::Units.
   void setUserScale(int units) { change(units_, units); }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -16,7 +16,6 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
  public:
   OdString sourceFileName() const override { return sourceName_; }  // as the drawing keeps it
   OdResult setSourceFileName(const OdString& path) override;        // the active file too
-  const OdString& activeFileName() const { return activeName_; }    // where it was found
   OdResult setActiveFileName(const OdString& path);
   OdString foundFile() const;  // empty when it is missing
   const OdString& itemName() const { return itemName_; }

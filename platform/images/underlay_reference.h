@@ -37,13 +37,11 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdResult getVertices(OdGePoint3dArray& points) const;  // the outline in the world, closed
 
   bool isOn() const { return flags_ & kShown; }
-  OdResult setIsOn(bool on) { return setFlag(kShown, on); }
   int fade() const { return fade_; }
   int contrast() const { return contrast_; }
   OdResult setFade(int percent);
   OdResult setContrast(int percent);
   bool isAdjustedToBackground() const { return flags_ & kAdjusted; }  // what is dark on paper shows light on the screen
-  OdResult setIsAdjustedToBackground(bool on) { return setFlag(kAdjusted, on); }
   bool isMonochrome() const { return flags_ & kMonochrome; }
   OdResult setIsMonochrome(bool on) { return setFlag(kMonochrome, on); }
 

@@ -127,26 +127,8 @@ bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
 
 bool ArchiveWriter::close() {
   if (!archive_) return false;
-  bool stopped = false;
-  struct Listener {
-    const std::function<bool(double)>& progress;
-    bool& stopped;
-  } listener{progress_, stopped};
-  if (progress_) {
-    ZIP(zip_register_cancel_callback_with_state)
-    (
-        archive_, [](zip_t*, void* at) { return int(static_cast<Listener*>(at)->stopped); }, nullptr, &listener);
-    ZIP(zip_register_progress_callback_with_state)
-    (
-        archive_, 0.01,
-        [](zip_t*, double done, void* at) {
-          auto* listener = static_cast<Listener*>(at);
-          if (!listener->progress(done)) listener->stopped = true;
-        },
-        nullptr, &listener);
-  }
   if (ZIP(zip_close)(archive_) != 0) {
-    error_ = stopped ? OdString(L"Stopped.") : fromUtf8(ZIP(zip_strerror)(archive_));
+    error_ = fromUtf8(ZIP(zip_strerror)(archive_));
     return false;  // the destructor lets the archive go
   }
   archive_ = nullptr;

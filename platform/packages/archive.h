@@ -52,8 +52,6 @@ class ArchiveWriter {
 
   bool add(std::wstring_view name, std::string bytes);
   bool addFile(std::wstring_view name, std::wstring_view path);  // read while closing
-  // Answers false to stop; told from 0 to 1 while closing.
-  void setProgress(std::function<bool(double)> progress) { progress_ = std::move(progress); }
   bool close();
   const OdString& error() const { return error_; }
 
@@ -63,6 +61,5 @@ class ArchiveWriter {
   zip* archive_ = nullptr;
   std::string password_;
   std::vector<std::unique_ptr<std::string>> texts_;  // alive until the archive is closed
-  std::function<bool(double)> progress_;
   OdString error_;
 };

@@ -25,7 +25,6 @@ class KvApLayoutManager {
   OdResult deleteLayout(const OdString& name, OdDbDatabase* drawing = nullptr);
 
   // A sheet that is shown for the first time gets a viewport of its own accord, unless somebody makes his own.
-  bool makesViewports() const { return makesViewports_; }
   void setMakesViewports(bool on) { makesViewports_ = on; }
 
   void refreshTabs() const {

@@ -35,7 +35,6 @@ class CKvRxPaletteSet : public CWnd, public CKvRxObjectSet {
   virtual bool IsWindowVisibleEx() const { return isVisible(); }
   virtual void SetSysState(bool /*shown*/) {}  // it was shown or hidden
   virtual CSize GetMinimumSize() const { return {150, 100}; }
-  virtual bool mayTakeFocusAway() const { return true; }  // false while one of its fields is being edited
 
   const OdString& name() const { return name_; }  // as the console calls it: in PROPERTIES press 3
 

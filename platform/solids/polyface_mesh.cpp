@@ -101,7 +101,6 @@ OdResult OdDbFaceRecord::setVertexAt(int corner, int vertex) {
 }
 
 OdResult OdDbFaceRecord::makeEdgeInvisibleAt(int corner) { return setVertexAt(corner, -std::abs(getVertexAt(corner))); }
-OdResult OdDbFaceRecord::makeEdgeVisibleAt(int corner) { return setVertexAt(corner, std::abs(getVertexAt(corner))); }
 
 // ---- Stored form ----
 

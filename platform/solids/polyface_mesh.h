@@ -22,7 +22,6 @@ class OdDbFaceRecord : public OdDbVertex {
   OdResult setVertexAt(int corner, int vertex);
   bool isEdgeVisibleAt(int corner) const { return corners_[corner & 3] >= 0; }
   OdResult makeEdgeInvisibleAt(int corner);
-  OdResult makeEdgeVisibleAt(int corner);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -45,10 +45,6 @@ OdResult OdDbPolygonMesh::setClosed(int direction, bool closed) {
   return type_ == OdDb::kSimpleMesh ? eOk : convertToPolyMeshType(type_);
 }
 
-OdResult OdDbPolygonMesh::setPolyMeshType(OdDb::PolyMeshType type) {
-  return type_ == type ? eOk : convertToPolyMeshType(type);
-}
-
 OdDbObjectId OdDbPolygonMesh::appendVertex(std::unique_ptr<OdDbPolygonMeshVertex> vertex) {
   if (vertex) vertex->setPropertiesFrom(this);
   return parts_.append(*this, std::move(vertex));

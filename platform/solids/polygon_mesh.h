@@ -32,7 +32,6 @@ class OdDbPolygonMesh : public FacetedEntity {
 
   // A smoothed mesh also holds the vertices that it was made from, before the others.
   OdDb::PolyMeshType polyMeshType() const { return type_; }
-  OdResult setPolyMeshType(OdDb::PolyMeshType type);
   OdResult convertToPolyMeshType(OdDb::PolyMeshType type);
   OdResult straighten() { return convertToPolyMeshType(OdDb::kSimpleMesh); }
 

@@ -5,7 +5,6 @@ ODRX_DEFINE(OdDbLinetypeTableRecord, OdDbSymbolTableRecord, L"LTYPE")
 
 void OdDbLinetypeTableRecord::setComments(const OdString& text) { change(comments_, text); }
 void OdDbLinetypeTableRecord::setPatternLength(double length) { change(patternLength_, length); }
-void OdDbLinetypeTableRecord::setIsScaledToFit(bool fit) { change(scaledToFit_, fit); }
 
 void OdDbLinetypeTableRecord::setNumDashes(int count) {
   assertWriteEnabled();

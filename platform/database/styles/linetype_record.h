@@ -21,8 +21,6 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   void setComments(const OdString& text);
   double patternLength() const { return patternLength_; }
   void setPatternLength(double length);
-  bool isScaledToFit() const { return scaledToFit_; }
-  void setIsScaledToFit(bool fit);
 
   // Indices beyond the dashes throw OdError(eInvalidIndex).
   int numDashes() const { return dashes_.length(); }
@@ -33,7 +31,6 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   void setDashLengthAt(int i, double length);
   const OdString& textAt(int i) const { return dashes_[i].text; }
   void setTextAt(int i, const OdString& text);
-  int shapeNumberAt(int i) const { return dashes_[i].shapeNumber; }
   void setShapeNumberAt(int i, int number);
   OdDbObjectId shapeStyleAt(int i) const { return dashes_[i].style; }
   void setShapeStyleAt(int i, OdDbObjectId style);
@@ -41,9 +38,7 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   void setShapeOffsetAt(int i, const OdGeVector2d& offset);
   double shapeRotationAt(int i) const { return dashes_[i].rotation; }
   void setShapeRotationAt(int i, double angle);
-  double shapeScaleAt(int i) const { return dashes_[i].scale; }
   void setShapeScaleAt(int i, double scale);
-  bool shapeIsUcsOrientedAt(int i) const { return dashes_[i].ucsOriented; }
   void setShapeIsUcsOrientedAt(int i, bool oriented);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -30,9 +30,6 @@ void OdDbMaterial::setOpacity(double percentage, const OdGiMaterialMap& map) {
   change(settings_.opacity, std::clamp(percentage, 0.0, 1.0)), change(settings_.opacityMap, map);
 }
 void OdDbMaterial::setBump(const OdGiMaterialMap& map) { change(settings_.bumpMap, map); }
-void OdDbMaterial::setRefraction(double index, const OdGiMaterialMap& map) {
-  change(settings_.refraction, index), change(settings_.refractionMap, map);
-}
 void OdDbMaterial::setTranslucence(double amount) { change(settings_.translucence, std::clamp(amount, 0.0, 1.0)); }
 void OdDbMaterial::setIlluminationModel(int model) { change(settings_.illuminationModel, model); }
 

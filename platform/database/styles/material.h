@@ -41,7 +41,6 @@ class OdDbMaterial : public OdDbObject {
   void setReflection(const OdGiMaterialMap& map);
   void setOpacity(double percentage, const OdGiMaterialMap& map);  // 0 … 1
   void setBump(const OdGiMaterialMap& map);
-  void setRefraction(double index, const OdGiMaterialMap& map);
   void setTranslucence(double amount);
   void setIlluminationModel(int model);
 

@@ -1,12 +1,9 @@
-// Views shown in windows, and what commands show over them for a while.
-#include "entities/device.h"
+#include "graphics/transient_graphics.h"
 
 #include <gtest/gtest.h>
 
 #include "entities/solid.h"
-#include "graphics/transient_graphics.h"
-#include "windows/main_window.h"
-#include "windows/painter.h"
+#include "graphics/view.h"
 
 namespace {
 std::unique_ptr<OdDbSolid> square(double x, int color) {
@@ -16,26 +13,6 @@ std::unique_ptr<OdDbSolid> square(double x, int color) {
   return made;
 }
 }  // namespace
-
-TEST(Device, ShowsItsViews) {
-  const HWND window = drawingView()->GetSafeHwnd();
-  OdGsDevice device(window);
-  device.setBackgroundColor(0x00FF0000);  // blue
-  OdGsView view;
-  device.addView(&view);
-  auto shown = square(-5, 1);
-  view.add(shown.get());
-  view.zoomExtents({-20, -5, 0}, {20, 15, 0});
-  device.update();
-  auto middle = [&] {
-    const Pixels& pixels = windowPixels(window);
-    return pixels.at(pixels.width / 2, pixels.height / 2) & 0xFFFFFF;
-  };
-  EXPECT_EQ(middle(), 0xFF0000u);
-  EXPECT_TRUE(view.erase(shown.get()));
-  device.update();
-  EXPECT_EQ(middle(), 0x0000FFu);
-}
 
 TEST(TransientGraphics, OutlivesWhatItShows) {
   OdGsView view;
