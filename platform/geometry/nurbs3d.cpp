@@ -23,6 +23,14 @@ OdGeNurbCurve3d::OdGeNurbCurve3d(const OdGeEllipArc3d& e)
     : data_(OdGeNurbsData::fromEllipse(e.center(), e.majorAxis() * e.majorRadius(), e.minorAxis() * e.minorRadius(),
                                        e.startAng(), e.endAng())) {}
 
+// By halves: a chain may have a hundred thousand pieces, and each time two are joined all of their knots are looked at.
+static OdGeNurbsData joined(const OdGeCompositeCurve3d& chain, int first, int end, const OdGeTol& gap) {
+  if (end - first <= 1) return first < end ? OdGeNurbCurve3d::fromCurve(chain.piece(first)).data() : OdGeNurbsData();
+  const int middle = (first + end) / 2;
+  OdGeNurbsData whole = joined(chain, first, middle, gap);
+  return whole.append(joined(chain, middle, end, gap), gap) ? whole : OdGeNurbsData();
+}
+
 OdGeNurbCurve3d OdGeNurbCurve3d::fromCurve(const OdGeCurve3d& curve) {
   switch (curve.type()) {
     case OdGeType::lineSeg:
@@ -39,14 +47,9 @@ OdGeNurbCurve3d OdGeNurbCurve3d::fromCurve(const OdGeCurve3d& curve) {
       // The pieces follow each other: a gap is what rounding left, much on flat arcs with their far centres.
       const OdGeExtents3d box = composite.extents();
       const OdGeTol gap(1e-6 * std::max(1.0, box.maxPoint.distanceTo(box.minPoint)));
+      if (composite.numPieces() == 1) return fromCurve(composite.piece(0));
       OdGeNurbCurve3d whole;
-      for (int i = 0; i < composite.numPieces(); ++i) {
-        OdGeNurbCurve3d part = fromCurve(composite.piece(i));
-        if (i == 0)
-          whole = part;
-        else if (!whole.data_.append(part.data_, gap))
-          return {};
-      }
+      whole.data_ = joined(composite, 0, composite.numPieces(), gap);
       return whole;
     }
     default:
