@@ -100,13 +100,19 @@ OdGePoint3dArray movedOut(const OdDbSubDMesh& mesh, double distance) {
       here.rows[0] += normal * normal.x, here.rows[1] += normal * normal.y, here.rows[2] += normal * normal.z;
     }
   }
-  constexpr double least = 1e-8;  // where the faces lie flat, the shortest way
+  constexpr double least = 1e-4;  // where the faces lie flat, the shortest way
   for (size_t i = 0; i < points.size(); ++i) {
-    const OdGeVector3d* rows = around[i].rows;
-    const OdGeMatrix3d sums =
+    const auto& [rows, sum] = around[i];
+    const OdGeMatrix3d nearly =
         OdGeMatrix3d::coordSystem({}, rows[0] + OdGeVector3d(least, 0, 0), rows[1] + OdGeVector3d(0, least, 0),
-                                  rows[2] + OdGeVector3d(0, 0, least));
-    points[i] += sums.inverse(OdGeTol(1e-40, 1e-40)) * around[i].sum * distance;
+                                  rows[2] + OdGeVector3d(0, 0, least))
+            .inverse(OdGeTol(1e-40, 1e-40));
+    OdGeVector3d way;
+    for (int step = 0; step < 5; ++step) {  // each leaves a small part of what was missing
+      const OdGeVector3d reached(rows[0].dotProduct(way), rows[1].dotProduct(way), rows[2].dotProduct(way));
+      way += nearly * (sum - reached);
+    }
+    points[i] += way * distance;
   }
   return points;
 }
