@@ -158,7 +158,11 @@ ViewPrism ViewPrism::over(const OdGsView& view, std::span<const OdGePoint3d> poi
 
 ViewPrism ViewPrism::window(const OdGsView& view, const OdGePoint3d& corner, const OdGePoint3d& other) {
   ViewPrism prism = prismOf(view);
-  prism.polygon = rectangle(prism.seen(corner).convert2d(), prism.seen(other).convert2d());
+  const OdGePoint2d a = prism.seen(corner).convert2d(), b = prism.seen(other).convert2d();
+  // What touches an edge belongs to it, also where rounding parts them.
+  const double edge = 1e-4 * view.pixelSize();
+  prism.polygon = rectangle({std::min(a.x, b.x) - edge, std::min(a.y, b.y) - edge},
+                            {std::max(a.x, b.x) + edge, std::max(a.y, b.y) + edge});
   return prism;
 }
 

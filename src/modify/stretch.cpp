@@ -38,7 +38,7 @@ struct StretchRecord {
 
 // Inside, or on the boundary.
 bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
-  constexpr double near = 1e-10;
+  constexpr double near = 1e-7;
   bool inside = false;
   for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
     const OdGePoint2d a = polygon[j], b = polygon[i];
