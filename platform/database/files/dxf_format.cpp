@@ -428,7 +428,7 @@ void DxfInput::goTo(InputPlace place) {
 }
 
 InputPlace DxfInput::endOfPiece(InputPlace begin) {
-  constexpr size_t size = 256 << 10;
+  const size_t size = std::clamp<size_t>(data_.size() / 64, 64 << 10, 1 << 20);  // seldom enough to wait for each other
   at_ = data_.find('\n', begin.at + size);
   return at_++ != data_.npos && findObject() ? InputPlace{0, at_} : endOfInput;
 }

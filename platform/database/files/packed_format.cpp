@@ -183,7 +183,7 @@ std::shared_ptr<const PackedInput::Block> PackedInput::LastBlocks::find(size_t b
 }
 
 void PackedInput::LastBlocks::add(std::shared_ptr<const Block> block) {
-  constexpr size_t most = 16;  // more than are read ahead
+  constexpr size_t most = 100;  // more than are read ahead
   const std::lock_guard lock(mutex);
   if (blocks.size() == most) blocks.pop_front();
   blocks.push_back(std::move(block));
@@ -205,11 +205,16 @@ void PackedInput::goTo(InputPlace place) {
 }
 
 InputPlace PackedInput::endOfPiece(InputPlace begin) {
-  BlockHead head;
-  if (begin.block > data_.size() || data_.size() - begin.block < sizeof head) return endOfInput;
-  std::memcpy(&head, data_.data() + begin.block, sizeof head);
-  const size_t end = begin.block + sizeof head + head.packed;
-  return head.size && end < data_.size() ? InputPlace{end, 0} : endOfInput;
+  const size_t size = std::clamp<size_t>(data_.size() / 64, 1, 64 << 10);
+  size_t end = begin.block;
+  while (end < begin.block + size) {
+    BlockHead head;
+    if (end > data_.size() || data_.size() - end < sizeof head) return endOfInput;
+    std::memcpy(&head, data_.data() + end, sizeof head);
+    end += sizeof head + head.packed;
+    if (!head.size || end >= data_.size()) return endOfInput;
+  }
+  return {end, 0};
 }
 
 // The block has a checksum of its own: that of the packed form isn't looked at.

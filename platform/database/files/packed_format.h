@@ -51,7 +51,7 @@ class PackedInput final : public GroupInput {
   size_t bytesLeft() const override { return usualRatio * (data_.size() - at_); }
   InputPlace nextPlace() const override;
   void goTo(InputPlace place) override;
-  InputPlace endOfPiece(InputPlace begin) override;  // a block
+  InputPlace endOfPiece(InputPlace begin) override;  // some blocks
 
  private:
   struct Block {

@@ -56,14 +56,15 @@ class LoneFiler final : public OdDbDxfFiler {
   OdString decodeText(std::string_view text) const override { return text_ ? text_->decode(text) : fromUtf8(text); }
   OdDbObjectId findHandle(OdDbHandle handle) const override {
     if (handle.isNull()) return {};
-    const auto at = records_.find(uint64_t(handle));
-    if (at != records_.end()) return at->second;
+    const auto at = records_.byHandle.find(uint64_t(handle));
+    if (at != records_.byHandle.end()) return at->second;
     return asksForMore_ = true, OdDbObjectId();
   }
   OdDbObjectId findName(NameOf what, std::string_view name) const override {
-    const auto& known = names_[int(what)];
-    const auto at = known.find(name);
-    if (at != known.end()) return at->second;
+    for (const auto* known : {&records_.byName[int(what)], &names_[int(what)]}) {
+      const auto at = known->find(name);
+      if (at != known->end()) return at->second;
+    }
     return asksForMore_ = true, OdDbObjectId();
   }
 
@@ -78,10 +79,8 @@ class LoneFiler final : public OdDbDxfFiler {
 
 class ReadAhead::Worker {
  public:
-  Worker(std::unique_ptr<GroupInput> input, const FileForm& form, const Records& records, OdDbObjectId standardStyle)
-      : input_(std::move(input)), filer_(form, records) {
-    if (standardStyle) filer_.learn({NameOf::kTextStyle, standardStyleName, standardStyle});
-  }
+  Worker(std::unique_ptr<GroupInput> input, const FileForm& form, const Records& records, size_t namesLearnt)
+      : input_(std::move(input)), filer_(form, records), namesLearnt_(namesLearnt) {}
 
   InputPlace endOfPiece(InputPlace begin) { return input_->endOfPiece(begin); }
 
@@ -151,7 +150,7 @@ class ReadAhead::Worker {
   const std::unique_ptr<GroupInput> input_;
   LoneFiler filer_;
   ClassFinder classes_;
-  size_t namesLearnt_ = 0;
+  size_t namesLearnt_;
   std::shared_ptr<const UsualGroups> usual_;
 };
 
@@ -166,12 +165,15 @@ void ReadAhead::learnRecords(const FileReader& filer) {
     const auto records = filer.database()->getSymbolTable((filer.database()->*table)());
     if (!records) continue;
     for (OdDbObjectId id : records->newIterator()) {
-      if (filer.idOf(id.handle()) == id) records_.emplace(uint64_t(id.handle()), id);
+      if (filer.idOf(id.handle()) == id) records_.byHandle.emplace(uint64_t(id.handle()), id);
       if (!form_.isDxf) continue;
       const OdString name = open<OdDbSymbolTableRecord>(id)->getName();
       if (std::ranges::all_of(name, isPlain)) filer.meetName(what, utf8(name));
     }
   }
+  for (const auto& [what, name, id] : filer.names()) records_.byName[int(what)].emplace(name, id);
+  const OdDbObjectId style = namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
+  if (style) records_.byName[int(NameOf::kTextStyle)].emplace(standardStyleName, style);
 }
 
 ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const UsualGroups& usual)
@@ -181,9 +183,7 @@ ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const Usu
   if (input.bytesLeft() < worthwhile || !filer.database()->getLinetypeByLayerId()) return;
   learnRecords(filer);
   learn();
-  const OdDbObjectId standardStyle =
-      namedObject(*filer.database(), NameOf::kTextStyle, fromUtf8(standardStyleName), false);
-  constexpr size_t most = 6, forEach = 2 << 20;  // so many keep the reader busy; each takes memory of its own
+  constexpr size_t most = 6, forEach = 3 << 20;  // so many keep the reader busy; each takes memory of its own
   const size_t free = std::max(std::thread::hardware_concurrency(), 1u) - 1;
   const size_t count = std::min({free, most, 1 + input.bytesLeft() / forEach});
   mostPieces_ = 2 * count;
@@ -192,7 +192,7 @@ ReadAhead::ReadAhead(const GroupInput& input, const FileReader& filer, const Usu
       std::unique_ptr<GroupInput> another = input.another();
       if (!another) return;
       Worker& worker =
-          *workers_.emplace_back(std::make_unique<Worker>(std::move(another), form_, records_, standardStyle));
+          *workers_.emplace_back(std::make_unique<Worker>(std::move(another), form_, records_, knownNames_.size()));
       threads_.emplace_back([this, &worker] { work(worker); });
     }
   } catch (const std::exception&) {  // no more threads, or no memory for them: fewer will do, or none
@@ -204,7 +204,7 @@ ReadAhead::~ReadAhead() {
     const std::lock_guard lock(mutex_);
     ends_ = true;
   }
-  changed_.notify_all();
+  hasRoom_.notify_all();
   for (std::thread& thread : threads_) thread.join();
 }
 
@@ -221,18 +221,23 @@ void ReadAhead::work(Worker& worker) {
   } catch (...) {  // no memory: the reader goes on alone
     const std::lock_guard lock(mutex_);
     cutTo_ = GroupInput::endOfInput;
-    changed_.notify_all();
+    isDone_.notify_one();
   }
 }
 
 void ReadAhead::makePieces(Worker& worker) {
+  constexpr size_t usualCount = 1000;
   isLoneThread = true;
-  std::unique_lock lock(mutex_);
+  std::unique_lock lock(mutex_, std::defer_lock);
   while (true) {
-    changed_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });
+    std::vector<MadeEntity> entities;
+    entities.reserve(usualCount);  // memory may take its time: others needn't wait
+    lock.lock();
+    hasRoom_.wait(lock, [&] { return ends_ || pieces_.size() < mostPieces_; });
     if (ends_ || cutTo_ == GroupInput::endOfInput) return;
     worker.learn(knownNames_, knownUsual_);
     Piece& piece = pieces_.emplace_back();
+    piece.entities = std::move(entities);
     piece.begin = cutTo_;
     piece.end = cutTo_ = worker.endOfPiece(cutTo_);
     lock.unlock();
@@ -242,7 +247,8 @@ void ReadAhead::makePieces(Worker& worker) {
     }
     lock.lock();
     piece.isDone = true;
-    changed_.notify_all();
+    if (&piece == &pieces_.front()) isDone_.notify_one();
+    lock.unlock();
   }
 }
 
@@ -250,12 +256,12 @@ void ReadAhead::goOnTo(InputPlace place) {
   learn();
   std::unique_lock lock(mutex_);
   while (true) {
-    changed_.wait(lock, [&] { return pieces_.empty() ? cutTo_ == GroupInput::endOfInput : pieces_.front().isDone; });
+    isDone_.wait(lock, [&] { return pieces_.empty() ? cutTo_ == GroupInput::endOfInput : pieces_.front().isDone; });
     piece_ = pieces_.empty() ? nullptr : &pieces_.front();
     next_ = 0;
     if (!piece_ || place < piece_->end) return;
     pieces_.pop_front();
-    changed_.notify_all();
+    hasRoom_.notify_one();
   }
 }
 

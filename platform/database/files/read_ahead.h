@@ -31,7 +31,11 @@ class ReadAhead {
   // Null: what begins there is the reader's. The places only grow.
   MadeEntity* take(InputPlace place);
 
-  using Records = std::unordered_map<uint64_t, OdDbObjectId>;  // of the tables, by their handles
+  // Those of the tables, which come before the entities: all threads look them up here.
+  struct Records {
+    std::unordered_map<uint64_t, OdDbObjectId> byHandle;
+    std::unordered_map<std::string_view, OdDbObjectId> byName[int(NameOf::kMlineStyle) + 1];
+  };
 
  private:
   struct Piece {
@@ -53,7 +57,7 @@ class ReadAhead {
   size_t mostPieces_ = 0;
 
   std::mutex mutex_;  // for what follows; a piece that is done belongs to the reader
-  std::condition_variable changed_;
+  std::condition_variable hasRoom_, isDone_;  // for the threads, for the reader
   std::deque<Piece> pieces_;  // in the order of the file; few, so that the threads hear what the reader has met
   InputPlace cutTo_;
   bool ends_ = false;
