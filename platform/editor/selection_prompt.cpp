@@ -16,6 +16,7 @@
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
 #include "editor/typed_point.h"
 #include "editor/views.h"
@@ -202,6 +203,8 @@ HostStatus SelectionRun::askUser() {
   const KeywordList keywords = prompts_.keywords.empty() ? session_.keywords : KeywordList(prompts_.keywords);
   kvedRedraw(set_, kHighlightEntity);
   const HoveredObject hovered(set_);
+  std::optional<PreferredObjects> passing;
+  if (!filter_.isEmpty()) passing.emplace([this](OdDbObjectId id) { return filter_.accepts(id); });
   for (;;) {
     session_.keywords = keywords;  // each prompt uses them up
     Prompt prompt(promptText());

@@ -161,7 +161,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     }
     if (fill.isNonZero ? depth == 0 : depth % 2 == 0) return;
     const OdGePoint3d at = region_.worldOf(OdGePoint3d(inside, seen[0][0].z));
-    offer(at, at, 0, size_ / 2);  // lines within reach come before the area around them
+    offer(at, at, 0, true);
   }
 
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
@@ -243,7 +243,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
       const OdGePoint3d middle(middle_.x, middle_.y, face[0].z);
       const double up = -(middle - face[0]).dotProduct(normal) / normal.z;
       const OdGePoint3d at = region_.worldOf(middle + OdGeVector3d(0, 0, up));
-      return offer(at, at, 0, size_ / 2);
+      return offer(at, at, 0, true);
     }
   }
 
@@ -287,10 +287,17 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return square > 0 ? std::clamp((middle_ - a).dotProduct(along) / square, 0.0, 1.0) : 0;
   }
 
-  void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, double handicap = 0) {
+  // The lines of a pattern, not the edge of a fill.
+  bool isPattern() const {
+    const auto* object = path().empty() ? nullptr : castTo<OdDbObject>(static_cast<const OdRxObject*>(path().back()));
+    return object && slack_ == 0 && object->isA()->dxfName() == L"HATCH";
+  }
+
+  void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, bool isArea = false) {
     const OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
-    const bool isArea = handicap > 0;
     if (isArea && !isShown(point)) return;
+    // Lines within reach come before the pattern that they lie on, and both before the area around them.
+    const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : 0;
     const double distance = seen.convert2d().distanceTo(middle_) + handicap;
     if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();

@@ -16,6 +16,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input_queue.h"
+#include "editor/preferred_objects.h"
 #include "editor/prompt_menu.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
@@ -680,6 +681,7 @@ HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
     return open<OdDbHatch>(id) ? !refuseOutsideWorkset(id) : (kvutPrintf(noHatch), false);
   };
   SelectionSet selection;
+  const PreferredObjects hatches(OdDbHatch::desc());
   return statusOf(pickSet({L":S:L:C:P-M-P-G:$", {askSource, askSource, {}, {}, {}}}, isHatch, selection));
 }
 
