@@ -163,7 +163,7 @@ void OdDbVisualStyle::writeList(OdDbDxfFiler& filer) const {
   }
 }
 
-void OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
+bool OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
   int number = 0;
   OdCmColor color;
   while (int group = filer.nextItem()) {
@@ -176,6 +176,7 @@ void OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
     if (group == 70) filer.rdInt16();  // how many there are
     if (group == 176) filer.rdInt16(), ++number;
   }
+  return number > 0;
 }
 
 OdResult OdDbVisualStyle::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -207,6 +208,7 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbVisualStyle")) return eBadDxfSequence;
   constexpr int trueColorShift = 420 - 62;
+  bool hasFaces = false;  // other programs may write little more than the type, and that in other groups
   for (int group = 0; group != 291 && (group = filer.nextItem());) {
     if (group == 2) description_ = filer.rdString();
     if (group == 70) {
@@ -219,6 +221,7 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
       OdGiVariant& value = traits_[known.property];
       const OdGiVariant::VariantType kind = known.usual.type();
       if (group != known.group && !(kind == OdGiVariant::kColor && group == known.group + trueColorShift)) continue;
+      hasFaces |= known.property == kFaceLightingModel;
       if (kind == OdGiVariant::kColor) {
         OdCmColor color;
         filer.rdColor(color);
@@ -230,8 +233,8 @@ OdResult OdDbVisualStyle::dxfInFields(OdDbDxfFiler& filer) {
       }
     }
   }
-  readList(filer);
-  if (type_ != OdGiVisualStyle::kCustom && isUntouched()) loadDefaults();
+  hasFaces |= readList(filer);
+  if (!hasFaces || (type_ != OdGiVisualStyle::kCustom && isUntouched())) loadDefaults();
   return eOk;
 }
 

@@ -82,7 +82,7 @@ class OdDbVisualStyle : public OdDbObject {
  private:
   void loadDefaults();
   void writeList(OdDbDxfFiler& filer) const;
-  void readList(OdDbDxfFiler& filer);
+  bool readList(OdDbDxfFiler& filer);
   bool isUntouched() const;
 
   int type_ = OdGiVisualStyle::k2DWireframe;
