@@ -102,7 +102,14 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
                                          : profile.line.isParallelTo(tangent_)) {
     return kvutPrintf(inPlane), nullptr;
   }
-  return modeller().sweep(modeller().transformed(profile.shape, matrix), path_, form_);
+  const BodyShape shape = modeller().transformed(profile.shape, matrix);
+  const BodyShape made = modeller().sweep(shape, path_, form_);
+  if (made || !form_.bank) return made;
+  SweepForm plain = form_;  // far from the origin the ends of a path may be too straight to lean to
+  plain.bank = false;
+  const BodyShape upright = modeller().sweep(shape, path_, plain);
+  if (upright) kvutPrintf(noBank);
+  return upright;
 }
 
 // Threads always lean, so that they keep their depth; along a flat path there is nothing to lean to.
