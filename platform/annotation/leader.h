@@ -24,7 +24,6 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   OdResult setToStraightLeader() { return change(isSplined_, false); }
   bool isArrowHeadEnabled() const { return hasArrow_; }
   OdResult enableArrowHead(bool on = true) { return change(hasArrow_, on); }
-  bool hasHookLine() const { return hasHook_; }
 
   OdResult attachAnnotation(OdDbObjectId id);  // the leader follows it from now on; null: nothing
   OdDbObjectId annotationObjId() const { return annotation_.isResident() ? annotation_ : OdDbObjectId(); }

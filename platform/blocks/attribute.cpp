@@ -134,7 +134,6 @@ OdResult OdDbAttributeDefinition::setTag(const OdString& tag) {
   return adjustAlignment();  // the tag is what is shown
 }
 OdResult OdDbAttributeDefinition::setPrompt(const OdString& prompt) { return put(*this, prompt_, prompt); }
-OdResult OdDbAttributeDefinition::setFieldLength(int length) { return put(*this, data_.fieldLength, length); }
 OdResult OdDbAttributeDefinition::setInvisible(bool on) { return put(*this, data_.invisible, on); }
 OdResult OdDbAttributeDefinition::setConstant(bool on) { return put(*this, data_.constant, on); }
 OdResult OdDbAttributeDefinition::setVerifiable(bool on) { return put(*this, data_.verifiable, on); }
@@ -192,7 +191,6 @@ OdResult OdDbAttributeDefinition::dxfInFields(OdDbDxfFiler& filer) {
 }
 
 OdResult OdDbAttribute::setTag(const OdString& tag) { return put(*this, data_.tag, tag); }
-OdResult OdDbAttribute::setFieldLength(int length) { return put(*this, data_.fieldLength, length); }
 OdResult OdDbAttribute::setInvisible(bool on) { return put(*this, data_.invisible, on); }
 OdResult OdDbAttribute::setLockPositionInBlock(bool on) { return put(*this, data_.lockedPosition, on); }
 

@@ -25,7 +25,6 @@ class OdDbAttributeDefinition : public OdDbText {
   const OdString& promptConst() const { return prompt_; }
   OdResult setPrompt(const OdString& prompt);
   int fieldLength() const { return data_.fieldLength; }
-  OdResult setFieldLength(int length);
   bool isInvisible() const { return data_.invisible; }
   OdResult setInvisible(bool on);
   bool isConstant() const { return data_.constant; }
@@ -70,7 +69,6 @@ class OdDbAttribute : public OdDbText {
   const OdString& tagConst() const { return data_.tag; }
   OdResult setTag(const OdString& tag);
   int fieldLength() const { return data_.fieldLength; }
-  OdResult setFieldLength(int length);
   bool isInvisible() const { return data_.invisible; }
   OdResult setInvisible(bool on);
   bool isConstant() const { return data_.constant; }

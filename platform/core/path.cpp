@@ -261,8 +261,6 @@ OdString currentFolder() {
   return visiblePath(fs::current_path(error).string());
 }
 
-bool setCurrentFolder(std::wstring_view path) { return chdir(nativePath(path).c_str()) == 0; }
-
 OdString expandEnvironment(std::wstring_view path) {
   OdString out;
   for (size_t i = 0; i < path.size();) {

@@ -41,7 +41,6 @@ bool removeFile(std::wstring_view path);
 bool createFolder(std::wstring_view path);  // with its parents; true when it exists already
 bool removeFolder(std::wstring_view path);  // only an empty one
 OdString currentFolder();
-bool setCurrentFolder(std::wstring_view path);
 OdString expandEnvironment(std::wstring_view path);    // %NAME% becomes its value; an unknown one stays
 OdString temporaryFolder();                            // ends with "\"
 OdString makeTemporaryFile(std::wstring_view prefix);  // an empty new file

@@ -85,7 +85,6 @@ class OdString : public std::wstring {
     return first >= getLength() ? OdString() : OdString(substr(first, count < 0 ? npos : size_t(count)));
   }
   int indexOf(std::wstring_view text, int from = 0) const { return int(find(text, from)); }  // -1 when absent
-  int compareNoCase(std::wstring_view other) const;
 };
 
 using CString = OdString;

@@ -114,7 +114,6 @@ class OdDbSortentsTable : public OdDbObject {
   uint64_t keyOf(OdDbObjectId id) const;          // else the higher one is drawn later
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
-  OdResult swapOrder(OdDbObjectId a, OdDbObjectId b);
   void setDrawOrder(const std::vector<OdDbObjectId>& order);  // all entities of the block, back to front
   OdDbObjectId blockId() const { return block_; }
   void setBlockId(OdDbObjectId block);

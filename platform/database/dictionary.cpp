@@ -135,7 +135,6 @@ OdResult OdDbDictionary::setName(std::wstring_view oldName, const OdString& newN
 }
 
 void OdDbDictionary::setTreatElementsAsHard(bool hard) { change(hard_, hard); }
-void OdDbDictionary::setMergeStyle(int style) { change(mergeStyle_, style); }
 
 // ---- With a default ----
 

@@ -48,10 +48,7 @@ class OdDbDictionary : public OdDbObject {
   std::vector<Entry> entries() const;
 
   // Hard: the entries are cloned with their owner.
-  bool isTreatElementsAsHard() const { return hard_; }
   void setTreatElementsAsHard(bool hard);
-  int mergeStyle() const { return mergeStyle_; }
-  void setMergeStyle(int style);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

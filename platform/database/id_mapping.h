@@ -21,7 +21,6 @@ class OdDbIdMapping {
   auto begin() const { return pairs_.begin(); }
   auto end() const { return pairs_.end(); }
   OdDbObjectIdArray primaryClones() const;  // the copies of what was asked for, in that order
-  OdDbDatabase* destDb() const { return destination_; }
   void setDestDb(OdDbDatabase* database) { destination_ = database; }
 
  private:

@@ -16,7 +16,6 @@ void OdDbPlotSettings::setSettings(const Settings& settings) {
 void OdDbPlotSettings::setShown(bool shown) {
   if (shown != wasShown()) change(settings_.flags, settings_.flags ^ kNeverShown);
 }
-void OdDbPlotSettings::setPlotSettingsName(const OdString& name) { change(settings_.name, name); }
 
 void OdDbPlotSettings::getPlotPaperSize(double& width, double& height) const {
   width = settings_.paperWidth, height = settings_.paperHeight;
@@ -39,7 +38,6 @@ OdResult OdDbLayout::setLayoutName(const OdString& name) {
 
 void OdDbLayout::setBlockTableRecordId(OdDbObjectId id) { change(block_, id); }
 void OdDbLayout::setTabOrder(int order) { change(tabOrder_, order); }
-void OdDbLayout::setTabSelected(bool selected) { change(tabSelected_, selected); }
 void OdDbLayout::setActiveViewportId(OdDbObjectId id) { change(activeViewport_, id); }
 void OdDbLayout::setSpace(const Space& space) { change(space_, space); }
 

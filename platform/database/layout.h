@@ -37,7 +37,6 @@ class OdDbPlotSettings : public OdDbObject {
   void setSettings(const Settings& settings);  // all but whether it was shown
 
   const OdString& getPlotSettingsName() const { return settings_.name; }
-  void setPlotSettingsName(const OdString& name);
   const OdString& getPlotCfgName() const { return settings_.device; }
   const OdString& getCanonicalMediaName() const { return settings_.media; }
   const OdString& getCurrentStyleSheet() const { return settings_.styleSheet; }  // empty = none
@@ -69,8 +68,6 @@ class OdDbLayout : public OdDbPlotSettings {
   void setBlockTableRecordId(OdDbObjectId id);
   int getTabOrder() const { return tabOrder_; }
   void setTabOrder(int order);
-  bool getTabSelected() const { return tabSelected_; }
-  void setTabSelected(bool selected);
   OdDbObjectIdArray getViewportArray() const;  // the sheet's own first, number 1; then in the order of being made
   OdDbObjectId activeViewportId() const { return activeViewport_; }  // last active one
   void setActiveViewportId(OdDbObjectId id);
@@ -103,6 +100,5 @@ class OdDbLayout : public OdDbPlotSettings {
   OdString name_;
   OdDbObjectId block_, activeViewport_;
   int tabOrder_ = 0;
-  bool tabSelected_ = false;
   Space space_;
 };

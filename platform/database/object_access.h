@@ -27,9 +27,6 @@ struct ObjectAccess {
   static std::unique_ptr<OdDbObject> keptState(const OdDbObject& object) { return object.keptState(); }
   static void restoreState(OdDbObject& object, const OdDbObject& kept);
   static void subAppended(OdDbObject& object) { object.subAppended(); }
-  static void logChange(OdDbObject& object, std::unique_ptr<LoggedChange> change) {
-    object.assertWriteEnabled(std::move(change));
-  }
 
   // An open of an object that just got its place, and one that failed.
   static OpenedObject openFresh(OdDbStub* slot);

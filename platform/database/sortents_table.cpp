@@ -92,16 +92,6 @@ OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdD
   return eOk;
 }
 
-OdResult OdDbSortentsTable::swapOrder(OdDbObjectId a, OdDbObjectId b) {
-  if (!a.isResident() || !b.isResident()) return eNullObjectId;
-  assertWriteEnabled();
-  if (isEmpty()) setDrawOrder(getFullDrawOrder());
-  const uint64_t keyA = keyOf(a), keyB = keyOf(b);
-  keys_[a] = keyB;
-  keys_[b] = keyA;
-  return eOk;
-}
-
 OdResult OdDbSortentsTable::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbSortentsTable");

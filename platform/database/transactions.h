@@ -16,7 +16,6 @@ class OdDbTransactionManager {
   void startTransaction();
   OdResult endTransaction();
   OdResult abortTransaction();
-  int numActiveTransactions() const { return int(open_.size()); }
 
   // Open until the outermost transaction ends; the reactors hear of the changes then.
   OdResult getObject(OdDbObject*& object, OdDbObjectId id, OdDb::OpenMode mode, int options = kPlainOpen);

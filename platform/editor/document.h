@@ -60,7 +60,6 @@ class KvApDocManagerReactor {
 class KvApDocManager {
  public:
   KvApDocument* curDocument() const { return current_; }  // null without a drawing
-  KvApDocument* mdiActiveDocument() const { return current_; }
   const std::vector<std::unique_ptr<KvApDocument>>& documents() const { return documents_; }
   KvApDocument* document(const OdDbDatabase* database) const;
 

@@ -17,7 +17,6 @@ class KeywordList {
   // for "Ce".
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
   const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
-  const OdString& localWord(int i) const { return words_[size_t(i)].local; }
 
  private:
   struct Word {

@@ -34,14 +34,6 @@ HostStatus kvedSSGet(const OdString& mode, const OdArray<OdGePoint3d>& points, S
   return SelectionRun(mode, {}, filter).run(points, set);
 }
 
-HostStatus matchesFilter(OdDbObjectId id, const OdResBufList& items, bool& matches) {
-  const ObjectFilter filter(items);
-  setErrno(filter.fault());
-  if (filter.fault()) return RTERROR;
-  matches = filter.accepts(id);
-  return RTNORM;
-}
-
 const SelectionSet& kvedSSGetFirst() { return session().pickfirst; }
 
 HostStatus kvedSSSetFirst(const SelectionSet& set) {

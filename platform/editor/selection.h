@@ -54,10 +54,6 @@ HostStatus kvedSSGet(const OdString& mode, const SelectionPrompts& prompts, Sele
 HostStatus kvedSSGet(const OdString& mode, const OdArray<OdGePoint3d>& points, SelectionSet& set,
                      const OdResBufList& filter = {});
 
-// Whether an object passes a filter: groups as in DXF, (-4 "<OR") … (-4 "OR>"), comparisons. A malformed one gives
-// RTERROR and the reason in ERRNO.
-HostStatus matchesFilter(OdDbObjectId id, const OdResBufList& filter, bool& matches);
-
 // The pick-first set: what is selected while no command runs.
 const SelectionSet& kvedSSGetFirst();
 HostStatus kvedSSSetFirst(const SelectionSet& set);
@@ -152,7 +148,6 @@ class RxSelectSet : public SelectionSet {
   void setOnceOnly(bool on) { once_ = on; }
   void setSingleOnly(bool on, bool = false) { single_ = on; }
   void SetViewportEntity(bool on) { throughViewports_ = on; }
-  void setPrompts(SelectionPrompts prompts) { prompts_ = std::move(prompts); }  // texts, keywords, callbacks
 
   // Takes the pick-first set, if there is any.
   SelectResult impliedSelect(const OdResBufList& filter = {});

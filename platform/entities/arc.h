@@ -49,7 +49,6 @@ class OdDbArc : public Extruded<OdDbCurve> {
 
  private:
   void setAngles(double start, double end);
-  OdResult setEnds(const OdGePoint3d& start, const OdGePoint3d& end, double bulge);
 
   OdGePoint3d center_;
   double radius_ = 0, startAngle_ = 0, endAngle_ = Oda2PI;

@@ -94,7 +94,6 @@ class OdDbMText : public OdDbEntity {
   OdResult getBackgroundScaleFactor(double& factor) const;
   OdResult setBackgroundScaleFactor(double factor);
 
-  bool showBordersOn() const { return frame_; }  // a frame around the text
   OdResult setShowBorders(bool on);
 
   // In reading order; the callback answers false to stop.

@@ -79,12 +79,6 @@ OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) {
   return eOk;
 }
 
-OdResult OdDb2dVertex::setIdentifier(int identifier) {
-  assertWriteEnabled();
-  identifier_ = identifier;
-  return eOk;
-}
-
 OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbVertex");

@@ -46,7 +46,6 @@ class OdDb2dVertex : public OdDbVertex {
   OdDb::Vertex2dType vertexType() const { return type_; }
   OdResult setVertexType(OdDb::Vertex2dType type);
   int identifier() const { return identifier_; }
-  OdResult setIdentifier(int identifier);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -43,7 +43,6 @@ OdGeCircArc3d& OdGeCircArc3d::setAngles(double startAng, double endAng) {
   startAng_ = startAng, endAng_ = conic::endAfter(startAng, endAng);
   return *this;
 }
-bool OdGeCircArc3d::isFullCircle() const { return endAng_ - startAng_ >= Oda2PI - 1e-10; }
 
 bool OdGeCircArc3d::isInside(const OdGePoint3d& p, const OdGeTol& tol) const {
   return (p - center_).project(normal_, normal_).length() < radius_ - tol.equalPoint();

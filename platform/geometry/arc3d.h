@@ -33,7 +33,6 @@ class OdGeCircArc3d : public OdGeCurve3d {
   double endAng() const { return endAng_; }
   OdGePoint3d startPoint() const { return evalPoint(startAng_); }
   OdGePoint3d endPoint() const { return evalPoint(endAng_); }
-  bool isFullCircle() const;
   OdGePlane plane() const { return {center_, refVec_, normal_.crossProduct(refVec_)}; }
   OdGeCircArc3d& setCenter(const OdGePoint3d& center) { return center_ = center, *this; }
   OdGeCircArc3d& setRadius(double radius) { return radius_ = radius, *this; }

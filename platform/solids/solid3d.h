@@ -12,16 +12,13 @@ class OdDb3dSolid : public BodyEntity {
   bool recordHistory() const { return recordHistory_; }
   OdResult setRecordHistory(bool on) { return assertWriteEnabled(), recordHistory_ = on, eOk; }
   bool showHistory() const { return showHistory_; }
-  OdResult setShowHistory(bool on) { return assertWriteEnabled(), showHistory_ = on, eOk; }
 
   // Each replaces the whole body. Around the origin, with the axis along Z: modeller.h.
   OdResult createBox(double x, double y, double z) { return take(modeller().box(x, y, z)); }
-  OdResult createWedge(double x, double y, double z) { return take(modeller().wedge(x, y, z)); }
   OdResult createFrustum(double height, double xRadius, double yRadius, double topXRadius) {
     return take(modeller().frustum(height, xRadius, yRadius, topXRadius));
   }
   OdResult createSphere(double radius) { return take(modeller().sphere(radius)); }
-  OdResult createTorus(double major, double minor) { return take(modeller().torus(major, minor)); }
   OdResult createPyramid(double height, int sides, double radius, double topRadius = 0) {
     return take(modeller().pyramid(height, sides, radius, topRadius));
   }

@@ -303,10 +303,6 @@ bool OdDbTable::isBlockCell(int row, int column) const {
   return !all.empty() && all.front().type == TableContent::kBlock;
 }
 
-OdString OdDbTable::blockNameOf(int row, int column) const {
-  return isBlockCell(row, column) ? nameOfObject(contents(row, column).front().block) : OdString();
-}
-
 OdResult OdDbTable::setTextString(int row, int column, const OdString& text) {
   if (text.find(L"%<\\Ac") != text.npos) {
     return setField(row, column, FieldText::fromNumbers(text, database() ? database() : style_.database()));

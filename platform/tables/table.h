@@ -88,7 +88,6 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   using OdDbObject::setField;
   OdResult setField(int row, int column, const FieldText& field);
   bool isBlockCell(int row, int column) const;
-  OdString blockNameOf(int row, int column) const;  // of a cell that shows a block
 
   // What a cell looks like: its cell style, and what it says itself.
   CellFormat format(int row, int column) const;         // all of it

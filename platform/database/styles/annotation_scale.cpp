@@ -12,7 +12,6 @@ void (*modelScaleChanged)(OdDbDatabase*) = [](OdDbDatabase*) {};
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }
 void OdDbScale::setDrawingUnits(double units) { change(drawingUnits_, units); }
-void OdDbScale::setIsTemporaryScale(bool temporary) { change(temporary_, temporary); }
 
 OdDbAnnotationScale::OdDbAnnotationScale(const OdDbScale& scale)
     : name_(scale.scaleName()),

@@ -17,7 +17,6 @@ class OdDbScale : public OdDbObject {
   void setDrawingUnits(double units);
   bool isUnitScale() const { return paperUnits_ == 1 && drawingUnits_ == 1; }
   bool isTemporaryScale() const { return temporary_; }
-  void setIsTemporaryScale(bool temporary);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -76,7 +75,7 @@ OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
 // That of the Model tab. Elsewhere OdDbDatabase::cannoscale() is the scale of the viewport at work.
 OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
 std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // new viewports begin with it
-extern void (*modelScaleChanged)(OdDbDatabase* drawing);  // set by the annotation
+extern void (*modelScaleChanged)(OdDbDatabase* drawing);                       // set by the annotation
 
 class OdDbObjectContextManager {
  public:

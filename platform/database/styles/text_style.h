@@ -15,7 +15,6 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
 
   double textSize() const { return textSize_; }  // 0 = not fixed
   OdResult setTextSize(double height);
-  double priorSize() const { return priorSize_; }
   void setPriorSize(double height);
   double xScale() const { return xScale_; }
   OdResult setXScale(double factor);

@@ -120,10 +120,6 @@ void OdDbViewportTableRecord::setSettings(const Settings& settings) { change(set
 void OdDbViewportTableRecord::setCircleSides(int sides) { change(settings_.circleSides, std::clamp(sides, 1, 20000)); }
 void OdDbViewportTableRecord::setIconEnabled(bool enabled) { change(settings_.iconOn, enabled); }
 void OdDbViewportTableRecord::setIconAtOrigin(bool atOrigin) { change(settings_.iconAtOrigin, atOrigin); }
-void OdDbViewportTableRecord::setCorners(OdGePoint2d lowerLeft, OdGePoint2d upperRight) {
-  assertWriteEnabled();
-  settings_.lowerLeft = lowerLeft, settings_.upperRight = upperRight;
-}
 
 // ---- Groups ----
 

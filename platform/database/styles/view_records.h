@@ -44,13 +44,10 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   void setViewDirection(const OdGeVector3d& direction);
   OdResult setViewDirection(OdDb::OrthographicView view);
   bool isViewOrthographic(OdDb::OrthographicView& view) const;
-  double viewTwist() const { return view_.twist; }
   void setViewTwist(double angle);
   double lensLength() const { return view_.lensLength; }
   void setLensLength(double length);
-  double frontClipDistance() const { return view_.frontClip; }
   void setFrontClipDistance(double distance);
-  double backClipDistance() const { return view_.backClip; }
   void setBackClipDistance(double distance);
   bool perspectiveEnabled() const { return view_.perspective; }
   void setPerspectiveEnabled(bool enabled);
@@ -127,13 +124,11 @@ class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
   int number() const;  // 2 for the first one of the table, and so on
   int circleSides() const { return settings_.circleSides; }
   void setCircleSides(int sides);
-  bool iconEnabled() const { return settings_.iconOn; }
   void setIconEnabled(bool enabled);
   bool iconAtOrigin() const { return settings_.iconAtOrigin; }
   void setIconAtOrigin(bool atOrigin);
   OdGePoint2d lowerLeftCorner() const { return settings_.lowerLeft; }
   OdGePoint2d upperRightCorner() const { return settings_.upperRight; }
-  void setCorners(OdGePoint2d lowerLeft, OdGePoint2d upperRight);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
