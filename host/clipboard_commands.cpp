@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/dragged_set.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
@@ -40,19 +41,27 @@ void copy(bool isMoved) {
   objects.setRejectPaperSpaceViewport(true);
   if (objects.impliedSelect() != kSelected && objects.userSelect() != kSelected) return;
   const OdGePoint3d base = lowerLeftOf(objects);
-  auto drawing = curDatabase()->wblock(objects.ids(), base);
+  OdDbObjectIdArray ids = objects.ids();
+  lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
+  auto drawing = curDatabase()->wblock(ids, base);
   if (!drawing) return kvedRefuse(L"\nThe objects cannot be copied.");
   copied().drawing = std::move(drawing), copied().base = base;
   setClipboardText(L"");  // from now on it holds the objects
   if (!isMoved) return;
-  for (OdDbObjectId id : objects.ids())
+  for (OdDbObjectId id : ids)
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
 }
+
+class ShownCopy final : public OdDbBlockReference, public DraggedSet {
+ public:
+  explicit ShownCopy(OdDbObjectId space) : OdDbBlockReference({}, space) { contentChanges(); }
+  std::optional<OdGeVector3d> way() const override { return position() - OdGePoint3d(); }
+};
 
 class CopiedAtCursor final : public KvEdJig {
  public:
   CopiedAtCursor(const Copied& copied, const OdGePoint3d& base)
-      : base_(base), shown_({}, copied.drawing->getModelSpaceId()) {
+      : base_(base), shown_(copied.drawing->getModelSpaceId()) {
     setDispPrompt(L"\nSpecify insertion point: ");
     setUserInputControls(kAccept3dPoints);
   }
@@ -65,7 +74,7 @@ class CopiedAtCursor final : public KvEdJig {
 
   const OdGePoint3d base_;
   OdGePoint3d place_;
-  mutable OdDbBlockReference shown_;
+  mutable ShownCopy shown_;
 };
 
 void paste() {

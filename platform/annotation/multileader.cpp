@@ -538,18 +538,20 @@ OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
   for (size_t i = 0; i < own.parts.size(); ++i) {
     if (own.lines[i] >= 0) own.parts[i]->getOsnapPoints(mode, marker, pickPoint, lastPoint, worldToEye, points);
   }
+  if (mode != OdDb::kSnapEnd) return eOk;
   // A line is drawn up to the back of its arrowhead, but ends at the tip.
-  const double arrowhead = look_.arrowSize * look_.factor() * (1 + 1e-6);
+  OdGePoint3dArray tips;
   for (const Leader& leader : leaders_) {
-    for (const Line& line : leader.lines) {
-      if (mode != OdDb::kSnapEnd || line.points.empty()) continue;
-      const OdGePoint3d tip = line.points.front();
-      points.erase(std::remove_if(points.begin() + ptrdiff_t(before), points.end(),
-                                  [&](const OdGePoint3d& p) { return p.distanceTo(tip) <= arrowhead; }),
-                   points.end());
-      if (offersSnaps({&tip, 1})) points.append(tip);
-    }
+    for (const Line& line : leader.lines)
+      if (!line.points.empty()) tips.append(line.points.front());
   }
+  const double arrowhead = look_.arrowSize * look_.factor() * (1 + 1e-6);
+  const auto isAtTip = [&](const OdGePoint3d& p) {
+    return std::ranges::any_of(tips, [&](const OdGePoint3d& tip) { return p.distanceTo(tip) <= arrowhead; });
+  };
+  points.erase(std::remove_if(points.begin() + ptrdiff_t(before), points.end(), isAtTip), points.end());
+  for (const OdGePoint3d& tip : tips)
+    if (offersSnaps({&tip, 1})) points.append(tip);
   return eOk;
 }
 

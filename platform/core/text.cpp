@@ -36,7 +36,6 @@ size_t HashNoCase::operator()(std::wstring_view name) const {
   return hash;
 }
 
-
 OdString& OdString::makeUpper() {
   for (wchar_t& c : *this) c = foldCase(c);
   return *this;

@@ -57,22 +57,23 @@ class Vectors final : public OdGiDrawable {
 // bright.
 static void layOver(Pixels& picture, const Pixels& drawn, int left = 0, int top = 0) {
   const auto channel = [](uint32_t argb, int i) { return int(argb >> 8 * i & 0xFF); };
-  for (size_t at = 0; at < picture.argb.size(); ++at) {
-    const int x = left + int(at % size_t(picture.width)), y = top + int(at / size_t(picture.width));
-    const uint32_t over = drawn.at(x, y);
-    if (!(over & 0xFFFFFF)) continue;
-    uint32_t& below = picture.argb[at];
-    const int red = channel(over, 2), green = channel(over, 1), blue = channel(over, 0);
-    const int cover = std::max({red, green, blue});
-    constexpr int bright = 140;
-    const bool isGray = cover - std::min({red, green, blue}) < 16;
-    const bool isOnBright = (channel(below, 2) + 2 * channel(below, 1) + channel(below, 0)) / 4 > bright;
-    uint32_t mixed = 0xFF;
-    for (int i = 2; i >= 0; --i) {
-      const int own = isGray && isOnBright ? 0 : channel(over, i);  // as far as it covers
-      mixed = mixed << 8 | uint32_t(own + channel(below, i) * (255 - cover) / 255);
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const uint32_t over = drawn.at(left + x, top + y);
+      if (!(over & 0xFFFFFF)) continue;
+      uint32_t& below = picture.at(x, y);
+      const int red = channel(over, 2), green = channel(over, 1), blue = channel(over, 0);
+      const int cover = std::max({red, green, blue});
+      constexpr int bright = 140;
+      const bool isGray = cover - std::min({red, green, blue}) < 16;
+      const bool isOnBright = (channel(below, 2) + 2 * channel(below, 1) + channel(below, 0)) / 4 > bright;
+      uint32_t mixed = 0xFF;
+      for (int i = 2; i >= 0; --i) {
+        const int own = isGray && isOnBright ? 0 : channel(over, i);  // as far as it covers
+        mixed = mixed << 8 | uint32_t(own + channel(below, i) * (255 - cover) / 255);
+      }
+      below = mixed;
     }
-    below = mixed;
   }
 }
 

@@ -245,11 +245,11 @@ bool writePage(std::wstring_view path) {
 }
 
 bool writeSheets(std::wstring_view path) {
-  std::map<int, OdDbObjectId> sheets;
+  std::multimap<int, OdDbObjectId> sheets;
   for (const auto& [_, id] : curDatabase()->getLayoutDictionary()->entries()) {
     const auto layout = open<OdDbLayout>(id);
     if (layout && !layout->modelType() && extentsOf(layout->getBlockTableRecordId()).isValid())
-      sheets[layout->getTabOrder()] = id;
+      sheets.emplace(layout->getTabOrder(), id);
   }
   OdDbObjectIdArray inOrder;
   for (const auto& [_, id] : sheets) inOrder.append(id);

@@ -607,7 +607,7 @@ void OdDbSection::describe(Facts& facts) const {
 
 template <class Self, class Row>
 void OdDbSection::storedValues(Self& s, const Row& row) {
-  row(90, s, &OdDbSection::state, &OdDbSection::setState), row(91, s.isLive_), row(1, s.name_);
+  row(90, s, &OdDbSection::state, &OdDbSection::setState), row.bits(91, {&s.isLive_}), row(1, s.name_);
   row(10, s, &OdDbSection::verticalDirection, &OdDbSection::setVerticalDirection);
   row(40, s.above_), row(41, s.below_);
   row(70, s.indicatorTransparency_, between(0, 100));

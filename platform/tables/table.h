@@ -128,6 +128,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult getCellExtents(int row, int column, OdGePoint3dArray& corners) const;
   // A text as the cell would show it, in the space of the block.
   std::unique_ptr<OdDbMText> cellText(int row, int column, int k = 0) const;
+  // An empty text in the world, where one for the cell comes to stand.
+  std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
   void generateLayout();  // rows grow until everything fits
   void evaluateFields();  // also those that follow other objects

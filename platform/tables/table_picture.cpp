@@ -185,6 +185,13 @@ std::unique_ptr<OdDbMText> OdDbTable::cellText(int row, int column, int k) const
   return text;
 }
 
+std::unique_ptr<OdDbMText> OdDbTable::emptyText(int row, int column) const {
+  constexpr int none = -1;
+  auto text = cellText(row, column, none);
+  if (text) text->transformBy(blockTransform() * OdGeMatrix3d::translation(shiftOf(mergedRange(row, column).top)));
+  return text;
+}
+
 static std::unique_ptr<OdDbBlockReference> blockIn(const TableContent& content, double across, double down,
                                                    OdDbDatabase* drawing) {
   if (!content.block || content.block.isErased()) return nullptr;

@@ -4,6 +4,7 @@
 #include "attribute/synchronize.h"
 #include "block/block_names.h"
 #include "blocks/block_reference.h"
+#include "blocks/dynamic_block.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "editor/preferred_objects.h"
@@ -87,7 +88,7 @@ void CKvAttsyncCmd::syncSelected() {
   OdDbObjectId block;
   const auto hasAttributes = [&](OdDbObjectId id) {
     const auto reference = open<OdDbBlockReference>(id);
-    block = reference ? reference->blockTableRecord() : OdDbObjectId();
+    block = reference ? insertedBlock(*reference) : OdDbObjectId();
     return isAttributedBlock(block) || (kvutPrintf(reference ? hasNoAttributes : isNoBlock), false);
   };
   OdDbObjectId id;

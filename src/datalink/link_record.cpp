@@ -304,12 +304,9 @@ void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
   if (!equalNoCase(connection, old)) link.setConnectionString(connection);
 }
 
-bool isDataExtractionLink(OdDbObjectId id, bool& sourceExists) {
-  sourceExists = false;
+bool isDataExtractionLink(OdDbObjectId id) {
   const auto link = open<OdDbDataLink>(id);
-  if (!link || !link->isOf(OdDbDataLink::kExtraction)) return false;
-  sourceExists = fileExists(link->connectionString());
-  return true;
+  return link && link->isOf(OdDbDataLink::kExtraction);
 }
 
 // ---- The workbook ----

@@ -67,7 +67,7 @@ void writeDataLinkRecord(const DataLinkRecord& record, OdDbDataLink& link, bool 
 bool parseDataLinkConnectionString(const OdString& connection, DataLinkRecord& record);
 OdDbObjectId createDataExtractionLink(const OdString& file);  // null when there is no such file
 void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path);
-bool isDataExtractionLink(OdDbObjectId link, bool& sourceExists);
+bool isDataExtractionLink(OdDbObjectId link);
 
 // ---- The workbook ----
 // Where the file is now: as it is stored, beside the drawing, among the user's documents.

@@ -87,6 +87,7 @@ void DataLinkUpdate::updateAll() {
 DataLinkUpdate::Links DataLinkUpdate::links() const {
   std::set<OdDbObjectId> all, failed;
   for (const Range& range : found_) {
+    if (extracted_.contains(range)) continue;
     all.insert(std::get<1>(range));
     if (!updated_.contains(range)) failed.insert(std::get<1>(range));
   }
@@ -96,7 +97,8 @@ DataLinkUpdate::Links DataLinkUpdate::links() const {
 void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;
-  if (found_.size() > updated_.size()) kvutPrintf(notUpdated, found_.size() - updated_.size());
+  const size_t failed = found_.size() - updated_.size() - extracted_.size();
+  if (failed) kvutPrintf(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
   if (!extracted_.empty()) {
     kvutPrintf(L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction.",

@@ -138,8 +138,7 @@ int tarnOffsetCmd::execute() {
 // RTNONE to end.
 HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
   for (;;) {
-    const Picked picked = pickObject(
-        {selectObject, {}, objectOptions, kNoLimits}, [](OdDbObjectId) { return true; }, id);
+    const Picked picked = pickObject({selectObject, {}, objectOptions, kNoLimits}, {}, id);
     if (picked != Picked::kKeyword) return statusOf(picked);
     const int word = chosenKeyword(objectOptions);
     if (word == 1) undoBack();

@@ -84,9 +84,8 @@ ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
 
 // The results of extractions aren't what they look for.
 static bool showsExtraction(const OdDbTable& table) {
-  bool sourceExists;
   return std::ranges::any_of(collectTableDataLinkRanges(table),
-                             [&](const LinkedRange& range) { return isDataExtractionLink(range.link, sourceExists); });
+                             [](const LinkedRange& range) { return isDataExtractionLink(range.link); });
 }
 
 // Walks through one drawing.

@@ -86,7 +86,7 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
       picked.pickPointAndDirAt(0, definer.point, definer.direction);
     } else if (byGroup) {
       if (askGroupMember(definer.id) == RTCAN) return RTCAN;
-    } else if (meaningOf(status) != Picked::kMissed) {
+    } else if (status != RTREJ && meaningOf(status) != Picked::kMissed) {
       return RTNONE;
     }
     const auto entity = definer.id ? open<OdDbEntity>(definer.id) : Opened<OdDbEntity>();

@@ -164,6 +164,7 @@ class CPakEntityRect final : public PakEntity {
                 {corner.x, opposite.y, corner.z},
                 corner};
     for (OdGePoint3d& point : outline_) point = kvdbUcs2Wcs(point);
+    contentChanges();
   }
 
  private:

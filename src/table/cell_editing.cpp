@@ -108,31 +108,6 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   if (isField && isNumber && look.dataType == OdValue::kGeneral) placeAtRight(table, row, column);
 }
 
-// Where a text for the cell comes to stand, to show it while it is typed.
-OdDbMText textIn(const OdDbTable& table, int row, int column) {
-  const CellFormat look = table.format(row, column);
-  OdDbMText text;
-  text.setDatabaseDefaults(table.database());
-  if (look.textStyle) text.setTextStyle(look.textStyle);
-  text.setTextHeight(look.textHeight);
-  OdGePoint3dArray corners;
-  if (table.getCellExtents(row, column, corners) != eOk) return text;
-  const OdGeVector3d across = corners[1] - corners[0], down = corners[2] - corners[0];
-  text.setNormal(down.crossProduct(across).normal());
-  text.setDirection(across.normal());
-  text.setAttachment(OdDbMText::AttachmentPoint(look.alignment));
-  const auto inside = [](double length, int third, double first, double last) {  // from 0 to 1
-    return third == 0 ? first / length : third == 1 ? 0.5 : 1 - last / length;
-  };
-  const int place = look.alignment - 1;
-  const auto& margins = look.margins;
-  text.setLocation(corners[0] +
-                   across *
-                       inside(across.length(), place % 3, margins[CellFormat::kLeft], margins[CellFormat::kRight]) +
-                   down * inside(down.length(), place / 3, margins[CellFormat::kTop], margins[CellFormat::kBottom]));
-  return text;
-}
-
 // A cell that is edited is in sight; afterwards the view is what it was.
 class CellInSight {
  public:
@@ -223,9 +198,9 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     if (lmutads::isCalledLispOrArx()) {
       if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
     } else if (text.empty()) {
-      OdDbMText shown = textIn(*open<OdDbTable>(id), row, column);
-      if (!kvedEditMTextInteractive(shown)) return RTCAN;
-      text = shown.contents();
+      const auto shown = open<OdDbTable>(id)->emptyText(row, column);
+      if (!shown || !kvedEditMTextInteractive(*shown)) return RTCAN;
+      text = shown->contents();
     } else if (!editTextLines(text)) {
       return RTCAN;
     }

@@ -177,8 +177,7 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
 
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
   const OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
-  bool isThere = false;
-  if (!isDataExtractionLink(link, isThere)) return false;
+  if (!isDataExtractionLink(link)) return false;
   editExtractionLink(link);
   return true;
 }

@@ -339,7 +339,8 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
   }
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
-    if (isLoaded && OdDbXRefMan::bind(id, insert) == eOk) continue;
+    const OdResult result = isLoaded ? OdDbXRefMan::bind(id, insert) : eFileNotFound;
+    if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
     kvutPrintf(L"\n\"%s\" stays a reference: its file cannot be read.", open<OdDbBlockTableRecord>(id)->getName());
   }
 }

@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "block/block_names.h"
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -174,6 +175,7 @@ void CKvSubXRefCmd::bind() {
     at = selected_.begin();  // what this one shows stays too
   }
   for (const Reference& reference : selected_) {
+    if (!isExternalReferenceBlockName(reference.name)) continue;  // bound with the one that shows it
     const bool isMissing = reference.status == OdDb::kXrfFileNotFound,
                isUnloaded = reference.status == OdDb::kXrfUnloaded;
     if (!kvedXrefBind(reference.name, insertStyle, isMissing || isUnloaded)) continue;

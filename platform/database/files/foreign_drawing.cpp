@@ -70,7 +70,7 @@ std::shared_ptr<const ForeignDrawing> readForeignDrawing(const OdString& path, s
     return kept.front().drawing;
   }
   const auto read = std::make_shared<const ForeignDrawing>(readAnew(path));
-  if (!read->problem.empty()) return read;
+  if (!read->problem.empty() || read->dxf.size() > most) return read;
   kept.push_front({file.size(), hash, read});
   size_t size = 0;
   std::erase_if(kept, [&](const Kept& one) { return (size += one.drawing->dxf.size()) > most; });

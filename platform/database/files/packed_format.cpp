@@ -195,7 +195,7 @@ std::unique_ptr<GroupInput> PackedInput::another() const {
 }
 
 InputPlace PackedInput::nextPlace() const {
-  return next_ == end_ ? InputPlace{at_, 0} : InputPlace{block_->begin, size_t(next_ - block_->data.data())};
+  return next_ == end_ ? InputPlace{at_, skipTo_} : InputPlace{block_->begin, size_t(next_ - block_->data.data())};
 }
 
 void PackedInput::goTo(InputPlace place) {
