@@ -188,7 +188,7 @@ bool isRuled(const BRepAdaptor_Surface& surface) {  // it reaches farthest at it
 
 }  // namespace
 
-OdGeExtents3d extentsOf(const ModelBody& body) {
+static OdGeExtents3d extentsOf(const ModelBody& body) {
   OdGeExtents3d all;
   const BodyParts& parts = partsOf(body);
   for (const BodyParts::Edge& edge : parts.edges) all.addExt(edge.curve->extents());
@@ -261,4 +261,9 @@ BodyMeasures measuresOf(const TopoDS_Shape& shape) {
   m.principalAxes[1] = vectorOf(principal.SecondAxisOfInertia().XYZ());
   m.principalAxes[2] = vectorOf(principal.ThirdAxisOfInertia().XYZ());
   return m;
+}
+
+const OdGeExtents3d& boxOf(const ModelBody& body) {
+  if (!body.box) body.box = extentsOf(body);
+  return *body.box;
 }

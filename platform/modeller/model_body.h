@@ -44,11 +44,20 @@ BodyCurve curveOf(const TopoDS_Edge& edge);                                // in
 void joinArcs(std::vector<ProjectedEdge>& edges);
 
 BodyMeasures measuresOf(const TopoDS_Shape& shape);
-OdGeExtents3d extentsOf(const ModelBody& body);
+const OdGeExtents3d& boxOf(const ModelBody& body);
 
 // The faces of a smooth loft, for a solid with those at its ends. Without ends it closes in a ring.
 std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, const LoftEnd* first,
                                      const LoftEnd* last, bool isSolid);
+
+// Lines that bodies show from one side. What can't be done is left out, and told in `error`.
+std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
+                                     const OdGeVector3d& up, const ProjectionForm& form, std::string& error);
+
+// Who looks at one body that was read looks at the others next: they get their triangles with it, and leave this list.
+std::vector<BodyTriangles> trianglesOf(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
+                                       double deviation);
+std::vector<std::vector<BodyCurve>> isolinesOf(const ModelBody& body, int count);  // for each face
 
 // looks.cpp
 bool isPainted(const ModelBody& body);
@@ -65,6 +74,7 @@ BodyShape unpacked(const TopoDS_Shape& packed);
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
 void writeBody(const ModelBody& body, BodyOutput& out);                         // throws
 
+constexpr double longest = 30;  // seconds that an operation may take
 // Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing.
 TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work);
 // Several at the same time, each in a process of its own. Null for what gave nothing.

@@ -1,0 +1,164 @@
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepGProp.hxx>
+#include <BRepOffsetAPI_MakeOffset.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Tool.hxx>
+#include <GProp_GProps.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
+#include <TopExp.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
+
+#include "modeller/shapes.h"
+
+static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
+  TopTools_ListOfShape all;
+  for (const TopoDS_Edge& edge : edges) all.Append(edge);
+  BRepBuilderAPI_MakeWire wire;
+  wire.Add(all);
+  if (!wire.IsDone()) {
+    // Ends that meet nearly, as drawn ones do.
+    Handle(TopTools_HSequenceOfShape) loose = new TopTools_HSequenceOfShape, wires;
+    for (const TopoDS_Edge& edge : edges) loose->Append(edge);
+    ShapeAnalysis_FreeBounds::ConnectEdgesToWires(loose, 1e-5, false, wires);
+    if (wires.IsNull() || wires->Length() != 1) throw Standard_Failure("the curves don't meet");
+    return TopoDS::Wire(wires->Value(1));
+  }
+  return wire.Wire();
+}
+
+TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
+  std::vector<TopoDS_Edge> edges;
+  for (const BodyCurve& curve : curves) addEdges(*curve, edges);
+  return chained(edges);
+}
+
+TopoDS_Wire outlineOf(const TopoDS_Shape& profile) {
+  return profile.ShapeType() == TopAbs_WIRE ? TopoDS::Wire(profile)
+                                            : BRepTools::OuterWire(TopoDS::Face(pieces(profile, TopAbs_FACE).at(0)));
+}
+
+bool isPolyline(const TopoDS_Wire& wire) {
+  return BRep_Tool::IsClosed(wire) && std::ranges::all_of(pieces(wire, TopAbs_EDGE), [](const TopoDS_Shape& edge) {
+           const GeomAbs_CurveType type = BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType();
+           return type == GeomAbs_Line || type == GeomAbs_Circle;
+         });
+}
+
+// The kernel makes a ring of a circle only where this begins away from the axis and rises along it: else a free
+// surface.
+TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile) {
+  BRepTools_ReShape change;
+  for (const TopoDS_Shape& one : pieces(profile, TopAbs_EDGE)) {
+    const TopoDS_Edge edge = TopoDS::Edge(one.Oriented(TopAbs_FORWARD));
+    const BRepAdaptor_Curve curve(edge);
+    if (curve.GetType() != GeomAbs_Circle) continue;
+    const gp_Circ circle = curve.Circle();
+    const gp_Vec up = axis.Direction(), from(axis.Location(), circle.Location()), out = from - up * from.Dot(up);
+    if (out.Magnitude() < 1e-9 || std::abs(out.Normalized().Dot(circle.Axis().Direction())) > 1e-9 ||
+        std::abs(up.Dot(circle.Axis().Direction())) > 1e-9)
+      continue;
+    const gp_Dir normal = out.Crossed(up);
+    const gp_Circ turned(gp_Ax2(circle.Location(), normal, out), circle.Radius());
+    const bool isBackwards = normal.Dot(circle.Axis().Direction()) < 0;
+    TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
+    if (isBackwards) std::swap(start, end);
+    const TopoDS_Edge made =
+        start.IsSame(end) ? BRepBuilderAPI_MakeEdge(turned).Edge() : BRepBuilderAPI_MakeEdge(turned, start, end).Edge();
+    change.Replace(edge, made.Oriented(isBackwards ? TopAbs_REVERSED : TopAbs_FORWARD));
+  }
+  return change.Apply(profile);
+}
+
+// A profile that lies in the direction it is moved encloses nothing.
+TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile) {
+  if (profile.ShapeType() == TopAbs_FACE && volumeOf(made) <= 1e-15) throw Standard_Failure("a body without volume");
+  return made;
+}
+
+// From end to end of a wire that is one straight line; else nothing.
+static gp_Vec straightWay(const TopoDS_Wire& wire) {
+  gp_Vec way(0, 0, 0);
+  for (const TopoDS_Shape& edge : pieces(wire, TopAbs_EDGE)) {
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+    if (curve.GetType() != GeomAbs_Line) return {};
+    const gp_Vec along = gp_Vec(curve.Line().Direction()) * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
+    if (way.Magnitude() > 0 && !way.IsParallel(along, 1e-9)) return {};
+    way = along;
+  }
+  return way;
+}
+
+static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
+  if (distance == 0) return wire;
+  const std::vector<TopoDS_Shape> edges = pieces(wire, TopAbs_EDGE);
+  const BRepAdaptor_Curve only(TopoDS::Edge(edges.at(0)));
+  if (edges.size() == 1 && only.GetType() == GeomAbs_Circle && BRep_Tool::IsClosed(wire)) {
+    const gp_Circ circle = only.Circle();
+    if (circle.Radius() - distance <= 1e-9) throw Standard_Failure("the taper leaves nothing");
+    gp_Trsf shrink;
+    shrink.SetScale(circle.Location(), 1 - distance / circle.Radius());
+    return BRepBuilderAPI_Transform(wire, shrink, true).Shape();
+  }
+  BRepOffsetAPI_MakeOffset offset(wire, GeomAbs_Intersection, !BRep_Tool::IsClosed(wire));
+  offset.Perform(-distance);
+  if (!offset.IsDone() || offset.Shape().IsNull()) throw Standard_Failure("the taper leaves nothing");
+  const std::vector<TopoDS_Shape> wires = pieces(offset.Shape(), TopAbs_WIRE);
+  if (wires.size() != 1) throw Standard_Failure("the taper leaves nothing");
+  return wires[0];
+}
+
+TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
+  const double distance = by.length() * std::tan(draft);
+  gp_Trsf move;
+  if (const gp_Vec along = straightWay(wire); along.Magnitude() > 0) {  // it leans over one of its sides
+    move.SetTranslation(kernelVector(by) + along.Crossed(kernelVector(by)).Normalized() * distance);
+    return BRepBuilderAPI_Transform(wire, move, true);
+  }
+  move.SetTranslation(kernelVector(by));
+  return BRepBuilderAPI_Transform(shrunk(wire, distance), move, true);
+}
+
+// With a turn or another size at the end: a smooth loft through copies of the profile.
+TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid) {
+  constexpr int steps = 24;
+  std::vector<gp_Pnt> points;
+  std::vector<gp_Vec> directions;
+  std::vector<std::pair<TopoDS_Edge, double>> edges;
+  double whole = 0;
+  for (const TopoDS_Shape& one : pieces(along, TopAbs_EDGE)) {
+    GProp_GProps length;
+    BRepGProp::LinearProperties(one, length);
+    edges.push_back({TopoDS::Edge(one), length.Mass()}), whole += length.Mass();
+  }
+  if (form.draft != 0 && edges.size() > 1) throw Standard_Failure("no taper along a path of several pieces");
+  const BodyCurve first = curveOf(edges.at(0).first);
+  BRepOffsetAPI_ThruSections loft(isSolid, false);
+  const OdGePoint3d start = first->evalPoint(first->getInterval().lowerBound());
+  const gp_Dir startDirection(kernelVector(first->firstDeriv(first->getInterval().lowerBound())));
+  for (int i = 0; i <= steps; ++i) {
+    double at = whole * i / steps;
+    size_t edge = 0;
+    while (edge + 1 < edges.size() && at > edges[edge].second) at -= edges[edge++].second;
+    const BodyCurve curve = curveOf(edges[edge].first);
+    const double t = curve->paramAtLength(curve->getInterval().lowerBound(), at);
+    const gp_Dir direction(kernelVector(curve->firstDeriv(t)));
+    gp_Trsf turn, twist, scale, move;
+    if (!direction.IsParallel(startDirection, 1e-9)) {
+      turn.SetRotation(gp_Ax1(kernelPoint(start), startDirection.Crossed(direction)), startDirection.Angle(direction));
+    }
+    const double part = double(i) / steps;
+    twist.SetRotation(gp_Ax1(kernelPoint(start), startDirection), form.twist * part);
+    scale.SetScale(kernelPoint(start), 1 + (form.scale - 1) * part);
+    move.SetTranslation(kernelPoint(start), kernelPoint(curve->evalPoint(t)));
+    const TopoDS_Shape outline = shrunk(profile, whole * part * std::tan(form.draft));
+    loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Transform(outline, move * turn * twist * scale, true).Shape()));
+  }
+  loft.Build();
+  if (!loft.IsDone()) throw Standard_Failure("no sweep");
+  return loft.Shape();
+}

@@ -1,0 +1,170 @@
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_BoundedSurface.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Poly_Triangulation.hxx>
+#include <TopExp_Explorer.hxx>
+
+#include <array>
+#include <atomic>
+#include <thread>
+
+#include "modeller/shapes.h"
+
+namespace {
+
+// Triangles are kept inside the shape; a finer mesh replaces a coarser one.
+void meshed(const ModelBody& body, double deviation) {
+  if (deviation <= 0) {
+    Bnd_Box box;
+    BRepBndLib::Add(body.shape, box);
+    deviation = box.IsVoid() ? 1 : std::sqrt(box.SquareExtent()) / 300;
+  }
+  deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));          // not anew for each step of the wheel
+  if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
+  BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
+  body.facetDeviation = deviation;
+}
+
+// Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
+bool fillsItsRange(const TopoDS_Face& face) {
+  double low[2], high[2];
+  BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  const double near[] = {1e-6 * (high[0] - low[0]), 1e-6 * (high[1] - low[1])};
+  for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next()) {
+    double from, until;
+    const Handle(Geom2d_Curve) line = BRep_Tool::CurveOnSurface(TopoDS::Edge(edges.Current()), face, from, until);
+    if (line.IsNull()) return false;
+    const gp_Pnt2d a = line->Value(from), b = line->Value((from + until) / 2), c = line->Value(until);
+    const auto runsAlong = [&](int axis, double side) {
+      return std::ranges::all_of(std::array{a, b, c}, [&](const gp_Pnt2d& p) {
+        return std::abs((axis ? p.Y() : p.X()) - side) <= near[axis];
+      });
+    };
+    if (!runsAlong(0, low[0]) && !runsAlong(0, high[0]) && !runsAlong(1, low[1]) && !runsAlong(1, high[1]))
+      return false;
+  }
+  return true;
+}
+
+// Curves of constant u and v as far as they run over the face, which its triangles tell.
+void addIsolines(const TopoDS_Face& face, int count, std::vector<BodyCurve>& lines) {
+  TopLoc_Location place;
+  const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  // What was read from a file is cut to its range.
+  if (const auto cut = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = cut->BasisSurface();
+  const bool isWhole = fillsItsRange(face);
+  if (surface.IsNull() || (!isWhole && (mesh.IsNull() || !mesh->HasUVNodes()))) return;
+  double low[2], high[2];
+  BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  for (int axis = 0; axis < 2; ++axis) {
+    // A round surface has its lines along the axis only.
+    if (axis == 1 && !surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface)) && !surface->IsVClosed()) {
+      const bool isSphere = surface->DynamicType()->Name() == std::string_view("Geom_SphericalSurface");
+      if (!isSphere) continue;
+    }
+    for (int i = 0; i < count; ++i) {
+      const bool isClosed = axis == 0 ? surface->IsUClosed() : surface->IsVClosed();
+      const double at = low[axis] + (high[axis] - low[axis]) * (isClosed ? i : i + 1) / (isClosed ? count : count + 1);
+      std::vector<std::pair<double, double>> spans;
+      if (isWhole) spans.push_back({low[1 - axis], high[1 - axis]});
+      for (int t = 1; !isWhole && t <= mesh->NbTriangles(); ++t) {
+        int corner[3];
+        mesh->Triangle(t).Get(corner[0], corner[1], corner[2]);
+        double from = 1e300, until = -1e300;
+        for (int side = 0; side < 3; ++side) {
+          const gp_Pnt2d a = mesh->UVNode(corner[side]), b = mesh->UVNode(corner[(side + 1) % 3]);
+          const double da = (axis ? a.Y() : a.X()) - at, db = (axis ? b.Y() : b.X()) - at;
+          if (da * db > 0 || da == db) continue;
+          const double v = (axis ? a.X() : a.Y()) + ((axis ? b.X() : b.Y()) - (axis ? a.X() : a.Y())) * da / (da - db);
+          from = std::min(from, v), until = std::max(until, v);
+        }
+        if (until > from) spans.push_back({from, until});
+      }
+      std::sort(spans.begin(), spans.end());
+      const double gap = 1e-7 * (high[1 - axis] - low[1 - axis]);
+      for (size_t s = 0; s < spans.size();) {
+        auto [from, until] = spans[s++];
+        while (s < spans.size() && spans[s].first <= until + gap) until = std::max(until, spans[s++].second);
+        if (until - from < 10 * gap) continue;
+        const Handle(Geom_Curve) curve = axis ? surface->VIso(at) : surface->UIso(at);
+        BRepBuilderAPI_MakeEdge edge(curve, from, until);
+        if (edge.IsDone()) lines.push_back(curveOf(edge.Edge()));
+      }
+    }
+  }
+}
+
+}
+
+// Who looks at one body that was read looks at the others next: all get their triangles side by side. Bodies from
+// files share no parts.
+static void meshWithOthers(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
+                           double deviation) {
+  if (std::ranges::none_of(others, [&](const auto& one) { return one.lock() == body; })) return;
+  std::vector<BodyShape> bodies;
+  for (const auto& one : others)
+    if (auto shape = one.lock()) bodies.push_back(std::move(shape));
+  others.clear();
+  std::atomic<size_t> next = 0;
+  const auto work = [&] {
+    for (size_t i; (i = next++) < bodies.size();) {
+      try {
+        meshed(*bodies[i], deviation);
+      } catch (const Standard_Failure&) {  // it fails again when it is drawn
+      }
+    }
+  };
+  std::vector<std::jthread> helpers;
+  const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+  for (size_t i = 1; i < std::min(most, bodies.size() / 8); ++i) helpers.emplace_back(work);
+  work();
+}
+
+std::vector<BodyTriangles> trianglesOf(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
+                                       double deviation) {
+  partsOf(*body);
+  meshWithOthers(body, others, deviation);
+  meshed(*body, deviation);
+  std::vector<BodyTriangles> all;
+  for (const TopoDS_Face& face : body->faces) {
+    BodyTriangles& part = all.emplace_back();
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    if (mesh.IsNull()) continue;
+    const bool isTurned = face.Orientation() == TopAbs_REVERSED;
+    if (!mesh->HasNormals()) mesh->ComputeNormals();
+    for (int i = 1; i <= mesh->NbNodes(); ++i) {
+      part.points.append(pointOf(mesh->Node(i).Transformed(place)));
+      const gp_Dir normal = mesh->Normal(i).Transformed(place);
+      part.normals.push_back(vectorOf(normal.XYZ()) * (isTurned ? -1 : 1));
+    }
+    for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+      int a, b, c;
+      mesh->Triangle(i).Get(a, b, c);
+      if (isTurned) std::swap(b, c);
+      part.corners.insert(part.corners.end(), {a - 1, b - 1, c - 1});
+    }
+  }
+  return all;
+}
+
+std::vector<std::vector<BodyCurve>> isolinesOf(const ModelBody& body, int count) {
+  const BodyParts& all = partsOf(body);
+  std::vector<std::vector<BodyCurve>> lines(all.faces.size());
+  if (count < 1) return lines;
+  bool isCut = false;
+  for (size_t i = 0; i < all.faces.size(); ++i) isCut |= !all.faces[i].isPlanar && !fillsItsRange(body.faces[i]);
+  if (isCut) meshed(body, 0);
+  for (size_t i = 0; i < all.faces.size(); ++i) {
+    if (!all.faces[i].isPlanar) addIsolines(body.faces[i], count, lines[i]);
+  }
+  return lines;
+}
