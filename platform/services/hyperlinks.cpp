@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "services/desktop.h"
@@ -170,20 +171,14 @@ static void follow(const OdDbHyperlink& link) {
 }
 
 void hyperlinkopen() {
-  OdDbObjectId id;
-  OdGePoint3d point;
+  const auto hasLink = [](OdDbObjectId id) {
+    return !linksOf(id, false).isEmpty() || (kvedRefuse(L"\nThis object has no hyperlink."), false);
+  };
   const SelectionSet& chosen = kvedSSGetFirst();
-  if (chosen.length() == 1) id = chosen.ids().first();
-  while (!id) {
-    const HostStatus status = kvedEntSel(L"\nSelect an object with a hyperlink: ", id, point);
-    const bool isMissed = status == RTERROR && shortVariable(L"ERRNO") == 7;
-    if (isMissed) kvedRefuse(L"\nNo object found.");
-    if (status != RTNORM && !isMissed) return;
-    if (status == RTNORM && linksOf(id, false).isEmpty()) kvedRefuse(L"\nThis object has no hyperlink."), id = {};
-  }
-  const OdDbHyperlinkCollection links = linksOf(id, false);
-  if (links.isEmpty()) return kvedRefuse(L"\nThis object has no hyperlink.");
-  follow(links.first());
+  OdDbObjectId id = chosen.length() == 1 ? chosen[0].id : OdDbObjectId();
+  const bool isFound =
+      id ? hasLink(id) : pickObject({L"\nSelect an object with a hyperlink: "}, hasLink, id) == Picked::kObject;
+  if (isFound) follow(linksOf(id, false).first());
 }
 
 void pasteashyperlink() {

@@ -11,6 +11,7 @@
 #include "database/block_record.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "services/array_editing.h"
@@ -54,22 +55,14 @@ bool confirmEditing() {
 
 // From the item to the array.
 bool pickArrayItem(OdDbObjectId body, OdDbObjectIdArray& path) {
-  for (;;) {
-    kvedInitGet(kNoEnter);
-    OdDbObjectId id;
-    OdGePoint3d point;
-    OdGeMatrix3d toWorld;
-    OdDbObjectIdArray containers;
-    const HostStatus status = kvedNEntSelP(askItem, id, point, toWorld, containers);
-    if (status == RTCAN) return false;
-    if (status != RTNORM) continue;
-    if (!itemBelongsToArray(containers, body) || containers.length() < 2) {
-      kvutPrintf(notInArray);
-      continue;
-    }
-    path = {containers[containers.size() - 2], containers.last()};
-    return true;
-  }
+  const auto isItem = [&](const NestedPick& picked) {
+    return (itemBelongsToArray(picked.containers, body) && picked.containers.length() > 1) ||
+           (kvutPrintf(notInArray), false);
+  };
+  NestedPick picked;
+  if (pickNested({askItem, {}, {}, kNoEnter}, isItem, picked) != Picked::kObject) return false;
+  path = {picked.containers[picked.containers.size() - 2], picked.containers.last()};
+  return true;
 }
 
 OdDbObjectIdArray contentsOf(OdDbObjectId item) {

@@ -4,10 +4,10 @@
 #include "draw/mirror_drawing.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
-#include "entities/vertex.h"
 #include "windows/resources.h"
 
 namespace {
@@ -33,31 +33,20 @@ bool straightAt(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeVect
 class CKvPickMirrDrawAxis final : public RxCommand {
   const wchar_t* internalName() const override { return L"PICKMIRRDRAWAXISCMD"; }
   int execute() override {
-    for (;;) {
-      OdDbObjectId id;
-      OdGePoint3d point, start, end;
-      OdGeMatrix3d toWorld;
-      OdDbObjectIdArray containers;
-      kvedInitGet(kNoEnter, {});
-      const HostStatus status = kvedNEntSelP(askAxis, id, point, toWorld, containers);
-      if (status == RTCAN) return RTCAN;
-      if (status != RTNORM) continue;
-      if (auto vertex = open<OdDbVertex>(id)) id = vertex->ownerId();
-      const auto curve = open<OdDbCurve>(id);
-      point = kvdbUcs2Wcs(point);
-      const OdGeMatrix3d toPart = toWorld.inverse();  // as the part of a block has it
-      const OdGeVector3d sight = toPart * sightOf(point);
-      if (!curve || !straightAt(*curve, toPart * point, sight, start, end)) {
-        kvutPrintf(notStraight);
-        continue;
-      }
-      start.transformBy(toWorld), end.transformBy(toWorld);
-      const OdGeVector3d along = end - start, up = ucsNormalVector();
-      const OdGeVector3d normal = along.crossProduct(along.isParallelTo(up) ? ucsXDir() : up);
-      if (normal.isZeroLength()) continue;
-      setMirrorPlane({start, normal.normal()});
-      return RTNORM;
-    }
+    OdGePoint3d start, end;
+    const auto isStraight = [&](const NestedPick& picked) {
+      const auto curve = open<OdDbCurve>(picked.object());
+      const OdGePoint3d point = kvdbUcs2Wcs(picked.point);
+      const OdGeMatrix3d toPart = picked.toWorld.inverse();  // as the part of a block has it
+      return (curve && straightAt(*curve, toPart * point, toPart * sightOf(point), start, end) && !(start == end)) ||
+             (kvutPrintf(notStraight), false);
+    };
+    NestedPick picked;
+    if (pickNested({askAxis, {}, {}, kNoEnter}, isStraight, picked) != Picked::kObject) return RTCAN;
+    start.transformBy(picked.toWorld), end.transformBy(picked.toWorld);
+    const OdGeVector3d along = end - start, up = ucsNormalVector();
+    setMirrorPlane({start, along.crossProduct(along.isParallelTo(up) ? ucsXDir() : up).normal()});
+    return RTNORM;
   }
 };
 

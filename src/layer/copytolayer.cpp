@@ -75,34 +75,23 @@ int CKvCopyToLayerCmd::execute() {
 
 bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
   if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return typeDestinationLayer(name);
-  for (;;) {
-    kvedInitGet(0, nameOption);
-    OdDbObjectId object;
-    switch (pickForLayer(askDestination, object)) {
-      case Picked::kObject:
-        name = getSymbolRecordNameChecked(layerOf(object));
-        return !name.empty() && !isHiddenLayer(name);
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        break;
-      case Picked::kNothing:
-        return false;
-      default: {
-        LayerNameDialog dialog(LayerNameDialog::kDestination);
-        const bool chosen = dialog.DoModal() == IDOK;
-        name = dialog.layerName;
-        return chosen;
-      }
-    }
+  OdDbObjectId object;
+  const Picked picked = pickObject({askDestination, missed, nameOption}, {}, object);
+  if (picked == Picked::kObject) {
+    name = getSymbolRecordNameChecked(layerOf(object));
+    return !name.empty() && !isHiddenLayer(name);
   }
+  if (picked == Picked::kNothing) return false;
+  LayerNameDialog dialog(LayerNameDialog::kDestination);
+  const bool chosen = dialog.DoModal() == IDOK;
+  name = dialog.layerName;
+  return chosen;
 }
 
 // Null when nothing was picked.
 OdDbObjectId layerOfPicked() {
   OdDbObjectId object;
-  Picked picked;
-  while ((picked = pickForLayer(askOnLayer, object)) == Picked::kMissed) kvutPrintf(missed);
-  return picked == Picked::kObject ? layerOf(object) : OdDbObjectId();
+  return pickObject({askOnLayer, missed}, {}, object) == Picked::kObject ? layerOf(object) : OdDbObjectId();
 }
 
 bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {

@@ -165,26 +165,17 @@ int CKvSubLaydelCmd::execute() {
     tellChosen();
     OdDbObjectId object;
     const Keywords& words = offersUndo_ ? nextOptions : firstOptions;
-    kvedInitGet(0, words);
-    switch (pickForLayer(offersUndo_ ? askNext : askFirst, object)) {
-      case Picked::kObject:
-        next = choose(layerOf(object));
-        break;
-      case Picked::kKeyword:
-        if (chosenKeyword(words) == 3) {
-          undoLast();
-        } else {
-          next = nameLayers();
-        }
-        break;
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        break;
-      case Picked::kEnter:
-        next = !chosen_.isEmpty() && confirm() ? kDelete : kStop;
-        break;
-      case Picked::kNothing:
-        next = kStop;
+    const Picked picked = pickObject({offersUndo_ ? askNext : askFirst, missed, words}, {}, object);
+    if (picked == Picked::kObject) {
+      next = choose(layerOf(object));
+    } else if (picked == Picked::kEnter) {
+      next = !chosen_.isEmpty() && confirm() ? kDelete : kStop;
+    } else if (picked != Picked::kKeyword) {
+      next = kStop;
+    } else if (chosenKeyword(words) == 3) {
+      undoLast();
+    } else {
+      next = nameLayers();
     }
   }
   if (next == kDelete) {

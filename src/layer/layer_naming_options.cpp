@@ -60,19 +60,13 @@ void layerOptionSet(const LayerOptions& how) {
     return;
   }
   if (!how.interactive) return;
-  for (OdDbObjectId object;;) {
-    const Picked picked = pickForLayer({}, object);
-    const bool isLocked = picked == Picked::kObject && lmutads::isObjLocked(object);
-    if (isLocked) kvedPrompt(objectIsLocked);
-    if (isLocked || picked == Picked::kMissed) {
-      kvedPrompt(noObject);
-      continue;
-    }
-    if (picked != Picked::kObject) return;
-    if (isHiddenLayer(getSymbolRecordNameChecked(layerOf(object)))) return kvedPrompt(noLayer);
-    if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
-    return;
-  }
+  const auto isUnlocked = [](OdDbObjectId object) {
+    return !lmutads::isObjLocked(object) || (kvedPrompt(objectIsLocked), kvedPrompt(noObject), false);
+  };
+  OdDbObjectId object;
+  if (pickObject({{}, noObject}, isUnlocked, object) != Picked::kObject) return;
+  if (isHiddenLayer(getSymbolRecordNameChecked(layerOf(object)))) return kvedPrompt(noLayer);
+  if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
 }
 
 void layerOptionNew() {

@@ -20,6 +20,13 @@ constexpr Text unlocked{212721, L"\n图层“%s”已解锁。"};
 constexpr Text staysFrozen{212691, L"\n警告: 图层“%s”已冻结。  解冻之前将不显示。"};
 constexpr Text allOn{21269, L"\nAll layers have been turned on."}, allThawed{21270, L"\nAll layers have been thawed"};
 
+// Enter picks nothing, and is told so. False: Esc.
+bool pickOne(const ObjectQuestion& question, const Text& whenEnter, OdDbObjectId& id) {
+  Picked picked;
+  while ((picked = pickObject(question, {}, id)) == Picked::kEnter) kvutPrintf(whenEnter);
+  return picked == Picked::kObject;
+}
+
 class CKvLaylckCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LAYLCKCMD"; }
   int execute() override;
@@ -30,21 +37,10 @@ int CKvLaylckCmd::execute() {
   OdDbObjectIdArray objects;
   if (shortVariable(L"PICKFIRST") == 1 && selection.impliedSelect() == kSelected) objects = selection.ids();
   clearPickfirst();
-  while (objects.isEmpty()) {
-    OdDbObjectId id;
-    switch (pickForLayer(askToLock, id)) {
-      case Picked::kObject:
-        objects.append(id);
-        break;
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        break;
-      case Picked::kEnter:
-        kvutPrintf(nothingSelected);
-        break;
-      default:
-        return RTCAN;
-    }
+  if (objects.isEmpty()) {
+    OdDbObjectId picked;
+    if (!pickOne({askToLock, missed}, nothingSelected, picked)) return RTCAN;
+    objects.append(picked);
   }
   std::unordered_set<OdDbObjectId> done;
   for (OdDbObjectId object : objects) {
@@ -65,10 +61,7 @@ class CKvLayUlkCmd final : public RxCommand {
 
 int CKvLayUlkCmd::execute() {
   OdDbObjectId object;
-  for (Picked picked; (picked = pickForLayer(askToUnlock, object)) != Picked::kObject;) {
-    if (picked != Picked::kMissed && picked != Picked::kEnter) return RTCAN;
-    kvutPrintf(noneSelected);
-  }
+  if (!pickOne({askToUnlock, noneSelected}, noneSelected, object)) return RTCAN;
   auto layer = open<OdDbLayerTableRecord>(layerOf(object), OdDb::kForWrite);
   if (!layer) return RTERROR;
   layer->setIsLocked(false);

@@ -58,31 +58,18 @@ int CKvLaymchCmd::execute() {
 }
 
 bool CKvLaymchCmd::askTargetLayer(OdString& name) {
-  for (;;) {
-    OdDbObjectId object;
-    kvedInitGet(0, targetOptions);
-    switch (pickForLayer(askTarget, object)) {
-      case Picked::kObject:
-        name = getSymbolRecordNameChecked(layerOf(object));
-        if (!isHiddenLayer(name)) return !name.empty();
-        kvedPromptF(hiddenRefused);
-        break;
-      case Picked::kKeyword:
-        return nameTargetLayer(name);
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        break;
-      case Picked::kEnter: {
-        kvutPrintf(noneSelected);
-        bool yes = false;
-        if (askYesNo(askUseCurrent, true, yes) != RTNORM) return false;
-        if (!yes) break;
-        name = currentLayerName();
-        return true;
-      }
-      case Picked::kNothing:
-        return false;
-    }
+  const auto isUsable = [&](OdDbObjectId object) {
+    name = getSymbolRecordNameChecked(layerOf(object));
+    return !isHiddenLayer(name) || (kvedPromptF(hiddenRefused), false);
+  };
+  for (OdDbObjectId object;;) {
+    const Picked picked = pickObject({askTarget, missed, targetOptions}, isUsable, object);
+    if (picked == Picked::kKeyword) return nameTargetLayer(name);
+    if (picked != Picked::kEnter) return picked == Picked::kObject && !name.empty();
+    kvutPrintf(noneSelected);
+    bool yes = false;
+    if (askYesNo(askUseCurrent, true, yes) != RTNORM) return false;
+    if (yes) return name = currentLayerName(), true;
   }
 }
 

@@ -223,58 +223,39 @@ bool CKvLaymrgCmd::chooseLayers() {
     for (const OdString& name : names()) list += (list.empty() ? L"" : L", ") + name;
     if (!list.empty()) kvutPrintf(chosenLayers, list);
     const Keywords& words = offersUndo_ ? nextOptions : firstOptions;
-    kvedInitGet(0, words);
     OdDbObjectId object;
-    switch (pickForLayer(offersUndo_ ? askNext : askFirst, object)) {
-      case Picked::kObject:
-        add({layerOf(object)});
-        break;
-      case Picked::kKeyword:
-        if (chosenKeyword(words) == 3) {
-          undoStep();
-        } else if (!nameLayers()) {
-          return false;
-        }
-        break;
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        break;
-      case Picked::kEnter:
-        return !layers_.isEmpty();
-      case Picked::kNothing:
-        return false;
+    const Picked picked = pickObject({offersUndo_ ? askNext : askFirst, missed, words}, {}, object);
+    if (picked == Picked::kObject) {
+      add({layerOf(object)});
+    } else if (picked != Picked::kKeyword) {
+      return picked == Picked::kEnter && !layers_.isEmpty();
+    } else if (chosenKeyword(words) == 3) {
+      undoStep();
+    } else if (!nameLayers()) {
+      return false;
     }
   }
 }
 
 bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
-  for (;;) {
-    kvedInitGet(0, firstOptions);
-    OdDbObjectId object;
+  const auto isAnother = [&](OdDbObjectId layer) {
+    target = layer;
+    return !layers_.contains(layer) || (kvutPrintf(withItself, getSymbolRecordNameChecked(layer)), false);
+  };
+  const auto liesOnAnother = [&](OdDbObjectId object) { return isAnother(layerOf(object)); };
+  for (OdDbObjectId object;;) {
+    const Picked picked = pickObject({askTarget, missed, firstOptions}, liesOnAnother, object);
+    if (picked != Picked::kKeyword) return picked == Picked::kObject && !target.isNull();
     OdString name;
-    switch (pickForLayer(askTarget, object)) {
-      case Picked::kObject:
-        target = layerOf(object);
-        break;
-      case Picked::kKeyword:
-        if (atCommandLine()) {
-          if (askExistingLayer(name) != RTNORM) return false;
-        } else {
-          MergeIntoDialog dialog(names(), !blocksUsing(Layers(layers_.begin(), layers_.end())).isEmpty());
-          if (dialog.DoModal() != IDOK) return false;
-          name = dialog.layerName;
-          confirmed_ = true;
-        }
-        target = lmutads::layerName2Id(name);
-        break;
-      case Picked::kMissed:
-        kvutPrintf(missed);
-        continue;
-      default:
-        return false;
+    if (atCommandLine()) {
+      if (askExistingLayer(name) != RTNORM) return false;
+    } else {
+      MergeIntoDialog dialog(names(), !blocksUsing(Layers(layers_.begin(), layers_.end())).isEmpty());
+      if (dialog.DoModal() != IDOK) return false;
+      name = dialog.layerName;
+      confirmed_ = true;
     }
-    if (!layers_.contains(target)) return !target.isNull();
-    kvutPrintf(withItself, getSymbolRecordNameChecked(target));
+    if (isAnother(lmutads::layerName2Id(name))) return !target.isNull();
   }
 }
 

@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
@@ -102,24 +103,14 @@ bool straightLine(const OdDbEntity& entity, const OdGePoint3d& picked, MirrorLin
 }
 
 HostStatus pickMirrorLine(MirrorLine& line) {
-  for (;;) {
-    OdDbObjectId id;
-    OdGePoint3d point;
-    OdGeMatrix3d toWorld;
-    OdDbObjectIdArray containers;
-    kvedInitGet(kNoEnter);
-    const HostStatus status = kvedNEntSelP(selectLine, id, point, toWorld, containers);
-    if (status == RTCAN) return RTCAN;
-    if (status != RTNORM) continue;
-    auto entity = open<OdDbEntity>(id);
-    if (entity && castTo<OdDbVertex>(entity.get())) entity = open<OdDbEntity>(entity->ownerId());
-    if (!entity) return RTCAN;
-    if (straightLine(*entity, toWorld.inverse() * kvdbUcs2Wcs(point), line)) {
-      line = {toWorld * line.first, toWorld * line.second};
-      return RTNORM;
-    }
-    kvutPrintf(selectSegment);
-  }
+  const auto isStraight = [&](const NestedPick& picked) {
+    const OdGePoint3d point = picked.toWorld.inverse() * kvdbUcs2Wcs(picked.point);
+    return straightLine(*open<OdDbEntity>(picked.object()), point, line) || (kvutPrintf(selectSegment), false);
+  };
+  NestedPick picked;
+  if (pickNested({selectLine, {}, {}, kNoEnter}, isStraight, picked) != Picked::kObject) return RTCAN;
+  line = {picked.toWorld * line.first, picked.toWorld * line.second};
+  return RTNORM;
 }
 
 HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {

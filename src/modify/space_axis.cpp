@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -39,30 +40,20 @@ static std::unique_ptr<OdDbCurve> inWorld(const OdDbCurve& curve, const OdGeMatr
 }
 
 HostStatus pickFlatCurve(const PickedCurveWords& words, bool mayBeLine, PickedCurve& picked) {
-  for (;;) {
-    OdDbObjectId id;
-    OdGeMatrix3d toWorld;
-    OdDbObjectIdArray containers;
-    kvedInitGet(kNoEnter);
-    const HostStatus status = kvedNEntSelP(words.ask, id, picked.point, toWorld, containers);
-    if (status == RTCAN) return RTCAN;
-    auto entity = status == RTNORM ? open<OdDbEntity>(id) : Opened<OdDbEntity>();
-    if (entity && castTo<OdDbVertex>(entity.get())) entity = open<OdDbEntity>(entity->ownerId());
-    if (!entity) {
-      kvutPrintf(words.nothing);
-      continue;
-    }
+  const auto isFlat = [&](const NestedPick& pick) {
+    const auto entity = open<OdDbEntity>(pick.object());
     const auto is = [&](OdRxClass* kind) { return entity->isKindOf(kind); };
-    const bool isFlat = is(OdDbCircle::desc()) || is(OdDbArc::desc()) || is(OdDbPolyline::desc()) ||
-                        is(OdDb2dPolyline::desc()) || (mayBeLine && is(OdDbLine::desc()));
-    if (isFlat) picked.curve = inWorld(*castTo<OdDbCurve>(entity.get()), toWorld);
-    if (isFlat && picked.curve) {
-      const OdGePoint3d touched = kvdbUcs2Wcs(picked.point);
-      if (picked.curve->getClosestPointTo(touched, sightOf(touched), picked.point) != eOk) {
-        picked.point = touched;
-      }
-      return RTNORM;
+    if (is(OdDbCircle::desc()) || is(OdDbArc::desc()) || is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ||
+        (mayBeLine && is(OdDbLine::desc()))) {
+      picked.curve = inWorld(*castTo<OdDbCurve>(entity.get()), pick.toWorld);
+      if (picked.curve) return true;
     }
     kvutPrintf(is(OdDb3dPolyline::desc()) || is(OdDbPolygonMesh::desc()) ? words.not2d : words.wrongKind);
-  }
+    return false;
+  };
+  NestedPick pick;
+  if (pickNested({words.ask, words.nothing, {}, kNoEnter}, isFlat, pick) != Picked::kObject) return RTCAN;
+  const OdGePoint3d touched = kvdbUcs2Wcs(pick.point);
+  if (picked.curve->getClosestPointTo(touched, sightOf(touched), picked.point) != eOk) picked.point = touched;
+  return RTNORM;
 }

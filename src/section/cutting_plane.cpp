@@ -2,9 +2,9 @@
 
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
-#include "prompts/pick_object.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solids/region.h"

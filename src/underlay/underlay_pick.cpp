@@ -1,9 +1,9 @@
 #include "underlay/underlay_pick.h"
 
 #include "editor/current_space.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "images/underlay_reference.h"
-#include "prompts/pick_object.h"
 #include "prompts/prompts.h"
 
 HostStatus pickUnderlay(const UnderlayKind& kind, const UnderlayPickTexts& texts, OdDbObjectId& id) {
