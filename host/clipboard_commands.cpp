@@ -7,7 +7,6 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "editor/dragged_set.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
@@ -52,16 +51,10 @@ void copy(bool isMoved) {
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
 }
 
-class ShownCopy final : public OdDbBlockReference, public DraggedSet {
- public:
-  explicit ShownCopy(OdDbObjectId space) : OdDbBlockReference({}, space) { contentChanges(); }
-  std::optional<OdGeVector3d> way() const override { return position() - OdGePoint3d(); }
-};
-
 class CopiedAtCursor final : public KvEdJig {
  public:
   CopiedAtCursor(const Copied& copied, const OdGePoint3d& base)
-      : base_(base), shown_(copied.drawing->getModelSpaceId()) {
+      : base_(base), shown_({}, copied.drawing->getModelSpaceId()) {
     setDispPrompt(L"\nSpecify insertion point: ");
     setUserInputControls(kAccept3dPoints);
   }
@@ -74,7 +67,7 @@ class CopiedAtCursor final : public KvEdJig {
 
   const OdGePoint3d base_;
   OdGePoint3d place_;
-  mutable ShownCopy shown_;
+  mutable OdDbBlockReference shown_;
 };
 
 void paste() {

@@ -22,6 +22,8 @@ class Drag {
   Drag(KvEdJig& jig, std::function<int()> sample, bool preview);
   ~Drag();
 
+  static inline uint64_t changes = 1;  // how often what is dragged has changed, in all drags
+
   int run();
   Value acquire(Wanted wanted, const OdGePoint3d* baseWcs);
 

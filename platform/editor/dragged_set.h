@@ -1,15 +1,19 @@
-// Objects that are dragged as one. While they only move, their picture is drawn once and moves along.
+// Objects that are dragged as one: a picture of them follows the hand as they are moved, turned and scaled.
 #pragma once
 #include <cstdint>
-#include <optional>
 
-#include "geometry/point.h"
+#include "geometry/matrix.h"
+
+class OdGiDrawable;
+class OdGiWorldDraw;
 
 class DraggedSet {
  public:
   virtual ~DraggedSet() = default;
-  virtual std::optional<OdGeVector3d> way() const = 0;  // from where they lay; none: they turn or grow as well
-  uint64_t content() const { return content_; }         // another number: other objects
+  virtual OdGeMatrix3d placed() const = 0;  // from where they lay
+  virtual void drawWhereTheyLay(OdGiWorldDraw* draw) const = 0;
+  virtual const OdGiDrawable* beside() const { return nullptr; }  // what doesn't keep its shape
+  uint64_t content() const { return content_; }                   // another number: other objects
 
  protected:
   void contentChanges() {

@@ -3,10 +3,6 @@
 #include "editor/selection_set.h"
 #include "graphics/draw.h"
 
-PakEntity::PakEntity(const SelectionSet& selection, bool resetFromSource) : resetFromSource_(resetFromSource) {
-  fillFromSelection(selection);
-}
-
 bool PakEntity::fillFromSelection(const SelectionSet& selection) {
   const bool any = fillFromIds(selection.ids());
   showsHidden_ = true;
@@ -23,65 +19,57 @@ bool PakEntity::fillFromIds(const OdDbObjectIdArray& ids) {
 
 bool PakEntity::fillFromEntities(OdDbEntityArray entities) {
   clear();
-  for (auto& entity : entities) {
-    if (entity) images_.append(cloneOf(*entity)), originals_.append(std::move(entity));
-  }
+  for (auto& entity : entities)
+    if (entity) originals_.append(std::move(entity));
   return !isEmpty();
 }
 
 void PakEntity::prepareDragClones() {
   accumulated_ = {};
-  waiting_.clear(), images_.clear();
-  for (const auto& original : originals_) images_.append(cloneOf(*original));
+  ++placing_;
 }
 
 void PakEntity::clear() {
-  sources_.clear(), originals_.clear(), images_.clear(), waiting_.clear();
+  sources_.clear(), originals_.clear(), images_.clear(), placings_.clear();
   accumulated_ = {};
   showsHidden_ = false;
   contentChanges();
 }
 
-void PakEntity::makeImages() const {
-  images_.reserve(sources_.size());
-  for (OdDbObjectId id : sources_) {
-    auto source = open<OdDbEntity>(id);
-    images_.append(source && source->cloneMeForDragging() ? cloneOf(*source) : nullptr);
-    OdDbEntity* image = images_.last().get();
-    if (showsHidden_ && image && image->visibility() == OdDb::kInvisible) image->setVisibility(OdDb::kVisible);
-  }
-}
-
 // A circle that is stretched becomes an ellipse.
 static void transform(std::unique_ptr<OdDbEntity>& image, const OdGeMatrix3d& matrix) {
-  if (image->transformBy(matrix) == eOk) return;
+  if (matrix == OdGeMatrix3d::kIdentity || image->transformBy(matrix) == eOk) return;
   std::unique_ptr<OdDbEntity> other;
   if (image->getTransformedCopy(matrix, other) == eOk && other) image = std::move(other);
 }
 
-const OdDbEntityArray& PakEntity::images() const {
-  if (images_.isEmpty()) makeImages();
-  const std::vector<OdGeMatrix3d> waiting = std::exchange(waiting_, {});
-  for (size_t i = 0; i < images_.size() && !waiting.empty(); ++i) {
-    if (!images_[i]) continue;
-    auto source = resetFromSource_ && i < sources_.size() ? open<OdDbEntity>(sources_[i]) : Opened<OdDbEntity>();
-    if (source) {
-      images_[i] = cloneOf(*source);
-      transform(images_[i], accumulated_);
-    } else {
-      for (const OdGeMatrix3d& matrix : waiting) transform(images_[i], matrix);
-    }
+// Always from the objects themselves, so that no errors add up.
+const OdDbEntity* PakEntity::image(size_t i) const {
+  images_.resize(count()), placings_.resize(count());
+  std::unique_ptr<OdDbEntity>& image = images_[i];
+  if (std::exchange(placings_[i], placing_) == placing_) return image.get();
+  const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);
+  if (source ? source->cloneMeForDragging() : !originals_.isEmpty()) {
+    image = cloneOf(source ? *source : *originals_[i]);
+    if (showsHidden_ && image->visibility() == OdDb::kInvisible) image->setVisibility(OdDb::kVisible);
+    transform(image, accumulated_);
+  } else {
+    image = nullptr;
   }
+  return image.get();
+}
+
+const OdDbEntityArray& PakEntity::images() const {
+  for (size_t i = 0; i < count(); ++i) image(i);
   return images_;
 }
 
 OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
   OdGeExtents3d box;
-  const OdDbEntityArray& shown = images();
-  for (size_t i = 0; i < shown.size(); ++i) {
+  for (size_t i = 0; i < count(); ++i) {
     OdGeExtents3d one;
-    if (shown[i]) {
-      shown[i]->getGeomExtents(one);
+    if (const OdDbEntity* shown = image(i)) {
+      shown->getGeomExtents(one);
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
       if (source->getGeomExtents(one) == eOk) one.transformBy(accumulated_);
     }
@@ -93,32 +81,35 @@ OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  const OdDbEntityArray& shown = images();
-  for (size_t i = 0; i < shown.size() && !draw->regenAbort(); ++i) {
-    if (shown[i]) {
-      draw->geometry().draw(shown[i].get());
+  for (size_t i = 0; i < count() && !draw->regenAbort(); ++i) {
+    if (const OdDbEntity* shown = image(i)) {
+      draw->geometry().draw(shown);
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
       draw->geometry().pushModelTransform(accumulated_);
       draw->geometry().draw(source.get());
       draw->geometry().popModelTransform();
     }
   }
+  if (beside_) draw->geometry().draw(beside_);
   return true;
 }
 
-static bool onlyMoves(const OdGeMatrix3d& matrix) { return matrix == OdGeMatrix3d::translation(matrix.translation()); }
-
-std::optional<OdGeVector3d> PakEntity::way() const {
-  return onlyMoves(accumulated_) ? std::optional(accumulated_.translation()) : std::nullopt;
+void PakEntity::drawWhereTheyLay(OdGiWorldDraw* draw) const {
+  for (size_t i = 0; i < count() && !draw->regenAbort(); ++i) {
+    const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);
+    const OdDbEntity* const entity = source ? source.get() : sources_.isEmpty() ? originals_[i].get() : nullptr;
+    std::unique_ptr<OdDbEntity> seen;
+    if (showsHidden_ && entity && entity->visibility() == OdDb::kInvisible) {
+      seen = cloneOf(*entity);
+      seen->setVisibility(OdDb::kVisible);
+    }
+    if (entity) draw->geometry().draw(seen ? seen.get() : entity);
+  }
 }
 
 OdResult PakEntity::subTransformBy(const OdGeMatrix3d& matrix) {
   if (matrix == OdGeMatrix3d::kIdentity) return eOk;
   accumulated_ = matrix * accumulated_;
-  if (!waiting_.empty() && onlyMoves(waiting_.back()) && onlyMoves(matrix)) {
-    waiting_.back() = matrix * waiting_.back();
-  } else {
-    waiting_.push_back(matrix);
-  }
+  ++placing_;
   return eOk;
 }

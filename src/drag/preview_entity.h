@@ -8,8 +8,7 @@ class SelectionSet;
 class PakEntity : public OdDbEntity, public DraggedSet {
  public:
   PakEntity() = default;
-  // resetFromSource: each transform starts from the objects themselves, so that many small ones don't add up errors.
-  explicit PakEntity(const SelectionSet& selection, bool resetFromSource = false);
+  explicit PakEntity(const SelectionSet& selection) { fillFromSelection(selection); }
   explicit PakEntity(const OdDbObjectIdArray& ids) { fillFromIds(ids); }
 
   // False when none of them can be shown. The last selected comes first.
@@ -21,7 +20,7 @@ class PakEntity : public OdDbEntity, public DraggedSet {
 
   const OdDbEntityArray& images() const;  // made and moved when somebody looks: typed answers need none
   bool isEmpty() const { return sources_.isEmpty() && originals_.isEmpty(); }
-  std::optional<OdGeVector3d> way() const override;
+  void setBeside(const OdGiDrawable* other) { beside_ = other; }  // shows as well, as it is; the caller's
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
 
  protected:
@@ -29,13 +28,19 @@ class PakEntity : public OdDbEntity, public DraggedSet {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
 
  private:
-  void makeImages() const;
+  OdGeMatrix3d placed() const override { return accumulated_; }
+  void drawWhereTheyLay(OdGiWorldDraw* draw) const override;
+  const OdGiDrawable* beside() const override { return beside_; }
+  size_t count() const { return sources_.isEmpty() ? originals_.size() : sources_.size(); }
+  const OdDbEntity* image(size_t i) const;
 
   // Where an object refuses to be cloned for dragging, its image is null and it is drawn itself under the transform.
   OdDbObjectIdArray sources_;  // empty when free objects were taken over
   OdDbEntityArray originals_;
   mutable OdDbEntityArray images_;
-  mutable std::vector<OdGeMatrix3d> waiting_;  // transforms that the images lack
+  mutable std::vector<int> placings_;  // as of which one each image is
+  int placing_ = 1;
   OdGeMatrix3d accumulated_;
-  bool resetFromSource_ = false, showsHidden_ = false;
+  const OdGiDrawable* beside_ = nullptr;
+  bool showsHidden_ = false;
 };

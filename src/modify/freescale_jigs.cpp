@@ -2,6 +2,7 @@
 
 #include "app/remembered.h"
 #include "core/units.h"
+#include "drag/drawn_preview.h"
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -154,36 +155,16 @@ class FactorPrompt {
 
 // ---- Onto a rectangle ----
 
-class CPakEntityRect final : public PakEntity {
- public:
-  using PakEntity::PakEntity;
-  void setRectangle(const OdGePoint3d& corner, const OdGePoint3d& opposite) {  // UCS
-    outline_ = {corner,
-                {opposite.x, corner.y, corner.z},
-                {opposite.x, opposite.y, corner.z},
-                {corner.x, opposite.y, corner.z},
-                corner};
-    for (OdGePoint3d& point : outline_) point = kvdbUcs2Wcs(point);
-    contentChanges();
-  }
-
- private:
-  bool subWorldDraw(OdGiWorldDraw* draw) const override {
-    PakEntity::subWorldDraw(draw);
-    if (!outline_.isEmpty()) draw->geometry().polyline(outline_);
-    return true;
-  }
-  OdGePoint3dArray outline_;
-};
-
 class CKvRectScaleJig final : public AcEdJigEx {
  public:
-  CKvRectScaleJig(CPakEntityRect& preview, const OdGePoint3d& corner, const OdGeExtents3d& box)
+  CKvRectScaleJig(PakEntity& preview, const OdGePoint3d& corner, const OdGeExtents3d& box)
       : preview_(preview), corner_(corner), cursor_(corner), box_(box) {
     setKeywords(L"Copy Dimension");
     setInputControls(kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted | kAccept3dPoints);
     setRubberBandCursor();
+    preview_.setBeside(&rectangle_);
   }
+  ~CKvRectScaleJig() override { preview_.setBeside(nullptr); }
   // From then on the cursor shows only to which side the rectangle lies.
   void setSize(double length, double width) { length_ = length, width_ = width; }
   bool isUndecided() const { return corner_.distanceTo(cursor_) < 1e-10; }
@@ -218,13 +199,19 @@ class CKvRectScaleJig final : public AcEdJigEx {
   }
   bool update() override {
     preview_.prepareDragClones();
-    preview_.setRectangle(corner_, oppositeCorner());
     if (!isUndecided()) preview_.transformBy(matrix(false));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
-  CPakEntityRect& preview_;
+  DrawnPreview rectangle_{[this](OdGiGeometry& geometry) {
+    const OdGePoint3d& a = corner_;
+    const OdGePoint3d b = oppositeCorner();
+    OdGePoint3dArray outline{a, {b.x, a.y, a.z}, {b.x, b.y, a.z}, {a.x, b.y, a.z}, a};
+    for (OdGePoint3d& point : outline) point = kvdbUcs2Wcs(point);
+    geometry.polyline(outline);
+  }};
+  PakEntity& preview_;
   OdGePoint3d corner_, cursor_;  // UCS
   OdGeExtents3d box_;
   double length_ = 0, width_ = 0;
@@ -257,7 +244,7 @@ HostStatus askUnevenFactors(const SelectionSet& objects, const OdGePoint3d& base
 
 HostStatus askTargetRectangle(const SelectionSet& objects, const OdGePoint3d& firstCorner, const OdGeExtents3d& box,
                               FreeScale& result) {
-  CPakEntityRect preview(objects);
+  PakEntity preview(objects);
   if (preview.isEmpty()) return RTCAN;
   CKvRectScaleJig jig(preview, firstCorner, box);
   jig.setDispPrompt(askOtherCorner);

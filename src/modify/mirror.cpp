@@ -47,7 +47,7 @@ OdGePoint3d atElevation(const OdGePoint3d& world) {
 class mirrorJig final : public KvEdJig {
  public:
   mirrorJig(const SelectionSet& selection, const OdGePoint3d& first)
-      : first_(first), last_(first), preview_(selection, true) {
+      : first_(first), last_(first), preview_(selection) {
     setDispPrompt(askSecond);
     setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ);
     setSpecialCursorType(kRubberBand);

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/drawn_preview.h"
+#include "drag/preview_entity.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_ucs.h"
@@ -31,8 +32,8 @@ constexpr wchar_t previousDisplacement[] = L"StretchPreviousDisplacement";
 
 struct StretchRecord {
   OdDbObjectId id;
-  OdArray<int> points;  // which of the object's stretch points move
-  std::unique_ptr<OdDbEntity> source, preview;
+  OdArray<int> points;      // which of the object's stretch points move
+  bool movesWhole = false;  // all of them do
   bool followsAll = false;  // a hatch whose boundaries all move whole: it goes with them, as when it is moved
 };
 
@@ -55,7 +56,7 @@ bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
 
 // Of an object that a crossing area has taken only what lies in the area moves, as seen in the view; others move whole.
 StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDisplay) {
-  StretchRecord record{object.id, {}, nullptr, nullptr};
+  StretchRecord record{object.id, {}};
   auto entity = open<OdDbEntity>(object.id);
   OdGePoint3dArray points;
   if (!entity || !object.parts.isEmpty() || entity->getStretchPoints(points) != eOk) return record;
@@ -66,13 +67,8 @@ StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDispl
       record.points.append(i);
     }
   }
+  record.movesWhole = record.points.size() == points.size();
   return record;
-}
-
-bool movesWhole(const StretchRecord& record) {
-  auto entity = open<OdDbEntity>(record.id);
-  OdGePoint3dArray points;
-  return entity && entity->getStretchPoints(points) == eOk && record.points.size() == points.size();
 }
 
 bool goesAlong(OdDbObjectId id, const SelectionSet& moved) {
@@ -103,14 +99,36 @@ bool removeTiltedDimensions(SelectionSet& objects) {
   return !tilted.isEmpty();
 }
 
+// An object as it would be, made when it is to be seen.
+class Stretched final : public OdGiDrawable {
+ public:
+  Stretched(const StretchRecord& record, const OdGeVector3d& offset) : record_(record), offset_(offset) {}
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    const auto source = open<OdDbEntity>(record_.id);
+    const auto shown = source ? cloneOf(*source) : nullptr;
+    if (shown) stretchEntity(*shown, record_, offset_), draw->geometry().draw(shown.get());
+    return true;
+  }
+  const StretchRecord& record_;
+  const OdGeVector3d& offset_;  // WCS
+};
+
 // The stretched objects follow the cursor; the drawing stays as it is until the end.
 class StretchJig final : public KvEdJig {
  public:
-  StretchJig(OdArray<StretchRecord>& records, const OdGePoint3d& base)
-      : records_(records), base_(base), current_(base) {
-    for (StretchRecord& record : records_) {
-      if (auto entity = open<OdDbEntity>(record.id)) record.source = cloneOf(*entity);
+  StretchJig(const OdArray<StretchRecord>& records, const OdGePoint3d& base) : base_(base), current_(base) {
+    OdDbObjectIdArray whole;
+    for (const StretchRecord& record : records) {
+      if (record.movesWhole || record.followsAll) {
+        whole.append(record.id);
+      } else if (!record.points.isEmpty()) {
+        stretched_.emplace_back(record, offset_);
+      }
     }
+    preview_.fillFromIds(whole);
+    preview_.setBeside(&others_);
     setDispPrompt(askSecondPoint);
     setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
     setSpecialCursorType(kRubberBand);
@@ -128,23 +146,19 @@ class StretchJig final : public KvEdJig {
     return kNormal;
   }
   bool update() override {
-    const OdGeVector3d offset = kvdbUcs2Wcs(displacement());
-    for (StretchRecord& record : records_) {
-      if (!record.source) continue;
-      record.preview = cloneOf(*record.source);
-      if (record.preview) stretchEntity(*record.preview, record, offset);
-    }
+    const OdGeVector3d before = std::exchange(offset_, kvdbUcs2Wcs(displacement()));
+    preview_.transformBy(OdGeMatrix3d::translation(offset_ - before));
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
-  OdArray<StretchRecord>& records_;
-  mutable DrawnPreview preview_{[this](OdGiGeometry& geometry) {
-    for (const StretchRecord& record : records_) {
-      if (record.preview) geometry.draw(record.preview.get());
-    }
-  }};
   OdGePoint3d base_, current_;  // UCS
+  OdGeVector3d offset_;         // WCS
+  std::vector<Stretched> stretched_;
+  DrawnPreview others_{[this](OdGiGeometry& geometry) {
+    for (const Stretched& one : stretched_) geometry.draw(&one);
+  }};
+  mutable PakEntity preview_;
 };
 
 class kvrxStretchCmd final : public RxCommand {
@@ -178,13 +192,13 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
   RxSelectSet moved;
   for (const SelectedObject& object : selection) {
     records_.append(recordOf(object, toDisplay));
-    if (movesWhole(records_.last())) moved.add(object.id);
+    if (records_.last().movesWhole) moved.add(object.id);
   }
   for (StretchRecord& record : records_) record.followsAll = goesAlong(record.id, moved);
   moved.addAssocViewportToSSget();
   for (OdDbObjectId id : moved.ids()) {
     if (id.objectClass() == OdDbViewport::desc() && !selection.contains(id)) {
-      records_.append({id, {0, 1, 2, 3}, nullptr, nullptr});  // its corners
+      records_.append({id, {0, 1, 2, 3}});  // its corners
     }
   }
   return records_.isEmpty() ? RTNONE : RTNORM;

@@ -4,8 +4,11 @@
 #include "drag/transform_jig.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/drag.h"
+#include "editor/dragged_picture.h"
 #include "entities/circle.h"
 #include "entities/line.h"
+#include "entities/picture.h"
 
 using DraggedObjects = CommandLine;
 
@@ -39,13 +42,52 @@ TEST_F(DraggedObjects, MovePreviewsFromTheBasePoint) {
 TEST_F(DraggedObjects, PreviewAddsUpTransforms) {
   const OdDbObjectId id =
       lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(1, 0, 0), OdGeVector3d::kZAxis, 1));
-  PakEntity preview(SelectionSet({id}), true);
+  PakEntity preview(SelectionSet({id}));
   preview.transformBy(OdGeMatrix3d::translation({1, 0, 0}));
   preview.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2, 1, 1)));
   OdGeExtents3d box;
   ASSERT_EQ(preview.getGeomExtents(box), eOk);
   EXPECT_TRUE(box.minPoint.isEqualTo({2, -1, 0}, OdGeTol(1e-6))) << "a stretched circle is an ellipse";
   EXPECT_TRUE(box.maxPoint.isEqualTo({6, 1, 0}, OdGeTol(1e-6)));
+}
+
+// What takes longer than the hand waits follows roughly, and looks right when it rests.
+TEST_F(DraggedObjects, AreDrawnBitByBitAsTheyWillLook) {
+  constexpr uint32_t black = 0xFF000000;
+  OdGsView view;
+  view.setSize(400, 300);
+  view.setView({50, 40, 1}, {50, 40, 0}, OdGeVector3d::kYAxis, 200, 150);
+  OdDbObjectIdArray ids;
+  for (int i = 0; i < 4000; ++i) {
+    const double x = i % 80, y = i / 80;
+    ids.append(i % 2 ? lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(x, y, 0), OdGeVector3d::kZAxis, 1))
+                     : lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(x, y, 0), OdGePoint3d(x + 3, y, 0))));
+  }
+  PakEntity preview(ids);
+  Pixels bits(400, 300, black), whole = bits;
+  GradualDrawing drawing;
+  int steps = 1;
+  while (!drawing.drawMore(bits, view, preview, 0)) ++steps;
+  drawOnto(whole, view, {&preview}, black, true);
+  EXPECT_EQ(steps, 4000);
+  EXPECT_TRUE(bits.argb == whole.argb);
+
+  DraggedPicture picture;
+  for (double angle : {0.0, 0.5, 1.0}) {
+    preview.prepareDragClones();
+    preview.transformBy(OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis, {50, 40, 0}));
+    ++Drag::changes;
+    Pixels shown(400, 300, black);
+    picture.show(shown, view, preview);
+    while (picture.isRough()) {
+      picture.refine(preview);
+      shown = Pixels(400, 300, black);
+      picture.show(shown, view, preview);
+    }
+    whole = Pixels(400, 300, black);
+    drawOnto(whole, view, {&preview}, black, true);
+    EXPECT_TRUE(shown.argb == whole.argb) << angle;
+  }
 }
 
 TEST_F(DraggedObjects, CornerIsInTheUcs) {

@@ -1,0 +1,226 @@
+#include "editor/dragged_picture.h"
+
+#include "blocks/block_reference.h"
+#include "editor/drag.h"
+#include "editor/dragged_set.h"
+#include "entities/entity.h"
+#include "graphics/draw.h"
+
+static void mixOver(uint32_t& below, uint32_t over) {
+  const auto channel = [](uint32_t argb, int i) { return int(argb >> 8 * i & 0xFF); };
+  const int red = channel(over, 2), green = channel(over, 1), blue = channel(over, 0);
+  const int cover = std::max({red, green, blue});
+  constexpr int bright = 140;
+  const bool isGray = cover - std::min({red, green, blue}) < 16;
+  const bool isOnBright = (channel(below, 2) + 2 * channel(below, 1) + channel(below, 0)) / 4 > bright;
+  uint32_t mixed = 0xFF;
+  for (int i = 2; i >= 0; --i) {
+    const int own = isGray && isOnBright ? 0 : channel(over, i);  // as far as it covers
+    mixed = mixed << 8 | uint32_t(own + channel(below, i) * (255 - cover) / 255);
+  }
+  below = mixed;
+}
+
+// From this pixel of what was drawn on.
+static void layOver(Pixels& picture, const Pixels& drawn, int left, int top) {
+  const int first = std::max(-left, 0), last = std::min(picture.width, drawn.width - left);
+  for (int y = std::max(-top, 0); y < std::min(picture.height, drawn.height - top); ++y) {
+    const uint32_t* const row = &drawn.argb[size_t(top + y) * size_t(drawn.width)];
+    uint32_t* const to = &picture.at(0, y);
+    for (int x = first; x < last; ++x)
+      if (row[left + x] & 0xFFFFFF) mixOver(to[x], row[left + x]);
+  }
+}
+void layOver(Pixels& picture, const Pixels& drawn) { layOver(picture, drawn, 0, 0); }
+
+namespace {
+
+// What is dragged, as far as it keeps its shape.
+class Kept final : public OdGiDrawable {
+ public:
+  explicit Kept(const OdDbEntity& dragged)
+      : set_(dynamic_cast<const DraggedSet*>(&dragged)), reference_(castTo<OdDbBlockReference>(&dragged)) {
+    if (set_) now = set_->placed();
+    if (reference_) now = reference_->blockTransform();
+    content = set_ ? set_->content() : uint64_t(&dragged);
+    if (reference_) content ^= uint64_t(std::hash<OdDbObjectId>()(reference_->blockTableRecord()));
+    beside = set_ ? set_->beside() : reference_ ? nullptr : &dragged;
+  }
+  bool isAny() const { return set_ || reference_; }
+  // Texts that are mirrored and sizes of dimensions come out otherwise than the transform alone would have them.
+  bool looksTrue() const { return reference_ || placed == OdGeMatrix3d::translation(placed.translation()); }
+
+  uint64_t content;
+  OdGeMatrix3d now;  // from where it lay
+  const OdGiDrawable* beside;
+  OdGeMatrix3d placed;  // where it is drawn
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    draw->geometry().pushModelTransform(reference_ ? placed * now.inverse() : placed);
+    set_ ? set_->drawWhereTheyLay(draw) : draw->geometry().draw(reference_);
+    draw->geometry().popModelTransform();
+    return true;
+  }
+  const DraggedSet* const set_;
+  const OdDbBlockReference* const reference_;
+};
+
+// The pixel of one flat picture that shows at a pixel of another.
+struct PixelMap {
+  double xx, xy, x, yx, yy, y;
+  OdGePoint2d operator*(OdGePoint2d p) const { return {xx * p.x + xy * p.y + x, yx * p.x + yy * p.y + y}; }
+  double scale() const { return std::sqrt(std::abs(xx * yy - xy * yx)); }
+  bool onlyMoves() const {
+    constexpr double unseen = 1e-4;  // of a pixel, for each of them
+    return std::max({std::abs(xx - 1), std::abs(yy - 1), std::abs(xy), std::abs(yx)}) < unseen;
+  }
+};
+
+}  // namespace
+
+static bool isSameView(const OdGsView& one, const OdGsView& other) {
+  return one.position().isEqualTo(other.position()) && one.target().isEqualTo(other.target()) &&
+         one.upVector().isEqualTo(other.upVector()) && one.fieldHeight() == other.fieldHeight() &&
+         one.width() == other.width() && one.height() == other.height() && one.viewportId() == other.viewportId();
+}
+
+// Nothing: as the objects have turned since, the viewer sees them from another side.
+static std::optional<PixelMap> mapTo(const OdGsView& layer, const OdGeMatrix3d& placed, const OdGsView& view,
+                                     const OdGeMatrix3d& now) {
+  if (layer.isPerspective() || view.isPerspective())
+    return isSameView(layer, view) && placed == now ? std::optional(PixelMap{1, 0, 0, 0, 1, 0}) : std::nullopt;
+  const OdGeMatrix3d way = layer.worldToDeviceMatrix() * placed * now.inverse() * view.worldToDeviceMatrix().inverse();
+  const OdGeVector3d sight = way.column(2);
+  if (!(sight.convert2d().length() <= 1e-6 * sight.length())) return {};
+  // Rows count downwards.
+  const double height = view.height();
+  const PixelMap map{way[0][0],  -way[0][1], way[0][3] + way[0][1] * height,
+                     -way[1][0], way[1][1],  layer.height() - way[1][3] - way[1][1] * height};
+  return std::isfinite(map.scale() + map.x + map.y) && map.scale() > 0 ? std::optional(map) : std::nullopt;
+}
+
+// Between four pixels.
+static uint32_t pixelAt(const Pixels& pixels, int64_t x, int64_t y) {
+  const int column = int(x >> 16), row = int(y >> 16);
+  if (column < 0 || row < 0 || column + 1 >= pixels.width || row + 1 >= pixels.height) return 0;
+  const uint32_t* const upper = &pixels.argb[size_t(row) * size_t(pixels.width) + size_t(column)];
+  const uint32_t* const lower = upper + pixels.width;
+  if (!((upper[0] | upper[1] | lower[0] | lower[1]) & 0xFFFFFF)) return 0;
+  const uint32_t right = uint32_t(x >> 8 & 255), down = uint32_t(y >> 8 & 255);
+  const auto mix = [](uint32_t a, uint32_t b, uint32_t part) {
+    constexpr uint32_t outer = 0xFF00FF, inner = 0x00FF00;
+    return (((a & outer) * (256 - part) + (b & outer) * part) >> 8 & outer) |
+           (((a & inner) * (256 - part) + (b & inner) * part) >> 8 & inner);
+  };
+  return mix(mix(upper[0], upper[1], right), mix(lower[0], lower[1], right), down);
+}
+
+static void layOver(Pixels& picture, const Pixels& drawn, const PixelMap& map) {
+  if (map.onlyMoves()) return layOver(picture, drawn, int(std::lround(map.x)), int(std::lround(map.y)));
+  const auto fixed = [](double value) { return int64_t(value * 65536); };
+  const int64_t right = fixed(map.xx), down = fixed(map.yx);
+  for (int y = 0; y < picture.height; ++y) {
+    const OdGePoint2d start = map * OdGePoint2d(0.5, y + 0.5);
+    int64_t column = fixed(start.x - 0.5), row = fixed(start.y - 0.5);
+    uint32_t* const to = &picture.at(0, y);
+    for (int x = 0; x < picture.width; ++x, column += right, row += down)
+      if (const uint32_t over = pixelAt(drawn, column, row)) mixOver(to[x], over);
+  }
+}
+
+static bool reachesEdge(const Pixels& pixels) {
+  const auto isDrawn = [](uint32_t argb) { return argb & 0xFFFFFF; };
+  const auto row = [&](int y) {
+    return std::span(pixels.argb).subspan(size_t(y) * size_t(pixels.width), size_t(pixels.width));
+  };
+  if (std::ranges::any_of(row(0), isDrawn) || std::ranges::any_of(row(pixels.height - 1), isDrawn)) return true;
+  for (int y = 0; y < pixels.height; ++y)
+    if (isDrawn(row(y).front()) || isDrawn(row(y).back())) return true;
+  return false;
+}
+
+DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) const {
+  Layer layer{view_, placed, {}};
+  if (reachesBeyond) {
+    constexpr int large = 3000000;  // pixels: of a fine screen less is kept
+    const int part = view_.width() * view_.height() > large ? 4 : 2;
+    const int right = view_.width() / part, up = view_.height() / part;
+    layer.view.setSize(view_.width() + 2 * right, view_.height() + 2 * up);
+    layer.view.setView(view_.position(), view_.target(), view_.upVector(),
+                       view_.fieldWidth() * layer.view.width() / view_.width(),
+                       view_.fieldHeight() * layer.view.height() / view_.height());
+  }
+  constexpr uint32_t black = 0xFF000000;
+  layer.pixels = Pixels(layer.view.width(), layer.view.height(), black);
+  layer.pixels.scale = scale_;
+  return layer;
+}
+
+// Far smaller or larger it shows too little.
+static bool showsEnough(const Pixels& drawn, bool isCut, const PixelMap& map, const Pixels& picture) {
+  constexpr double much = 2.5;
+  if (map.scale() > much || map.scale() < 1 / much) return false;
+  const double width = picture.width, height = picture.height;
+  return !isCut ||
+         std::ranges::all_of(std::array<OdGePoint2d, 4>{{{0, 0}, {width, 0}, {0, height}, {width, height}}},
+                             [&](const OdGePoint2d& corner) {
+                               const OdGePoint2d at = map * corner;
+                               return at.x >= -1 && at.y >= -1 && at.x <= drawn.width + 1 && at.y <= drawn.height + 1;
+                             });
+}
+
+void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged) {
+  const Kept kept(dragged);
+  if (kept.content != content_) *this = {}, content_ = kept.content;
+  view_ = view, view_.setSize(picture.width, picture.height), scale_ = picture.scale;
+  const auto drawAtOnce = [&](const OdGiDrawable& drawable) {
+    constexpr double unnoticed = 8;
+    return GradualDrawing().drawMore(picture, view_, drawable, unnoticed);
+  };
+  isRough_ = false;
+  if (!isSlow_) return void(isRough_ = isSlow_ = !drawAtOnce(dragged));
+  if (still_ && still_->change == Drag::changes && isSameView(still_->view, view_))
+    return layOver(picture, still_->pixels);
+  if (growing_ && growing_->change && growing_->change != Drag::changes) growing_.reset();
+  if (kept.isAny()) showKept(picture, dragged, kept.now);
+  if (kept.beside && !drawAtOnce(*kept.beside)) isRough_ = true;
+}
+
+void DraggedPicture::showKept(Pixels& picture, const OdDbEntity& dragged, const OdGeMatrix3d& now) {
+  const auto mapOf = [&](const Layer& layer) { return mapTo(layer.view, layer.placed, view_, now); };
+  if (whole_ && !mapOf(*whole_)) whole_.reset();
+  if (growing_ && !mapOf(*growing_)) growing_.reset();
+  if (!growing_ && !(whole_ && showsEnough(whole_->pixels, whole_->isCut, *mapOf(*whole_), picture)))
+    growing_ = layerAt(now, !view_.isPerspective());
+  constexpr double slice = 5;
+  if (growing_ && !growing_->change) grow(dragged, slice);
+  const Layer& shown = whole_ ? *whole_ : *growing_;
+  const PixelMap map = *mapOf(shown);
+  layOver(picture, shown.pixels, map);
+  isRough_ = growing_ || !map.onlyMoves() || !shown.isTrue;
+}
+
+// True: all of it is there.
+bool DraggedPicture::grow(const OdDbEntity& dragged, double milliseconds) {
+  Kept kept(dragged);
+  kept.placed = growing_->placed;
+  const OdGiDrawable& drawn = growing_->change ? static_cast<const OdGiDrawable&>(dragged) : kept;
+  if (!growing_->drawing.drawMore(growing_->pixels, growing_->view, drawn, milliseconds)) return false;
+  growing_->isCut = reachesEdge(growing_->pixels);
+  growing_->isTrue = growing_->change || kept.looksTrue();
+  (growing_->change && kept.beside ? still_ : whole_) = std::move(growing_);
+  growing_.reset();
+  return true;
+}
+
+bool DraggedPicture::refine(const OdDbEntity& dragged) {
+  if (!isRough_) return false;
+  const Kept kept(dragged);
+  if (!growing_) {
+    growing_ = layerAt(kept.now, !kept.beside && !view_.isPerspective());
+    growing_->change = Drag::changes;
+  }
+  constexpr double slice = 10;
+  return grow(dragged, slice) || (kept.isAny() && !whole_);
+}
