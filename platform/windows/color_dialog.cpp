@@ -13,6 +13,7 @@ enum Control { kGrid = 10, kText = 11, kByLayer = 12, kByBlock = 13, kSwatch = 1
 class ColorGrid final : public CWnd {
  public:
   int chosen = 0;
+  std::function<void(int)> choose;
 
   static CRect cell(int index) {
     if (index >= 250) return {(index - 250) * 24, 212, (index - 250) * 24 + 24, 234};
@@ -32,7 +33,7 @@ class ColorGrid final : public CWnd {
   }
   void OnLButtonDown(UINT, CPoint p) override {
     for (int i = 1; i <= 255; ++i)
-      if (cell(i).PtInRect(p)) GetParent()->SetDlgItemText(kText, std::to_wstring(i));
+      if (cell(i).PtInRect(p)) choose(i);
   }
 };
 
@@ -57,6 +58,10 @@ class ColorDialog final : public CDialog {
       : CDialog(70002, GetActiveWindow()), color(color), byLayerAndBlock(byLayerAndBlock) {
     swatch_.now = swatch_.before = color, swatch_.layer = layer;
     on(EN_CHANGE, kText, &ColorDialog::show);
+    grid_.choose = [this](int number) {
+      SetDlgItemText(kText, std::to_wstring(number));
+      GotoDlgCtrl(GetDlgItem(kText));  // another one can be typed at once
+    };
     on(BN_CLICKED, kByLayer, [this] { SetDlgItemText(kText, L"ByLayer"); });
     on(BN_CLICKED, kByBlock, [this] { SetDlgItemText(kText, L"ByBlock"); });
   }

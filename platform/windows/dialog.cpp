@@ -224,6 +224,17 @@ void CDialog::createControls() {
   }
 }
 
+// Where something can be done: a text to read comes first only when there is nothing else.
+static Window* firstStop(Window* dialog) {
+  Window* const first = nextTabStop(dialog, nullptr, 1);
+  Window* stop = first;
+  while (stop && stop->kind == L"Edit" && stop->style & ES_READONLY) {
+    stop = nextTabStop(dialog, stop, 1);
+    if (stop == first) break;
+  }
+  return stop;
+}
+
 void CDialog::initialize() {
   const HWND self = m_hWnd;
   const bool setFocusToo = OnInitDialog();
@@ -235,7 +246,7 @@ void CDialog::initialize() {
     SendMessage(WM_SIZE, SIZE_RESTORED, MAKELPARAM(w->frame.Width(), w->frame.Height()));
     const bool insideAlready = focusWindow() && focusWindow()->isInside(w);
     if (setFocusToo || !insideAlready) {
-      Window* first = nextTabStop(w, nullptr, 1);
+      Window* first = firstStop(w);
       if (first)
         DialogWindow::goTo(first);
       else
@@ -244,8 +255,15 @@ void CDialog::initialize() {
   }
 }
 
+// The dialog that waits for the one that opens now, else the main window.
+static CWnd* usualParent() {
+  for (auto open = modals.rbegin(); open != modals.rend(); ++open)
+    if (Window* w = Window::of(*open); w && w->kind == L"Dialog" && w->isShown()) return CWnd::FromHandle(*open);
+  return mainFrame();
+}
+
 int CDialog::DoModal() {
-  CWnd* parent = parent_ && parent_->window() ? parent_->GetTopLevelParent() : mainFrame();
+  CWnd* parent = parent_ && parent_->window() ? parent_->GetTopLevelParent() : usualParent();
   const auto handleOf = [](Window* w) { return w ? w->handle : nullptr; };
   const HWND owner = parent->m_hWnd, focusBefore = handleOf(focusWindow()), activeBefore = handleOf(activeWindow());
   modal_ = true, ended_ = false, result_ = -1;
@@ -425,8 +443,14 @@ bool CDialog::handleKey(const MSG& m) {
     case VK_UP:
     case VK_RIGHT:
     case VK_DOWN: {
+      const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
+      if (isPushButton(*focus)) {  // to the button beside it
+        Window* beside = nextTabStop(dialog, focus, step);
+        if (beside && isPushButton(*beside)) DialogWindow::goTo(beside);
+        return true;
+      }
       if (!isRadio(*focus)) return false;
-      Window* next = nextRadio(focus, key == VK_LEFT || key == VK_UP ? -1 : 1);
+      Window* next = nextRadio(focus, step);
       setFocus(next);
       if (focusWindow() == next) ::SendMessage(next->handle, BM_CLICK);
       return true;

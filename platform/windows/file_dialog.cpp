@@ -11,7 +11,17 @@ namespace {
 
 constexpr Text notFoundTitle{25452, L"未找到文件"}, notFound{25453, L"在当前位置未找到 %s 文件。"};
 
-enum Control { kUp = 10, kFiles = 11, kName = 12, kType = 13, kOpen = 14, kLookIn = 15, kPreview = 16 };
+enum Control {
+  kUp = 10,
+  kFiles = 11,
+  kName = 12,
+  kType = 13,
+  kOpen = 14,
+  kLookIn = 15,
+  kPreview = 16,
+  kNameLabel = 17,
+  kTypeLabel = 18
+};
 
 std::vector<OdString> split(const OdString& list) {
   std::vector<OdString> out;
@@ -30,12 +40,13 @@ CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
   on(BN_CLICKED, kOpen, [this] { OnOK(); });
   on(BN_CLICKED, kUp, [this] { showFolder(folderOf(folder_)); });
   on(CBN_SELCHANGE, kType, &CKvUiNavDialog::typeChanged);
-  on(LBN_SELCHANGE, kFiles, [this] {
+  on(LBN_SELCHANGE, kFiles, &CKvUiNavDialog::entryChosen);
+  on(LBN_DBLCLK, kFiles, [this] {
     const CListBox& list = item<CListBox>(kFiles);
-    if (folderOnly_ || !list.GetItemData(list.GetCurSel())) SetDlgItemText(kName, list.GetText(list.GetCurSel()));
-    showPreview();
+    if (!folderOnly_) return OnOK();
+    showFolder(joinPath(folder_, list.GetText(list.GetCurSel())));
+    SetDlgItemText(kName, L"");  // the folder that is shown
   });
-  on(LBN_DBLCLK, kFiles, [this] { OnOK(); });
 }
 
 int CKvUiNavDialog::DoModal() {
@@ -60,7 +71,12 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (!caption_.empty()) SetWindowText(caption_);
   if (creating_) SetDlgItemText(kOpen, L"&Save");
-  if (folderOnly_) SetDlgItemText(kOpen, L"&Select");
+  if (folderOnly_) {
+    SetDlgItemText(kOpen, L"&Select");
+    SetDlgItemText(kNameLabel, L"&Folder:");
+    FoldItems(std::array{int(kType), int(kTypeLabel)}, true);
+  }
+  if (several_) item<CListBox>(kFiles).ModifyStyle(0, LBS_EXTENDEDSEL);
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
@@ -76,6 +92,16 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   SetDlgItemText(kName, fileName(name_));
   GotoDlgCtrl(GetDlgItem(kName));
   return FALSE;
+}
+
+// Several files stand behind one another.
+void CKvUiNavDialog::entryChosen() {
+  const CListBox& list = item<CListBox>(kFiles);
+  OdString names;
+  for (int row : several_ ? list.GetSelItems() : std::vector<int>{list.GetCurSel()})
+    if (folderOnly_ || !list.GetItemData(row)) names += (names.empty() ? L"" : L"; ") + list.GetText(row);
+  if (!names.empty()) SetDlgItemText(kName, names);
+  showPreview();
 }
 
 static bool takes(const OdString& patterns, const OdString& extension) {

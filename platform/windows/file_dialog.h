@@ -33,7 +33,7 @@ class CKvUiNavDialog : public CKvUiDialog {
   void SetSeveralFiles(bool on) { several_ = on; }  // separated by ";"
   // Shows what the selected file looks like, in this size.
   void SetPreview(std::function<HBITMAP(const OdString& path, int width, int height)> preview) { preview_ = preview; }
-  void SetFolder(bool on) { folderOnly_ = on; }     // asks for a folder
+  void SetFolder(bool on) { folderOnly_ = on; }  // asks for a folder
 
   int DoModal() override;
   // Full paths; empty when the user gave up.
@@ -52,6 +52,7 @@ class CKvUiNavDialog : public CKvUiDialog {
  private:
   void showFolder(const OdString& folder);
   void typeChanged();
+  void entryChosen();
   void showPreview();
   OdString completed(const OdString& typed) const;
   bool accepts(const OdString& path);

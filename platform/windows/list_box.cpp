@@ -146,9 +146,7 @@ void ListBoxWindow::click(CPoint point) {
     entry.selected = !entry.selected;
     caret = anchor_ = index;
   } else if (style & LBS_EXTENDEDSEL && shift && has(anchor_)) {
-    for (int i = 0; i < int(entries.size()); ++i)
-      entries[size_t(i)].selected = i >= std::min(anchor_, index) && i <= std::max(anchor_, index);
-    caret = index;
+    selectFromAnchor(index);
   } else {
     const bool same = !isMultiple() && entry.selected;
     selectOnly(index);
@@ -157,6 +155,14 @@ void ListBoxWindow::click(CPoint point) {
   }
   invalidate();
   chosen(LBN_SELCHANGE);
+}
+
+void ListBoxWindow::selectFromAnchor(int index) {
+  for (int i = 0; i < int(entries.size()); ++i)
+    entries[size_t(i)].selected = i >= std::min(anchor_, index) && i <= std::max(anchor_, index);
+  caret = index;
+  reveal(index);
+  invalidate();
 }
 
 void ListBoxWindow::press(int key) {
@@ -199,6 +205,11 @@ void ListBoxWindow::press(int key) {
         chosen(LBN_SELCHANGE);
       }
       return;
+    case 'A':
+      if (!(style & LBS_EXTENDEDSEL) || !count || GetKeyState(VK_CONTROL) >= 0) return;
+      anchor_ = 0;
+      selectFromAnchor(count - 1);
+      return chosen(LBN_SELCHANGE);
     default:
       return;
   }
@@ -209,8 +220,10 @@ void ListBoxWindow::press(int key) {
     reveal(to);
     return invalidate();
   }
-  selectOnly(to);
-  anchor_ = to;
+  if (style & LBS_EXTENDEDSEL && GetKeyState(VK_SHIFT) < 0 && has(anchor_))
+    selectFromAnchor(to);
+  else
+    selectOnly(to), anchor_ = to;
   chosen(LBN_SELCHANGE);
 }
 

@@ -57,6 +57,7 @@ class ListBoxWindow : public Window {
 
  private:
   int firstAbove(int index) const;
+  void selectFromAnchor(int index);
   int anchor_ = -1;
   ScrollMark mark_;
 };

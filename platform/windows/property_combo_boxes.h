@@ -39,7 +39,7 @@ class CKvUiLineTypeComboBox : public CKvUiMRUComboBox {
   std::vector<OdDbObjectId> ids_;
 };
 // Lets the user load and choose a linetype. The services set it; without it there is no "Other…".
-extern bool (*chooseLinetype)(OdDbObjectId& linetype);
+extern bool (*chooseLinetype)(OdDbObjectId& linetype, bool byLayerAndBlock);
 
 // The layers of the drawing. Grey ones are there to be seen, not to be chosen; names of those that the viewport at work
 // shows in its own way stand on a ground of their own.

@@ -21,6 +21,7 @@ class LineWeightDialog final : public CKvUiDialog {
     if (byLayerAndBlock) weights_ = {OdDb::kLnWtByLayer, OdDb::kLnWtByBlock};
     weights_.push_back(OdDb::kLnWtByLwDefault);
     for (int each : OdDb::lineWeights) weights_.push_back(each);
+    on(LBN_DBLCLK, kList, [this] { OnOK(); });
   }
   int weight;
 
@@ -99,15 +100,10 @@ class TransparencyDialog final : public CKvUiDialog {
 }  // namespace
 
 bool kvedLinetypeDialog(OdDbObjectId current, bool byLayerAndBlock, OdString& name, OdDbObjectId& chosen) {
-  if (!chooseLinetype || !chooseLinetype(current)) return false;
+  if (!chooseLinetype || !chooseLinetype(current, byLayerAndBlock)) return false;
   const auto record = open<OdDbLinetypeTableRecord>(current);
   if (!record) return false;
-  const OdString& found = record->getName();
-  if (!byLayerAndBlock && (equalNoCase(found, L"ByLayer") || equalNoCase(found, L"ByBlock"))) {
-    KvUiMessageBox(nullptr, formatText(L"\"%s\" cannot be used here.", found).c_str(), MB_ICONEXCLAMATION);
-    return false;
-  }
-  name = found, chosen = current;
+  name = record->getName(), chosen = current;
   return true;
 }
 

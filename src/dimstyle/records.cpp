@@ -89,8 +89,10 @@ std::vector<DimVarRow> compareDimStyleVars(const DimensionSettings& first, const
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const Dim which = Dim(i);
     DimVarRow row{which, dimVarText(first, which), dimVarText(second, which)};
-    const bool isNumber = dimensionVariable(which).kind == DimensionVariable::kReal && which != Dim::DIMJOGANG;
-    const bool isEqual = isNumber ? row.value1 == row.value2 : first.value(which) == second.value(which);
+    const bool isNumber = dimensionVariable(which).kind == DimensionVariable::kReal;
+    const bool isEqual = which == Dim::DIMJOGANG ? std::abs(first.dimjogang() - second.dimjogang()) < 1e-9
+                         : isNumber              ? row.value1 == row.value2  // files of others hold fewer digits
+                                                 : first.value(which) == second.value(which);
     if (!differencesOnly || !isEqual) rows.push_back(std::move(row));
   }
   return rows;

@@ -1,4 +1,6 @@
 // LAYTRANS: layers translated by a dialog; (acet-laytrans file flags) does it from a saved file.
+#include <set>
+
 #include "app/command.h"
 #include "app/lisp_functions.h"
 #include "core/shown_path.h"
@@ -214,10 +216,14 @@ BOOL LayerTranslator::OnInitDialog() {
 }
 
 void LayerTranslator::fillSources() {
+  std::set<LPARAM> chosen;
+  for (int row : sources().GetSelectedItems()) chosen.insert(sources().GetItemData(row));
   sources().DeleteAllItems();
   for (size_t i = 0; i < sources_.size(); ++i) {
     const Source& source = sources_[i];
-    if (!source.isMapped) sources().InsertItem(sources().GetItemCount(), source.name, !source.isInUse, LPARAM(i));
+    if (source.isMapped) continue;
+    const int row = sources().InsertItem(sources().GetItemCount(), source.name, !source.isInUse, LPARAM(i));
+    if (chosen.contains(LPARAM(i))) sources().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }
 }
 
@@ -409,6 +415,7 @@ OdDbObjectIdArray LayerTranslator::unusedSources() const {
 
 void LayerTranslator::purge() {
   const OdDbObjectIdArray unused = unusedSources();
+  sources().SetItemState(-1, 0, LVIS_SELECTED);
   std::erase_if(sources_, [&](const Source& source) { return unused.contains(source.id); });
   std::erase_if(mappings_, [&](const LayerMapping& mapping) { return unused.contains(mapping.source); });
   eraseLayers(unused);

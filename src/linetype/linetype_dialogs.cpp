@@ -28,6 +28,8 @@ class LoadLinetypesDialog final : public CKvUiDialog {
  public:
   explicit LoadLinetypesDialog(CWnd* parent) : CKvUiDialog(70111, parent) {
     on(BN_CLICKED, 10, &LoadLinetypesDialog::chooseFile);
+    on(LVN_ITEMCHANGED, 12, [this] { EnableItems({IDOK}, item<CListCtrl>(12).GetSelectedCount() > 0); });
+    on(NM_DBLCLK, 12, [this] { OnOK(); });
   }
   OdDbObjectId loaded;  // the first one
 
@@ -38,8 +40,10 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
     table.InsertColumn(0, L"Linetype", 140);
     table.InsertColumn(1, L"Description", 310);
+    EnableItems({IDOK}, false);
     if (const OdString path = standardFile(L".lin"); fileExists(path)) show(path);
-    return TRUE;
+    table.SetFocus();
+    return FALSE;
   }
 
   void show(const OdString& path) {
@@ -48,6 +52,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     SetDlgItemText(11, shownPath(path));
     auto& table = item<CListCtrl>(12);
     table.DeleteAllItems();
+    EnableItems({IDOK}, false);
     readLinetypeFile(path, definitions_);
     for (size_t i = 0; i < definitions_.size(); ++i) {
       table.InsertItem(int(i), definitions_[i].name);
@@ -58,7 +63,9 @@ class LoadLinetypesDialog final : public CKvUiDialog {
   void chooseFile() {
     CKvUiCmdNavDialog dialog(CNavFilterArray{{L"Linetype", L"*.lin"}}, this);
     dialog.SetInitialFileName(path_);
-    if (dialog.DoModal() == IDOK) show(dialog.GetData(0));
+    if (dialog.DoModal() != IDOK) return;
+    show(dialog.GetData(0));
+    item<CListCtrl>(12).SetFocus();
   }
 
   void OnOK() override {
@@ -82,13 +89,14 @@ constexpr Text badScale{0, L"A scale is a number above 0."};
 
 class LinetypeManager final : public CKvUiDialog {
  public:
-  explicit LinetypeManager(bool chooses) : CKvUiDialog(70110), chooses_(chooses) {
+  explicit LinetypeManager(bool chooses, bool byLayerAndBlock = true)
+      : CKvUiDialog(70110), chooses_(chooses), byLayerAndBlock_(byLayerAndBlock) {
     SetDialogName(L"LinetypeManager");
     on(BN_CLICKED, 10, &LinetypeManager::load);
     on(BN_CLICKED, 11, &LinetypeManager::erase);
     on(BN_CLICKED, 12, &LinetypeManager::makeCurrent);
     on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
-    on(NM_DBLCLK, 14, &LinetypeManager::makeCurrent);
+    on(NM_DBLCLK, 14, [this] { chooses_ ? OnOK() : makeCurrent(); });
     on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
     const auto isPositive = [](double scale) { return scale > 0; };
     field(17, scaleOfAll_, number().where(isPositive), badScale, VariableValue{L"LTSCALE"});
@@ -103,18 +111,24 @@ class LinetypeManager final : public CKvUiDialog {
     table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
     table.InsertColumn(0, L"Linetype", 140);
     table.InsertColumn(1, L"Description", 310);
-    if (chooses_) SetWindowText(L"Select Linetype");
+    constexpr int currentOnes[] = {12, 13, 19};
+    if (chooses_) SetWindowText(L"Select Linetype"), FoldItems(currentOnes, true);
     if (current.isNull()) current = curDatabase()->celtype();
     EnableItems({17, 18}, !chooses_);
     fill(current);
-    return TRUE;
+    table.SetFocus();
+    return FALSE;
   }
 
   void fill(OdDbObjectId marked) {
     auto& table = item<CListCtrl>(14);
     table.DeleteAllItems();
     ids_.clear();
-    for (const NamedItem& linetype : getLinetypeNameList()) {
+    auto linetypes = getLinetypeNameList();
+    std::sort(linetypes.begin(), linetypes.end(),
+              [](const NamedItem& a, const NamedItem& b) { return compareForSorting(a.name, b.name) < 0; });
+    for (const NamedItem& linetype : linetypes) {
+      if (!byLayerAndBlock_ && (symbol::isByLayerName(linetype.name) || symbol::isByBlockName(linetype.name))) continue;
       const int row = table.InsertItem(int(ids_.size()), linetype.name);
       ids_.append(linetype.id);
       table.SetItemText(row, 1, open<OdDbLinetypeTableRecord>(linetype.id)->comments());
@@ -161,7 +175,9 @@ class LinetypeManager final : public CKvUiDialog {
 
   void load() {
     LoadLinetypesDialog dialog(this);
-    if (dialog.DoModal() == IDOK) fill(dialog.loaded.isNull() ? current : dialog.loaded);
+    if (dialog.DoModal() != IDOK) return;
+    fill(dialog.loaded.isNull() ? current : dialog.loaded);
+    item<CListCtrl>(14).SetFocus();
   }
 
   void erase() {
@@ -189,7 +205,7 @@ class LinetypeManager final : public CKvUiDialog {
     if (hasEnded() && !chooses_) kvedPostRegen(kRegenEverything);
   }
 
-  const bool chooses_;
+  const bool chooses_, byLayerAndBlock_;
   double scaleOfAll_ = 1, scaleOfNew_ = 1;
   OdDbObjectIdArray ids_;
 };
@@ -262,8 +278,8 @@ class LineweightSettings final : public CKvUiDialog {
   OdArray<int> weights_;
 };
 
-bool letUserChoose(OdDbObjectId& linetype) {
-  LinetypeManager dialog(true);
+bool letUserChoose(OdDbObjectId& linetype, bool byLayerAndBlock) {
+  LinetypeManager dialog(true, byLayerAndBlock);
   dialog.current = linetype;
   if (dialog.DoModal() != IDOK) return false;
   linetype = dialog.current;

@@ -173,7 +173,7 @@ void StyleEditor::colorChanged() {
 void StyleEditor::chooseElementLinetype() {
   const int row = selected();
   OdDbObjectId linetype = row < 0 ? OdDbObjectId() : style_.elementAt(row).linetype;
-  if (row < 0 || !chooseLinetype || !chooseLinetype(linetype)) return;
+  if (row < 0 || !chooseLinetype || !chooseLinetype(linetype, true)) return;
   setElement(style_.elementAt(row).offset, style_.elementAt(row).color, linetype);
 }
 

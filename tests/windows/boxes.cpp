@@ -35,7 +35,10 @@ TEST(FileDialog, GivesWholeNames) {
             L".\\sub\\x.dwg ");
   EXPECT_EQ(choose({L"double 11 sub/", L"enter 12 y", L"ok"}, kNewFile), L".\\sub\\y.dxf ");
   EXPECT_EQ(choose({L"enter 12 sub", L"ok"}, kFolderOnly), L".\\sub ");
+  EXPECT_EQ(choose({L"double 11 sub/", L"ok"}, kFolderOnly), L".\\sub ");
   EXPECT_EQ(choose({L"enter 12 old.dxf;old.dxf", L"ok"}, kSeveralFiles), L".\\old.dxf .\\old.dxf ");
+  ASSERT_TRUE(writeFile(folder + L"\\plan.dxf", "x"));
+  EXPECT_EQ(choose({L"click 11 old.dxf", L"key Ctrl+A", L"ok"}, kSeveralFiles), L".\\old.dxf .\\plan.dxf ");
 }
 
 struct Step : CPropertyPage {

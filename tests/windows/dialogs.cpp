@@ -100,6 +100,25 @@ TEST_F(Dialogs, ReportEverythingInOrder) {
   EXPECT_EQ(d.unit, L"cm");
 }
 
+// Also when it doesn't say whose it is.
+TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
+  struct Inner : ScaleDialog {
+    const CWnd& outer;
+    bool wasOuterFree = true;
+    explicit Inner(const CWnd& outer) : outer(outer) {}
+    BOOL OnInitDialog() override { return wasOuterFree = outer.IsWindowEnabled(), ScaleDialog::OnInitDialog(); }
+  };
+  struct Outer : ScaleDialog {
+    Inner inner{*this};
+    Outer() {
+      on(BN_CLICKED, 15, [this] { inner.DoModal(); });
+    }
+  } outer;
+  answerWindows({L"press 15", L"cancel", L"cancel"});
+  outer.DoModal();
+  EXPECT_FALSE(outer.inner.wasOuterFree);
+}
+
 TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {
   ScaleDialog d;
   d.refuseZero = true;
@@ -320,6 +339,22 @@ TEST(Templates, LeaveRoomForEverything) {
       EXPECT_TRUE(isNew) << "dialog " << number << ", control " << id << " stands there twice";
       EXPECT_EQ(layout.places[i].Intersect({0, 0, layout.size.cx, layout.size.cy}), layout.places[i])
           << "dialog " << number << ", control " << id << " reaches over the edge";
+    }
+  }
+}
+
+// Alt and a letter reach one control.
+TEST(Templates, UseEachLetterOnce) {
+  const std::set<int> exceptions{512, 15842};  // shows one of two groups; has more boxes than letters
+  for (int number : dialogTemplateNumbers()) {
+    std::map<wchar_t, OdString> captions;
+    const auto plan = dialogTemplate(number);
+    const DialogLayout layout = layOut(*plan, CFont());
+    for (const TemplateItem* control : layout.controls) {
+      const wchar_t letter = control->windowKind == L"Edit" ? 0 : mnemonicOf(control->caption);
+      if (!letter || exceptions.contains(number)) continue;
+      const auto [other, isNew] = captions.emplace(letter, control->caption);
+      EXPECT_TRUE(isNew) << "dialog " << number << ": " << utf8(other->second) << " and " << utf8(control->caption);
     }
   }
 }
