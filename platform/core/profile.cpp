@@ -4,9 +4,11 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <charconv>
 #include <cstdlib>
 
+#include "core/profile_changes.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
 
@@ -30,6 +32,8 @@ Store& store() {
   static Store store;
   return store;
 }
+std::atomic<uint64_t> changeCount = 0;
+void tellChanged() { store().changed = true, ++changeCount; }
 
 std::vector<std::wstring_view> names(std::wstring_view path) {
   std::vector<std::wstring_view> out;
@@ -76,7 +80,7 @@ void put(std::wstring_view path, std::wstring_view name, Value value) {
   } else {
     key.values.emplace(OdString(name), std::move(value));
   }
-  store().changed = true;
+  tellChanged();
 }
 
 // The file: [path of a key], then lines "name" = "text", 12, 1.5 or <0aff>.
@@ -240,7 +244,7 @@ std::vector<OdString> ProfileKey::values() const {
 void ProfileKey::create() const {
   if (exists()) return;
   make(path_);
-  store().changed = true;
+  tellChanged();
 }
 
 ProfileKey::Kind ProfileKey::kindOf(std::wstring_view name) const {
@@ -294,7 +298,7 @@ void ProfileKey::removeValue(std::wstring_view name) const {
   if (!hasValue(name)) return;
   auto& values = make(path_).values;
   values.erase(values.find(name));
-  store().changed = true;
+  tellChanged();
 }
 
 void ProfileKey::remove() const {
@@ -303,7 +307,7 @@ void ProfileKey::remove() const {
   auto& keys = make(cut == OdString::npos ? L"" : std::wstring_view(path_).substr(0, cut)).keys;
   const size_t start = cut == OdString::npos ? 0 : cut + 1;
   keys.erase(keys.find(std::wstring_view(path_).substr(start, end + 1 - start)));
-  store().changed = true;
+  tellChanged();
 }
 
 ProfileKey profileKey(const wchar_t* path) { return ProfileKey(path); }
@@ -340,9 +344,11 @@ bool openProfile(const OdString& folder) {
     kvutPrintf(L"\n%d lines of %s could not be read. The file was kept as %s.\n", bad, shownPath(file),
                shownPath(copy));
   }
-  store() = {root, root, file, false};
+  store() = {root, root, file, false}, ++changeCount;
   return true;
 }
+
+uint64_t profileChanges() { return changeCount; }
 
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;

@@ -3,6 +3,7 @@
 #include "core/by_name.h"
 #include "core/color.h"
 #include "core/profile.h"
+#include "core/profile_changes.h"
 
 bool (*readHeaderVariable)(const wchar_t*, OdResBuf&) = nullptr;
 bool (*writeHeaderVariable)(const wchar_t*, const OdResBuf&) = nullptr;
@@ -30,13 +31,28 @@ bool isReal(int type) { return type == RTREAL || type == RTANG; }
 bool isPoint(int type) { return type == RTPOINT || type == RT3DPOINT; }
 
 // The settings may have been changed by hand: what is no value for the variable doesn't count.
-OdResBuf readProfile(const SystemVariable& variable) {
+OdResBuf findInProfile(const SystemVariable& variable) {
   ProfileKey key = profileValues();
   if (!key.hasValue(variable.name)) return variable.initialValue();
   OdResBuf value(variable.type, key.text(variable.name));
   if (isInteger(variable.type)) value = OdResBuf(variable.type, key.integer(variable.name));
   if (isReal(variable.type)) value = OdResBuf(variable.type, key.real(variable.name));
   return variable.convert(value) ? value : variable.initialValue();
+}
+
+// Some variables are asked for each object: nothing is looked up again before the settings change.
+OdResBuf readProfile(const SystemVariable& variable) {
+  struct Known {
+    uint64_t changes = 0;
+    OdResBuf value;
+  };
+  thread_local std::unordered_map<const SystemVariable*, Known> all;
+  Known& known = all[&variable];
+  if (!known.changes || known.changes != profileChanges()) {
+    known.value = findInProfile(variable);
+    known.changes = profileChanges();
+  }
+  return known.value;
 }
 
 void writeProfile(const SystemVariable& variable, const OdResBuf& value) {

@@ -2,6 +2,8 @@
 
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/drawing_state.h"
+#include "database/header_variables.h"
 #include "database/orthographic.h"
 #include "database/styles/view_records.h"
 
@@ -97,8 +99,18 @@ OdResult OdDbDatabase::setCurrentUCS(const OdGePoint3d& origin, const OdGeVector
   return set(*this, origin, xAxis, yAxis, OdDb::kNonOrthoView, {});
 }
 
+// Asked for each point that is shown: the variables are found by their numbers.
 OdGeMatrix3d currentUcs(const OdDbDatabase& drawing) {
-  const Names& names = current(drawing);
-  const OdGeVector3d x = pointVar(drawing, names(L"XDIR")).asVector(), y = pointVar(drawing, names(L"YDIR")).asVector();
-  return OdGeMatrix3d::coordSystem(pointVar(drawing, names(L"ORG")), x, y, x.crossProduct(y));
+  struct Places {
+    explicit Places(const Names& names)
+        : origin(findHeaderVariable(names(L"ORG"))),
+          x(findHeaderVariable(names(L"XDIR"))),
+          y(findHeaderVariable(names(L"YDIR"))) {}
+    const int origin, x, y;
+  };
+  static const Places inModel(model), onPaper(paper);
+  const Places& places = &current(drawing) == &model ? inModel : onPaper;
+  const auto point = [&](int place) { return std::get<OdGePoint3d>(drawing.state().header[size_t(place)]); };
+  const OdGeVector3d x = point(places.x).asVector(), y = point(places.y).asVector();
+  return OdGeMatrix3d::coordSystem(point(places.origin), x, y, x.crossProduct(y));
 }

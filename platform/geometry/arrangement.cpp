@@ -3,7 +3,6 @@
 #include <array>
 #include <bit>
 #include <numeric>
-#include <unordered_map>
 
 #include "geometry/arc2d.h"
 #include "geometry/ellipse2d.h"
@@ -13,36 +12,76 @@
 #include "geometry/point_in_loop.h"
 #include "geometry/point_weld.h"
 
-// Copies lying on their originals are dropped at once: each would meet all others along its whole length.
-static std::array<double, 13> numbersOf(const PlanarShape& s) {
+// The curve along an edge, made where it is a segment.
+class Arrangement::EdgeCurve {
+ public:
+  EdgeCurve(const OdGeCurve2d* curve, OdGePoint2d from, OdGePoint2d to) : segment_(from, to), curve_(curve) {}
+  EdgeCurve(const EdgeCurve&) = delete;
+  const OdGeCurve2d& operator*() const { return curve_ ? *curve_ : segment_; }
+  const OdGeCurve2d* operator->() const { return &**this; }
+
+ private:
+  const OdGeLineSeg2d segment_;
+  const OdGeCurve2d* const curve_;
+};
+Arrangement::EdgeCurve Arrangement::curveOf(const Edge& edge) const {
+  return EdgeCurve(edge.curve.get(), vertices_[edge.vertex[0]], vertices_[edge.vertex[1]]);
+}
+OdGeBoundBlock2d Arrangement::boxOf(const Edge& edge) const {
+  return edge.curve ? edge.curve->orthoBoundBlock()
+                    : OdGeBoundBlock2d(vertices_[edge.vertex[0]], vertices_[edge.vertex[1]]);
+}
+
+PlanarShape Arrangement::shapeOf(const Source& source) const {
+  if (source.curve >= 0) return curves_[source.curve].shape;
+  PlanarShape segment;
+  segment.origin = segment.ends[0] = source.ends[0], segment.ends[1] = source.ends[1];
+  segment.u = source.ends[1] - source.ends[0];
+  return segment;
+}
+OdGeBoundBlock2d Arrangement::boxOf(const Source& source) const {
+  return source.curve < 0 ? OdGeBoundBlock2d(source.ends[0], source.ends[1])
+                          : curves_[source.curve].curve->orthoBoundBlock();
+}
+
+using Numbers = std::array<double, 13>;
+static Numbers numbersOf(const PlanarShape& s) {
   return {double(s.kind), s.origin.x, s.origin.y,  s.u.x,       s.u.y,       s.v.x,      s.v.y,
           s.lo,           s.hi,       s.ends[0].x, s.ends[0].y, s.ends[1].x, s.ends[1].y};
 }
-static uint64_t hashOf(const PlanarShape& shape) {
+static size_t hashOf(const Numbers& numbers) {
   uint64_t hash = 0;
-  for (double number : numbersOf(shape)) {
-    hash = (hash ^ std::bit_cast<uint64_t>(number)) * 0x9E3779B97F4A7C15u;
+  for (double number : numbers) {
+    hash = (hash ^ std::bit_cast<uint64_t>(number + 0.0)) * 0x9E3779B97F4A7C15u;  // -0 is 0
     hash ^= hash >> 32;
   }
   return hash;
 }
-static bool isSame(const PlanarShape& a, const PlanarShape& b) {
-  return a.kind != PlanarShape::nurbs && numbersOf(a) == numbersOf(b);
-}
 
-Arrangement::Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll)
+Arrangement::Arrangement(const std::vector<DrawnEdge>& edges, double weldDistance, double gap, InterruptPoll poll)
     : weld_(weldDistance), poll_(poll) {
   sources_.reserve(edges.size());
-  std::unordered_map<uint64_t, size_t> drawn;  // by a number made from the shape
-  for (DrawnEdge& edge : edges) {
-    addSource(std::move(edge));
-    auto [at, isNew] = drawn.try_emplace(hashOf(sources_.back().shape), sources_.size() - 1);
-    if (!isNew && isSame(sources_[at->second].shape, sources_.back().shape)) sources_.pop_back();
+  // Copies lying on their originals are dropped at once: each would meet all others along its whole length.
+  std::vector<int> known(std::bit_ceil(2 * edges.size() + 1), -1);  // sources, each near the place that its hash names
+  for (const DrawnEdge& edge : edges) {
+    addSource(*edge.curve, edge.tag);
+    const PlanarShape shape = shapeOf(sources_.back());
+    if (shape.kind == PlanarShape::nurbs) continue;
+    const auto numbers = numbersOf(shape);
+    size_t at = hashOf(numbers) & (known.size() - 1);
+    while (known[at] >= 0 && numbersOf(shapeOf(sources_[known[at]])) != numbers) at = (at + 1) & (known.size() - 1);
+    if (known[at] < 0) {
+      known[at] = int(sources_.size()) - 1;
+    } else {
+      if (sources_.back().curve >= 0) curves_.pop_back();
+      sources_.pop_back();
+    }
   }
+  known = {};
   findCuts(0);
   divide();
-  if (size_t known = sources_.size(); gap > weld_ && closeGaps(gap)) {
-    findCuts(known);
+  if (size_t before = sources_.size(); gap > weld_ && closeGaps(gap)) {
+    findCuts(before);
     divide();
   }
   do {
@@ -55,11 +94,9 @@ Arrangement::Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double g
 }
 
 // One direction for each shape, however it was drawn: crossings then have the same digits every time.
-static OdGeCurve2dPtr inFixedDirection(OdGeCurve2dPtr curve) {
-  if (curve->type() == OdGeType::lineSeg) {
-    OdGePoint2d a = curve->evalPoint(0), b = curve->evalPoint(1);
-    if (b.x < a.x || (b.x == a.x && b.y < a.y)) curve->reverseParam();
-  } else if (curve->type() == OdGeType::circArc) {
+static OdGeCurve2dPtr inFixedDirection(const OdGeCurve2d& drawn) {
+  OdGeCurve2dPtr curve = drawn.copy();
+  if (curve->type() == OdGeType::circArc) {
     auto& arc = static_cast<OdGeCircArc2d&>(*curve);
     if (arc.isClockWise()) arc.reverseParam();
     double turn = arc.refVec().angle(), start = reduceAngle(arc.startAng() + turn);
@@ -73,29 +110,55 @@ static OdGeCurve2dPtr inFixedDirection(OdGeCurve2dPtr curve) {
   return curve;
 }
 
-void Arrangement::addSource(DrawnEdge edge) {
-  Source source{inFixedDirection(std::move(edge.curve)), edge.tag, {}, {}, false};
-  source.shape = PlanarShape::of(*source.curve);
-  source.box = source.curve->orthoBoundBlock();
-  source.isPoint = source.box.minPoint.distanceTo(source.box.maxPoint) <= 2 * weld_;
-  source.box.minPoint -= OdGeVector2d(weld_, weld_), source.box.maxPoint += OdGeVector2d(weld_, weld_);
-  sources_.push_back(std::move(source));
+void Arrangement::addSource(const OdGeCurve2d& curve, OdDbObjectId tag) {
+  Source source{{}, tag, -1, false};
+  if (curve.type() == OdGeType::lineSeg) {
+    auto& segment = static_cast<const OdGeLineSeg2d&>(curve);
+    OdGePoint2d a = segment.startPoint(), b = segment.endPoint();
+    if (b.x < a.x || (b.x == a.x && b.y < a.y)) std::swap(a, b);
+    source.ends[0] = a, source.ends[1] = b;
+  } else {
+    source.curve = int(curves_.size());
+    curves_.push_back({inFixedDirection(curve), {}});
+    curves_.back().shape = PlanarShape::of(*curves_.back().curve);
+  }
+  const OdGeBoundBlock2d box = boxOf(source);
+  source.isPoint = box.minPoint.distanceTo(box.maxPoint) <= 2 * weld_;
+  sources_.push_back(source);
 }
 
 void Arrangement::findCuts(size_t firstNew) {
+  const OdGeVector2d around(weld_, weld_);
+  auto reachOf = [&](size_t i) {
+    const OdGeBoundBlock2d box = boxOf(sources_[i]);
+    return OdGeExtents2d{box.minPoint - around, box.maxPoint + around};
+  };
   std::vector<EdgeTree::Entry> entries;
-  for (size_t i = 0; i < sources_.size(); ++i) entries.push_back({sources_[i].box, int(i)});
-  EdgeTree tree(std::move(entries));
+  entries.reserve(sources_.size());
+  for (size_t i = 0; i < sources_.size(); ++i) {
+    if (sources_[i].isPoint) continue;
+    entries.push_back({reachOf(i), int(i)});
+    if (i < firstNew || sources_[i].curve < 0 || shapeOf(sources_[i]).kind != PlanarShape::nurbs) continue;
+    OdArray<OdGeMeeting2d> found;
+    meetItself(shapeOf(sources_[i]), weld_, found);
+    for (const auto& m : found) cuts_.push_back({int(i), m.t1, m.point});
+    poll_();
+  }
+  const EdgeTree tree(std::move(entries));
+  poll_();
+  if (firstNew == 0) {
+    size_t count = 0;
+    tree.visitPairs([&](int a, int b) {
+      if (++count % 64 == 0) poll_();
+      cutWhereTheyMeet(std::max(a, b), std::min(a, b));
+    });
+    return;
+  }
   for (int i = int(firstNew); i < int(sources_.size()); ++i) {
     poll_();
     if (sources_[i].isPoint) continue;
-    if (sources_[i].shape.kind == PlanarShape::nurbs) {
-      OdArray<OdGeMeeting2d> found;
-      meetItself(sources_[i].shape, weld_, found);
-      for (const auto& m : found) cuts_.push_back({i, m.t1, m.point, false});
-    }
-    tree.visit(sources_[i].box, [&](int k) {
-      if (k < i && !sources_[k].isPoint) cutWhereTheyMeet(i, k);
+    tree.visit(reachOf(i), [&](int k) {
+      if (k < i) cutWhereTheyMeet(i, k);
     });
   }
 }
@@ -107,22 +170,44 @@ static bool isOwnEnd(const PlanarShape& shape, double t, OdGePoint2d p) {
   return end.x == p.x && end.y == p.y;
 }
 
+// Neighbours in a polyline, and all others that share an end and leave it in clearly different directions.
+static bool meetAtEndsOnly(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], double weldDistance) {
+  const auto isSame = [](OdGePoint2d p, OdGePoint2d q) { return p.x == q.x && p.y == q.y; };
+  if (!isSame(a[0], b[0]) && !isSame(a[0], b[1]) && !isSame(a[1], b[0]) && !isSame(a[1], b[1])) return false;
+  const OdGeVector2d u = a[1] - a[0], v = b[1] - b[0];
+  const double across = u.crossProduct(v), shortest = std::min(u.lengthSqrd(), v.lengthSqrd());
+  return shortest > 1e4 * weldDistance * weldDistance && across * across > 0.01 * u.lengthSqrd() * v.lengthSqrd();
+}
+
+// Whether all of a segment lies clearly to one side of the line through another.
+static bool isBeside(const OdGePoint2d (&a)[2], const OdGePoint2d (&b)[2], double weldDistance) {
+  const OdGeVector2d v = b[1] - b[0];
+  const double first = v.crossProduct(a[0] - b[0]), second = v.crossProduct(a[1] - b[0]);
+  const double nearest = std::min(std::abs(first), std::abs(second));
+  return (first > 0) == (second > 0) && nearest * nearest > 4 * weldDistance * weldDistance * v.lengthSqrd();
+}
+
 void Arrangement::cutWhereTheyMeet(int a, int b) {
-  const PlanarShape &first = sources_[a].shape, &second = sources_[b].shape;
+  const bool areSegments = sources_[a].curve < 0 && sources_[b].curve < 0;
+  if (areSegments) {  // most pairs are done with at once
+    const auto &one = sources_[a].ends, &other = sources_[b].ends;
+    if (isBeside(one, other, weld_) || isBeside(other, one, weld_) || meetAtEndsOnly(one, other, weld_)) return;
+  }
+  const PlanarShape first = shapeOf(sources_[a]), second = shapeOf(sources_[b]);
   bool overlap = false;
   meetings_.clear();
-  if (first.kind != PlanarShape::line || second.kind != PlanarShape::line) poll_();
+  if (!areSegments) poll_();
   meetInOrder(first, second, weld_, meetings_, overlap);
   for (const auto& m : meetings_) {
-    if (!isOwnEnd(first, m.t1, m.point)) cuts_.push_back({a, m.t1, m.point, false});
-    if (!isOwnEnd(second, m.t2, m.point)) cuts_.push_back({b, m.t2, m.point, false});
+    if (!isOwnEnd(first, m.t1, m.point)) cuts_.push_back({a, m.t1, m.point});
+    if (!isOwnEnd(second, m.t2, m.point)) cuts_.push_back({b, m.t2, m.point});
   }
   if (overlap) cutWhereTheyPart(a, b), cutWhereTheyPart(b, a);
 }
 
 // Curves that share a stretch part where one of them ends, or where it changes its formula.
 void Arrangement::cutWhereTheyPart(int a, int b) {
-  const PlanarShape &shape = sources_[a].shape, &other = sources_[b].shape;
+  const PlanarShape shape = shapeOf(sources_[a]), other = shapeOf(sources_[b]);
   OdGeDoubleArray places{shape.lo, shape.hi};
   if (shape.kind == PlanarShape::nurbs) places = shape.data->knots.distinct();
   for (double t : places) {
@@ -130,87 +215,89 @@ void Arrangement::cutWhereTheyPart(int a, int b) {
     OdGePoint2d p = t == shape.lo ? shape.ends[0] : t == shape.hi ? shape.ends[1] : shape.evaluate(t);
     double there = other.closestTo(p);
     if (other.evaluate(there).distanceTo(p) > weld_) continue;
-    if (!isOwnEnd(shape, t, p)) cuts_.push_back({a, t, p, false});
-    if (!isOwnEnd(other, there, p)) cuts_.push_back({b, there, p, false});
+    if (!isOwnEnd(shape, t, p)) cuts_.push_back({a, t, p});
+    if (!isOwnEnd(other, there, p)) cuts_.push_back({b, there, p});
   }
 }
 
 void Arrangement::divide() {
-  // All places where each edge ends or is cut, edge by edge.
-  std::vector<int> first(sources_.size() + 1, 0);
-  for (const Cut& cut : cuts_) ++first[cut.source + 1];
-  for (size_t i = 0; i < sources_.size(); ++i) {
-    const PlanarShape& shape = sources_[i].shape;
-    first[i + 1] += first[i] + (!shape.closed ? 2 : first[i + 1] == 0 ? 1 : 0);
-  }
-  std::vector<Cut> stops(first.back());
-  std::vector<int> filled(first.begin(), first.end() - 1);
-  for (const Cut& cut : cuts_) {
-    Cut& stop = stops[filled[cut.source]++] = cut;
-    const PlanarShape& shape = sources_[cut.source].shape;
-    if (shape.closed && stop.at >= shape.lo + Oda2PI) stop.at -= Oda2PI;  // one number for each place of a ring
-  }
-  poll_();
-  for (int i = 0; i < int(sources_.size()); ++i) {
-    const PlanarShape& shape = sources_[i].shape;
-    if (filled[i] < first[i + 1]) stops[filled[i]++] = {i, shape.lo, shape.ends[0], !shape.closed};
-    if (filled[i] < first[i + 1]) stops[filled[i]++] = {i, shape.hi, shape.ends[1], true};
-    std::sort(stops.begin() + first[i], stops.begin() + first[i + 1],
-              [](const Cut& a, const Cut& b) { return a.at != b.at ? a.at < b.at : a.fixed > b.fixed; });
-  }
-  poll_();
-  std::vector<WeldPoint> points;
-  std::vector<std::pair<int, int>> same;
-  points.reserve(stops.size());
-  for (int i = 0; i < int(stops.size()); ++i) {
-    points.push_back({stops[i].point, stops[i].fixed});
-    if (i == 0 || stops[i].source != stops[i - 1].source) continue;
-    if (stops[i].at == stops[i - 1].at || sources_[stops[i].source].isPoint) same.push_back({i - 1, i});
-  }
-  vertices_ = weld(points, weld_, poll_, same);
+  std::vector<int> start(sources_.size() + 1, 0), order(cuts_.size());  // the cuts, source by source
+  for (const Cut& cut : cuts_) ++start[cut.source + 1];
+  std::partial_sum(start.begin(), start.end(), start.begin());
+  std::vector<int> filled(start.begin(), start.end() - 1);
+  for (int i = 0; i < int(cuts_.size()); ++i) order[filled[cuts_[i].source]++] = i;
   poll_();
 
-  for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;
-  edges_.clear();
-  edges_.reserve(stops.size());
+  struct Place {
+    double at;
+    WeldPoint point;
+  };
+  std::vector<Place> places;  // where one source ends or is cut
+  std::vector<Stop> stops;    // those of all
+  std::vector<WeldPoint> points;
+  std::vector<std::pair<int, int>> same;
+  stops.reserve(cuts_.size() + 2 * sources_.size()), points.reserve(stops.capacity());
   for (int i = 0; i < int(sources_.size()); ++i) {
-    poll_();
-    addPieces(i, {stops.data() + first[i], stops.data() + first[i + 1]});
+    const PlanarShape shape = shapeOf(sources_[i]);
+    places.clear();
+    for (int k = start[i]; k < start[i + 1]; ++k) {
+      const Cut& cut = cuts_[order[k]];
+      const bool isRoundAgain = shape.closed && cut.at >= shape.lo + Oda2PI;  // one number for each place of a ring
+      places.push_back({isRoundAgain ? cut.at - Oda2PI : cut.at, {cut.point}});
+    }
+    if (!shape.closed || places.empty()) places.push_back({shape.lo, {shape.ends[0], !shape.closed}});
+    if (!shape.closed) places.push_back({shape.hi, {shape.ends[1], true}});
+    std::sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
+      return a.at != b.at ? a.at < b.at : a.point.fixed > b.point.fixed;
+    });
+    start[i] = int(stops.size());
+    for (const Place& place : places) {
+      const int number = int(stops.size());
+      if (number > start[i] && (place.at == stops.back().at || sources_[i].isPoint))
+        same.push_back({number - 1, number});
+      stops.push_back({place.at, -1}), points.push_back(place.point);
+    }
   }
+  start.back() = int(stops.size());
+  poll_();
+  vertices_ = weld(points, weld_, poll_, same);
+  for (size_t i = 0; i < stops.size(); ++i) stops[i].vertex = points[i].group;
+  points = {};
+  poll_();
+  edges_.clear();
+  edges_.reserve(stops.size() - sources_.size());
+  for (int i = 0; i < int(sources_.size()); ++i) addPieces(i, {stops.data() + start[i], stops.data() + start[i + 1]});
   dropCoincident();
 }
 
-void Arrangement::addPieces(int number, std::span<const Cut> stops) {
-  const Source& source = sources_[number];
-  const PlanarShape& shape = source.shape;
-  auto isPoint = [&](const Cut& a, double to) {  // and no way out and back
+void Arrangement::addPieces(int number, std::span<const Stop> stops) {
+  const PlanarShape shape = shapeOf(sources_[number]);
+  auto isPoint = [&](const Stop& a, double to) {  // and no way out and back
     if (shape.kind == PlanarShape::line) return true;
     return shape.evaluate((a.at + to) / 2).distanceTo(vertices_[a.vertex]) <= 2 * weld_;
   };
-  std::vector<Cut> kept;
-  for (const Cut& stop : stops) {
-    if (kept.empty() || kept.back().vertex != stop.vertex || !isPoint(kept.back(), stop.at))
-      kept.push_back(stop);
-    else if (stop.at == shape.hi && kept.size() > 1)
-      kept.back() = stop;
+  kept_.clear();
+  for (const Stop& stop : stops) {
+    if (kept_.empty() || kept_.back().vertex != stop.vertex || !isPoint(kept_.back(), stop.at))
+      kept_.push_back(stop);
+    else if (stop.at == shape.hi && kept_.size() > 1)
+      kept_.back() = stop;
   }
   if (shape.closed) {
-    if (kept.size() > 1 && kept.back().vertex == kept.front().vertex &&
-        isPoint(kept.back(), kept.front().at + Oda2PI)) {
-      kept.pop_back();
+    if (kept_.size() > 1 && kept_.back().vertex == kept_.front().vertex &&
+        isPoint(kept_.back(), kept_.front().at + Oda2PI)) {
+      kept_.pop_back();
     }
-    kept.push_back(kept.front());
-    kept.back().at += Oda2PI;
-    if (kept.size() == 2 && isPoint(kept[0], kept[1].at)) return;
+    kept_.push_back({kept_.front().at + Oda2PI, kept_.front().vertex});
+    if (kept_.size() == 2 && isPoint(kept_[0], kept_[1].at)) return;
   }
-  for (size_t i = 0; i + 1 < kept.size(); ++i) {
-    const Cut &a = kept[i], &b = kept[i + 1];
-    Edge edge{number, a.at, b.at, {a.vertex, b.vertex}, nullptr};
-    edge.curve = shape.kind == PlanarShape::line
-                     ? std::make_unique<OdGeLineSeg2d>(vertices_[a.vertex], vertices_[b.vertex])
-                     : source.curve->trimmed(a.at, b.at);
-    if (!edge.curve) continue;
+  for (size_t i = 0; i + 1 < kept_.size(); ++i) {
+    const Stop &a = kept_[i], &b = kept_[i + 1];
+    Edge edge{number, {a.vertex, b.vertex}, -1, a.at, b.at, nullptr};
     if (shape.kind != PlanarShape::line) {
+      poll_();
+      edge.curve = curves_[sources_[number].curve].curve->trimmed(a.at, b.at);
+      if (!edge.curve) continue;
       OdGePoint2d start;
       edge.curve->hasStartPoint(start);
       edge.bow = edge.curve->sweptArea(start);
@@ -220,32 +307,36 @@ void Arrangement::addPieces(int number, std::span<const Cut> stops) {
 }
 
 bool Arrangement::coincide(const Edge& a, const Edge& b) const {
-  if (a.curve->type() == OdGeType::lineSeg && b.curve->type() == OdGeType::lineSeg) return true;
+  if (!a.curve && !b.curve) return true;
   auto runsAlong = [this](const Edge& x, const Edge& y) {
     for (double f : {0.5, 0.25}) {
-      if (y.curve->distanceTo(x.curve->evalPoint(x.from + (x.to - x.from) * f)) > 2 * weld_) return false;
+      if (curveOf(y)->distanceTo(x.curve->evalPoint(x.from + (x.to - x.from) * f)) > 2 * weld_) return false;
     }
     return true;
   };
   // The parameters of a segment's piece are those of its source, not its own.
-  return b.curve->type() == OdGeType::lineSeg ? runsAlong(a, b) : runsAlong(b, a);
+  return !b.curve ? runsAlong(a, b) : runsAlong(b, a);
 }
 
 // Of pieces that lie on each other the one drawn first stays.
 void Arrangement::dropCoincident() {
-  std::vector<int> order(edges_.size());
-  std::iota(order.begin(), order.end(), 0);
   auto ends = [this](int i) { return std::minmax(edges_[i].vertex[0], edges_[i].vertex[1]); };
-  std::sort(order.begin(), order.end(), [&](int a, int b) {
-    auto x = ends(a), y = ends(b);
-    return std::tuple(x.first, x.second, a) < std::tuple(y.first, y.second, b);
-  });
+  std::vector<int> start(vertices_.size() + 1, 0), order(edges_.size());  // the edges, by the lower of their vertices
+  for (int i = 0; i < int(edges_.size()); ++i) ++start[ends(i).first + 1];
+  std::partial_sum(start.begin(), start.end(), start.begin());
+  std::vector<int> filled(start.begin(), start.end() - 1);
+  for (int i = 0; i < int(edges_.size()); ++i) order[filled[ends(i).first]++] = i;
   poll_();
   std::vector<bool> dropped(edges_.size());
-  for (size_t i = 0, first = 0; i < order.size(); ++i) {
-    if (ends(order[i]) != ends(order[first])) first = i;
-    for (size_t k = first; k < i && !dropped[order[i]]; ++k) {
-      if (!dropped[order[k]] && coincide(edges_[order[k]], edges_[order[i]])) dropped[order[i]] = true;
+  for (size_t v = 0; v < vertices_.size(); ++v) {
+    const auto begin = order.begin() + start[v], end = order.begin() + start[v + 1];
+    if (end - begin < 2) continue;
+    std::sort(begin, end, [&](int a, int b) { return std::pair(ends(a).second, a) < std::pair(ends(b).second, b); });
+    for (auto one = begin, first = begin; one != end; ++one) {
+      if (ends(*one).second != ends(*first).second) first = one;
+      for (auto other = first; other != one && !dropped[*one]; ++other) {
+        if (!dropped[*other] && coincide(edges_[*other], edges_[*one])) dropped[*one] = true;
+      }
     }
   }
   dropEdges(dropped);
@@ -265,13 +356,13 @@ bool Arrangement::closeGaps(double gap) {
   for (size_t v = 0; v < vertices_.size(); ++v) {
     if (aroundStart_[v + 1] - aroundStart_[v] != 1) continue;
     int half = around_[aroundStart_[v]];
-    ends.push_back({vertices_[v], half >> 1, end(half), edges_[half >> 1].curve->length()});
+    ends.push_back({vertices_[v], half >> 1, end(half), curveOf(edges_[half >> 1])->length()});
     vertices.push_back(int(v));
   }
   auto tagOf = [&](int edge) { return sources_[edges_[edge].source].tag; };
-  OdArray<DrawnEdge> bridges;
+  const size_t before = sources_.size();
   auto join = [&](OdGePoint2d from, OdGePoint2d to, OdDbObjectId tag, OdDbObjectId other) {
-    bridges.append({std::make_unique<OdGeLineSeg2d>(from, to), tag.isNull() ? other : tag});
+    addSource(OdGeLineSeg2d(from, to), tag.isNull() ? other : tag);
   };
   std::vector<bool> joined(ends.size());
   for (auto [a, b] : pairFreeEnds(ends, gap, poll_)) {
@@ -280,17 +371,16 @@ bool Arrangement::closeGaps(double gap) {
   }
   if (std::find(joined.begin(), joined.end(), false) != joined.end()) {
     std::vector<EdgeTree::Entry> entries;
-    for (int i = 0; i < int(edges_.size()); ++i) entries.push_back({edges_[i].curve->orthoBoundBlock(), i});
+    for (int i = 0; i < int(edges_.size()); ++i) entries.push_back({boxOf(edges_[i]), i});
     const EdgeTree walls(std::move(entries));
     for (size_t i = 0; i < ends.size(); ++i) {
       poll_();
       const int wall = joined[i] ? -1 : wallBefore(vertices[i], gap, walls);
       if (wall >= 0)
-        join(ends[i].point, edges_[wall].curve->closestPointTo(ends[i].point), tagOf(ends[i].edge), tagOf(wall));
+        join(ends[i].point, curveOf(edges_[wall])->closestPointTo(ends[i].point), tagOf(ends[i].edge), tagOf(wall));
     }
   }
-  for (DrawnEdge& bridge : bridges) addSource(std::move(bridge));
-  return !bridges.isEmpty();
+  return sources_.size() > before;
 }
 
 // The edge that a free end almost reaches; -1: none, or the end lies just behind a wall that it crossed.
@@ -306,7 +396,7 @@ int Arrangement::wallBefore(int freeEnd, double gap, const EdgeTree& walls) cons
       if (std::find(own.begin(), own.end(), edge) != own.end()) continue;
       if (own.size() == mostEdges) return -1;
       own.push_back(edge);
-      const double length = way + edges_[edge].curve->length();
+      const double length = way + curveOf(edges_[edge])->length();
       if (length < 2 * gap) open.push_back({end(around_[i]), length});
     }
   }
@@ -316,7 +406,7 @@ int Arrangement::wallBefore(int freeEnd, double gap, const EdgeTree& walls) cons
       p, 1,
       [&](int i) {
         const bool isOwn = std::find(own.begin(), own.end(), i) != own.end();
-        return isOwn ? std::numeric_limits<double>::infinity() : edges_[i].curve->distanceTo(p);
+        return isOwn ? std::numeric_limits<double>::infinity() : curveOf(edges_[i])->distanceTo(p);
       },
       distance);
 }
@@ -398,8 +488,8 @@ void Arrangement::findBlocks() {
 }
 
 OdGeVector2d Arrangement::leaving(int half) const {
-  const Edge& edge = edges_[half >> 1];
-  const OdGeCurve2d& curve = *edge.curve;
+  const EdgeCurve along = curveOf(edges_[half >> 1]);
+  const OdGeCurve2d& curve = *along;
   OdGeInterval range = curve.getInterval();
   double from = half & 1 ? range.upperBound() : range.lowerBound(), sign = half & 1 ? -1 : 1;
   OdGeVector2d d = curve.firstDeriv(from) * sign;
@@ -419,8 +509,8 @@ double Arrangement::bend(int a, int b) const {
     double from, to;
     OdGeVector2d at(double t) const { return curve.evalPoint(t) - start; }
   };
-  auto wayOf = [this](int half) {
-    const OdGeCurve2d& curve = *edges_[half >> 1].curve;
+  const EdgeCurve curveA = curveOf(edges_[a >> 1]), curveB = curveOf(edges_[b >> 1]);
+  auto wayOf = [this](int half, const OdGeCurve2d& curve) {
     OdGeInterval range = curve.getInterval();
     double from = half & 1 ? range.upperBound() : range.lowerBound(), extent = range.length() * (half & 1 ? -1 : 1);
     OdGeVector2d direction = leaving(half);
@@ -431,7 +521,7 @@ double Arrangement::bend(int a, int b) const {
     for (int i = 0; i < 40 && (turnsAway(from + extent) || turnsAway(from + extent / 2)); ++i) extent /= 2;
     return Way{curve, curve.evalPoint(from), from, from + extent};
   };
-  Way wayA = wayOf(a), wayB = wayOf(b);
+  Way wayA = wayOf(a, *curveA), wayB = wayOf(b, *curveB);
   double radius = 0.9 * std::min(wayA.at(wayA.to).length(), wayB.at(wayB.to).length());
   auto pointAt = [radius](const Way& way) {
     double near = way.from, far = way.to;
@@ -465,8 +555,7 @@ void Arrangement::sortAroundVertices() {
         if (angle < order[0].first) angle += Oda2PI;
       }
       auto goesBefore = [this](const auto& a, const auto& b) {
-        bool straight = edges_[a.second >> 1].curve->type() == OdGeType::lineSeg &&
-                        edges_[b.second >> 1].curve->type() == OdGeType::lineSeg;
+        bool straight = !edges_[a.second >> 1].curve && !edges_[b.second >> 1].curve;
         if (straight || std::abs(a.first - b.first) > 0.01) return a.first < b.first;
         return bend(a.second, b.second) > 0;
       };
@@ -521,7 +610,7 @@ bool Arrangement::dissolveThinCells() {
     double round = 0, most = -1;
     int longest = -1, h = contours_[i].first;
     do {
-      OdGeBoundBlock2d box = edges_[h >> 1].curve->orthoBoundBlock();
+      OdGeBoundBlock2d box = boxOf(edges_[h >> 1]);
       double size = box.minPoint.distanceTo(box.maxPoint);
       round += size;
       if (size > most && !changed[contourOf_[h ^ 1]]) most = size, longest = h;
@@ -543,8 +632,9 @@ void Arrangement::nestBlocks() {
   for (size_t i = 0; i < order.size(); ++i) ranks_[order[i]] = int(i);
 
   std::vector<EdgeTree::Entry> entries;
+  entries.reserve(edges_.size());
   for (int i = 0; i < int(edges_.size()); ++i) {
-    entries.push_back({edges_[i].curve->orthoBoundBlock(), i, rankOf(i)});
+    entries.push_back({boxOf(edges_[i]), i, rankOf(i)});
     if (edges_[i].block < 0) continue;
     for (int half : {2 * i, 2 * i + 1}) contours_[contourOf_[half]].box.addExt(entries.back().box);
   }
@@ -552,10 +642,10 @@ void Arrangement::nestBlocks() {
   for (int number : order) {
     poll_();
     Block& block = blocks_[number];
-    const OdGeCurve2d& edge = *edges_[contours_[block.outline].first >> 1].curve;
-    OdGeInterval range = edge.getInterval();
+    const EdgeCurve edge = curveOf(edges_[contours_[block.outline].first >> 1]);
+    OdGeInterval range = edge->getInterval();
     // Not at its middle: drawings like to touch there.
-    block.cell = cellAround(edge.evalPoint(range.lowerBound() + 0.4142 * range.length()), ranks_[number]);
+    block.cell = cellAround(edge->evalPoint(range.lowerBound() + 0.4142 * range.length()), ranks_[number]);
     if (block.cell < 0) continue;
     int& first = contours_[block.cell].firstInside;
     block.nextInCell = first, first = number;
@@ -565,11 +655,11 @@ void Arrangement::nestBlocks() {
 // The half-edge on the point's side, given the edge nearest to it. Where that is at a vertex, all edges there lead away
 // from the point, so that their order around it tells.
 int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) const {
-  const OdGeCurve2d& curve = *edges_[edge].curve;
-  OdGeInterval range = curve.getInterval();
-  double t = curve.closestParamTo(p);
+  const EdgeCurve curve = curveOf(edges_[edge]);
+  OdGeInterval range = curve->getInterval();
+  double t = curve->closestParamTo(p);
   OdGeVector2d d;
-  OdGePoint2d foot = curve.evaluate(t, 1, &d);
+  OdGePoint2d foot = curve->evaluate(t, 1, &d);
   if (t > range.lowerBound() && t < range.upperBound()) return 2 * edge + (d.crossProduct(p - foot) > 0 ? 0 : 1);
 
   isSure = false;  // arcs may leave side by side
@@ -596,7 +686,7 @@ int Arrangement::facing(int edge, OdGePoint2d p, int rankBelow, bool& isSure) co
 int Arrangement::cellAround(OdGePoint2d p, int rankBelow) const {
   double distance = std::numeric_limits<double>::infinity();
   int edge = tree_.nearest(
-      p, rankBelow, [&](int i) { return edges_[i].curve->distanceTo(p); }, distance);
+      p, rankBelow, [&](int i) { return curveOf(edges_[i])->distanceTo(p); }, distance);
   if (edge < 0) return -1;
   bool isSure = true;
   int contour = contourOf_[facing(edge, p, rankBelow, isSure)];
@@ -625,7 +715,18 @@ int Arrangement::smallestCellAround(OdGePoint2d p, int rankBelow) const {
 
 bool Arrangement::surrounds(int contour, OdGePoint2d p) const {
   PointInLoop inside(p);
-  for (const auto& edge : loopOf(contour, 0).edges) inside.add(*edge);
+  int h = contours_[contour].first;
+  do {
+    const Edge& edge = edges_[h >> 1];
+    if (!edge.curve) {
+      inside.add(OdGeLineSeg2d(vertices_[start(h)], vertices_[end(h)]));
+    } else if (h & 1) {
+      inside.add(edge.curve->copy()->reverseParam());
+    } else {
+      inside.add(*edge.curve);
+    }
+    h = next(h);
+  } while (h != contours_[contour].first);
   inside.close();
   return inside.isInside();
 }
@@ -641,18 +742,17 @@ struct Arrangement::Piece {
 bool Arrangement::follows(const Piece& a, const Piece& b) const {
   if (a.source != b.source || a.reversed != b.reversed) return false;
   double step = a.reversed ? a.from - b.to : b.from - a.to;
-  return step == 0 || (sources_[a.source].shape.closed && std::abs(std::remainder(step, Oda2PI)) < 1e-12);
+  const int curve = sources_[a.source].curve;
+  return step == 0 || (curve >= 0 && curves_[curve].shape.closed && std::abs(std::remainder(step, Oda2PI)) < 1e-12);
 }
 
 OdGeCurve2dPtr Arrangement::curveOf(const Piece& piece) const {
-  const Source& source = sources_[piece.source];
-  if (source.shape.kind == PlanarShape::line) {
-    return std::make_unique<OdGeLineSeg2d>(vertices_[piece.start], vertices_[piece.end]);
-  }
-  bool whole = source.shape.closed ? piece.to - piece.from > Oda2PI - 1e-12
-                                   : piece.from == source.shape.lo && piece.to == source.shape.hi;
-  double turns = source.shape.closed ? std::floor(piece.from / Oda2PI) * Oda2PI : 0;
-  OdGeCurve2dPtr curve = whole ? source.curve->copy() : source.curve->trimmed(piece.from - turns, piece.to - turns);
+  const int number = sources_[piece.source].curve;
+  if (number < 0) return std::make_unique<OdGeLineSeg2d>(vertices_[piece.start], vertices_[piece.end]);
+  const auto& [drawn, shape] = curves_[number];
+  bool whole = shape.closed ? piece.to - piece.from > Oda2PI - 1e-12 : piece.from == shape.lo && piece.to == shape.hi;
+  double turns = shape.closed ? std::floor(piece.from / Oda2PI) * Oda2PI : 0;
+  OdGeCurve2dPtr curve = whole ? drawn->copy() : drawn->trimmed(piece.from - turns, piece.to - turns);
   if (piece.reversed) curve->reverseParam();
   return curve;
 }
@@ -726,7 +826,7 @@ OdGeLocation Arrangement::cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) c
   loops.clear();
   bool onEdge = false;
   OdGeExtents2d near{p - OdGeVector2d(weld_, weld_), p + OdGeVector2d(weld_, weld_)};
-  tree_.visit(near, [&](int i) { onEdge = onEdge || edges_[i].curve->distanceTo(p) <= weld_; });
+  tree_.visit(near, [&](int i) { onEdge = onEdge || curveOf(edges_[i])->distanceTo(p) <= weld_; });
   if (onEdge) return OdGeLocation::onEdge;
   int cell = cellAround(p, int(blocks_.size()));
   if (cell < 0 || !surrounds(cell, p)) cell = smallestCellAround(p, int(blocks_.size()));  // beside the tip of a needle

@@ -11,7 +11,7 @@
 #include "geometry/planar_shape.h"
 
 struct DrawnEdge {
-  OdGeCurve2dPtr curve;  // bounded
+  const OdGeCurve2d* curve;  // bounded
   OdDbObjectId tag;
 };
 
@@ -19,35 +19,42 @@ class Arrangement {
  public:
   // Points within the weld distance are one. Free ends up to the gap apart are joined, and others with the edge
   // that they almost reach.
-  Arrangement(OdArray<DrawnEdge> edges, double weldDistance, double gap, InterruptPoll poll);
+  Arrangement(const std::vector<DrawnEdge>& edges, double weldDistance, double gap, InterruptPoll poll);
 
   OdArray<OdGeHatchLoop> cells() const;  // the contour of each, by the earliest edge in it
   // The cell around a point with all that lies in it.
   OdGeLocation cellAt(OdGePoint2d p, OdArray<OdGeHatchLoop>& loops) const;
 
  private:
+  // Most edges are segments: no more is kept of them than their ends.
   struct Source {
-    OdGeCurve2dPtr curve;
+    OdGePoint2d ends[2];
     OdDbObjectId tag;
-    PlanarShape shape;
-    OdGeBoundBlock2d box;
+    int curve;     // in curves_; -1: a segment
     bool isPoint;  // too short to be cut: its ends become one
   };
+  struct Curve {
+    OdGeCurve2dPtr curve;
+    PlanarShape shape;
+  };
   struct Cut {
-    int source = -1;
-    double at = 0;
+    int source;
+    double at;
     OdGePoint2d point;
-    bool fixed = false;  // an end that was drawn
-    int vertex = -1;
+  };
+  struct Stop {  // where an edge ends or is cut
+    double at;
+    int vertex;
   };
   struct Edge {
     int source;
-    double from, to;  // of the source's parameter
     int vertex[2];
-    OdGeCurve2dPtr curve;
-    double bow = 0;  // the area between the chord and the curve, positive when the curve runs on its right
-    int block = -1;  // -1: encloses nothing
+    int block = -1;        // -1: encloses nothing
+    double from, to;       // of the source's parameter
+    OdGeCurve2dPtr curve;  // null: a segment
+    double bow = 0;        // the area between the chord and the curve, positive when the curve runs on its right
   };
+  class EdgeCurve;
   // Half-edges: 2·edge runs as the edge does, 2·edge + 1 against it. A contour has its cell on the left.
   struct Contour {
     int block, first;
@@ -62,12 +69,14 @@ class Arrangement {
   };
   struct Piece;
 
-  void addSource(DrawnEdge edge);
+  void addSource(const OdGeCurve2d& curve, OdDbObjectId tag);
+  PlanarShape shapeOf(const Source& source) const;
+  OdGeBoundBlock2d boxOf(const Source& source) const;
   void findCuts(size_t firstNew);
   void cutWhereTheyMeet(int a, int b);
   void cutWhereTheyPart(int a, int b);
   void divide();
-  void addPieces(int source, std::span<const Cut> stops);
+  void addPieces(int source, std::span<const Stop> stops);
   void dropCoincident();
   void dropEdges(const std::vector<bool>& dropped);
   bool coincide(const Edge& a, const Edge& b) const;
@@ -80,6 +89,8 @@ class Arrangement {
   bool dissolveThinCells();  // true when there were any
   void nestBlocks();
 
+  EdgeCurve curveOf(const Edge& edge) const;
+  OdGeBoundBlock2d boxOf(const Edge& edge) const;
   int start(int half) const { return edges_[half >> 1].vertex[half & 1]; }
   int end(int half) const { return edges_[half >> 1].vertex[1 - (half & 1)]; }
   int next(int half) const;  // along the contour
@@ -100,10 +111,12 @@ class Arrangement {
   double weld_;
   InterruptPoll poll_;
   std::vector<Source> sources_;
+  std::vector<Curve> curves_;
   std::vector<Cut> cuts_;
   OdArray<OdGeMeeting2d> meetings_;
   std::vector<OdGePoint2d> vertices_;
   std::vector<Edge> edges_;
+  std::vector<Stop> kept_;                            // while pieces are made
   std::vector<int> around_, aroundStart_, position_;  // half-edges leaving each vertex, counter-clockwise
   std::vector<Contour> contours_;
   std::vector<int> contourOf_;  // of each half-edge

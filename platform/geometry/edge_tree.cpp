@@ -2,19 +2,26 @@
 
 #include <climits>
 
-EdgeTree::EdgeTree(std::vector<Entry> entries) : entries_(std::move(entries)) {
-  auto byX = [](const Entry& a, const Entry& b) {
-    return a.box.minPoint.x + a.box.maxPoint.x < b.box.minPoint.x + b.box.maxPoint.x;
+// Places in columns, and from below to above in each. What stands equally far stays in order.
+EdgeTree::EdgeTree(std::vector<Entry> entries) {
+  struct Place {
+    double at;
+    int entry;
   };
-  auto byY = [](const Entry& a, const Entry& b) {
-    return a.box.minPoint.y + a.box.maxPoint.y < b.box.minPoint.y + b.box.maxPoint.y;
-  };
-  std::sort(entries_.begin(), entries_.end(), byX);
-  size_t groups = (entries_.size() + fan - 1) / fan;
-  size_t column = fan * std::max<size_t>(1, size_t(std::ceil(std::sqrt(double(groups)))));
-  for (size_t i = 0; i < entries_.size(); i += column) {
-    std::sort(entries_.begin() + i, entries_.begin() + std::min(i + column, entries_.size()), byY);
+  std::vector<Place> places;
+  places.reserve(entries.size());
+  for (const Entry& entry : entries)
+    places.push_back({entry.box.minPoint.x + entry.box.maxPoint.x, int(places.size())});
+  const auto byPlace = [](const Place& a, const Place& b) { return a.at < b.at; };
+  std::stable_sort(places.begin(), places.end(), byPlace);
+  const size_t groups = (entries.size() + fan - 1) / fan;
+  const size_t column = fan * std::max<size_t>(1, size_t(std::ceil(std::sqrt(double(groups)))));
+  for (Place& place : places) place.at = entries[place.entry].box.minPoint.y + entries[place.entry].box.maxPoint.y;
+  for (size_t i = 0; i < places.size(); i += column) {
+    std::stable_sort(places.begin() + i, places.begin() + std::min(i + column, places.size()), byPlace);
   }
+  entries_.reserve(entries.size());
+  for (const Place& place : places) entries_.push_back(entries[place.entry]);
   auto gather = [this](const auto& below) {
     std::vector<Group> groups((below.size() + fan - 1) / fan, Group{{}, INT_MAX});
     for (size_t i = 0; i < below.size(); ++i) {

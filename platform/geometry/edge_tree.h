@@ -17,6 +17,11 @@ class EdgeTree {
   void visit(const OdGeExtents2d& box, const Found& found) const {
     if (!entries_.empty()) visit(box, found, levels_.size() - 1, 0);
   }
+  // Calls found(index, index) once for each two boxes that touch.
+  template <class Found>
+  void visitPairs(const Found& found) const {
+    if (!entries_.empty()) visitPairs(found, levels_.size() - 1, 0, 0);
+  }
   // The edge with the smallest distanceOf(index) among those below a rank; -1 when there is none nearer than
   // `distance`.
   template <class Distance>
@@ -54,6 +59,27 @@ class EdgeTree {
     end = std::min(end, entries_.size());
     for (size_t i = first; i < end; ++i) {
       if (touch(entries_[i].box, box)) found(entries_[i].index);
+    }
+  }
+
+  // Those of two groups of one level, or within one.
+  template <class Found>
+  void visitPairs(const Found& found, size_t level, size_t a, size_t b) const {
+    const auto among = [&](const auto& below, const auto& go) {
+      const size_t endA = std::min((a + 1) * fan, below.size()), endB = std::min((b + 1) * fan, below.size());
+      for (size_t i = a * fan; i < endA; ++i) {
+        if (a != b && !touch(below[i].box, levels_[level][b].box)) continue;
+        for (size_t k = a == b ? i : b * fan; k < endB; ++k) {
+          if (i == k || touch(below[i].box, below[k].box)) go(i, k);
+        }
+      }
+    };
+    if (level > 0) {
+      among(levels_[level - 1], [&](size_t i, size_t k) { visitPairs(found, level - 1, i, k); });
+    } else {
+      among(entries_, [&](size_t i, size_t k) {
+        if (i != k) found(entries_[i].index, entries_[k].index);
+      });
     }
   }
 

@@ -25,7 +25,7 @@ struct OdGeHatchBuilder::Contents {
     return box;
   }
   void add(OdGeCurve2dPtr curve, OdDbObjectId tag, int loop = -1);
-  OdArray<ChainEdge> boundedEdges(const OdGeExtents2d& box) const;
+  OdGeCurve2dPtr boundedPart(const OdGeCurve2d& curve, const OdGeExtents2d& box) const;
   void evaluate();
 };
 
@@ -121,22 +121,12 @@ void OdGeHatchBuilder::getGeoExtents(OdGePoint2d& min, OdGePoint2d& max) const {
 }
 
 // Unbounded edges reach ten times as far as the drawing, and never end within the screen.
-OdArray<ChainEdge> OdGeHatchBuilder::Contents::boundedEdges(const OdGeExtents2d& box) const {
-  OdArray<ChainEdge> bounded;
-  bounded.reserve(edges.size());
-  double reach = 10 * std::max(box.minPoint.distanceTo(box.maxPoint), 1000 * pixelSize);
-  for (const ChainEdge& edge : edges) {
-    OdGeInterval range = edge.curve->getInterval();
-    if (range.isBounded()) {
-      bounded.append({edge.curve->copy(), edge.tag, edge.loop});
-      continue;
-    }
-    double speed = edge.curve->firstDeriv(0).length(),
-           middle = edge.curve->paramOf(lerp(box.minPoint, box.maxPoint, 0.5));
-    double from = range.clamp(middle - reach / speed), to = std::max(middle, from) + reach / speed;
-    bounded.append({edge.curve->trimmed(from, range.clamp(to)), edge.tag, -1});
-  }
-  return bounded;
+OdGeCurve2dPtr OdGeHatchBuilder::Contents::boundedPart(const OdGeCurve2d& curve, const OdGeExtents2d& box) const {
+  const OdGeInterval range = curve.getInterval();
+  const double reach = 10 * std::max(box.minPoint.distanceTo(box.maxPoint), 1000 * pixelSize);
+  const double speed = curve.firstDeriv(0).length(), middle = curve.paramOf(lerp(box.minPoint, box.maxPoint, 0.5));
+  const double from = range.clamp(middle - reach / speed), to = std::max(middle, from) + reach / speed;
+  return curve.trimmed(from, range.clamp(to));
 }
 
 void OdGeHatchBuilder::Contents::evaluate() {
@@ -149,15 +139,25 @@ void OdGeHatchBuilder::Contents::evaluate() {
   for (OdGePoint2d p : {box.minPoint, box.maxPoint}) largest = std::max({largest, std::abs(p.x), std::abs(p.y)});
   double weldDistance = std::clamp(pixelSize / 5, std::min(1e-9 * size, 1e-6), 1e-6);
   weldDistance = std::max({weldDistance, 64 * std::numeric_limits<double>::epsilon() * largest, 1e-100});
-  OdArray<ChainEdge> bounded = boundedEdges(box);
   if (!planar) {
+    OdArray<ChainEdge> bounded;
+    bounded.reserve(edges.size());
+    for (const auto& [curve, tag, loop] : edges) {
+      const bool isBounded = curve->getInterval().isBounded();
+      bounded.append({isBounded ? curve->copy() : boundedPart(*curve, box), tag, loop});
+    }
     chains = chainEdges(std::move(bounded), weldDistance, gapTolerance, poll);
     return;
   }
-  OdArray<DrawnEdge> drawn;
-  drawn.reserve(bounded.size());
-  for (ChainEdge& edge : bounded) drawn.append({std::move(edge.curve), edge.tag});
-  arrangement = std::make_unique<Arrangement>(std::move(drawn), weldDistance, gapTolerance, poll);
+  std::vector<DrawnEdge> drawn;
+  OdArray<OdGeCurve2dPtr> parts;
+  drawn.reserve(edges.size());
+  for (const ChainEdge& edge : edges) {
+    const bool isBounded = edge.curve->getInterval().isBounded();
+    if (!isBounded) parts.append(boundedPart(*edge.curve, box));
+    drawn.push_back({isBounded ? edge.curve.get() : parts.last().get(), edge.tag});
+  }
+  arrangement = std::make_unique<Arrangement>(drawn, weldDistance, gapTolerance, poll);
 }
 
 void OdGeHatchBuilder::setInterruptCallback(OdGeHatchInterrupt* interrupt) { contents_->interrupt = interrupt; }

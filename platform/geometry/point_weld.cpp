@@ -1,8 +1,8 @@
 #include "geometry/point_weld.h"
 
+#include <bit>
 #include <cstdint>
 #include <numeric>
-#include <unordered_map>
 
 std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, InterruptPoll& poll,
                               const std::vector<std::pair<int, int>>& same) {
@@ -15,31 +15,32 @@ std::vector<OdGePoint2d> weld(std::vector<WeldPoint>& points, double distance, I
   auto join = [&](int a, int b) { leader[std::max(find(a), find(b))] = std::min(find(a), find(b)); };
   for (auto [a, b] : same) join(a, b);
 
+  // The last point in each cell. Cells may share a place: distances tell what lies together.
+  const int digits = std::bit_width(points.size()) + 1;
+  std::vector<int> lastInCell(size_t(1) << digits, -1);
   const double size = 8 * distance;
   auto cellOf = [&](double x, double y) {
-    return uint64_t(int64_t(std::floor(x / size))) * 0x9E3779B97F4A7C15u + uint64_t(int64_t(std::floor(y / size)));
+    const uint64_t column = int64_t(std::floor(x / size)), row = int64_t(std::floor(y / size));
+    return size_t((column * 0x9E3779B97F4A7C15u + row) * 0xD6E8FEB86659FD93u >> (64 - digits));
   };
-  std::unordered_map<uint64_t, int> cells;  // the last point in each
-  cells.reserve(points.size());
   for (int i = 0; i < int(points.size()); ++i) {
     if (i % 256 == 0) poll();
     OdGePoint2d p = points[i].point;
-    uint64_t seen[4];
+    size_t seen[4];
     int count = 0;
     for (double dx : {-distance, distance}) {
       for (double dy : {-distance, distance}) {
-        uint64_t cell = cellOf(p.x + dx, p.y + dy);
+        size_t cell = cellOf(p.x + dx, p.y + dy);
         if (std::find(seen, seen + count, cell) != seen + count) continue;
         seen[count++] = cell;
-        auto at = cells.find(cell);
-        for (int k = at == cells.end() ? -1 : at->second; k >= 0; k = nextInCell[k]) {
+        for (int k = lastInCell[cell]; k >= 0; k = nextInCell[k]) {
           if ((points[k].point - p).lengthSqrd() <= distance * distance) join(i, k);
         }
       }
     }
     // A point that stands exactly where its leader does adds nothing to the cell.
     if (int first = find(i); first != i && points[first].point.x == p.x && points[first].point.y == p.y) continue;
-    int& last = cells.try_emplace(cellOf(p.x, p.y), -1).first->second;
+    int& last = lastInCell[cellOf(p.x, p.y)];
     nextInCell[i] = last, last = i;
   }
 

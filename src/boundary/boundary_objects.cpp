@@ -179,6 +179,10 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
   });
   builder.addObjects(bounded);
   addUnboundedLines(builder, ids);
+  std::vector<const KeptTextBox*> texts;
+  for (const auto& text : builder.texts()) {
+    if (withTexts && castTo<OdDbMText>(text->clone.get())) texts.push_back(text.get());
+  }
   std::vector<BoundaryEntity> boundaries;
   std::vector<OdGeBooleanLoop> outer;
   for (const OdGeHatchLoop& loop : loopsSeenFromOutside(builder)) {
@@ -189,10 +193,9 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
     for (OdDbObjectId id : loop.tags) {
       if (!made.sources.contains(id)) made.sources.append(id);
     }
-    if (withTexts) outer.emplace_back(loop.edges);
+    if (!texts.empty()) outer.emplace_back(loop.edges);
   }
-  for (const auto& text : builder.texts()) {
-    if (!withTexts || !castTo<OdDbMText>(text->clone.get())) continue;
+  for (const KeptTextBox* text : texts) {
     const HatchLoopInfo::Curves box = entityBoundaryEdges(*text->clone, normal);
     const OdGeBooleanLoop shape(box);
     if (std::any_of(outer.begin(), outer.end(), [&](const auto& loop) { return loop.contains(shape); })) continue;

@@ -1,6 +1,7 @@
 #include "extract/property_texts.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -85,8 +86,11 @@ OdString textOf(const PropertyLine& line, const PropertyValue& value) {
   if (const bool* flag = std::get_if<bool>(&value)) return *flag ? L"True" : L"False";
   if (const double* number = std::get_if<double>(&value)) {
     const bool isAngle = line.kind == PropertyKind::kAngle || line.kind == PropertyKind::kIncludedAngle;
-    const OdString text = formatText(L"%.4f", isAngle ? *number * 180 / OdaPI : *number);
-    return text == L"-0.0000" ? OdString(L"0.0000") : text;
+    char text[400];  // the largest numbers have 309 digits
+    const char* end =
+        std::to_chars(text, std::end(text), isAngle ? *number * 180 / OdaPI : *number, std::chars_format::fixed, 4).ptr;
+    const std::string_view written(text, size_t(end - text));
+    return written == "-0.0000" ? OdString(L"0.0000") : OdString(std::wstring(written.begin(), written.end()));
   }
   return shownValue(line.kind, value, line.isPart() ? std::vector<OdString>() : line.property().valueNames());
 }
@@ -182,9 +186,17 @@ void PropertyReader::read(const OdDbEntity& object, std::vector<OdString>& value
   const auto take = [&](size_t i, const OdString& text) {
     if (!has[i]) values[i] = text, has[i] = true;
   };
+  const ObjectProperty* asked = nullptr;  // a point is read once for its three lines
+  PropertyValue whole;
   for (const auto& [i, line] : linesOf(object)) {
     PropertyValue value;
-    if (line.read(&object, value)) take(i, textOf(line, value));
+    if (!line.isPart() || !line.own || line.own->kind() == PropertyKind::kVertices) {
+      if (line.read(&object, value)) take(i, textOf(line, value));
+      continue;
+    }
+    if (std::exchange(asked, line.own) != line.own && !line.own->getValue(&object, whole)) whole = {};
+    const auto* point = std::get_if<OdGePoint3d>(&whole);
+    if (point) take(i, textOf(line, line.element == 0 ? point->x : line.element == 1 ? point->y : point->z));
   }
   for (const auto& [i, text] : ofDrawing_) take(i, text);
   const OdDbBlockReference* const reference = tags_.empty() ? nullptr : referenceOf(object);

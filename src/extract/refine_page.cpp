@@ -1,4 +1,6 @@
 // The page that makes the grid of the extracted rows: combined, sorted, without the columns that nobody wants.
+#include <unordered_set>
+
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
@@ -153,20 +155,27 @@ void CKvEattextOptimizeDataPage::makeRows() {
   }
   for (auto& places : sources) std::ranges::sort(places);
   const bool combines = IsDlgButtonChecked(kCombine);
-  std::map<std::pair<int, std::vector<int>>, size_t> known;
+  // Rows are compared where they stand: each may have hundreds of columns.
+  const auto hash = [this](size_t i) {
+    size_t number = size_t(rows_[i].type);
+    for (int text : rows_[i].texts) number = number * 0x9E3779B97F4A7C15u + size_t(text);
+    return number ^ number >> 32;
+  };
+  const auto isSame = [this](size_t a, size_t b) {
+    return rows_[a].type == rows_[b].type && rows_[a].texts == rows_[b].texts;
+  };
+  std::unordered_set<size_t, decltype(hash), decltype(isSame)> known(found.rows.size(), hash, isSame);
   rows_.clear();
   for (const Extraction::Row& row : found.rows) {
     std::vector<int> texts;
+    texts.reserve(columns_.size());
     for (size_t i = fixedColumns; i < columns_.size(); ++i) {
       const auto at = std::ranges::find_if(sources[i], [&](size_t place) { return row.texts[place] >= 0; });
       texts.push_back(at == sources[i].end() ? -1 : row.texts[*at]);
     }
-    const auto [at, isNew] = known.emplace(std::pair{row.type, texts}, rows_.size());
-    if (isNew) {
-      rows_.push_back({1, row.type, std::move(texts)});
-    } else {
-      ++rows_[at->second].count;
-    }
+    rows_.push_back({1, row.type, std::move(texts)});
+    const auto [at, isNew] = known.insert(rows_.size() - 1);
+    if (!isNew) rows_.pop_back(), ++rows_[*at].count;
   }
   std::ranges::reverse(rows_);
   if (combines) return;
