@@ -794,13 +794,25 @@ class KernelModeller final : public Modeller {
     return shape;
   }
 
+  // Two that only touch, in a line or a point, stand side by side.
+  static TopoDS_Shape united(const TopoDS_Shape& body, const TopTools_ListOfShape& others) {
+    try {
+      return built<BRepAlgoAPI_Fuse>(body, others);
+    } catch (const Standard_Failure&) {
+      if (others.Extent() != 1 || !pieces(built<BRepAlgoAPI_Common>(body, others), TopAbs_SOLID).empty()) throw;
+    }
+    std::vector<TopoDS_Shape> solids = pieces(body, TopAbs_SOLID);
+    std::ranges::copy(pieces(others.First(), TopAbs_SOLID), std::back_inserter(solids));
+    return together(solids);
+  }
+
   // All with the first one.
   static TopoDS_Shape combined(const std::vector<BodyShape>& bodies, BodyOperation operation) {
     TopTools_ListOfShape others;
     for (size_t i = 1; i < bodies.size(); ++i) others.Append(of(bodies[i]));
     TopoDS_Shape made;
     if (operation == BodyOperation::kUnite) {
-      made = built<BRepAlgoAPI_Fuse>(of(bodies[0]), others);
+      made = united(of(bodies[0]), others);
     } else if (operation == BodyOperation::kSubtract) {
       made = built<BRepAlgoAPI_Cut>(of(bodies[0]), others);
     } else {

@@ -48,8 +48,8 @@ TopoDS_Shape built(Operation& operation, const TopoDS_Shape& shape, const TopToo
   return operation.Shape();
 }
 // The same, and sounder. The kernel overlooks now and then that faces cross, and keeps or drops them whole: far from
-// the origin often, near it when they lie unluckily. So it works near the origin, and where it finds no crossing it
-// looks again from elsewhere.
+// the origin often, near it when they lie unluckily. So it works near the origin, and where it finds no crossing, or
+// makes what can't be, it looks again from elsewhere.
 template <class Operation>
 TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools);
 

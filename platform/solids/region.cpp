@@ -176,13 +176,13 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   OdGePlane plane;
   if (!commonPlane(edges, plane)) return edges.isEmpty() ? eInvalidInput : eNotPlanar;
 
-  // An upright one looks where its curves do, away from the coordinate system that they were drawn in.
-  if (std::abs(plane.normal().z) < 1e-9) {
-    const bool isTurned = std::ranges::any_of(curves, [&](const OdDbEntity* entity) {
-      return entity && entity->normal().isCodirectionalTo(-plane.normal(), OdGeTol(1e-9));
+  // It looks where its curves do: along the Z axis of the coordinate system that they were drawn in.
+  const auto looksAlong = [&](const OdGeVector3d& way) {
+    return std::ranges::any_of(curves, [&](const OdDbEntity* entity) {
+      return entity && entity->normal().isCodirectionalTo(way, OdGeTol(1e-9));
     });
-    if (isTurned) plane.set(plane.pointOnPlane(), -plane.normal());
-  }
+  };
+  if (looksAlong(-plane.normal()) && !looksAlong(plane.normal())) plane.set(plane.pointOnPlane(), -plane.normal());
 
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
   OdGeHatchBuilder builder(true, 0, 1e-5);  // joins ends that are 1e-6 apart, as REGION does when it looks for loops

@@ -139,8 +139,11 @@ int CKvSweepCmd::execute() {
   if (status != RTNORM) return status;
   if (!hasBase_) {
     OdGeExtents3d box;
-    for (const BodyProfile& profile : profiles_) box.addExt(modeller().extents(profile.shape));
-    base_ = box.center();
+    const OdGeMatrix3d toWorld = kvedGetCurrentUCS();
+    for (const BodyProfile& profile : profiles_) {
+      box.addExt(modeller().extents(modeller().transformed(profile.shape, toWorld.inverse())));
+    }
+    base_ = toWorld * box.center();
   }
   decideBank();
   const auto [made, sources] = makeBodies(
