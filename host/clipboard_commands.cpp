@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
+#include "database/styles/annotation_scale.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -86,6 +87,7 @@ void paste() {
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
+  scaleAtWorkChanged(curDatabase());
 }
 
 }  // namespace

@@ -56,11 +56,7 @@ void Writing::useCurrentStyle() {
   annotative = getObjectIdAnnotative(styleId());
 }
 
-double Writing::paperFactor() const {
-  double factor = 1;
-  const auto scale = annotative ? curDatabase()->cannoscale() : nullptr;
-  return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
-}
+double Writing::paperFactor() const { return annotative ? modelPerPaper(*curDatabase()) : 1; }
 
 void Writing::finish(OdDbObjectId text) const {
   const auto added = open<OdDbEntity>(text, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -68,6 +64,9 @@ void Writing::finish(OdDbObjectId text) const {
   takeTypedField(*added);
   auto* how = annotative ? query<OdDbAnnotativeObjectPE>(added.get()) : nullptr;
   if (how) how->setAnnotative(added.get(), true);
+  auto* orientation = how ? query<OdDbPaperOrientationPE>(added.get()) : nullptr;
+  if (orientation)
+    orientation->setPaperOrientation(added.get(), orientation->paperOrientation(open<OdDbObject>(styleId()).get()));
 }
 
 void listStyles() {

@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
@@ -151,6 +152,9 @@ static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable.name, value);
   if (variable.readOnly) return kvutPrintf(L"\n%s = %s (read only)", variable.name, shownValue(variable, value));
+  if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
+    return kvedRefuse(L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it.",
+                      value.text());
   const OdString prompt = formatText(L"\nNew value for %s <%s>: ", variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
     const OdString taken = whatItTakes(variable);

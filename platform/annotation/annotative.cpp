@@ -6,6 +6,7 @@
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "annotation/scale_looks.h"
+#include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
@@ -89,20 +90,8 @@ struct Scales {
   OdDbObjectId shown() const { return all.empty() ? OdDbObjectId() : all[0].scale; }
 };
 
-// While an entity takes on its look at another scale, the looks stay what they are.
-bool isChangingScale = false;
-class ScaleChange {
- public:
-  ScaleChange() : before_(std::exchange(isChangingScale, true)) {}
-  ~ScaleChange() { isChangingScale = before_; }
-  ScaleChange(const ScaleChange&) = delete;
-
- private:
-  bool before_;
-};
-
 void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
-  const ScaleChange change;
+  const OnlyThisScale alone;
   if (const double factor = factorOf(from) / factorOf(to); factor != 1) entity.resizeAnnotation(factor);
   setScaleLook(entity, look);
 }
@@ -333,6 +322,15 @@ std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDb
   return scale ? std::make_unique<OdDbAnnotationScale>(*scale) : nullptr;
 }
 
+static double modelPerPaper(const OdDbAnnotationScale* scale) {
+  double factor = 1;
+  return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
+}
+double modelPerPaper(const OdDbDatabase& drawing) { return modelPerPaper(drawing.cannoscale().get()); }
+double modelPerPaper(const OdDbObject& object) {
+  return modelPerPaper(getObjectCurrentAnnotataiveScale(&object).get());
+}
+
 std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object) {
   if (!object || !castTo<OdDbEntity>(object)) return {};
   const Scales own(object);
@@ -367,14 +365,37 @@ OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {
   return eOk;
 }
 
+static OdDbObjectId entityOf(const ScaleLook& look) {
+  OdDbObjectId id = look.ownerId();  // the dictionary of looks, in two others
+  for (int i = 0; i < 3; ++i) {
+    const auto dictionary = open<OdDbDictionary>(id);
+    id = dictionary ? dictionary->ownerId() : OdDbObjectId();
+  }
+  return id;
+}
+
 static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
   if (scale.isNull()) return;
-  for (OdDbObjectId id : objectsWithDictionary(*database)) {
-    const auto entity = open<OdDbEntity>(id);
-    if (!entity || entity->blockId() != database->getModelSpaceId()) continue;
-    const Scales scales(entity.get());
-    if (scales.shown() == scale || !scales.find(scale)) continue;
-    if (const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) show(*changed, scales, scale);
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : objectsOfClass(*database, ScaleLook::desc())) {
+    const auto look = open<ScaleLook>(id);
+    if (look && look->scale() == scale && !look->isDefault()) ids.append(entityOf(*look));
+  }
+  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  for (OdDbObjectId id : ids) {
+    if (const auto entity = open<OdDbEntity>(id); !entity || entity->blockId() != database->getModelSpaceId()) continue;
+    const OnlyThisScale alone;
+    const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!changed) continue;
+    OdDbObjectIdArray hatches;
+    for (OdDbObjectId follower : changed->persistentReactors())
+      if (open<OdDbHatch>(follower)) hatches.append(follower);
+    const auto before = hatches.isEmpty() ? std::nullopt : placeOfText(*changed);
+    show(*changed, Scales(changed.get()), scale);
+    const auto after = before ? placeOfText(*changed) : std::nullopt;
+    if (!after) continue;
+    for (OdDbObjectId hatch : hatches)
+      open<OdDbHatch>(hatch, OdDb::kForWrite, kOpenOnLockedLayer)->followText(id, *after * before->inverse());
   }
 }
 
@@ -382,15 +403,30 @@ void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showModelSpaceA
 
 namespace {
 
+// Blocks say it for all that show them.
+bool isUprightOnSheets(const OdDbEntity& entity) {
+  const auto* reference = castTo<OdDbBlockReference>(&entity);
+  const auto block = open<OdDbObject>(reference ? reference->blockTableRecord() : OdDbObjectId());
+  return reference ? block && isMarked(block.get(), orientationData) : isMarked(&entity, orientationData);
+}
+
 class AnnotationScales final : public OtherScales {
-  std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, bool& isHidden) const override {
-    if (isChangingScale) return nullptr;
+  std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
+                                     bool& isHidden) const override {
+    if (OnlyThisScale::isOn()) return nullptr;
     const Scales scales(&entity);
-    if (scales.all.empty() || scales.shown() == scale) return nullptr;
+    if (scales.all.empty()) return nullptr;
     const Scales::One* one = scales.find(scale);
+    const bool isTurned = viewTwist != 0 && isUprightOnSheets(entity);
+    if (scales.shown() == scale && !isTurned) return nullptr;
     OdResBuf showsAll;
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
-    return one ? copyAt(entity, scales, *one) : nullptr;
+    if (!one && !isTurned) return nullptr;
+    std::unique_ptr<OdDbEntity> look = one && scale != scales.shown() ? copyAt(entity, scales, *one) : cloneOf(entity);
+    OdGePoint3dArray places;
+    if (look && isTurned && look->getStretchPoints(places) == eOk && !places.isEmpty())
+      look->transformBy(OdGeMatrix3d::rotation(-viewTwist, OdGeVector3d::kZAxis, places.first()));
+    return look;
   }
 
   void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const override {
@@ -401,11 +437,17 @@ class AnnotationScales final : public OtherScales {
     for (size_t i = 1; i < scales.all.size(); ++i) {
       if (const auto copy = copyAt(entity, scales, scales.all[i])) copy->getGeomExtents(box);
     }
+    if (scales.all.empty() || !isUprightOnSheets(entity)) return;
+    entity.getGeomExtents(box);  // wherever it is turned to
+    if (!box.isValid()) return;
+    const double reach = box.maxPoint.distanceTo(box.minPoint);
+    box.addPoint(box.maxPoint + OdGeVector3d(reach, reach, 0)),
+        box.addPoint(box.minPoint - OdGeVector3d(reach, reach, 0));
   }
 
   std::function<void()> changeAlong(const OdDbEntity& entity,
                                     const std::function<bool(OdDbEntity&)>& change) const override {
-    if (isChangingScale) return {};
+    if (OnlyThisScale::isOn()) return {};
     const Scales scales(&entity);
     std::vector<std::pair<OdDbObjectId, OdResBufList>> moved;
     for (size_t i = 1; i < scales.all.size(); ++i) {
@@ -431,14 +473,16 @@ void showCurrentScale(OdDbDatabase* database) {
       settings->setDimscale(1 / factorOf(scales.shown()));
   }
   const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
-  const auto current = hasLooks ? modelAnnotationScale(*database) : OdDbObjectId();
-  if (current) showModelSpaceAt(database, current);
+  const bool isOnSheet = database->currentSpaceId() != database->getModelSpaceId();
+  if (hasLooks) showModelSpaceAt(database, isOnSheet ? modelAnnotationScale(*database) : currentScale(database));
 }
 
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
   otherScales = &scales;
-  modelScaleChanged = [](OdDbDatabase* database) { showModelSpaceAt(database, modelAnnotationScale(*database)); };
+  scaleAtWorkChanged = [](OdDbDatabase* database) {
+    if (database->currentSpaceId() == database->getModelSpaceId()) oddbUpdateModelSpaceEntAnnotative(database);
+  };
   addDefaultContents(showCurrentScale);
   return true;
 }();

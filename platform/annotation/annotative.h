@@ -50,6 +50,10 @@ std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDb
 std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object);
 std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
+// Units of the drawing for one on paper: at the scale at work, or at the one that an object is drawn at. 1 for what
+// isn't annotative.
+double modelPerPaper(const OdDbDatabase& drawing);
+double modelPerPaper(const OdDbObject& object);
 // Adds the source's scales to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
 // Shows the annotative objects of model space at the drawing's current scale, as far as they have it.

@@ -2,8 +2,10 @@
 
 #include <unordered_set>
 
+#include "annotation/annotative.h"
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
+#include "annotation/text_boxes.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -12,6 +14,7 @@
 #include "entities/facts.h"
 #include "entities/line.h"
 #include "entities/match_properties.h"
+#include "entities/other_scales.h"
 #include "entities/plane_image.h"
 #include "entities/point.h"
 #include "geometry/arc2d.h"
@@ -20,6 +23,7 @@
 #include "geometry/linear2d.h"
 #include "geometry/linear3d.h"
 #include "geometry/plane.h"
+#include "graphics/context.h"
 
 ODRX_DEFINE(OdDbHatch, OdDbEntity, L"HATCH")
 ODRX_DEFINE_ABSTRACT(OdDbHatchWatcherPE, OdRxObject)
@@ -164,8 +168,20 @@ OdResult OdDbHatch::removeAssocObjIds() {
   return eOk;
 }
 
+void OdDbHatch::followText(OdDbObjectId text, const OdGeMatrix3d& way) {
+  assertWriteEnabled();
+  const OdGeMatrix3d toWorld = planeToWorld(), map = toWorld.inverse() * way * toWorld;
+  for (Loop& loop : loops_) {
+    if (!(loop.type & kTextbox) || !loop.boundaries.contains(text)) continue;
+    for (auto& edge : loop.edges) edge = transformedEdge(*edge, map);
+    for (OdGePoint2d& p : loop.points) p = (map * OdGePoint3d(p)).convert2d();
+  }
+  lines_.reset();
+}
+
 void OdDbHatch::modified(const OdDbObject* boundary) {
   OdDbEntity::modified(boundary);
+  if (OnlyThisScale::isOn()) return;  // whoever shows another scale leads it along
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && associative_ && database()) watcher->modified(this, boundary);
 }
@@ -432,7 +448,33 @@ OdResult OdDbHatch::moveStretchPointsAt(const OdArray<int>& indices, const OdGeV
   return eOk;
 }
 
+// Null when all texts in it are shown as they are.
+std::unique_ptr<OdDbHatch> OdDbHatch::aroundShownTexts(const OdGiContext* context) const {
+  std::unique_ptr<OdDbHatch> fitted;
+  OdDbObjectIdArray done;
+  for (const Loop& loop : loops_) {
+    if (!context || !(loop.type & kTextbox) || loop.boundaries.size() != 1 || done.contains(loop.boundaries[0]))
+      continue;
+    done.append(loop.boundaries[0]);
+    const auto text = open<OdDbEntity>(loop.boundaries[0]);
+    if (!text || !text->extensionDictionary()) continue;
+    std::unique_ptr<OdRxObject> look;  // at the scale of the viewport
+    context->shown(text.get(), look);
+    const auto* other = castTo<OdDbEntity>(look.get());
+    const auto from = other ? placeOfText(*text) : std::nullopt, to = other ? placeOfText(*other) : std::nullopt;
+    if (!from || !to) continue;
+    if (!fitted) fitted = cloneOf(*this);
+    fitted->followText(text->objectId(), *to * from->inverse());
+  }
+  return fitted;
+}
+
 bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
+  const auto fitted = aroundShownTexts(draw->context());
+  return fitted ? fitted->drawFilling(draw) : drawFilling(draw);
+}
+
+bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
   if (loops_.empty()) return true;
   OdGeMatrix3d toWorld = planeToWorld();
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
@@ -485,7 +527,7 @@ bool OdDbHatch::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
-  facts.append({L"scale", scaleText(patternScale_)});
+  facts.append({L"scale", scaleText(patternScale_ / modelPerPaper(*this))});
   facts.append({L"angle", kvdbRawAngToS(patternAngle_)});
   facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
   double size = 0;

@@ -5,6 +5,7 @@
 class OdDbHatch;
 class OdDbRegion;
 class OdGeCurve2d;
+class OdGiContext;
 struct HatchFamily;
 struct HatchLoop;
 enum class HatchIslands;
@@ -124,6 +125,8 @@ class OdDbHatch : public OdDbEntity {
   OdResult getAssocObjIdsAt(int loop, OdDbObjectIdArray& ids) const;
   OdResult setAssocObjIdsAt(int loop, const OdDbObjectIdArray& ids);  // the objects will report to the hatch
   OdResult removeAssocObjIds();
+  // What it leaves free for a text goes along with it.
+  void followText(OdDbObjectId text, const OdGeMatrix3d& way);
 
   // ---- Results ----
   // eHatchTooDense: more lines than HPMAXLINES; the hatch is drawn solid.
@@ -187,6 +190,8 @@ class OdDbHatch : public OdDbEntity {
   bool layPattern(std::wstring_view name);
   void turnAndScale(double turn, double scale);
   void storeOrigin(OdGePoint2d origin);
+  std::unique_ptr<OdDbHatch> aroundShownTexts(const OdGiContext* context) const;
+  bool drawFilling(OdGiWorldDraw* draw) const;
   const Lines& lines() const;
   std::vector<HatchLoop> outlines() const;
   std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled

@@ -41,6 +41,10 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
   OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
     return moveGripPointsAt(indices, offset);
   }
+  void resizeAnnotation(double factor) override {
+    DimensionStyled::resizeAnnotation(factor);
+    textHeight_ *= factor, textWidth_ *= factor;  // its underline
+  }
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -1,6 +1,8 @@
 #include "annotation/text_boxes.h"
 
+#include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
+#include "annotation/multileader.h"
 #include "entities/mtext.h"
 #include "entities/solid.h"
 #include "entities/text.h"
@@ -48,4 +50,25 @@ bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane,
         std::make_unique<OdGeLineSeg2d>(plane.paramOf(corners[i]), plane.paramOf(corners[(i + 1) % corners.size()])));
   }
   return !edges.empty();
+}
+
+std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity) {
+  const auto place = [](const OdGePoint3d& at, const OdGeVector3d& along, const OdGeVector3d& normal, double size) {
+    const OdGeVector3d x = along.normal();
+    return OdGeMatrix3d::coordSystem(at, x, normal.crossProduct(x), normal) * OdGeMatrix3d::scaling(size);
+  };
+  if (auto* text = castTo<OdDbText>(&entity)) {
+    const OdGeVector3d along(std::cos(text->rotation()), std::sin(text->rotation()), 0);
+    return place(text->position(), OdGeMatrix3d::planeToWorld(text->normal()) * along, text->normal(), text->height());
+  }
+  const auto* leader = castTo<OdDbMLeader>(&entity);
+  if (const OdDbMText* text = leader ? &leader->text() : castTo<OdDbMText>(&entity))
+    return place(text->location(), text->direction(), text->normal(), text->textHeight());
+  if (auto* tolerance = castTo<OdDbFcf>(&entity))
+    return place(tolerance->location(), tolerance->direction(), tolerance->normal(), tolerance->dimscale());
+  if (auto* dimension = castTo<OdDbDimension>(&entity)) {
+    const OdGeVector3d x = OdGeMatrix3d::planeToWorld(dimension->normal()).column(0);
+    return place(dimension->textPosition(), x, dimension->normal(), dimension->dimscale());
+  }
+  return {};
 }

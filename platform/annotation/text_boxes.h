@@ -1,8 +1,10 @@
 // The outline that hatches and boundaries keep clear around texts.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "geometry/curve2d.h"
+#include "geometry/matrix.h"
 
 class OdDbEntity;
 class OdGePlane;
@@ -12,3 +14,6 @@ class OdGePlane;
 // entity.
 bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool asEdges,
                                std::vector<std::unique_ptr<OdGeCurve2d>>& edges);
+
+// Where the text of an object lies, how it is turned and how large it is. Its outline goes along with that.
+std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity);

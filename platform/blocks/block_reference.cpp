@@ -11,6 +11,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/id_mapping.h"
+#include "database/styles/annotation_scale.h"
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/plane_image.h"
@@ -306,6 +307,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   linkCopies(reference.blockTableRecord(), copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
+  scaleAtWorkChanged(owner.database());  // the contents of blocks keep to one scale
   return eOk;
 }
 

@@ -6,6 +6,7 @@
 #include "database/header_variables.h"
 #include "database/last_sheet.h"
 #include "database/layout.h"
+#include "database/styles/annotation_scale.h"
 #include "database/styles/view_records.h"
 
 OdDbObjectId OdDbDatabase::currentLayoutId() const { return state_->currentLayout; }
@@ -49,11 +50,17 @@ static void leave(OdDbObjectId viewport) {
   if (viewport.isResident()) followUpLater(viewport);
 }
 
+// A glance elsewhere, which undo doesn't know, leaves the objects as they are.
+static void arrive(OdDbDatabase& drawing) {
+  if (drawing.state().log.isRecording()) scaleAtWorkChanged(&drawing);
+}
+
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
   leave(state_->activeViewport);
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
   if (auto layout = open<OdDbLayout>(currentLayoutId(), OdDb::kForWrite)) layout->setActiveViewportId(id);
+  arrive(*this);
 }
 
 int OdDbDatabase::activeViewportNumber() const {
@@ -123,6 +130,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   if (isModel && !getViewportTable()->has(viewport)) viewport = {};
   state_->setPlace(state_->activeViewport, viewport, L"CVPORT");
   state_->setHeader(findHeaderVariable(L"TILEMODE"), int64_t(isModel));
+  arrive(*this);
   return eOk;
 }
 

@@ -257,7 +257,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
     const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
     if (!scale) return eKeyNotFound;
     state_->setHeader(findHeaderVariable(name), scale->getName());
-    modelScaleChanged(this);
+    scaleAtWorkChanged(this);
     return eOk;
   }
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
@@ -468,7 +468,10 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
   if (!scale) return eInvalidInput;
   if (tilemode()) return setHeaderVar(L"CANNOSCALE", {RTSTR, scale->getName()});
   const auto viewport = open<OdDbObject>(state_->activeViewport, OdDb::kForWrite, kOpenOnLockedLayer);
-  return viewport ? setAnnotationScaleOf(*viewport, scale->uniqueIdentifier()) : eNotApplicable;
+  if (!viewport) return eNotApplicable;
+  const OdResult result = setAnnotationScaleOf(*viewport, scale->uniqueIdentifier());
+  if (!result) scaleAtWorkChanged(this);
+  return result;
 }
 
 // ---- Times ----

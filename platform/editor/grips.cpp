@@ -12,6 +12,7 @@
 #include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/other_scales.h"
 #include "entities/point.h"
 #include "graphics/draw.h"
 #include "graphics/view.h"
@@ -133,6 +134,7 @@ void GripJig::run() {
   UnchangedObjects unchanged;
   for (const Stretched& object : objects_) {
     const auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
+    const OnlyThisScale alone;  // a text may stand elsewhere at each
     unchanged.note(entity && entity->moveGripPointsAt(object.grips, to_ - grip_) == eOk);
   }
 }

@@ -29,6 +29,7 @@ void OdGiContextForDbDatabase::setDatabase(OdDbDatabase* database) {
   if (auto viewport = open<OdDbViewport>(viewport_)) {
     frozenThere_ = viewport->getFrozenLayerList();
     annotationScale_ = annotationScaleOf(*viewport);
+    viewTwist_ = viewport->isSheet() ? 0 : viewport->twistAngle();
     // Dashes are as long on the sheet in every viewport, or as long in the model.
     if (!viewport->isSheet() && number(L"PSLTSCALE", 1) == 0) lineTypeScale *= viewport->customScale();
   }
@@ -45,7 +46,7 @@ const OdGiDrawable* OdGiContextForDbDatabase::shown(const OdGiDrawable* drawable
   const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
   if (!entity || entity->extensionDictionary().isNull()) return drawable;
   bool isHidden = false;
-  std::unique_ptr<OdDbEntity> look = otherScales->lookAt(*entity, annotationScale_, isHidden);
+  std::unique_ptr<OdDbEntity> look = otherScales->lookAt(*entity, annotationScale_, viewTwist_, isHidden);
   if (isHidden) return nullptr;
   if (!look) return drawable;
   const OdGiDrawable* other = look.get();

@@ -257,6 +257,10 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
 }
 
 const OtherScales* otherScales = nullptr;
+static bool changesOnlyThisScale = false;
+OnlyThisScale::OnlyThisScale() : before_(std::exchange(changesOnlyThisScale, true)) {}
+OnlyThisScale::~OnlyThisScale() { changesOnlyThisScale = before_; }
+bool OnlyThisScale::isOn() { return changesOnlyThisScale; }
 
 OdResult OdDbEntity::subTransformBy(const OdGeMatrix3d&) { return eNotApplicable; }
 

@@ -14,8 +14,9 @@ class OtherScales {
  public:
   virtual ~OtherScales() = default;
   // What to draw where the scale counts: null for the object as it is. Objects that lack the scale stay as they are, or
-  // are hidden.
-  virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, bool& isHidden) const = 0;
+  // are hidden. What keeps upright on the sheet is turned against the viewport.
+  virtual std::unique_ptr<OdDbEntity> lookAt(const OdDbEntity& entity, OdDbObjectId scale, double viewTwist,
+                                             bool& isHidden) const = 0;
   // The box of the other looks.
   virtual void addExtents(const OdDbEntity& entity, OdGeExtents3d& box) const = 0;
   // Does to the other looks what is about to be done to the object; false: it can't be. What comes back is called when
@@ -23,5 +24,17 @@ class OtherScales {
   virtual std::function<void()> changeAlong(const OdDbEntity& entity,
                                             const std::function<bool(OdDbEntity&)>& change) const = 0;
 };
+// What objects do to themselves while one of these lives concerns their look at hand alone.
+class OnlyThisScale {
+ public:
+  OnlyThisScale();
+  ~OnlyThisScale();
+  OnlyThisScale(const OnlyThisScale&) = delete;
+  static bool isOn();
+
+ private:
+  const bool before_;
+};
+
 // Set by the annotation; null until then.
 extern const OtherScales* otherScales;

@@ -211,10 +211,16 @@ const Rows<OdDbHatch> hatch{
           return h.evaluateHatch();
         }),
     hatchRow(L"PatternAngle", hasLines, &OdDbHatch::patternAngle, &OdDbHatch::setPatternAngle),
-    hatchRow(L"PatternScale", isScaled, &OdDbHatch::patternScale,
-             [](OdDbHatch& h, double factor) { return factor > 0 ? h.setPatternScale(factor) : eOutOfRange; }),
-    hatchRow(L"PatternSpace", isOwnPattern, &OdDbHatch::patternSpace,
-             [](OdDbHatch& h, double space) { return space > 0 ? h.setPatternSpace(space) : eOutOfRange; }),
+    hatchRow(
+        L"PatternScale", isScaled, [](const OdDbHatch& h) { return h.patternScale() / modelPerPaper(h); },
+        [](OdDbHatch& h, double factor) {
+          return factor > 0 ? h.setPatternScale(factor * modelPerPaper(h)) : eOutOfRange;
+        }),
+    hatchRow(
+        L"PatternSpace", isOwnPattern, [](const OdDbHatch& h) { return h.patternSpace() / modelPerPaper(h); },
+        [](OdDbHatch& h, double space) {
+          return space > 0 ? h.setPatternSpace(space * modelPerPaper(h)) : eOutOfRange;
+        }),
     hatchRow(L"PatternDouble", isOwnPattern, &OdDbHatch::patternDouble, &OdDbHatch::setPatternDouble),
     hatchRow(
         L"Origin", hasLines,

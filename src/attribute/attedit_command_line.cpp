@@ -1,6 +1,7 @@
 // -ATTEDIT: attributes changed one by one, or a text replaced in many.
 #include <set>
 
+#include "annotation/annotative.h"
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "attribute/attribute_value.h"
@@ -382,7 +383,7 @@ HostStatus editStyle(OdDbObjectId id) {
     }
     attribute->setTextStyle(style->objectId());
     attribute->setOblique(style->obliquingAngle()), attribute->setWidthFactor(style->xScale());
-    if (style->textSize() > 0) attribute->setHeight(style->textSize());
+    if (style->textSize() > 0) attribute->setHeight(style->textSize() * modelPerPaper(*attribute));
     attribute->mirrorInX(style->flagBits() & 2), attribute->mirrorInY(style->flagBits() & 4);
     if (auto lines = linesOf(*attribute)) {
       lines->setTextStyle(style->objectId()), lines->setTextHeight(attribute->height());

@@ -1,5 +1,6 @@
 #include "attribute/attribute_pages.h"
 
+#include "annotation/annotative.h"
 #include "attribute/attribute_value.h"
 #include "attribute/justification_list.h"
 #include "core/units.h"
@@ -91,7 +92,7 @@ void AttributeTextPage::useStyle(int index) {
   text().setTextStyle(style->objectId());
   text().setOblique(style->obliquingAngle()), text().setWidthFactor(style->xScale());
   text().mirrorInX(style->flagBits() & 2), text().mirrorInY(style->flagBits() & 4);
-  if (style->textSize() > 0) text().setHeight(style->textSize());
+  if (style->textSize() > 0) text().setHeight(style->textSize() * modelPerPaper(text()));
   if (!blockIsAnnotative) isAnnotative_ = isAnnotativeStyle(*style);
   changeLines([&](OdDbMText& lines) { lines.setTextStyle(style->objectId()), lines.setTextHeight(text().height()); });
   if (of_ == kDefinition) fitsStyle();

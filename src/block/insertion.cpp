@@ -33,14 +33,8 @@ constexpr Text askPartsPoint{24773, L"指定块的插入点: "}, askPartsScale{2
 
 constexpr double leastScale = 1e-10;
 
-double annotationFactor() {  // drawing units for one on paper
-  double factor = 1;
-  if (const auto scale = curDatabase()->getCANNOSCALE()) scale->getScale(factor);
-  return factor > 0 ? 1 / factor : 1;
-}
-
 double unitFactor(OdDbObjectId id) {
-  if (getObjectIdAnnotative(id)) return annotationFactor();
+  if (getObjectIdAnnotative(id)) return modelPerPaper(*curDatabase());
   const auto block = open<OdDbBlockTableRecord>(id);
   const double factor = block ? kvedGetUnitsConversion(block->blockInsertUnits()) : 1;
   return factor > 0 ? factor : 1;

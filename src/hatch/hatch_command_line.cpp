@@ -1,5 +1,6 @@
 // -HATCH and -BHATCH: hatches around picked points, selected and drawn objects. HATCH, started by a program, asks for
 // the pattern first.
+#include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "app/command.h"
 #include "boundary/large_selection.h"
@@ -123,6 +124,9 @@ class HatchRun {
 
  private:
   HostStatus obey(int option);
+  bool fill(OdDbHatch& hatch) const {
+    return fill_.applyTo(hatch, shortVariable(L"HPANNOTATIVE") ? modelPerPaper(*curDatabase()) : 1);
+  }
   void createHatch();
   HostStatus selectObjects();
   HostStatus drawBoundaries();
@@ -154,8 +158,7 @@ HostStatus HatchRun::run() {
     OdGePoint3d point;
     int option = 0;
     const HostStatus answer = acquirePointWithHatchPreview(
-        builder_, [&](OdDbHatch& hatch) { return fill_.applyTo(hatch); }, askInternalPoint, pointOptions, point,
-        &option);
+        builder_, [&](OdDbHatch& hatch) { return fill(hatch); }, askInternalPoint, pointOptions, point, &option);
     if (answer == RTNONE) {
       if (builder_.activeBoundaryCount()) createHatch();
       return RTNONE;
@@ -225,7 +228,7 @@ void HatchRun::createHatch() {
   settings.transparency = transparency_;
   builder_.hatchFn = [&](OdDbHatch& hatch) {
     hatch.setHatchStyle(OdDbHatch::Style(shortVariable(L"HPISLANDDETECTION", 1)));
-    return fill_.applyTo(hatch);
+    return fill(hatch);
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
   if (made.isEmpty()) kvutPrintf(cantHatch);

@@ -314,9 +314,9 @@ void CKvHatchDlg::takeLookOf(const OdDbHatch& hatch) {
   fill.name = hatch.patternName(), fill.type = hatch.patternType(),
   fill.angle = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch));
   if (fill.type != OdDbHatch::kUserDefined) {
-    if (!hatch.isSolidFill() && hatch.patternScale() > 0) fill.scale = hatch.patternScale();
+    if (!hatch.isSolidFill() && hatch.patternScale() > 0) fill.scale = hatch.patternScale() / modelPerPaper(hatch);
   } else {
-    fill.spacing = hatch.patternSpace(), fill.isDouble = hatch.patternDouble();
+    fill.spacing = hatch.patternSpace() / modelPerPaper(hatch), fill.isDouble = hatch.patternDouble();
   }
   patternPage_.color = hatch.color(), patternPage_.background = hatch.backgroundColor();
   patternPage_.reload();
@@ -691,7 +691,7 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
   if (isGradient) {
     kvutPrintf(inheritedGradient, kvdbAngToS(reduceAngle(hatch.gradientAngle() - ucsAngleIn(hatch))));
   } else {
-    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale()),
+    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale() / modelPerPaper(hatch)),
                kvdbAngToS(reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch))));
   }
   takeLookOf(hatch);
@@ -712,7 +712,10 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
 bool CKvHatchDlg::fill(OdDbHatch& hatch) const {
   hatch.setHatchStyle(OdDbHatch::Style(style_));
   if (hasGradient()) return gradientPage_.gradient.applyToHatch(hatch), true;
-  if (!patternPage_.fill.applyTo(hatch)) return false;
+  // What is edited keeps its size when it becomes annotative, or is it no more.
+  const auto edited = open<OdDbHatch>(edited_);
+  const double size = edited ? modelPerPaper(*edited) : isAnnotative_ ? modelPerPaper(*curDatabase()) : 1;
+  if (!patternPage_.fill.applyTo(hatch, size)) return false;
   hatch.setColor(patternPage_.color.isNone() ? curDatabase()->cecolor() : patternPage_.color);
   hatch.setBackgroundColor(patternPage_.background);
   return true;

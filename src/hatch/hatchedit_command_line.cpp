@@ -1,4 +1,5 @@
 // -HATCHEDIT: one change of one hatch.
+#include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "app/command.h"
 #include "boundary/large_selection.h"
@@ -155,14 +156,15 @@ void CKvSubHatchEditcmd::setProperties() {
   {
     auto edited = hatch(OdDb::kForRead);
     fill.name = edited->patternName(), fill.type = edited->patternType();
-    fill.scale = edited->patternScale() ? edited->patternScale() : 1,
+    fill.scale = edited->patternScale() ? edited->patternScale() / modelPerPaper(*edited) : 1,
     fill.angle = reduceAngle(edited->patternAngle() - ucsAngleIn(*edited));
-    fill.spacing = edited->patternSpace() ? edited->patternSpace() : 1, fill.isDouble = edited->patternDouble();
+    fill.spacing = edited->patternSpace() ? edited->patternSpace() / modelPerPaper(*edited) : 1,
+    fill.isDouble = edited->patternDouble();
   }
   const HostStatus status = askHatchPattern(fill);
   if (status != RTNORM && status != RTNONE) return;
   auto edited = hatch();
-  if (!edited || !fill.applyTo(*edited)) return;
+  if (!edited || !fill.applyTo(*edited, modelPerPaper(*edited))) return;
   if (fill.isGradient) fill.gradient.store();
   if (!fill.isGradient && fill.type == OdDbHatch::kUserDefined) {
     lmutads::setVar(L"HPANG", fill.angle), lmutads::setVar(L"HPSPACE", fill.spacing);

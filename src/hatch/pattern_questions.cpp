@@ -82,21 +82,21 @@ bool HatchFill::explodes() const {
   return false;
 }
 
-bool HatchFill::applyTo(OdDbHatch& hatch) const {
+bool HatchFill::applyTo(OdDbHatch& hatch, double modelPerPaper) const {
   if (isGradient) return gradient.applyToHatch(hatch), true;
   const OdString pattern = plainName();
   const bool isUser = equalNoCase(pattern, L"USER");
   hatch.setHatchObjectType(OdDbHatch::kHatchObject);
   hatch.setPatternAngle(angle + ucsAngleIn(hatch));
   if (isUser) {
-    hatch.setPatternSpace(spacing), hatch.setPatternDouble(isDouble);
+    hatch.setPatternSpace(spacing * modelPerPaper), hatch.setPatternDouble(isDouble);
     return hatch.setPattern(OdDbHatch::kUserDefined, pattern) == eOk;
   }
   // What the hatch has already may come from a file that is missing here.
   const bool isFound =
       (type != OdDbHatch::kCustomDefined && hatch.setPattern(OdDbHatch::kPreDefined, pattern) == eOk) ||
       hatch.setPattern(OdDbHatch::kCustomDefined, pattern) == eOk || equalNoCase(hatch.patternName(), pattern);
-  if (isFound && !hatch.isSolidFill()) hatch.setPatternScale(scale);
+  if (isFound && !hatch.isSolidFill()) hatch.setPatternScale(scale * modelPerPaper);
   return isFound;
 }
 

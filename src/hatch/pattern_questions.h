@@ -17,7 +17,8 @@ struct HatchFill {
 
   static HatchFill current();  // as the variables say
   void store() const;
-  bool applyTo(OdDbHatch& hatch) const;
+  // Annotative hatches are so much larger in the drawing than on paper.
+  bool applyTo(OdDbHatch& hatch, double modelPerPaper = 1) const;
   OdString plainName() const;
   bool hasLines() const;  // a file may tell a name and nothing else
   bool explodes() const;  // solid fills never do: then the command line says so

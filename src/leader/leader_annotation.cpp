@@ -36,12 +36,6 @@ constexpr Text askCopy{21450, L"\nSelect an object to copy: "};
 constexpr Text notCopyable{21451, L"\nPlease select an mtext, text, block reference, or tolerance object."};
 constexpr Text askDimensionText{21454, L"\nDimension text <%s>: "};
 
-double annotationFactor() {
-  const auto scale = curDatabase()->cannoscale();
-  double factor = 1;
-  return scale && !scale->getScale(factor) && factor > 0 ? 1 / factor : 1;
-}
-
 bool isAddSelectedRunning() {
   OdString names;
   lmutads::getVar(L"CMDNAMES", names);
@@ -107,7 +101,8 @@ std::unique_ptr<OdDbMText> LeaderAnnotation::newText(const LeaderAttachment& att
   if (auto style = open<OdDbTextStyleTableRecord>(styleId)) {
     text->setTextStyle(styleId);
     text->setFlowDirection(style->isVertical() ? OdDbMText::kTtoB : OdDbMText::kLtoR);
-    if (style->textSize() > 0) text->setTextHeight(style->textSize());
+    if (style->textSize() > 0)
+      text->setTextHeight(style->textSize() * (isAnnotative_ ? modelPerPaper(*curDatabase()) : 1));
   }
   if (!leader->dimclrt().isByBlock()) text->setColor(leader->dimclrt());
   if (leader->dimtfill() != 0) {
@@ -218,7 +213,7 @@ HostStatus LeaderAnnotation::makeTolerance() {
   auto tolerance = std::make_unique<OdDbFcf>();
   tolerance->setDatabaseDefaults();
   applyCurrentDimStyleToFcf(*tolerance);
-  if (isAnnotative_) tolerance->setDimscale(annotationFactor());
+  if (isAnnotative_) tolerance->setDimscale(modelPerPaper(*curDatabase()));
   tolerance->setOrientation(normal_, direction_);
   if (!editToleranceInteractive(tolerance.get()) || tolerance->text().empty()) return RTNONE;
   moveToSide(*tolerance);
@@ -245,7 +240,7 @@ HostStatus LeaderAnnotation::selectToCopy(const OdString& prompt, const OdString
 
 // What isn't annotative yet has its size on paper.
 static void fitToScale(OdDbEntity& copy, const OdDbEntity& original, bool isAnnotative) {
-  if (isAnnotative && !getObjectAnnotative(&original)) copy.resizeAnnotation(annotationFactor());
+  if (isAnnotative && !getObjectAnnotative(&original)) copy.resizeAnnotation(modelPerPaper(*curDatabase()));
 }
 
 HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachment& attachment) {
@@ -266,7 +261,7 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
     auto copied = open<OdDbBlockReference>(id_, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!copied) return RTERROR;
     copied->transformBy(upright);
-    if (isAnnotative_ && !wasAnnotative) copied->resizeAnnotation(annotationFactor());
+    if (isAnnotative_ && !wasAnnotative) copied->resizeAnnotation(modelPerPaper(*curDatabase()));
     return RTNORM;
   }
   if (const auto* frame = castTo<OdDbFcf>(original.get())) {

@@ -90,9 +90,7 @@ static void followTextStyle(OdDbObject& object) {
   auto* orientation = query<OdDbPaperOrientationPE>(text);
   if (orientation) orientation->setPaperOrientation(text, orientation->paperOrientation(style.get()));
   if (!isAnnotative || style->textSize() <= 0) return;
-  double factor = 1;
-  if (const auto scale = getObjectCurrentAnnotataiveScale(text)) scale->getScale(factor);
-  text->setHeight(style->textSize() / factor);
+  text->setHeight(style->textSize() * modelPerPaper(*text));
 }
 
 static void report(const Text& title, const Text& heading, const OdDbObjectIdArray& ids) {

@@ -148,13 +148,6 @@ void Scaling::scale(OdDbObjectId id) {
   }
 }
 
-// What one unit on paper is in the model, at the current annotation scale.
-double modelPerPaper() {
-  double factor = 1;
-  const auto scale = curDatabase()->cannoscale();
-  return scale && scale->getScale(factor) == eOk && factor > 0 ? 1 / factor : 1;
-}
-
 class CKvScaleTextCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ScaleTextCmd"; }
   int execute() override;
@@ -277,7 +270,7 @@ HostStatus CKvScaleTextCmd::byOption(const OdString& option, double usual) {
     scaleAll(HeightKind::kModel, value);
     return RTNORM;
   }
-  const double factor = modelPerPaper();
+  const double factor = modelPerPaper(*curDatabase());
   value = usual / factor;
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, heightText(value)), value);

@@ -1,5 +1,6 @@
 #include "toolpalette/command_tool.h"
 
+#include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "app/module_part.h"
 #include "core/path.h"
@@ -178,9 +179,10 @@ static OdString hatchAnswers(const OdDbHatch& hatch) {
   if (hatch.isSolidFill()) return L";_P;_S;";
   const double degrees = reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch)) * 180 / OdaPI;
   if (hatch.patternType() == OdDbHatch::kUserDefined)
-    return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace(), hatch.patternDouble() ? L"_Y" : L"_N");
+    return formatText(L";_P;_U;%.10gd;%.10g;%s;", degrees, hatch.patternSpace() / modelPerPaper(hatch),
+                      hatch.patternDouble() ? L"_Y" : L"_N");
   if (!isOneAnswer(hatch.patternName(), L" ;^\\\"()")) return {};
-  return formatText(L";_P;%s;%.10g;%.10gd;", hatch.patternName(), hatch.patternScale(), degrees);
+  return formatText(L";_P;%s;%.10g;%.10gd;", hatch.patternName(), hatch.patternScale() / modelPerPaper(hatch), degrees);
 }
 
 // Attaches the same file again, wherever and however large the user wants it.

@@ -7,7 +7,7 @@
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
-void (*modelScaleChanged)(OdDbDatabase*) = [](OdDbDatabase*) {};
+void (*scaleAtWorkChanged)(OdDbDatabase*) = [](OdDbDatabase*) {};
 
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }

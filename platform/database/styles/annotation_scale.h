@@ -75,7 +75,8 @@ OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
 // That of the Model tab. Elsewhere OdDbDatabase::cannoscale() is the scale of the viewport at work.
 OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
 std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // new viewports begin with it
-extern void (*modelScaleChanged)(OdDbDatabase* drawing);                       // set by the annotation
+// Called when another scale is at work, or another viewport; set by the annotation.
+extern void (*scaleAtWorkChanged)(OdDbDatabase* drawing);
 
 class OdDbObjectContextManager {
  public:
