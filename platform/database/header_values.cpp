@@ -209,12 +209,33 @@ static const ByName<OdResBuf (*)(const OdDbDatabase&)>& computedVariables() {
   return all;
 }
 
+// Where a variable is kept. Numbers are shown by what some of them say: one search has to do.
+struct ValuePlace {
+  OdResBuf (*computed)(const OdDbDatabase&) = nullptr;
+  const DimensionVariable* dimension = nullptr;
+  int header = -1;
+};
+static const ByName<ValuePlace>& valuePlaces() {
+  static const auto& all = *new auto([] {
+    ByName<ValuePlace> places;
+    for (const auto& [name, get] : computedVariables()) places[name].computed = get;
+    for (int i = 0; i < int(Dim::kCount); ++i)
+      places[dimensionVariable(Dim(i)).name].dimension = &dimensionVariable(Dim(i));
+    for (const HeaderVariable& variable : headerVariables())
+      places[variable.name].header = findHeaderVariable(variable.name);
+    return places;
+  }());
+  return all;
+}
+
 bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
-  if (const auto computed = computedVariables().find(name); computed != computedVariables().end()) {
-    value = computed->second(*this);
+  const auto place = valuePlaces().find(name);
+  if (place == valuePlaces().end()) return false;
+  if (place->second.computed) {
+    value = place->second.computed(*this);
     return true;
   }
-  if (const DimensionVariable* variable = findDimensionVariable(name)) {
+  if (const DimensionVariable* variable = place->second.dimension) {
     struct {
       OdResBuf operator()(int v) const { return {RTSHORT, v}; }
       OdResBuf operator()(double v) const { return {RTREAL, v}; }
@@ -228,8 +249,7 @@ bool OdDbDatabase::headerVar(std::wstring_view name, OdResBuf& value) const {
       value = {RTSTR, value.text().mid(1)};
     return true;
   }
-  const int i = findHeaderVariable(name);
-  if (i < 0) return false;
+  const int i = place->second.header;
   struct {
     OdResBuf operator()(int64_t v) const { return {RTSHORT, v}; }
     OdResBuf operator()(double v) const { return {RTREAL, v}; }

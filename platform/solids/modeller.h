@@ -134,6 +134,13 @@ class Modeller {
   virtual std::vector<BodyShape> commonOfEach(std::span<const BodyPair> pairs) = 0;
   // The part on the side of the normal, and the other one. Null both: the plane misses the body.
   virtual bool slice(const BodyShape& body, const OdGePlane& plane, BodyShape& front, BodyShape& back) = 0;
+  struct Halves {
+    bool done = false;
+    BodyShape front, back;
+  };
+  // Many at once take a fraction of the time.
+  virtual std::vector<Halves> sliceEach(std::span<const BodyShape> bodies, const OdGePlane& plane) = 0;
+  virtual std::vector<BodyShape> sectionEach(std::span<const BodyShape> bodies, const OdGePlane& plane) = 0;
   virtual bool sliceBy(const BodyShape& body, const BodyShape& surface, BodyShape& front, BodyShape& back) = 0;
   virtual BodyShape section(const BodyShape& body, const OdGePlane& plane) = 0;  // faces, or edges of a surface
   virtual BodyShape imprint(const BodyShape& body, const BodyShape& tool) = 0;

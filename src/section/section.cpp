@@ -39,13 +39,18 @@ constexpr CuttingPlaneTexts planeTexts{
 class CKvSectionCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SECTIONCMD"; }
   int execute() override;
-  bool cut(const OdDbEntity& entity) const;
+  bool addSection(const BodyShape& section) const;
 
   OdGePlane plane_;
 };
 
 bool canBeCut(const OdDbEntity* entity) {
   return entity && (dynamic_cast<const BodyEntity*>(entity) || entity->isKindOf(OdDbSubDMesh::desc()));
+}
+
+BodyShape shapeOf(const OdDbEntity& entity) {
+  if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) return mesh->toBody(false);
+  return dynamic_cast<const BodyEntity&>(entity).shape();
 }
 
 int CKvSectionCmd::execute() {
@@ -63,18 +68,16 @@ int CKvSectionCmd::execute() {
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;
   lmutads::setVar(L"LASTPOINT", isPicked ? kvdbWcs2Ucs(picked) : OdGePoint3d());
   if (const HostStatus status = askCuttingPlane(planeTexts, plane_); status != RTNORM) return status;
+  std::vector<BodyShape> shapes;
+  for (OdDbObjectId id : bodies) shapes.push_back(shapeOf(*open<OdDbEntity>(id)));
   int misses = 0;
-  for (OdDbObjectId id : bodies) misses += !cut(*open<OdDbEntity>(id));
+  for (const BodyShape& section : modeller().sectionEach(shapes, plane_)) misses += !addSection(section);
   if (misses) kvedPromptF(missed, misses);
   return RTNORM;
 }
 
 // A region for a solid, the curves where a surface is cut.
-bool CKvSectionCmd::cut(const OdDbEntity& entity) const {
-  BodyShape shape;
-  if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) shape = body->shape();
-  if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) shape = mesh->toBody(false);
-  const BodyShape section = shape ? modeller().section(shape, plane_) : nullptr;
+bool CKvSectionCmd::addSection(const BodyShape& section) const {
   if (!section) return false;
   const BodyParts& parts = modeller().parts(section);
   std::unique_ptr<OdDbRegion> region;

@@ -105,15 +105,21 @@ HostStatus CKvSliceCmd::askKeptSide() {
 HostStatus CKvSliceCmd::cut() {
   Outcome solids, surfaces;
   if (!operands_.solids.isEmpty() && askKeptSide() != RTNORM) return RTCAN;
-  for (OdDbObjectId id : operands_.solids) {
-    auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
-    std::unique_ptr<OdDb3dSolid> other;
-    const OdResult result = solid ? solid->getSlice(plane_, true, other) : eInvalidInput;
-    solids.missed += result == eNoIntersections;
-    solids.failed += result != eOk && result != eNoIntersections;
-    if (result != eOk) continue;
+  std::vector<BodyShape> wholes;
+  for (OdDbObjectId id : operands_.solids) wholes.push_back(open<OdDb3dSolid>(id)->shape());
+  const std::vector<Modeller::Halves> halves = modeller().sliceEach(wholes, plane_);
+  for (size_t i = 0; i < halves.size(); ++i) {
+    auto solid = open<OdDb3dSolid>(operands_.solids[i], OdDb::kForWrite);
+    const auto& [done, front, back] = halves[i];
+    const bool isCut = solid && done && front && back;
+    if (!isCut) ++(solid && done ? solids.missed : solids.failed);
+    if (!isCut) continue;
+    solid->setShape(front);
     solid->setRecordHistory(true);
-    if (!keepsBoth_ || !other) continue;
+    if (!keepsBoth_) continue;
+    auto other = std::make_unique<OdDb3dSolid>();
+    other->setPropertiesFrom(solid.get());
+    other->setShape(back);
     other->setRecordHistory(true);
     appendEntityToCurrentSpace(std::move(other));
   }
