@@ -224,11 +224,11 @@ void CDialog::createControls() {
   }
 }
 
-// Where something can be done: a text to read comes first only when there is nothing else.
+// Where something can be done: a line that can only be read comes first when there is nothing else.
 static Window* firstStop(Window* dialog) {
   Window* const first = nextTabStop(dialog, nullptr, 1);
   Window* stop = first;
-  while (stop && stop->kind == L"Edit" && stop->style & ES_READONLY) {
+  while (stop && stop->kind == L"Edit" && stop->style & ES_READONLY && !(stop->style & ES_MULTILINE)) {
     stop = nextTabStop(dialog, stop, 1);
     if (stop == first) break;
   }

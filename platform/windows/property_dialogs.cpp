@@ -2,7 +2,6 @@
 
 #include "core/color.h"
 #include "database/database.h"
-#include "database/dictionary.h"
 #include "database/styles/linetype_record.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -49,8 +48,8 @@ class LineWeightDialog final : public CKvUiDialog {
 
 class PlotStyleDialog final : public CKvUiDialog {
  public:
-  PlotStyleDialog(const OdString& current, bool byLayerAndBlock)
-      : CKvUiDialog(70008, GetActiveWindow()), style(current), byLayerAndBlock_(byLayerAndBlock) {
+  PlotStyleDialog(const OdString& current, const OdArray<OdString>& styles)
+      : CKvUiDialog(70008, GetActiveWindow()), style(current), styles_(styles) {
     on(LBN_DBLCLK, kList, [this] { OnOK(); });
   }
   OdString style;
@@ -58,11 +57,7 @@ class PlotStyleDialog final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     const CListBox& list = item<CListBox>(kList);
-    if (byLayerAndBlock_) list.AddString(L"ByLayer"), list.AddString(L"ByBlock");
-    list.AddString(L"Normal");
-    const auto dictionary = workingDatabase()->getPlotStyleNameDictionary();
-    for (const auto& entry : dictionary->entries())
-      if (list.FindStringExact(-1, entry.name) < 0) list.AddString(entry.name);
+    for (const OdString& name : styles_) list.AddString(name);
     list.SetCurSel(std::max(list.FindStringExact(-1, style), 0));
     return CKvUiDialog::OnInitDialog();
   }
@@ -71,7 +66,7 @@ class PlotStyleDialog final : public CKvUiDialog {
     style = list.GetText(list.GetCurSel());
     CKvUiDialog::OnOK();
   }
-  const bool byLayerAndBlock_;
+  const OdArray<OdString>& styles_;
 };
 
 class TransparencyDialog final : public CKvUiDialog {
@@ -114,9 +109,9 @@ bool kvedLineWeightDialog(int current, bool byLayerAndBlock, int& chosen) {
   return true;
 }
 
-bool kvedPlotstyleDialog(const OdString& current, bool byLayerAndBlock, OdString& chosen) {
+bool kvedPlotstyleDialog(const OdString& current, const OdArray<OdString>& styles, OdString& chosen) {
   if (!workingDatabase() || shortVariable(L"PSTYLEMODE", 1) != 0) return false;
-  PlotStyleDialog dialog(current, byLayerAndBlock);
+  PlotStyleDialog dialog(current, styles);
   if (dialog.DoModal() != IDOK) return false;
   chosen = dialog.style;
   return true;

@@ -393,18 +393,6 @@ void PropertyList::setAnnotative(OdDbEntity& entity, bool on) {
   if (on || mayLoseScales_ == IDOK) annotative->setAnnotative(&entity, on);
 }
 
-// One that only a plot style table knows gets its name in the drawing.
-OdDbObjectId findPlotStyle(const OdString& name) {
-  auto names = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
-  if (!names) return {};
-  OdDbObjectId id = names->getAt(name);
-  if (!id && collectPlotStyleNamesWithBy(true).contains(name)) {
-    auto added = names->setAt(name, std::make_unique<OdDbPlaceHolder>());
-    if (added) id = added->objectId();
-  }
-  return id;
-}
-
 HostStatus PropertyList::plotStyleOption() {
   for (;;) {
     OdString name;
@@ -426,7 +414,7 @@ HostStatus PropertyList::plotStyleOption() {
       type = OdDb::kPlotStyleByLayer;
     } else if (equalNoCase(name, L"ByBlock")) {
       type = OdDb::kPlotStyleByBlock;
-    } else if (id = findPlotStyle(name); !id) {
+    } else if (id = plotStyleNamed(name); !id) {
       kvutPrintf(unknownPlotStyle);
       continue;
     }

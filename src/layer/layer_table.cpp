@@ -135,8 +135,8 @@ LayerTable::Editor LayerTable::editorOf(int column) {
       if (curDatabase()->plotStyleMode()) return {};  // the colour decides
       return asked(column, [](const LayerInState& clicked) -> Change {
         OdString name;
-        if (!kvedPlotstyleDialog(clicked.plotStyleName, false, name) || name.empty()) return {};
-        const OdDbObjectId style = curDatabase()->getPlotStyleNameDictionary()->getAt(name);
+        if (!kvedPlotstyleDialog(clicked.plotStyleName, collectPlotStyleNames(), name) || name.empty()) return {};
+        const OdDbObjectId style = plotStyleNamed(name);
         return [name, style](LayerInState& layer) { layer.plotStyle = style, layer.plotStyleName = name; };
       });
     default:

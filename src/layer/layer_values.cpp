@@ -106,7 +106,7 @@ OdString askLayerPlotStyle() {
       for (const OdString& style : collectPlotStyleNames()) kvutPrintf(L"\n%s", style);
     } else if (symbol::isByLayerName(name) || symbol::isByBlockName(name)) {
       kvutPrintf(notForLayers, name);
-    } else if (equalNoCase(name, L"Normal") || isPlotStyleNameKnown(name)) {
+    } else if (equalNoCase(name, L"Normal") || plotStyleNamed(name)) {
       break;
     } else {
       printfTerminalLsp(unknownStyle);

@@ -108,6 +108,17 @@ OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames) {
 
 bool isPlotStyleNameKnown(const OdString& name) { return collectPlotStyleNamesWithBy(false).contains(name); }
 
+OdDbObjectId plotStyleNamed(const OdString& name) {
+  auto styles = open<OdDbDictionary>(curDatabase()->getPlotStyleNameDictionaryId(), OdDb::kForWrite);
+  if (!styles) return {};
+  if (styles->has(name)) return styles->getAt(name);  // it answers unknown names with "Normal"
+  const OdArray<OdString> known = plotStylesAtHand();
+  const auto found = std::ranges::find_if(known, [&](const OdString& each) { return equalNoCase(each, name); });
+  if (found == known.end()) return {};
+  const auto added = styles->setAt(*found, std::make_unique<OdDbPlaceHolder>());
+  return added ? added->objectId() : OdDbObjectId();
+}
+
 // ---- Words
 
 OdString getReservedStringCopy(const OdString& text) {

@@ -23,6 +23,8 @@ OdArray<OdString> collectPlotStyleNames();
 // All in order; with ByLayer and ByBlock where the drawing names its plot styles, else when they are asked for.
 OdArray<OdString> collectPlotStyleNamesWithBy(bool withByNames);
 bool isPlotStyleNameKnown(const OdString& name);
+// Of the drawing. One that only the table of the layout knows gets its name there. Null: unknown.
+OdDbObjectId plotStyleNamed(const OdString& name);
 // Of the layout at work; empty when plot styles go by their own names.
 OdString getCurrentStyleSheetName();
 

@@ -22,6 +22,7 @@
 #include "entities/light.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
+#include "prompts/name_lists.h"
 #include "properties/folded_categories.h"
 #include "properties/lamp_colors.h"
 #include "properties/picture_lists.h"
@@ -476,6 +477,15 @@ static OdString plainText(const PropertyLine& line, const PropertyValue& held, c
   return formatText(L"%.15g", number ? plainNumber(line.kind, *number) : 0.0);
 }
 
+// Also the plot styles that only the table of the layout knows.
+static std::vector<OdString> choicesOf(const CommonProperty& property, const OdDbDatabase& drawing) {
+  std::vector<OdString> choices = property.choices(drawing);
+  if (property.line().kind != PropertyKind::kPlotStyle || drawing.plotStyleMode()) return choices;
+  for (const OdString& name : collectPlotStyleNames())
+    if (std::ranges::find(choices, name) == choices.end()) choices.push_back(name);
+  return choices;
+}
+
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
   const CommonProperty& property = shown.property;
   const PropertyLine& line = property.line();
@@ -505,7 +515,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
   if (std::exchange(record.readOnly, false)) return record;  // the dialog changes the objects itself
   record.put = [this, property](const OdString& typed) { return put(property, typed); };
   if (record.onlyPicked) return record;
-  record.choices = property.choices(drawing);
+  record.choices = choicesOf(property, drawing);
   record.list = pictureListFor(line, layers_, [this, property](const OdString& block) {
     changeObjects(ids_, {{property, block}});
     refreshNeeded_ = true;
@@ -544,7 +554,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
     };
   }
   if (record.readOnly || record.onlyPicked) return record;
-  record.choices = property.choices(drawing);
+  record.choices = choicesOf(property, drawing);
   record.list = pictureListFor(line, layers_);
   if (!record.list && !record.choices.empty() &&
       std::ranges::find(record.choices, record.value) == record.choices.end())
@@ -561,6 +571,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
     {
       const KvAxDocLock lock;
       const ModelessChange step;
+      if (line.kind == PropertyKind::kPlotStyle) plotStyleNamed(typed);
       result = line.write(nullptr, wanted);
     }
     if (result != eOk) tellRefused();
@@ -613,6 +624,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
   }
   busy_ = true;
+  if (property.line().kind == PropertyKind::kPlotStyle) plotStyleNamed(typed);  // the drawing knows it then
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return busy_ = false;
   const bool changed = changeObjects(ids_, {{property, value}});
   busy_ = false, refreshNeeded_ = true;
