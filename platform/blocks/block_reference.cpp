@@ -227,10 +227,25 @@ static void linkCopies(OdDbObjectId block, const Copies& copies) {
   }
 }
 
-// With what hangs on it: looks for other scales, a clip, fields. Null where that can't be, or leads to other entities.
-static OdDbObjectId copyWithDictionary(OdDbObjectId source, const OdGeMatrix3d& matrix, OdDbObjectId owner) {
+namespace {
+struct OwnedObjects final : public OdDbDwgFiler {
+  OdDbObjectId owner;
+  bool found = false;
+  explicit OwnedObjects(const OdDbEntity& entity) : owner(entity.objectId()) { entity.dxfOutFields(*this); }
+
+ private:
+  void wrHardOwnershipId(OdDbObjectId id) override {
+    const auto object = open<OdDbObject>(id);
+    found |= object && object->ownerId() == owner;
+  }
+};
+}  // namespace
+
+// With what hangs on it: looks for other scales, a clip, fields, the settings of a section. Null where that can't be,
+// or leads to other entities.
+static OdDbObjectId copyWithAll(OdDbObjectId source, const OdGeMatrix3d& matrix, OdDbObjectId owner) {
   const auto extension = open<OdDbDictionary>(open<OdDbEntity>(source)->extensionDictionary());
-  if (!extension || extension->getAt(L"ACAD_DIMASSOC")) return {};
+  if (extension && extension->getAt(L"ACAD_DIMASSOC")) return {};
   OdDbIdMapping mapping;
   if (owner.database()->deepCloneObjects({source}, owner, mapping)) return {};
   const OdDbObjectId copy = mapping.find(source);
@@ -290,9 +305,9 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   Copies copies;
   for (size_t i = 0; i < pieces.size(); ++i) {
     OdDbObjectId copy;
-    if (sources[i] && open<OdDbEntity>(sources[i])->extensionDictionary()) {
+    if (sources[i] && OwnedObjects(*open<OdDbEntity>(sources[i])).found) {
       block.close();
-      copy = copyWithDictionary(sources[i], toWorld, owner);
+      copy = copyWithAll(sources[i], toWorld, owner);
       block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
     }
     if (!copy) {

@@ -112,6 +112,9 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
   on(BN_CLICKED, kDown, [this] { move(1); });
   on(BN_CLICKED, kEdit, [this] { edit(DefinitionTab::kLast); });
   on(BN_CLICKED, kRemove, &CKvBattmanCmd_MainDlg::remove);
+  on(LVN_KEYDOWN, kList, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kRemove)->IsWindowEnabled()) remove();
+  });
   on(BN_CLICKED, kSync, [this] { synchronizeReferences(definitions_.block(), true); });
   on(BN_CLICKED, kApply, &CKvBattmanCmd_MainDlg::apply);
   on(BN_CLICKED, kSettings, [this] {

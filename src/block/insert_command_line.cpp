@@ -8,6 +8,7 @@
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -55,7 +56,8 @@ static HostStatus listDefinedBlocks() {
 
 int CKvSubInsertCmd::execute() {
   const OdString usual = getInsName();
-  const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, usual);
+  const OdString shown = usual.starts_with(L'*') ? OdString(L"*" + shownPath(usual.substr(1))) : usual;
+  const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, shown);
   for (;;) {
     OdString answer;
     if (kvmdGetStringBSpedial(1, prompt, answer) != RTNORM) return RTCAN;

@@ -44,6 +44,9 @@ LayersDialog::LayersDialog() : CKvUiDialog(274) {
   on(BN_CLICKED, kRename, &LayersDialog::renameSelected);
   on(BN_CLICKED, kDelete, &LayersDialog::deleteSelected);
   on(BN_CLICKED, kSetCurrent, [this] { makeCurrent(selected()); });
+  on(LVN_KEYDOWN, kList, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteSelected();
+  });
   on(NM_DBLCLK, kList, [this](Notification& click) {
     if (click.subItem == LayerTable::kName) makeCurrent(click.item);
   });

@@ -130,6 +130,9 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
   on(BN_CLICKED, kNoReferences, [this] { fill({}); });
   on(BN_CLICKED, {283, 284, 285, 286, 1550}, &LayerStatesManager::updateOverrides);
   on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
+  on(LVN_KEYDOWN, kList, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStates();
+  });
   on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
   on(LVN_COLUMNCLICK, kList, &LayerStatesManager::sort);
   on(EN_KILLFOCUS, kDescription, &LayerStatesManager::takeDescription);

@@ -130,6 +130,9 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
     on(BN_CLICKED, kClose, &CKvMleaderStyleMainDlg::closed);
     on(CBN_SELCHANGE, kFilter, [this] { fill(selected().empty() ? currentName() : selected()); });
     on(LVN_ITEMCHANGED, kStyles, &CKvMleaderStyleMainDlg::showSelected);
+    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
+      if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) remove();
+    });
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
       if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
     });

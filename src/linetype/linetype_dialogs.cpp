@@ -18,6 +18,7 @@
 #include "windows/controls.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
+#include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
 
 namespace {
@@ -96,6 +97,9 @@ class LinetypeManager final : public CKvUiDialog {
     on(BN_CLICKED, 11, &LinetypeManager::erase);
     on(BN_CLICKED, 12, &LinetypeManager::makeCurrent);
     on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
+    on(LVN_KEYDOWN, 14, [this](Notification& key) {
+      if (key.key == VK_DELETE && GetDlgItem(11)->IsWindowEnabled()) erase();
+    });
     on(NM_DBLCLK, 14, [this] { chooses_ ? OnOK() : makeCurrent(); });
     on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
     const auto isPositive = [](double scale) { return scale > 0; };

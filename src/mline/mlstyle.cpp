@@ -57,12 +57,20 @@ std::vector<OdString> styleNames() {
 class NewStyleDialog final : public CKvUiDialog {
  public:
   NewStyleDialog(const OdString& source, CWnd* parent) : CKvUiDialog(5302, parent), source(source) {
-    on(EN_CHANGE, kName, [this] { EnableItems({IDOK}, isNewName(GetDlgItemText(kName))); });
+    on(EN_CHANGE, kName, &NewStyleDialog::checkName);
   }
   OdString name, source;
 
  private:
-  enum { kSource = 5323, kName = 5324 };
+  enum { kSource = 5323, kName = 5324, kHint = 5325 };
+  void checkName() {
+    const OdString typed = GetDlgItemText(kName);
+    const bool isNew = isNewName(typed);
+    EnableItems({IDOK}, isNew);
+    SetDlgItemText(kHint, isNew || typed.empty() ? L""
+                          : styles()->has(typed) ? L"There is a style of this name."
+                                                 : L"31 letters, digits, - or _ at most, no blanks.");
+  }
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
     auto& sources = item<CComboBox>(kSource);

@@ -83,6 +83,9 @@ CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
     isAscending = !isAscending;
     sort(click.subItem);
   });
+  on(LVN_KEYDOWN, kEntries, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kRemove)->IsWindowEnabled()) remove();
+  });
   on(NM_DBLCLK, kEntries, [this] { edit(false); });
   on(BN_CLICKED, kAdd, [this] { edit(true); });
   on(BN_CLICKED, kEdit, [this] { edit(false); });

@@ -221,6 +221,9 @@ CKvdlgStyle::CKvdlgStyle(const OdString& preset) : CKvUiDialog(105), preset_(pre
   on(BN_CLICKED, {kDelete, kMenuDelete}, &CKvdlgStyle::deleteStyle);
   on(BN_CLICKED, kMenuRename, &CKvdlgStyle::rename);
   on(LVN_ITEMCHANGED, kStyles, &CKvdlgStyle::selectionChanged);
+  on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
+    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStyle();
+  });
   on(NM_DBLCLK, kStyles, &CKvdlgStyle::setCurrent);
   on(NM_RCLICK, kStyles, &CKvdlgStyle::rightClicked);
   on(LVN_ENDLABELEDIT, kStyles, [this](Notification& n) {
