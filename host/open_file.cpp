@@ -4,11 +4,15 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "core/path.h"
+
+static std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path(); }
 
 OpenFile::OpenFile(const OdString& path)
     : path_(nativePath(path)), file_(open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)) {
-  if (file_ >= 0) fstat(file_, &seen_);
+  if (file_ >= 0) fstat(file_, &seen_), stat(folderOf(path_).c_str(), &folder_);
   isOpenElsewhere();
 }
 
@@ -19,6 +23,13 @@ OpenFile::~OpenFile() {
 bool OpenFile::isOpenElsewhere() {
   if (!isOurs_ && file_ >= 0) isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
   return !isOurs_ && file_ >= 0;
+}
+
+// A network folder that is no longer mounted leaves an empty one behind: what is saved there is hidden when it returns.
+bool OpenFile::isDiskGone() const {
+  struct stat now;
+  if (file_ < 0 || stat(path_.c_str(), &now) == 0 || stat(folderOf(path_).c_str(), &now) != 0) return false;
+  return now.st_dev != folder_.st_dev;
 }
 
 bool OpenFile::isChanged() const {

@@ -12,10 +12,11 @@ class OpenFile {
   ~OpenFile();
   bool isOpenElsewhere();
   bool isChanged() const;  // since this object was made
+  bool isDiskGone() const;  // what has its place now is another one
 
  private:
   const std::string path_;
   int file_;
   bool isOurs_ = false;
-  struct stat seen_ = {};
+  struct stat seen_ = {}, folder_ = {};
 };

@@ -34,7 +34,7 @@ bool readChild(int process, int pipe, double seconds, std::string& written, int*
   close(pipe);
   // Whoever closed its end may still be on its way out with an exit code.
   int status = 0;
-  for (int waits = isLate || !exitCode ? 0 : 200; waits > 0; --waits) {
+  while (exitCode && !isLate && steady_clock::now() < end) {
     if (waitpid(process, &status, WNOHANG) == process)
       return *exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : -1, true;
     usleep(1000);

@@ -434,7 +434,7 @@ bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view
     return bool(out.write(bytes.data(), std::streamsize(bytes.size())).flush());
   }
   Draft draft(fs::path(target).parent_path().string());
-  if (!draft.write(bytes) || !draft.toDisk(isThere ? &old : nullptr) || !draft.giveName()) return false;
+  if (!draft.write(bytes) || !draft.toDisk(isThere ? &old : nullptr)) return false;
   if (isThere && !backup.empty() && !keepAs(target, nativePath(backup))) return false;
-  return draft.replace(target);
+  return draft.giveName() && draft.replace(target);  // a program killed in between would leave that name behind
 }
