@@ -106,7 +106,8 @@ bool OdDb3dPolyline::firstPoint(OdGePoint3d& point) const {
 
 std::unique_ptr<OdDbCurve> OdDb3dPolyline::piece(double from, double to) const {
   OdGePoint3dArray points{pointAt(from)};
-  for (int i = int(std::floor(from)) + 1; i < to; ++i) points.append(pointAt(i));
+  const std::vector<PathSegment> all = segments();
+  for (int i = int(std::floor(from)) + 1; i < to; ++i) points.append(all[size_t(i)].start);
   points.append(pointAt(to));
   return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points);
 }

@@ -318,10 +318,19 @@ void CDC::TextOut(int x, int y, std::wstring_view text) {
 }
 
 OdString CDC::Shortened(std::wstring_view text, int width) const {
-  if (GetTextExtent(text).cx <= width) return text;
-  OdString out(text);
-  while (!out.empty() && GetTextExtent(out + L"...").cx > width) out.pop_back();
-  return out + L"...";
+  size_t most = 16;  // letters: of a long text no more is measured than there is room for
+  while (most < text.size() && GetTextExtent(text.substr(0, most)).cx <= width) most *= 2;
+  if (most >= text.size() && GetTextExtent(text).cx <= width) return text;
+  size_t kept = 0;
+  for (most = std::min(most, text.size()); kept < most;) {
+    const size_t middle = (kept + most + 1) / 2;
+    if (GetTextExtent(OdString(text.substr(0, middle)) + L"...").cx <= width) {
+      kept = middle;
+    } else {
+      most = middle - 1;
+    }
+  }
+  return OdString(text.substr(0, kept)) + L"...";
 }
 
 int CDC::DrawText(std::wstring_view text, CRect& rect, UINT format) {

@@ -13,6 +13,12 @@ bool isWithin(const OdGeExtents3d& inner, const OdGeExtents3d& outer) {
   return a.x >= c.x - tolerance && a.y >= c.y - tolerance && b.x <= d.x + tolerance && b.y <= d.y + tolerance;
 }
 
+// All that overlaps it touches this.
+OdGeExtents2d boxAround(const OdGeExtents3d& box) {
+  const OdGeVector2d around(OdGeContext::gTol.equalPoint(), OdGeContext::gTol.equalPoint());
+  return {box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around};
+}
+
 }  // namespace
 
 bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b) {
@@ -46,22 +52,30 @@ bool HatchLoopSorter::sort() {
     const auto holdsText = [&](int i) { return i != text && isWithin(shapes_[text].extents(), shapes_[i].extents()); };
     if (std::any_of(outer_.begin(), outer_.end(), holdsText)) outer_.erase(text), islands_.insert(text);
   }
+  groups_.assign(outer_.begin(), outer_.end());
+  std::vector<EdgeTree::Entry> members;
+  for (int i = 0; i < int(loops_.size()); ++i) {
+    if (!outer_.count(i) || isText(i)) members.push_back({boxAround(shapes_[i].extents()), i});
+  }
+  members_ = EdgeTree(std::move(members));
   return sorted;
 }
 
 bool HatchLoopSorter::getGroup(int i, Loops& group) {
   if (i < 0 || i >= groupCount()) return false;
-  const int outer = *std::next(outer_.begin(), i);
+  const int outer = groups_[size_t(i)];
   if (isText(outer)) return false;
   group.push_back(as(OdDbHatch::kExternal, outer));
-  for (int j : islands_) {
-    if (liesIn(j, outer)) group.push_back(as(OdDbHatch::kOutermost, j));
+  std::set<int> near;
+  members_.visit(boxAround(shapes_[outer].extents()), [&](int j) { near.insert(j); });
+  for (int j : near) {
+    if (islands_.count(j) && liesIn(j, outer)) group.push_back(as(OdDbHatch::kOutermost, j));
   }
-  for (int j : deeper_) {
-    if (liesIn(j, outer)) group.push_back(as(OdDbHatch::kDefault, j));
+  for (int j : near) {
+    if (deeper_.count(j) && liesIn(j, outer)) group.push_back(as(OdDbHatch::kDefault, j));
   }
-  for (int j : outer_) {
-    if (!isText(j) || !loops_[j]->isShown || !overlap(j, outer)) continue;
+  for (int j : near) {
+    if (!outer_.count(j) || !loops_[j]->isShown || !overlap(j, outer)) continue;
     group.push_back(as(OdDbHatch::kExternal, j));
     loops_[j]->isShown = false;  // no other group takes it
   }

@@ -4,6 +4,7 @@
 
 #include "boundary/loop.h"
 #include "geometry/boolean_loop.h"
+#include "geometry/edge_tree.h"
 
 class HatchLoopSorter {
  public:
@@ -11,7 +12,7 @@ class HatchLoopSorter {
 
   HatchLoopSorter(const OdGeVector3d& normal, Loops loops);
   bool sort();  // false when a loop is empty
-  int groupCount() const { return int(outer_.size()); }
+  int groupCount() const { return int(groups_.size()); }
   // Both give the loops their types, the outer ones first. False when there is nothing but texts.
   bool getGroup(int i, Loops& group);  // an outer loop with its islands and texts
   bool getAllLoops(Loops& loops);
@@ -25,6 +26,8 @@ class HatchLoopSorter {
   Loops loops_;
   OdArray<OdGeBooleanLoop> shapes_;         // of the loops
   std::set<int> outer_, islands_, deeper_;  // indices of the loops
+  std::vector<int> groups_;                 // the outer ones
+  EdgeTree members_;                        // the boxes of those that may belong to others
 };
 
 bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b);

@@ -58,11 +58,7 @@ OdGePoint3dArray pathOf(const OdDbCurve& curve) {
     return points;
   }
   if (const auto* inSpace = castTo<OdDb3dPolyline>(&curve); inSpace && inSpace->polyType() == OdDb::k3dSimplePoly) {
-    double end = 0;
-    curve.getEndParam(end);
-    for (int i = 0; i < int(end + 0.5) + !curve.isClosed(); ++i) {
-      if (curve.getPointAtParam(i, point) == eOk) points.append(point);
-    }
+    for (const OdDb3dPolylineVertex* vertex : inSpace->vertices()) points.append(vertex->position());
     return points;
   }
   return divided(curve, pieces);

@@ -131,12 +131,10 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& in
   auto flat = std::make_unique<OdDbPolyline>();
   flat->setNormal(plane_.normal());
   flat->setElevation((toPlane * plane_.pointOnPlane()).z);
-  double last = 0;
-  inSpace.getEndParam(last);
-  for (int i = 0; i < int(std::lround(last)) + !inSpace.isClosed(); ++i) {
-    OdGePoint3d point;
-    if (inSpace.getPointAtParam(i, point) != eOk) return nullptr;
-    flat->addVertexAt(i, (toPlane * point).convert2d());
+  for (const OdDb3dPolylineVertex* vertex : inSpace.vertices()) {
+    const bool isDrawn = inSpace.polyType() == OdDb::k3dSimplePoly || vertex->vertexType() == OdDb::k3dSplineVertex;
+    if (!isDrawn) continue;  // the curve runs beside it
+    flat->addVertexAt(flat->numVerts(), (toPlane * vertex->position()).convert2d());
   }
   flat->setClosed(inSpace.isClosed());
   flat->setPropertiesFrom(&inSpace);

@@ -43,6 +43,19 @@ bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   return true;
 }
 
+// Each with its neighbour, then two with two: one that grows would be crossed with all others again and again.
+int uniteRegions(const OdDbObjectIdArray& ids) {
+  int combined = 0;
+  for (size_t step = 1; step < ids.size(); step *= 2) {
+    for (size_t i = 0; i + step < ids.size(); i += 2 * step) {
+      auto one = open<OdDbRegion>(ids[i], OdDb::kForWrite), other = open<OdDbRegion>(ids[i + step], OdDb::kForWrite);
+      combined += one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
+    }
+  }
+  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  return combined;
+}
+
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
 template <class Body>
 int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
@@ -115,7 +128,7 @@ int CKvUnionCmd::execute() {
     if (solid) solid->setColor(solid->database()->cecolor());
   }
   if (operands.surfaces.length() > 1) combined += uniteSurfaces(operands.surfaces);
-  for (const OdDbObjectIdArray& group : groups) combined += combine<OdDbRegion>(group, OdDb::kBoolUnite);
+  for (const OdDbObjectIdArray& group : groups) combined += uniteRegions(group);
   return combined ? RTNORM : RTERROR;
 }
 
@@ -176,7 +189,7 @@ int CKvSubtractCmd::execute() {
     }
   }
   if (!tools.regions.isEmpty()) {
-    for (const OdDbObjectIdArray& group : coplanarGroups(kept.regions)) combine<OdDbRegion>(group, OdDb::kBoolUnite);
+    for (const OdDbObjectIdArray& group : coplanarGroups(kept.regions)) uniteRegions(group);
     for (OdDbObjectId id : remaining(kept.regions)) {
       OdDbObjectIdArray all{id};
       for (OdDbObjectId tool : remaining(tools.regions)) {

@@ -1,6 +1,7 @@
 #include "text/style_dialog.h"
 
 #include <array>
+#include <set>
 
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
@@ -146,7 +147,7 @@ class CKvdlgStyle final : public CKvUiDialog {
 
   // The list.
   void fillStyles();
-  void addStyle(OdDbObjectId id);
+  void addStyles(const std::set<OdDbObjectId>& ids);
   OdDbObjectIdArray usedStyles() const;
   OdString selectedName() const;
   void selectionChanged();
@@ -280,25 +281,29 @@ OdDbObjectIdArray CKvdlgStyle::usedStyles() const {
   return used;
 }
 
-void CKvdlgStyle::addStyle(OdDbObjectId id) {
-  auto style = open<OdDbTextStyleTableRecord>(id);
-  if (!style || style->getName().empty() || style->isShapeFile() || list_.FindItem(style->getName()) >= 0) return;
-  int row = 0;
-  while (row < list_.GetItemCount() && SortsBefore()(list_.GetItemText(row, 0), style->getName())) ++row;
-  list_.InsertItem(row, style->getName(), isAnnotativeStyle(*style) ? 1 : 0);
+void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
+  std::vector<std::pair<OdString, bool>> styles;  // by name, and whether they are annotative
+  for (OdDbObjectId id : ids) {
+    auto style = open<OdDbTextStyleTableRecord>(id);
+    if (!style || style->getName().empty() || style->isShapeFile()) continue;
+    styles.emplace_back(style->getName(), isAnnotativeStyle(*style));
+  }
+  std::ranges::sort(styles, SortsBefore(), &std::pair<OdString, bool>::first);
+  for (const auto& [name, isAnnotative] : styles) list_.InsertItem(list_.GetItemCount(), name, isAnnotative ? 1 : 0);
 }
 
 void CKvdlgStyle::fillStyles() {
   loading_ = true;
   list_.DeleteAllItems();
   const OdDbDatabase* drawing = curDatabase();
+  std::set<OdDbObjectId> styles;
   if (item<CComboBox>(kFilter).GetCurSel() == 1) {
-    for (OdDbObjectId id : usedStyles()) addStyle(id);
-    addStyle(findTextStyleId(L"Standard"));
-    addStyle(findTextStyleId(current_));
+    for (OdDbObjectId id : usedStyles()) styles.insert(id);
+    styles.insert(findTextStyleId(L"Standard")), styles.insert(findTextStyleId(current_));
   } else {
-    for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) addStyle(id);
+    for (OdDbObjectId id : drawing->getSymbolTable(drawing->getTextStyleTableId())->newIterator()) styles.insert(id);
   }
+  addStyles(styles);
   const int row = list_.FindItem(current_);
   if (row >= 0) {
     list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
