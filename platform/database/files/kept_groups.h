@@ -45,7 +45,11 @@ class KeptGroups final : public GroupOutput {
     using is_transparent = void;
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
   };
-  std::vector<std::vector<DxfItem>> runs_;  // of whole objects, which stay in their places while more come
+  struct Run {  // of whole objects, which stay in their places while more come
+    std::vector<DxfItem> items;
+    size_t objects = 0;
+  };
+  std::vector<Run> runs_;
   std::deque<std::string> texts_;
   std::unordered_set<std::string, Hash, std::equal_to<>> words_;
 };
