@@ -7,6 +7,7 @@ class DrawingPicture {
   const Pixels& upToDate(bool isViewMoving);  // with what is selected, unless that takes too long while the view moves
   void forget();                              // the window has another size
   bool isGrowing() const { return std::ranges::any_of(views_, &ViewPicture::isGrowing); }
+  bool isWaiting() const { return std::ranges::any_of(views_, &ViewPicture::isWaiting); }
   void drawOn();  // a part of what has to be drawn yet
 
  private:

@@ -6,6 +6,7 @@
 #include "entities/hit.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "windows/message_loop.h"
 #include "windows/screen.h"
 
 double millisecondsOf(const std::function<void()>& work) {
@@ -170,12 +171,17 @@ void ViewPicture::begin() {
   growing_ =
       std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
   grows_ = now_, growsThrough_ = throughViewport(now_);
-  changes_ = {}, spent_ = shownAt_ = 0;
+  changes_ = {}, spent_ = shownAt_ = 0, begun_ = GetTickCount();
   if (!isKnown) drawing_ = Pixels(), drawn_ = {};
   const double patience = isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : 15 * oneFrame;
   bool goesOn = true;
   if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->goOn(patience); });
   goesOn ? showMeanwhile() : take();
+}
+
+bool ViewPicture::isWaiting() const {
+  constexpr DWORD pause = 50;  // milliseconds
+  return growing_ && !drawing_.isEmpty() && spent_ == 0 && GetTickCount() - begun_ < pause;
 }
 
 void ViewPicture::take() {

@@ -13,7 +13,8 @@ class ViewPicture {
 
   void follow(const SpaceOnScreen& now, const DrawingChanges& changes);
   bool isGrowing() const { return growing_ != nullptr; }
-  bool drawOn();  // a part of what grows; true: it looks different
+  bool isWaiting() const;  // there may be another turn of the wheel at once: the last picture will do for a moment
+  bool drawOn();           // a part of what grows; true: it looks different
   const Pixels& shown() const { return standIn_.isEmpty() ? drawing_ : standIn_; }
 
  private:
@@ -30,6 +31,7 @@ class ViewPicture {
   Pixels drawing_, standIn_;
   std::unique_ptr<GrowingPicture> growing_;
   double cost_ = 0, spent_ = 0, shownAt_ = 0;  // milliseconds: for the last one, and for what grows
+  DWORD begun_ = 0;
   // How the viewport shows the model that one works in on a sheet.
   struct Through {
     OdDbObjectId viewport;

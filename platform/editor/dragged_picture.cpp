@@ -140,7 +140,7 @@ static bool reachesEdge(const Pixels& pixels) {
   return false;
 }
 
-DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) const {
+DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) {
   Layer layer{view_, placed, {}};
   if (reachesBeyond) {
     constexpr int large = 3000000;  // pixels: of a fine screen less is kept
@@ -152,7 +152,9 @@ DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool r
                        view_.fieldHeight() * layer.view.height() / view_.height());
   }
   constexpr uint32_t black = 0xFF000000;
-  layer.pixels = Pixels(layer.view.width(), layer.view.height(), black);
+  layer.pixels = std::move(spare_);  // fresh memory takes longer than a frame
+  layer.pixels.width = layer.view.width(), layer.pixels.height = layer.view.height();
+  layer.pixels.argb.assign(size_t(layer.view.width()) * size_t(layer.view.height()), black);
   layer.pixels.scale = scale_;
   return layer;
 }
@@ -209,7 +211,9 @@ bool DraggedPicture::grow(const OdDbEntity& dragged, double milliseconds) {
   if (!growing_->drawing.drawMore(growing_->pixels, growing_->view, drawn, milliseconds)) return false;
   growing_->isCut = reachesEdge(growing_->pixels);
   growing_->isTrue = growing_->change || kept.looksTrue();
-  (growing_->change && kept.beside ? still_ : whole_) = std::move(growing_);
+  std::optional<Layer>& place = growing_->change && kept.beside ? still_ : whole_;
+  if (place) spare_ = std::move(place->pixels);
+  place = std::move(growing_);
   growing_.reset();
   return true;
 }
@@ -222,5 +226,6 @@ bool DraggedPicture::refine(const OdDbEntity& dragged) {
     growing_->change = Drag::changes;
   }
   constexpr double slice = 10;
-  return grow(dragged, slice) || (kept.isAny() && !whole_);
+  constexpr int some = 8;
+  return grow(dragged, slice) || (kept.isAny() && !whole_ && ++slices_ % some == 0);
 }

@@ -26,7 +26,7 @@ class DraggedPicture {
     bool isTrue = false;
     GradualDrawing drawing{};
   };
-  Layer layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) const;
+  Layer layerAt(const OdGeMatrix3d& placed, bool reachesBeyond);
   void showKept(Pixels& picture, const OdDbEntity& dragged, const OdGeMatrix3d& now);
   bool grow(const OdDbEntity& dragged, double milliseconds);
 
@@ -36,6 +36,8 @@ class DraggedPicture {
   double scale_ = 1;
   std::optional<Layer> whole_, growing_;
   std::optional<Layer> still_;  // at the last place where the hand rested, of what doesn't keep its shape
+  Pixels spare_;
+  int slices_ = 0;
 };
 
 // Lays what was drawn on black over a picture. What is white turns dark where the picture is bright.

@@ -194,7 +194,8 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
   session.monitors.notify([&](KvEdInputPointMonitor& monitor) {
     std::erase_if(candidates, [&](const auto& object) { return monitor.excludeFromOsnapCalculation(object.id); });
   });
-  constexpr int mostPairs = 500;  // in a thicket the nearest ones will do
+  constexpr int mostObjects = 100, mostPairs = 500;  // in a thicket the nearest ones will do
+  if (candidates.length() > mostObjects) candidates.resize(mostObjects);
   int pairs = 0;
   for (const SelectedObject& object : candidates) {
     auto entity = open<OdDbEntity>(object.id);

@@ -354,22 +354,33 @@ InViewOrder::InViewOrder(OdDbObjectId block, const ViewPrism& region) {
   if (block.database()) ids_ = collect(indexes().upToDate(block), touching(region), &boxes_);
 }
 
-void InViewOrder::sort(OdDbObjectId block) {
-  if (ids_.empty()) return;
+void InViewOrder::sort(OdDbObjectId block) { sorting(block).finish(); }
+
+Steps InViewOrder::sorting(OdDbObjectId block) {
+  if (ids_.empty()) co_return;
+  constexpr size_t some = 1 << 15;
   const auto placeOf = drawingPlaces(block);
   std::vector<uint64_t> places;
   places.reserve(ids_.size());
-  for (OdDbObjectId id : ids_) places.push_back(placeOf(id));
+  for (OdDbObjectId id : ids_) {
+    if (places.size() % some == 0) co_yield Steps::pause;
+    places.push_back(placeOf(id));
+  }
   order_.clear(), order_.reserve(places.size());
   // Where most of a drawing is in sight each has a seat of its own: that is several times as fast as sorting.
   const auto [least, most] = std::ranges::minmax(places);
   constexpr uint32_t nobody = UINT32_MAX;
   if (most - least < 4 * places.size()) {
     std::vector<uint32_t> seats(most - least + 1, nobody);
-    for (uint32_t i = 0; i < places.size(); ++i) seats[places[i] - least] = i;
-    for (uint32_t i : seats)
-      if (i != nobody) order_.push_back(i);
-    if (order_.size() == places.size()) return;
+    for (uint32_t i = 0; i < places.size(); ++i) {
+      if (i % some == 0) co_yield Steps::pause;
+      seats[places[i] - least] = i;
+    }
+    for (size_t i = 0; i < seats.size(); ++i) {
+      if (i % some == 0) co_yield Steps::pause;
+      if (seats[i] != nobody) order_.push_back(seats[i]);
+    }
+    if (order_.size() == places.size()) co_return;
   }
   order_.resize(places.size());
   std::iota(order_.begin(), order_.end(), 0u);

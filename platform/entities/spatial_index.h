@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "database/id.h"
+#include "entities/steps.h"
 #include "geometry/point.h"
 #include "graphics/view.h"
 
@@ -26,9 +27,10 @@ class InViewOrder {  // there may be a million: each is looked up when its turn 
   InView operator[](size_t i) const { return {ids_[order_[i]], boxes_[order_[i]]}; }
   void bringForward(const std::function<bool(OdDbObjectId)>& isFirst);  // the others keep their order, too
 
-  // What drawOrderWithBoxes does, in two steps of some milliseconds.
+  // What drawOrderWithBoxes does, in steps.
   InViewOrder() = default;
   InViewOrder(OdDbObjectId block, const ViewPrism& region);  // without an order
+  Steps sorting(OdDbObjectId block);
   void sort(OdDbObjectId block);
 
  private:
