@@ -1,5 +1,7 @@
 #include "database/change_log.h"
 
+#include <unistd.h>
+
 #include <unordered_set>
 
 #include "database/database.h"
@@ -183,8 +185,15 @@ void ChangeLog::dropEmptySteps() {
   while (!steps_.empty() && steps_.back().begin >= entries_.size()) steps_.pop_back();
 }
 
+// A long day with large drawings would fill the memory: the copies of all objects may take about half of it.
+static size_t mostEntries() {
+  constexpr size_t usualSize = 500;
+  static const size_t most = size_t(sysconf(_SC_PHYS_PAGES)) * size_t(sysconf(_SC_PAGESIZE)) / 2 / usualSize;
+  return most;
+}
+
 void ChangeLog::dropOldSteps() {
-  while (int(steps_.size()) > keptSteps_) {
+  while (int(steps_.size()) > keptSteps_ || (steps_.size() > 1 && entries_.size() > mostEntries())) {
     const size_t count = steps_.size() > 1 ? steps_[1].begin : entries_.size();
     for (size_t i = 0; i < count; ++i) {
       drop(entries_.front(), false);

@@ -36,6 +36,13 @@ static HeaderValue initialValue(const HeaderVariable& variable) {
   }
 }
 
+// Of the machine: how long one works doesn't depend on a clock that is set or goes over to summer time.
+static OdDbDate sinceStart() {
+  timespec passed{};
+  clock_gettime(CLOCK_BOOTTIME, &passed);
+  return {(double(passed.tv_sec) + double(passed.tv_nsec) * 1e-9) / 86400};
+}
+
 void DrawingState::resetHeader() {
   header.clear();
   for (const HeaderVariable& variable : headerVariables()) header.push_back(initialValue(variable));
@@ -45,7 +52,8 @@ void DrawingState::resetHeader() {
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     dimensionValues.push_back(initialValue(dimensionVariable(Dim(i)), true));
   }
-  created = updated = openedAt = timerStarted = OdDbDate::now();
+  created = updated = OdDbDate::now();
+  openedAt = timerStarted = sinceStart();
 }
 
 void DrawingState::tellVariable(const wchar_t* name, bool before) const {
@@ -498,26 +506,26 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
 
 OdDbDate OdDbDatabase::tdcreate() const { return state_->created; }
 OdDbDate OdDbDatabase::tdupdate() const { return state_->updated; }
-OdDbDate OdDbDatabase::tdindwg() const { return state_->editedBefore + (OdDbDate::now() - state_->openedAt); }
+OdDbDate OdDbDatabase::tdindwg() const { return state_->editedBefore + (sinceStart() - state_->openedAt); }
 OdDbDate OdDbDatabase::tdusrtimer() const {
-  return getUSRTIMER() ? state_->timerBefore + (OdDbDate::now() - state_->timerStarted) : state_->timerBefore;
+  return getUSRTIMER() ? state_->timerBefore + (sinceStart() - state_->timerStarted) : state_->timerBefore;
 }
 GETTER(bool, getUSRTIMER, L"USRTIMER", int64_t)
 
 void OdDbDatabase::setUSRTIMER(bool runs) {
   if (runs == getUSRTIMER()) return;
   state_->timerBefore = tdusrtimer();
-  state_->timerStarted = OdDbDate::now();
+  state_->timerStarted = sinceStart();
   state_->setHeader(placeOf<__LINE__>(L"USRTIMER"), int64_t(runs));
 }
 
 void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time) {
   database->state().timerBefore = time;
-  database->state().timerStarted = OdDbDate::now();
+  database->state().timerStarted = sinceStart();
 }
 
 void OdDbDatabase::setTimes(OdDbDate created, OdDbDate updated, OdDbDate edited, OdDbDate timer) {
   state_->created = created, state_->updated = updated, state_->editedBefore = edited;
-  state_->openedAt = OdDbDate::now();
+  state_->openedAt = sinceStart();
   odDbSetTDUSRTIMER(this, timer);
 }

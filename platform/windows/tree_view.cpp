@@ -65,6 +65,12 @@ class TreeViewWindow final : public Window {
     return notify(n);
   }
 
+  // Whoever has been told of an item may have filled the tree anew.
+  bool isThere(const TreeItem* item) const {
+    const auto& all = rows(true);
+    return std::find(all.begin(), all.end(), item) != all.end();
+  }
+
   void select(TreeItem* item) {
     if (item == selected || (selected && tell(TVN_SELCHANGING, item, selected))) return;
     TreeItem* old = std::exchange(selected, item);
@@ -174,7 +180,7 @@ class TreeViewWindow final : public Window {
       edited_ = nullptr;
       Notification n;
       n.code = TVN_ENDLABELEDIT, n.treeItem = item, n.data = item->data, n.text = text;
-      if (notify(n) && text) item->text = text;
+      if (notify(n) && text && isThere(item)) item->text = text;
       invalidate();
     });
     edited_ = item;
@@ -202,7 +208,7 @@ class TreeViewWindow final : public Window {
         return 0;
       case WM_LBUTTONDBLCLK: {
         TreeItem* item = hit(p);
-        if (!tell(NM_DBLCLK, item, nullptr, p) && item) expand(item, !item->open);
+        if (!tell(NM_DBLCLK, item, nullptr, p) && isThere(item)) expand(item, !item->open);
         return 0;
       }
       case WM_RBUTTONUP:
@@ -242,7 +248,7 @@ class TreeViewWindow final : public Window {
  private:
   void click(CPoint p) {
     TreeItem* item = hit(p);
-    if (tell(NM_CLICK, item, nullptr, p) || !item) return;
+    if (tell(NM_CLICK, item, nullptr, p) || !isThere(item)) return;
     const int left = 2 + item->depth() * indent;
     if (!item->children.empty() && p.x >= left && p.x < left + indent) return expand(item, !item->open);
     if (hasCheckBox(*item) && p.x >= left + indent && p.x < left + indent + checkWidth) {
@@ -251,7 +257,7 @@ class TreeViewWindow final : public Window {
     }
     const bool again = style & TVS_EDITLABELS && item == selected && textRect(item).PtInRect(p);
     select(item);
-    if (again) editLabelNow(item);
+    if (again && isThere(item)) editLabelNow(item);
   }
 
   void paintInsertMark(CDC& dc) const {
