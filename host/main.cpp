@@ -175,18 +175,29 @@ static void run(const Options& options) {
     showCommandLine([](const OdString& text) { fputs(utf8(text).c_str(), stderr); });
     return check(saveDialogPictures(options.dialog, fromUtf8(options.picture)));
   }
-  const OdString profile = settingsFolder(options);
+  OdString warning, profile = settingsFolder(options);
   if (!profile.empty() && !openProfile(profile)) {
-    throw std::runtime_error("Settings cannot be kept in " + nativePath(profile) + "; --profile names another folder");
+    const std::string problem = "Settings cannot be kept in " + nativePath(profile);
+    // Whoever starts the program from a menu would only see that nothing happens.
+    if (!options.profile.empty() || !wantsWindow(options)) {
+      throw std::runtime_error(problem + "; --profile names another folder");
+    }
+    warning = fromUtf8(problem), profile.clear();
   }
 
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
-  OdString warning;
+  const auto addWarning = [&](const OdString& text) {
+    if (!text.empty()) warning += (warning.empty() ? L"" : L"\n") + text;
+  };
   if (options.drawing.empty()) {
     newDrawing();
   } else {
-    check(openDrawing(fromUtf8(options.drawing), warning));
+    OdString damage;
+    const OdString problem = openDrawing(fromUtf8(options.drawing), damage);
+    if (!wantsWindow(options)) check(problem);
+    if (!problem.empty()) newDrawing();
+    addWarning(problem), addWarning(damage);
   }
   const OdString place = profile.empty() ? temporaryFolder() : profile;
   std::vector<OdString> problems;
