@@ -1,5 +1,6 @@
 #include "graphics/renderer.h"
 
+#include <numeric>
 #include <unordered_map>
 
 #include "geometry/polygon.h"
@@ -179,7 +180,10 @@ Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
 
 // How much of a highlight there is where a face looks between the light and the viewer.
 static double gleamOf(double between, double shine) {
-  return std::max(0.0, std::pow(std::max(between, 0.0), 30 / shine) - 0.1) * 0.8;
+  constexpr double least = 0.1;
+  static double known = 0, dark = 0;  // up to there nothing gleams
+  if (shine != known) known = shine, dark = std::pow(least, shine / 30);
+  return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
 // Much light makes a face no more than white, and where there is more of it it still is brighter.
@@ -320,9 +324,9 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   std::vector<OdGePoint3dArray> seen;
   bool isWhole = true;
   for (const OdGePoint3dArray& loop : loops) {
-    const OdGePoint3dArray piece = region_.cutsDepth() ? region_.pieceOf(loop) : loop;
-    isWhole &= std::ranges::equal(piece, loop);
-    seen.push_back(solidPoints(piece));
+    const OdGePoint3dArray piece = region_.cutsDepth() ? region_.pieceOf(loop) : OdGePoint3dArray();
+    if (region_.cutsDepth()) isWhole &= std::ranges::equal(piece, loop);
+    seen.push_back(solidPoints(region_.cutsDepth() ? piece : loop));
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
   const size_t count = outer.size();
@@ -347,8 +351,14 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
 static std::vector<OdGeVector3d> cornerNormals(std::span<const OdGePoint3d> vertices, std::span<const int> faces) {
   constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
   constexpr size_t most = 1000;   // facets around one corner
-  std::vector<OdGeVector3d> normals(faces.size()), facets;
-  std::vector<std::vector<int>> around(vertices.size());  // the facets at each corner
+  struct Facet {
+    OdGeVector3d normal;
+    double length;
+  };
+  std::vector<OdGeVector3d> normals(faces.size());
+  std::vector<Facet> facets;
+  std::vector<size_t> ends(vertices.size() + 1);  // of the facets at each corner
+  std::vector<int> around;
   const auto forEachFacet = [&](auto use) {
     for (size_t at = 0; at < faces.size();) {
       const size_t count = size_t(std::abs(faces[at++]));
@@ -358,27 +368,39 @@ static std::vector<OdGeVector3d> cornerNormals(std::span<const OdGePoint3d> vert
     }
   };
   const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
+  OdGePoint3dArray points;
   forEachFacet([&](size_t, std::span<const int> corners) {
-    OdGePoint3dArray points;
+    points.clear();
     for (int corner : corners) {
       if (!isKnown(corner)) continue;
       points.push_back(OdGePoint3d(vertices[size_t(corner)]));
-      around[size_t(corner)].push_back(int(facets.size()));
+      ++ends[size_t(corner) + 1];
     }
-    facets.push_back(points.empty() ? OdGeVector3d() : normalOf(points));
+    const OdGeVector3d normal = points.empty() ? OdGeVector3d() : normalOf(points);
+    facets.push_back({normal, normal.length()});
   });
-  size_t facet = 0;
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
+  around.resize(ends.back());
+  int facet = 0;
+  forEachFacet([&](size_t, std::span<const int> corners) {  // from here on the ends are those of what is filled
+    for (int corner : corners)
+      if (isKnown(corner)) around[ends[size_t(corner)]++] = facet;
+    ++facet;
+  });
+  facet = 0;
   forEachFacet([&](size_t at, std::span<const int> corners) {
-    const OdGeVector3d own = facets[facet++];
+    const auto& [own, length] = facets[size_t(facet++)];
     for (size_t i = 0; i < corners.size(); ++i) {
       OdGeVector3d& normal = normals[at + i];
       normal = own.normal();
-      if (!isKnown(corners[i]) || around[size_t(corners[i])].size() > most) continue;
+      if (!isKnown(corners[i])) continue;
+      const size_t corner = size_t(corners[i]), begin = corner ? ends[corner - 1] : 0;
+      if (ends[corner] - begin > most) continue;
       normal = {};
-      for (int other : around[size_t(corners[i])]) {
-        const OdGeVector3d& beside = facets[size_t(other)];
-        const double bend = own.dotProduct(beside), long2 = own.length() * beside.length();
-        if (std::abs(bend) >= sharp * long2) normal += bend < 0 ? -beside : beside;
+      for (size_t k = begin; k < ends[corner]; ++k) {
+        const auto& [beside, besideLength] = facets[size_t(around[k])];
+        const double bend = own.dotProduct(beside);
+        if (std::abs(bend) >= sharp * length * besideLength) normal += bend < 0 ? -beside : beside;
       }
       normal.normalize();
     }
