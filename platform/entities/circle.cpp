@@ -4,6 +4,7 @@
 #include "entities/arc.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
+#include "entities/round_groups.h"
 #include "geometry/arc3d.h"
 #include "graphics/draw.h"
 
@@ -92,34 +93,12 @@ void OdDbCircle::describe(Facts& facts) const {
 
 OdResult OdDbCircle::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbCurve::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbCircle");
-  filer.wrDouble(39, thickness_, 0);
-  filer.wrPoint3d(10, OdGeMatrix3d::worldToPlane(normal_) * center_);
-  filer.wrDouble(40, radius_);
-  filer.wrVector3d(210, normal_, OdGeVector3d::kZAxis);
+  writeRound(filer, center_, radius_, thickness_, normal_);
   return eOk;
 }
 
 OdResult OdDbCircle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbCurve::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbCircle")) return eBadDxfSequence;
-  OdGePoint3d center;
-  while (int group = filer.nextItem()) {
-    switch (group) {
-      case 10:
-        center = filer.rdPoint3d();
-        break;
-      case 40:
-        radius_ = std::abs(filer.rdDouble());
-        break;
-      case 39:
-        thickness_ = filer.rdDouble();
-        break;
-      case 210:
-        unitNormal(filer.rdVector3d(), normal_);
-        break;
-    }
-  }
-  center_ = OdGeMatrix3d::planeToWorld(normal_) * center;
+  if (!readRound(filer, center_, radius_, thickness_, normal_)) return eBadDxfSequence;
   return eOk;
 }

@@ -172,48 +172,26 @@ void ListBoxWindow::press(int key) {
     if (answer == -2) return;
     if (answer >= 0 && has(int(answer))) return selectOnly(int(answer)), chosen(LBN_SELCHANGE);
   }
-  int to = caret;
-  switch (key) {
-    case VK_UP:
-      --to;
-      break;
-    case VK_DOWN:
-      ++to;
-      break;
-    case VK_HOME:
-      to = 0;
-      break;
-    case VK_END:
-      to = count - 1;
-      break;
-    case VK_PRIOR:
-      to -= page;
-      break;
-    case VK_NEXT:
-      to += page;
-      break;
-    case VK_SPACE:
-      if (!has(caret)) return;
-      if (hasChecks()) {
-        entries[size_t(caret)].check = !entries[size_t(caret)].check;
-        invalidate();
-        return chosen(CLBN_CHKCHANGE);
-      }
-      if (style & LBS_MULTIPLESEL) {
-        entries[size_t(caret)].selected = !entries[size_t(caret)].selected;
-        invalidate();
-        chosen(LBN_SELCHANGE);
-      }
-      return;
-    case 'A':
-      if (!(style & LBS_EXTENDEDSEL) || !count || GetKeyState(VK_CONTROL) >= 0) return;
-      anchor_ = 0;
-      selectFromAnchor(count - 1);
+  if (key == VK_SPACE && has(caret)) {
+    if (hasChecks()) {
+      entries[size_t(caret)].check = !entries[size_t(caret)].check;
+      invalidate();
+      return chosen(CLBN_CHKCHANGE);
+    }
+    if (style & LBS_MULTIPLESEL) {
+      entries[size_t(caret)].selected = !entries[size_t(caret)].selected;
+      invalidate();
       return chosen(LBN_SELCHANGE);
-    default:
-      return;
+    }
   }
-  to = std::clamp(to, 0, std::max(count - 1, 0));
+  if (key == 'A' && style & LBS_EXTENDEDSEL && count && GetKeyState(VK_CONTROL) < 0) {
+    anchor_ = 0;
+    selectFromAnchor(count - 1);
+    return chosen(LBN_SELCHANGE);
+  }
+  const auto next = entryByKey(key, caret, count, page);
+  if (!next) return;
+  const int to = *next;
   if (!count || (to == caret && entries[size_t(to)].selected)) return;
   if (style & LBS_MULTIPLESEL) {
     caret = to;

@@ -193,30 +193,12 @@ void ListViewWindow::tickLike(int row, bool on) {
 
 void ListViewWindow::press(int key) {
   const int last = int(rows.size()) - 1;
-  int to = focused();
+  const int at = focused();
   switch (key) {
-    case VK_UP:
-      --to;
-      break;
-    case VK_DOWN:
-      ++to;
-      break;
-    case VK_HOME:
-      to = 0;
-      break;
-    case VK_END:
-      to = last;
-      break;
-    case VK_PRIOR:
-      to -= perPage();
-      break;
-    case VK_NEXT:
-      to += perPage();
-      break;
     case VK_F2:
-      return style & LVS_EDITLABELS && has(to) ? editLabelNow(to) : void();
+      return style & LVS_EDITLABELS && has(at) ? editLabelNow(at) : void();
     case VK_SPACE:
-      return hasChecks() && has(to) ? tickLike(to, !rows[size_t(to)].check) : void();
+      return hasChecks() && has(at) ? tickLike(at, !rows[size_t(at)].check) : void();
     case VK_LEFT:
     case VK_RIGHT:
       return scrollSideways(scrolled + (key == VK_LEFT ? -30 : 30));
@@ -224,11 +206,10 @@ void ListViewWindow::press(int key) {
       if (GetKeyState(VK_CONTROL) < 0 && !(style & LVS_SINGLESEL))
         for (int i = 0; i <= last; ++i) setState(i, LVIS_SELECTED, LVIS_SELECTED);
       return;
-    default:
-      return;
   }
-  if (last < 0) return;
-  to = std::clamp(to, 0, last);
+  const auto next = entryByKey(key, at, last + 1, perPage());
+  if (!next || last < 0) return;
+  const int to = *next;
   if (GetKeyState(VK_SHIFT) >= 0 || style & LVS_SINGLESEL || !has(mark)) return mark = to, selectOnly(to);
   if (has(focused())) setState(focused(), 0, LVIS_FOCUSED);
   selectFromMark(to);

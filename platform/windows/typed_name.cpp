@@ -21,3 +21,22 @@ int TypedName::add(wchar_t letter, int selected, int count, const std::function<
   const bool isRepeated = letters_.find_first_not_of(letter) == letters_.npos;
   return found < 0 && !isFirst && isRepeated ? find({&letter, 1}, selected + 1) : found;
 }
+
+std::optional<int> entryByKey(int key, int from, int count, int page) {
+  const int last = std::max(count - 1, 0);
+  switch (key) {
+    case VK_UP:
+      return std::clamp(from - 1, 0, last);
+    case VK_DOWN:
+      return std::clamp(from + 1, 0, last);
+    case VK_HOME:
+      return 0;
+    case VK_END:
+      return last;
+    case VK_PRIOR:
+      return std::clamp(from - page, 0, last);
+    case VK_NEXT:
+      return std::clamp(from + page, 0, last);
+  }
+  return {};
+}

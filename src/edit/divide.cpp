@@ -10,15 +10,14 @@
 
 namespace {
 
-constexpr Text selectObject{24277, L"\n选择要定数等分的对象: "};
-constexpr Text cannotDivide{24278, L"\n无法定数等分该对象。*无效*"};
+constexpr CurveQuestion curveQuestion{{24277, L"\n选择要定数等分的对象: "},
+                                      {24283, L"*无效*"},
+                                      {24288, L"\n该对象在锁定的图层上。\n*无效*\n"},
+                                      {24278, L"\n无法定数等分该对象。*无效*"}};
 constexpr Text askCountOrBlock{24279, L"\n输入线段数目或 [块(B)]: "};
 constexpr Text askCount{24280, L"\n输入线段数目: "};
 constexpr Text needCountOrKeyword{24281, L"\n需要 2 和 32767 之间的整数, 或选项关键字。"};
 constexpr Text needCount{24282, L"\n需要 2 和 32767 之间的整数."};
-constexpr Text invalid{24283, L"*无效*"};
-constexpr Text onLockedLayer{24288, L"\n该对象在锁定的图层上。\n*无效*\n"};
-constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
 constexpr Keywords blockOption{20860, L"Block _Block"};
 constexpr BlockQuestions blockQuestions{{24284, L"\n输入要插入的块名: "},
                                         {24285, L"\n块名无效。"},
@@ -51,16 +50,13 @@ OdArray<double> dividingDistances(const OdDbCurve& curve, int count) {
 
 int CKvDivideCmd::execute() {
   OdDbObjectId id;
-  const Picked picked = pickObject({selectObject}, {}, id);
-  if (picked == Picked::kEnter) kvutPrintf(invalid);
-  if (picked != Picked::kObject) return statusOf(picked);
-  if (lmutads::isObjLocked(id)) return printfTerminalLsp(onLockedLayer), RTERROR;
-  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), RTERROR;
-  if (!hasLength(id)) return printfTerminalLsp(cannotDivide), RTNORM;
+  OdGePoint3d point;
+  HostStatus status = pickCurveToMark(curveQuestion, id, point);
+  if (status != RTNORM) return status;
 
   const Highlighted highlighted(SelectionSet({id}));
   int count = 0;
-  HostStatus status = askSegments(askCountOrBlock, needCountOrKeyword, blockOption, count);
+  status = askSegments(askCountOrBlock, needCountOrKeyword, blockOption, count);
   if (status == RTNORM) {
     auto curve = open<OdDbCurve>(id);
     lmutads::kvedSSSetPrevious(markWithPoints(*curve, dividingDistances(*curve, count)));

@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "entities/ellipse.h"
 #include "entities/plane_image.h"
 #include "entities/point.h"
@@ -19,6 +20,7 @@
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "prompts/prompts.h"
+#include "prompts/refusals.h"
 
 namespace {
 
@@ -109,9 +111,19 @@ std::vector<Mark> marksOn(const OdDbCurve& curve, const OdArray<double>& distanc
 
 }  // namespace
 
-bool hasLength(OdDbObjectId id) {
+static bool hasLength(OdDbObjectId id) {
   auto curve = open<OdDbCurve>(id);
   return curve && !castTo<OdDbXline>(curve.get()) && !castTo<OdDbRay>(curve.get());
+}
+
+HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGePoint3d& point) {
+  const Picked picked = pickObject({question.ask}, {}, id, &point);
+  if (picked == Picked::kEnter) kvutPrintf(question.noAnswer);
+  if (picked != Picked::kObject) return statusOf(picked);
+  if (lmutads::isObjLocked(id)) return printfTerminalLsp(question.onLockedLayer), RTERROR;
+  if (refuseOutsideWorkset(id)) return RTERROR;
+  if (!hasLength(id)) return printfTerminalLsp(question.hasNoLength), RTERROR;
+  return RTNORM;
 }
 
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned) {

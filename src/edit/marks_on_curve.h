@@ -7,7 +7,11 @@
 
 class OdDbCurve;
 
-bool hasLength(OdDbObjectId id);  // a curve with two ends or none, no ray
+struct CurveQuestion {
+  Text ask, noAnswer, onLockedLayer, hasNoLength;
+};
+// A curve with two ends or none, no ray, and where it was picked (UCS). What can't be marked ends the command.
+HostStatus pickCurveToMark(const CurveQuestion& question, OdDbObjectId& id, OdGePoint3d& point);
 
 struct BlockQuestions {
   Text askName, invalidName, unknownBlock, askAligned;

@@ -13,15 +13,14 @@
 
 namespace {
 
-constexpr Text selectObject{20788, L"\n选择要定距等分的对象: "};
+constexpr CurveQuestion curveQuestion{{20788, L"\n选择要定距等分的对象: "},
+                                      {20803, L"*无效*"},
+                                      {20802, L"\n该对象在锁定的图层上。\n*无效*\n"},
+                                      {20793, L"\n无法定距等分该对象。*无效*"}};
 constexpr Text askLengthOrBlock{20789, L"\n指定线段长度或 [块(B)]: "};
 constexpr Text askLength{20792, L"\n指定线段长度: "};
-constexpr Text cannotMeasure{20793, L"\n无法定距等分该对象。*无效*"};
 constexpr Text notThatLong{20794, L"\n对象不是该长度。"};
 constexpr Text tooLong{20799, L"\n对象太长。"};
-constexpr Text onLockedLayer{20802, L"\n该对象在锁定的图层上。\n*无效*\n"};
-constexpr Text invalid{20803, L"*无效*"};
-constexpr Text outsideWorkset{254661, L"\n此对象不在工作集中。"};
 constexpr Keywords blockOption{30000, L"Block _Block"};
 constexpr BlockQuestions blockQuestions{{20790, L"\n输入要插入的块名: "},
                                         {20796, L"\n块名无效。"},
@@ -62,17 +61,13 @@ OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdG
 int CKvMeasureCmdImpl::execute() {
   OdDbObjectId id;
   OdGePoint3d point;
-  const Picked picked = pickObject({selectObject}, {}, id, &point);
-  if (picked == Picked::kEnter) kvutPrintf(invalid);
-  if (picked != Picked::kObject) return statusOf(picked);
-  if (lmutads::isObjLocked(id)) return printfTerminalLsp(onLockedLayer), RTNORM;
-  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(outsideWorkset), RTNORM;
-  if (!hasLength(id)) return printfTerminalLsp(cannotMeasure), RTNORM;
+  HostStatus status = pickCurveToMark(curveQuestion, id, point);
+  if (status != RTNORM) return status;
 
   const Highlighted highlighted(SelectionSet({id}));
   double step = 0;
   kvedInitGet(kNoEnter | kNoZero | kNoNegative, blockOption);
-  HostStatus status = kvedGetDist(nullptr, askLengthOrBlock, step);
+  status = kvedGetDist(nullptr, askLengthOrBlock, step);
   OdDbObjectId block;
   bool aligned = true;
   if (status == RTKWORD) {
