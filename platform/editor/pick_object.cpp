@@ -71,6 +71,14 @@ Picked pickNested(const ObjectQuestion& question, const std::function<bool(const
 Picked pickSet(const SelectionQuestion& question, const std::function<bool(SelectionSet&)>& accepts,
                SelectionSet& set) {
   return askUntilTaken(
-      {{}, question.missed}, [&] { return kvedSSGet(question.mode, question.prompts, set, question.filter); },
+      {{}, question.missed, {}, question.bits},
+      [&] { return kvedSSGet(question.mode, question.prompts, set, question.filter); },
       [&] { return !accepts || accepts(set); });
+}
+
+Picked pickSegment(const ObjectQuestion& question, const std::function<bool(lmutads::PickedGeometry&)>& accepts,
+                   lmutads::PickedGeometry& picked, bool inBlocks) {
+  return askUntilTaken(
+      question, [&] { return lmutads::kvSelSubPathEntity(question.prompt, {}, {}, question.missed, inBlocks, picked); },
+      [&] { return !accepts || accepts(picked); });
 }

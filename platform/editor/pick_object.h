@@ -40,5 +40,11 @@ struct SelectionQuestion {
   SelectionPrompts prompts{};
   OdString missed{};
   OdResBufList filter{};
+  int bits = 0;  // kNoEnter: asks again
 };
 Picked pickSet(const SelectionQuestion& question, const std::function<bool(SelectionSet&)>& accepts, SelectionSet& set);
+
+// The same for a line, an arc or the like, also as the segment of a polyline; in blocks and through the viewports of a
+// sheet, too, unless only what lies in the current space counts.
+Picked pickSegment(const ObjectQuestion& question, const std::function<bool(lmutads::PickedGeometry&)>& accepts,
+                   lmutads::PickedGeometry& picked, bool inBlocks = true);

@@ -21,7 +21,6 @@ class EditWindow : public Window {
   int selectionEnd() const { return std::max(anchor_, caret_); }
   void replaceSelection(std::wstring_view text, bool undoable);
   bool undo();
-  void forgetUndo() { undo_.clear(); }
 
   struct Line {
     int start, length;

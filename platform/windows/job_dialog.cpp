@@ -39,7 +39,6 @@ class JobDialog final : public CKvUiDialog, public Job {
     if (!isTold_.exchange(true)) ::PostMessage(window_, kMoved);  // one message at a time
     return !stopped_;
   }
-  bool isStopped() const override { return stopped_; }
   void onMain(const std::function<void()>& step) override {
     ::SendMessage(window_, kStep, reinterpret_cast<WPARAM>(&step));
   }

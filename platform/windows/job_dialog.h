@@ -18,7 +18,6 @@ class Job {
  public:
   virtual ~Job() = default;
   virtual bool report(size_t done, size_t all, std::wstring_view what = {}) = 0;  // false: stop
-  virtual bool isStopped() const = 0;
   virtual void onMain(const std::function<void()>& step) = 0;
 };
 

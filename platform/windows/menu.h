@@ -19,7 +19,6 @@ class CMenu {
   void EnableMenuItem(int command, bool on);
   void CheckMenuItem(int command, bool on);
   void DeleteMenu(int command);
-  int GetMenuItemCount() const { return int(entries_.size()); }
 
   // Waits for the choice: the command, or 0 when the menu was left. The owner hears of it after this has returned.
   int TrackPopupMenu(CPoint onScreen, CWnd* owner) const;

@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/nurbs3d.h"
@@ -142,19 +143,14 @@ void alignPathSourceToTangent(ArrayRun& run, OdDbObjectId id) {
 HostStatus selectPathCurve(OdDbObjectId& path, OdGePoint3d& pickPoint) {
   const OdResBufList filter{{-4, L"<OR"},   {0, L"LINE"},    {0, L"ARC"}, {0, L"*POLYLINE"},
                             {0, L"CIRCLE"}, {0, L"ELLIPSE"}, {-4, L"OR>"}};
-  SelectionPrompts prompts;
-  prompts.add = prompts.remove = askPath;
-  for (;;) {
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L":$:K:S:L:R", prompts, set, filter);
-    if (status != RTNORM && status != RTERROR) return status;
-    if (status == RTERROR || set.isEmpty()) continue;
-    path = set[0].id;
-    pickPoint = set[0].point;
-    const auto curve = open<OdDbCurve>(path);
-    if (set[0].by != SelectedBy::kPick && curve) curve->getStartPoint(pickPoint);  // by Last and the like
-    return status;
-  }
+  SelectionSet set;
+  const Picked picked = pickSet({L":$:K:S:L:R", {askPath, askPath, {}, {}, {}}, {}, filter, kNoEnter}, {}, set);
+  if (picked != Picked::kObject) return statusOf(picked);
+  path = set[0].id;
+  pickPoint = set[0].point;
+  const auto curve = open<OdDbCurve>(path);
+  if (set[0].by != SelectedBy::kPick && curve) curve->getStartPoint(pickPoint);  // by Last and the like
+  return RTNORM;
 }
 
 HostStatus promptPathMethod(OdDbObjectId body, PathArrayData& data) {

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "services/array_editing.h"
 #include "windows/resources.h"
@@ -57,13 +58,7 @@ class CKvArrayEditCmd final : public RxCommand {
 };
 
 HostStatus CKvArrayEditCmd::selectArrayToEdit() {
-  SelectionPrompts prompts;
-  prompts.add = prompts.remove = askArray;
-  SelectionSet set;
-  const bool isSelected = kvedSSGet(L"I", set) == RTNORM && set.length() == 1;
-  clearPickfirst();
-  for (bool asks = !isSelected; !body_; asks = true) {
-    if (asks && kvedSSGet(L":$:L:S", prompts, set = SelectionSet()) == RTCAN) return RTCAN;
+  const auto hasArray = [&](const SelectionSet& set) {
     int others = 0;
     for (OdDbObjectId id : set.ids()) {
       const auto entity = open<OdDbEntity>(id);
@@ -75,8 +70,14 @@ HostStatus CKvArrayEditCmd::selectArrayToEdit() {
       }
     }
     if (others) kvutPrintf(noArrays, others);
-  }
-  return RTNORM;
+    return !body_.isNull();
+  };
+  SelectionSet set;
+  const bool isSelected = kvedSSGet(L"I", set) == RTNORM && set.length() == 1;
+  clearPickfirst();
+  if (isSelected && hasArray(set)) return RTNORM;
+  return statusOf(
+      pickSet({L":$:L:S", {askArray, askArray, {}, {}, {}}, {}, {}, kNoEnter}, hasArray, set = SelectionSet()));
 }
 
 ArrayData& CKvArrayEditCmd::readData() {

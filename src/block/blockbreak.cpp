@@ -108,12 +108,8 @@ bool CKvBlockbreakDlg::takeValues() {
 
 void CKvBlockbreakDlg::pickBlock() {
   SelectionSet selected;
-  const HostStatus status = pick([&] {
-    HostStatus picked;
-    while ((picked = kvedSSGet(L":S", selected, {{0, L"INSERT"}})) == RTERROR) {
-    }
-    return picked;
-  });
+  const SelectionQuestion question{.mode = L":S", .filter = {{0, L"INSERT"}}, .bits = kNoEnter};
+  const HostStatus status = pick([&] { return statusOf(pickSet(question, {}, selected)); });
   if (status == RTNORM) setName(open<OdDbBlockReference>(selected[0].id)->blockName());
 }
 

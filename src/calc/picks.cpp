@@ -55,23 +55,23 @@ OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
   return snapped;
 }
 
+void pickGeometry(const OdString& prompt, const std::function<bool(lmutads::PickedGeometry&)>& accepts) {
+  beginPick();
+  lmutads::PickedGeometry picked;
+  if (pickSegment({prompt, nothingPicked, {}, kNoEnter}, accepts, picked) != Picked::kObject) cancelled();
+}
+
 // Perpendicular and tangent lead from the last point.
 OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   OdGePoint3d last;
   lmutads::getVar(L"LASTPOINT", last);
-  beginPick();
-  for (;;) {
-    lmutads::PickedGeometry picked;
-    const HostStatus status =
-        lmutads::kvSelSubPathEntity(prompt, {OdDbEntity::desc()}, wrongKind, nothingPicked, true, picked);
-    if (status == RTCAN) cancelled();
-    if (status != RTNORM) continue;
-    OdGePoint3dArray points;
+  OdGePoint3dArray points;
+  pickGeometry(prompt, [&](const lmutads::PickedGeometry& picked) {
     picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last), OdGeMatrix3d::kIdentity,
                                   points);
-    if (!points.isEmpty()) return kvdbWcs2Ucs(points[0]);
-    kvutPrintf(wrongKind);
-  }
+    return !points.isEmpty() || (kvutPrintf(wrongKind), false);
+  });
+  return kvdbWcs2Ucs(points[0]);
 }
 
 OdString snapPrompt(const wchar_t* name) { return L">>" + formatText(askForSnap, name); }
@@ -116,18 +116,15 @@ void refuseForRadius(OdDbObjectId picked) {
 }
 
 double pickRadius() {
-  beginPick();
-  for (;;) {
-    lmutads::PickedGeometry picked;
-    const HostStatus status =
-        lmutads::kvSelSubPathEntity(askForRadius, {OdDbEntity::desc()}, {}, nothingPicked, true, picked);
-    if (status == RTCAN) cancelled();
-    if (status != RTNORM) continue;
+  double radius = 0;
+  pickGeometry(askForRadius, [&](const lmutads::PickedGeometry& picked) {
     const auto* arc = castTo<OdDbArc>(picked.entity.get());
     const auto* circle = castTo<OdDbCircle>(picked.entity.get());
-    if (arc || circle) return (arc ? arc->radius() : circle->radius()) * picked.viewportFactor;
-    refuseForRadius(picked.path.last());
-  }
+    if (!arc && !circle) return refuseForRadius(picked.path.last()), false;
+    radius = (arc ? arc->radius() : circle->radius()) * picked.viewportFactor;
+    return true;
+  });
+  return radius;
 }
 
 const CalFunction radius{L"RAD",

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "prompts/last_point.h"
 #include "windows/resources.h"
@@ -273,15 +274,10 @@ HostStatus directionOf(const OdDbLine& line, OdGeVector3d& direction) {
 }
 
 HostStatus LineCmd::selectReference(OdGeVector3d& direction) {
-  SelectionPrompts prompts;
-  prompts.add = prompts.remove = selectLine;
-  for (;;) {
-    SelectionSet selection;
-    const HostStatus status = kvedSSGet(L":$:S", prompts, selection, {{0, L"LINE"}});
-    if (status == RTCAN) return RTCAN;
-    if (status != RTNORM || selection.isEmpty()) continue;
-    if (auto line = open<OdDbLine>(selection[0].id)) return directionOf(*line, direction);
-  }
+  SelectionSet selection;
+  const SelectionQuestion question{L":$:S", {selectLine, selectLine, {}, {}, {}}, {}, {{0, L"LINE"}}, kNoEnter};
+  if (pickSet(question, {}, selection) != Picked::kObject) return RTCAN;
+  return directionOf(*open<OdDbLine>(selection[0].id), direction);
 }
 
 HostStatus LineCmd::previousDirection(OdGeVector3d& direction) {

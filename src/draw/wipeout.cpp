@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/curve_geometry.h"
@@ -159,12 +160,8 @@ void CKvWipeoutCmd::drawCircle() {
 
 void CKvWipeoutCmd::takeCurve() {
   SelectionSet selection;
-  const OdResBufList filter{OdResBuf(RTDXF0, L"POLYLINE,LWPOLYLINE,CIRCLE")};
-  HostStatus status = RTERROR;
-  while (status != RTNORM && status != RTCAN) {
-    status = kvedSSGet(L":$:S", SelectionPrompts{askCurve, {}, {}, {}, {}}, selection, filter);
-  }
-  if (status == RTCAN) return;
+  const OdResBufList curves{OdResBuf(RTDXF0, L"POLYLINE,LWPOLYLINE,CIRCLE")};
+  if (pickSet({L":$:S", {askCurve, {}, {}, {}, {}}, {}, curves, kNoEnter}, {}, selection) != Picked::kObject) return;
   const OdDbObjectId id = selection[0].id;
   OdGePoint3dArray points;
   if (auto curve = open<OdDbEntity>(id)) {

@@ -181,33 +181,25 @@ std::unique_ptr<OdDbEntity> partNear(const OdDbEntity& whole, const OdGePoint3d&
 
 HostStatus LinearObject::pick() {
   highlight({});
-  for (;;) {
-    lmutads::PickedGeometry picked;
-    const HostStatus status = lmutads::kvSelSubPathEntity(
-        selectLinear,
-        {OdDbLine::desc(), OdDbXline::desc(), OdDbRay::desc(), OdDbPolyline::desc(), OdDb2dPolyline::desc(),
-         OdDb3dPolyline::desc(), OdDbRegion::desc(), OdDbMline::desc()},
-        formatText(L"%s\n", nothingUsable), formatText(L"%s\n", nothingUsable), false, picked);
-    if (meaningOf(status) == Picked::kMissed) continue;
-    if (status != RTNORM) return RTERROR;
-    if (refuseLocked(picked.id)) {
-      kvutPrintf(L"\n%s\n", nothingUsable);
-      continue;
-    }
-    if (refuseOutsideWorkset(picked.id)) continue;
+  const auto isStraight = [this](lmutads::PickedGeometry& picked) {
+    if (!mayChange(picked.id)) return false;
     if (castTo<OdDbRegion>(picked.entity.get()) || castTo<OdDbMline>(picked.entity.get())) {
       picked.entity = partNear(*picked.entity, kvdbUcs2Wcs(picked.point));
     }
     auto* curve = castTo<OdDbCurve>(picked.entity.get());
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;
-    if (straight && lmutads::getCurvePoints(curve, point, end) == RTNORM && !(end == point)) {
-      direction = (end - point).normal();
-      highlight(picked.id);
-      return RTNORM;
+    if (!straight || lmutads::getCurvePoints(curve, point, end) != RTNORM || end == point) {
+      return kvutPrintf(L"%s\n", nothingUsable), false;
     }
-    kvutPrintf(L"%s\n", nothingUsable);
-  }
+    direction = (end - point).normal();
+    return true;
+  };
+  lmutads::PickedGeometry picked;
+  if (pickSegment({selectLinear, formatText(L"%s\n", nothingUsable)}, isStraight, picked, false) != Picked::kObject)
+    return RTERROR;
+  highlight(picked.id);
+  return RTNORM;
 }
 
 class CKvXlineCmd final : public RxCommand {

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "hatch/edited_hatch.h"
@@ -33,7 +34,7 @@ OdDbObjectIdArray selectHatches(const OdString& mode) {
   const OdResBufList hatches{OdResBuf(RTDXF0, L"HATCH")};
   const bool isSelected = kvedSSGet(L"I", selection, hatches) == RTNORM && selection.length() == 1;
   if (isSelected) return clearPickfirst(), selection.ids();
-  kvedSSGet(mode, SelectionPrompts{selectHatch, selectHatch, {}, {}, {}}, selection, hatches);
+  pickSet({mode, {selectHatch, selectHatch, {}, {}, {}}, {}, hatches}, {}, selection);
   return selection.ids();
 }
 

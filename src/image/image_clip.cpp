@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
@@ -212,13 +213,9 @@ int CKvImageclipCmd::execute() {
   {
     SelectionSet all;
     const ShownFrames frames(kvedSSGet(L"X", all, {{0, L"IMAGE"}}) == RTNORM);
-    HostStatus status = kvedSSGet(L"_I", selection, imageFilter());
-    SelectionPrompts prompts;
-    prompts.add = prompts.remove = askImage;
-    while (status != RTNORM) {
-      status = kvedSSGet(L":$:S", prompts, selection, imageFilter());
-      if (status == RTCAN) return RTCAN;
-    }
+    const SelectionQuestion question{L":$:S", {askImage, askImage, {}, {}, {}}, {}, imageFilter(), kNoEnter};
+    if (kvedSSGet(L"_I", selection, imageFilter()) != RTNORM && pickSet(question, {}, selection) != Picked::kObject)
+      return RTCAN;
   }
   return clipPickedImage(selection[0].id);
 }

@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/linear3d.h"
@@ -123,27 +124,29 @@ HostStatus CKvRevolveCmd::askAxis() {
 
 // Away from the end nearer to the pick.
 HostStatus CKvRevolveCmd::takeAxisFromObject() {
+  const auto isAxis = [this](const SelectionSet& set) {
+    const SelectedObject& picked = set[set.length() - 1];
+    if (!mayChange(picked.id)) return false;
+    const auto entity = open<OdDbEntity>(picked.id);
+    std::unique_ptr<OdDbEntity> edge;
+    if (dynamic_cast<const BodyEntity*>(entity.get())) {
+      edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
+    }
+    const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
+    if (!curve) return kvutPrintf(noCurve), false;
+    OdGePoint3d start, end;
+    if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
+        start.isEqualTo(end)) {
+      return kvutPrintf(closedAxis), false;
+    }
+    axisId_ = picked.id;
+    axisPoint_ = start;
+    axis_ = (end - start).normal();
+    if (picked.point.distanceTo(start) > picked.point.distanceTo(end)) axis_ = -axis_;
+    return true;
+  };
   SelectionSet set;
-  if (const HostStatus status = kvedSSGet(L"_:S:U-I-M", set); status != RTNORM) return status;
-  const SelectedObject& picked = set[set.length() - 1];
-  if (!mayChange(picked.id)) return RTERROR;
-  axisId_ = picked.id;
-  const auto entity = open<OdDbEntity>(axisId_);
-  std::unique_ptr<OdDbEntity> edge;
-  if (dynamic_cast<const BodyEntity*>(entity.get())) {
-    edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
-  }
-  const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
-  if (!curve) return kvutPrintf(noCurve), RTERROR;
-  OdGePoint3d start, end;
-  if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
-      start.isEqualTo(end)) {
-    return kvutPrintf(closedAxis), RTERROR;
-  }
-  axisPoint_ = start;
-  axis_ = (end - start).normal();
-  if (picked.point.distanceTo(start) > picked.point.distanceTo(end)) axis_ = -axis_;
-  return RTNORM;
+  return statusOf(pickSet({L"_:S:U-I-M"}, isAxis, set));
 }
 
 HostStatus CKvRevolveCmd::askAngles() {

@@ -7,6 +7,8 @@
 #include "database/filer.h"
 #include "database/styles/text_style.h"
 #include "editor/document.h"
+#include "editor/input.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "hatch/hatch_color_list.h"
 #include "tablestyle/format_dialog.h"
@@ -423,24 +425,17 @@ void CKvTableStyleXSJX::takeCellStylesOf(const OdDbTable& table) {
 }
 
 void CKvTableStyleXSJX::pickTable() {
-  pick([&] {
-    while (true) {
-      SelectionSet selected;
-      SelectionPrompts prompts;
-      prompts.add = prompts.remove = askTable;
-      const HostStatus status = kvedSSGet(L":$:S-B-M-W-C-A-F-WP-CP-G-P", prompts, selected);
-      if (status == RTCAN) return RTNONE;
-      const OdDbObjectIdArray ids = selected.ids();
-      auto table = open<OdDbTable>(ids.isEmpty() ? OdDbObjectId() : ids.first());
-      if (!table) {
-        kvutPrintf(ids.isEmpty() ? nothingSelected : notATable);
-        continue;
-      }
-      takeCellStylesOf(*table);
-      style_.setStartingTable(table.get());
-      return RTNORM;
-    }
-  });
+  const auto isTable = [](const SelectionSet& set) {
+    return open<OdDbTable>(set[0].id) || (kvutPrintf(notATable), false);
+  };
+  const SelectionQuestion question{
+      L":$:S-B-M-W-C-A-F-WP-CP-G-P", {askTable, askTable, {}, {}, {}}, nothingSelected, {}, kNoEnter};
+  SelectionSet selected;
+  if (pick([&] { return statusOf(pickSet(question, isTable, selected)); }) == RTNORM) {
+    const auto table = open<OdDbTable>(selected[0].id);
+    takeCellStylesOf(*table);
+    style_.setStartingTable(table.get());
+  }
   showAll();
 }
 

@@ -12,6 +12,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
@@ -206,21 +207,17 @@ HostStatus chooseModelSpaceViewport() {
     return RTERROR;
   }
   kvutPrintf(restoresModelView);
-  for (;;) {
-    SelectionPrompts prompts;
-    prompts.add = prompts.remove = askViewport;
-    SelectionSet set;
-    const HostStatus status = kvedSSGet(L":S:$-P-B", prompts, set, {{0, L"VIEWPORT"}});
-    if (status == RTCAN) return RTCAN;
-    if (status != RTNORM || set.isEmpty()) continue;
-    const auto viewport = open<OdDbViewport>(set[0].id);
-    if (!viewport || viewport->isSheet()) return RTERROR;
-    if (!viewport->isOn()) continue;
-    kvedSetCurrentVPort(viewport->number());
-    if (!viewport->isLocked()) return RTNORM;
-    kvutPrintf(L"\n%s\n", OdString(isLocked));
-    return RTREJ;
-  }
+  const auto isOn = [](const SelectionSet& set) { return open<OdDbViewport>(set[0].id)->isOn(); };
+  SelectionSet set;
+  const SelectionQuestion question{
+      L":S:$-P-B", {askViewport, askViewport, {}, {}, {}}, {}, {{0, L"VIEWPORT"}}, kNoEnter};
+  if (pickSet(question, isOn, set) != Picked::kObject) return RTCAN;
+  const auto viewport = open<OdDbViewport>(set[0].id);
+  if (viewport->isSheet()) return RTERROR;
+  kvedSetCurrentVPort(viewport->number());
+  if (!viewport->isLocked()) return RTNORM;
+  kvutPrintf(L"\n%s\n", OdString(isLocked));
+  return RTREJ;
 }
 
 void takeUcsOfView(const OdDbViewTableRecord& record) {

@@ -5,6 +5,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -34,20 +35,17 @@ int CKvVPMaxCmd::execute() {
   }
   // Within a viewport no other one can be picked.
   OdDbObjectId chosen = lmutads::isModelSpace() ? kvedGetCurViewportObjectId() : OdDbObjectId();
-  while (chosen.isNull()) {
-    SelectionPrompts prompts;
-    prompts.add = prompts.remove = askViewport;
-    SelectionSet set;
-    if (kvedSSGet(L":$:S-G", prompts, set) != RTNORM) return RTERROR;
+  const auto isOn = [&](const SelectionSet& set) {
     const OdDbObjectId picked = set.length() == 1 ? set[0].id : OdDbObjectId();
     const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
-    if (viewport && viewport->number() > 1) {  // one that is off has none
-      chosen = viewport->objectId();
-    } else {
-      kvutPrintf(L"\n%s", OdString(needsOne));
-      noteRefusal();
-    }
-  }
+    const bool hasNumber = viewport && viewport->number() > 1;  // one that is off has none
+    if (!hasNumber) return kvutPrintf(L"\n%s", OdString(needsOne)), false;
+    chosen = viewport->objectId();
+    return true;
+  };
+  SelectionSet set;
+  if (chosen.isNull() && pickSet({L":$:S-G", {askViewport, askViewport, {}, {}, {}}}, isOn, set) != Picked::kObject)
+    return RTERROR;
   if (kvedSetCurrentVPort(open<OdDbViewport>(chosen)->number()) != RTNORM) return RTERROR;
   open<OdDbViewport>(chosen, OdDb::kForWrite, kOpenOnLockedLayer)->maximize();
   if (!open<OdDbViewport>(chosen)->isLocked()) zoomExtentsQuietly();

@@ -53,21 +53,16 @@ int CKvVpscaleCmd::execute() {
 }
 
 HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
+  const auto hasScale = [&](const SelectionSet& set) {
+    id = set[0].id;
+    return !open<OdDbViewport>(id)->view().perspective || (kvutPrintf(isInPerspective), false);
+  };
   const OdResBufList viewports{{0, L"VIEWPORT"}};
-  for (bool mayBeSelected = true;; mayBeSelected = false) {
-    SelectionSet set;
-    SelectionPrompts prompts;
-    prompts.add = askEdge;
-    HostStatus status = mayBeSelected ? kvedSSGet(L"I", set, viewports) : RTERROR;
-    if (status != RTNORM) status = kvedSSGet(L":S:C:P:$", prompts, set, viewports);
-    if (status == RTCAN) return RTCAN;
-    if (meaningOf(status) == Picked::kEnter) return kvutPrintf(nothingFound), RTERROR;
-    const auto viewport = open<OdDbViewport>(set.isEmpty() ? OdDbObjectId() : set[0].id);
-    if (!viewport) continue;
-    if (!viewport->view().perspective) return id = viewport->objectId(), RTNORM;
-    kvutPrintf(isInPerspective);
-    noteRefusal();
-  }
+  SelectionSet set;
+  if (kvedSSGet(L"I", set, viewports) == RTNORM && hasScale(set)) return RTNORM;
+  const Picked picked = pickSet({L":S:C:P:$", {askEdge, {}, {}, {}, {}}, {}, viewports}, hasScale, set);
+  if (picked == Picked::kEnter) kvutPrintf(nothingFound);
+  return statusOf(picked);
 }
 
 ANNOUNCE_COMMAND(CKvVpscaleCmd);
