@@ -763,34 +763,44 @@ class KernelModeller final : public Modeller {
     }
   }
 
-  // All by one process: to start it costs more than most works. Null for those that failed.
+  // By a few processes for all: to start one costs more than most works. Null for those that failed.
   std::vector<BodyShape> eachAside(size_t count, const std::function<TopoDS_Shape(size_t)>& work) {
-    std::vector<BodyShape> all(count);
-    if (!count) return all;
-    const auto workAll = [&] {
-      TopoDS_Compound whole;
-      BRep_Builder().MakeCompound(whole);
-      for (size_t i = 0; i < count; ++i) {
-        TopoDS_Compound one;
-        BRep_Builder().MakeCompound(one);
-        try {
-          const TopoDS_Shape made = checkedResult(work(i));
-          if (!made.IsNull()) BRep_Builder().Add(one, made);
-        } catch (const Standard_Failure&) {
+    if (!count) return {};
+    constexpr size_t fewest = 16;  // that are worth a process
+    const size_t parts = std::clamp<size_t>(count / fewest, 1, std::max(1u, std::thread::hardware_concurrency()));
+    const auto start = [&](size_t part) { return count * part / parts; };
+    std::vector<std::function<TopoDS_Shape()>> works;
+    for (size_t part = 0; part < parts; ++part) {
+      works.push_back([&, part] {
+        TopoDS_Compound whole;
+        BRep_Builder().MakeCompound(whole);
+        for (size_t i = start(part); i < start(part + 1); ++i) {
+          TopoDS_Compound one;
+          BRep_Builder().MakeCompound(one);
+          try {
+            const TopoDS_Shape made = checkedResult(work(i));
+            if (!made.IsNull()) BRep_Builder().Add(one, made);
+          } catch (const Standard_Failure&) {
+          }
+          BRep_Builder().Add(whole, one);
         }
-        BRep_Builder().Add(whole, one);
+        return whole;
+      });
+    }
+    std::vector<BodyShape> all(count);
+    const std::vector<TopoDS_Shape> made = tryAllAside(longest + double(count) / 10, works);
+    for (size_t part = 0; part < parts; ++part) {
+      const size_t first = start(part), size = start(part + 1) - first;
+      if (!made[part].IsNull()) {
+        size_t at = first;
+        for (TopoDS_Iterator one(made[part]); one.More(); one.Next(), ++at) {
+          if (one.Value().NbChildren()) all[at] = std::make_shared<ModelBody>(TopoDS_Iterator(one.Value()).Value());
+        }
+      } else if (size > 1) {  // one of them broke it: the others can be told
+        for (const auto& [from, some] : {std::pair(first, size / 2), std::pair(first + size / 2, size - size / 2)}) {
+          std::ranges::move(eachAside(some, [&, from](size_t i) { return work(from + i); }), all.begin() + long(from));
+        }
       }
-      return whole;
-    };
-    if (const BodyShape whole = aside(workAll, false, longest + double(count) / 10)) {
-      size_t at = 0;
-      for (TopoDS_Iterator one(whole->shape); one.More(); one.Next(), ++at) {
-        if (one.Value().NbChildren()) all[at] = std::make_shared<ModelBody>(TopoDS_Iterator(one.Value()).Value());
-      }
-    } else if (count > 1) {  // one of them broke it: the others can be told
-      const size_t half = count / 2;
-      std::ranges::move(eachAside(half, work), all.begin());
-      std::ranges::move(eachAside(count - half, [&](size_t i) { return work(half + i); }), all.begin() + long(half));
     }
     return all;
   }
