@@ -14,6 +14,7 @@
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
 #include "editor/selection_prompt.h"
 #include "editor/typed_point.h"
@@ -278,6 +279,7 @@ static OdGePoint3d firstPick;
 const OdGePoint3d& firstPickOfFaces() { return firstPick; }
 
 HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& faces) {
+  const PreferredObjects solids(OdDb3dSolid::desc());
   std::vector<OdArray<OdDbFullSubentPath>> before;  // what Undo goes back to
   for (bool adds = true;;) {
     const PartMarks marks(OdDb::kFaceSubentType, faces);

@@ -121,6 +121,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   const ViewPrism* region() const override { return crossing_ ? &region_ : nullptr; }
   bool showsFaces() const override { return crossing_ && !region_.isFence && viewport().faces; }
   bool showsEdges() const override { return true; }
+  void drawsIsolines(bool on) override { isIsoline_ = on; }
 
  protected:
   bool wantsSegments() const override { return true; }
@@ -296,8 +297,9 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, bool isArea = false) {
     const OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
     if (isArea && !isShown(point)) return;
-    // Lines within reach come before the pattern that they lie on, and both before the area around them.
-    const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : 0;
+    // Lines within reach come before the pattern that they lie on, and both before the area around them. Edges come
+    // before the lines that end at them.
+    const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
     const double distance = seen.convert2d().distanceTo(middle_) + handicap;
     if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
@@ -313,6 +315,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool crossing_;
   OdGePoint2d middle_;
   double size_, slack_ = 0;
+  bool isIsoline_ = false;
   bool isWindow_;  // convex: its corners tell all
   OdGePoint2dArray flat_;
 };

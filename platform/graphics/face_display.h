@@ -7,6 +7,7 @@ class FaceDisplay {
   virtual bool showsFaces() const = 0;
   virtual bool showsEdges() const = 0;
   virtual bool showsIsolines() const { return true; }
+  virtual void drawsIsolines(bool) {}  // from now on, or no longer
 
  protected:
   ~FaceDisplay() = default;

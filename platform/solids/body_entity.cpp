@@ -314,7 +314,7 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int first
 void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
   const BodyParts& parts = modeller().parts(body);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
-  const auto* display = dynamic_cast<const FaceDisplay*>(draw);
+  auto* display = dynamic_cast<FaceDisplay*>(draw);
   if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
   if (display && !display->showsEdges()) return;
   const OdGiSubEntityTraits whole = traits;
@@ -325,11 +325,13 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
   }
   if (display && !display->showsIsolines()) return void(traits = whole);
   size_t face = 0;
+  if (display) display->drawsIsolines(true);
   for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {  // each stands for its face
     traits = whole, takeLook(traits, parts.faces[face].look);
     traits.setSelectionMarker(firstMarker + int(parts.edges.size() + face++));
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
+  if (display) display->drawsIsolines(false);
   traits = whole;
 }
 

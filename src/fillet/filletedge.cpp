@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
 #include "prompts/refusals.h"
@@ -82,6 +83,7 @@ void CKvFilletedgeCmd::take(const SelectedObject& picked) {
 }
 
 int CKvFilletedgeCmd::execute() {
+  const PreferredObjects solids(OdDb3dSolid::desc());
   kvutPrintf(radiusText, realVariable(L"FILLETRAD"));
   for (;;) {
     const PartMarks marks(OdDb::kEdgeSubentType, edges_);
@@ -115,7 +117,7 @@ int CKvFilletedgeCmd::execute() {
   const std::vector<double> radii(edges_.size(), realVariable(L"FILLETRAD"));
   auto solid = open<OdDb3dSolid>(solid_, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges_), radii) : nullptr;
-  if (!rounded) return kvutPrintf(nothingToRound), RTERROR;
+  if (!rounded) return kvutPrintf(cannotRound), RTERROR;
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 

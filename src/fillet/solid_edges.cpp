@@ -109,7 +109,7 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
   if (status == RTCAN) return kvutPrintf(nothingToRound), RTCAN;
   auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges), radii) : BodyShape();
-  if (!rounded) return kvutPrintf(nothingToRound), RTERROR;
+  if (!rounded) return kvutPrintf(cannotRound), RTERROR;
   command.undoMark();
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }

@@ -14,6 +14,7 @@
 #include "inquiry/principal_axes.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "solidedit/operands.h"
 #include "solids/solid3d.h"
 #include "windows/file_dialog.h"
 #include "windows/resources.h"
@@ -135,6 +136,7 @@ HostStatus MassRun::run() {
 
 // Regions of another plane than the first one are left out.
 HostStatus MassRun::selectObjects() {
+  const PreferredBodies bodies;
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":C:P", selection);
   if (status == RTERROR) kvutPrintf(nothingSelected);

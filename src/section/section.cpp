@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "section/cutting_plane.h"
+#include "solidedit/operands.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -54,9 +55,11 @@ BodyShape shapeOf(const OdDbEntity& entity) {
 }
 
 int CKvSectionCmd::execute() {
+  auto preferred = std::make_optional<PreferredBodies>();
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
   const SelectResult selected = selection.userSelect(askObjects);
+  preferred.reset();
   if (selected == kSelectCancelled) return RTCAN;
   if (selected != kSelected || selection.isEmpty()) return kvutPrintf(nothingSelected), RTERROR;
   OdDbObjectIdArray bodies;

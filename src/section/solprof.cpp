@@ -12,6 +12,7 @@
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
 #include "section/drawing_view.h"
+#include "solidedit/operands.h"
 #include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
@@ -63,6 +64,7 @@ int CKvSolProfCmd::execute() {
 }
 
 HostStatus CKvSolProfCmd::selectSolids(OdDbObjectId viewport) {
+  const PreferredBodies bodies;
   RxSelectSet selected;
   if (selected.userSelect() != kSelected) return RTCAN;
   const auto shown = open<OdDbViewport>(viewport);

@@ -110,6 +110,7 @@ class CKvUnionCmd final : public RxCommand {
 };
 
 int CKvUnionCmd::execute() {
+  const PreferredBodies bodies;
   BodyOperands operands;
   do {
     SelectionSet set;
@@ -140,6 +141,7 @@ class CKvSubtractCmd final : public RxCommand {
 
 // The last one first: it absorbs the others.
 bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded) {
+  const PreferredBodies bodies;
   for (;;) {
     SelectionSet set;
     if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM) return false;
@@ -256,6 +258,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
 }
 
 int CKvIntersectCmd::execute() {
+  const PreferredBodies bodies;
   SelectionSet set;
   BodyOperands operands;
   if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM || !sortOperands(set, operands)) return RTCAN;

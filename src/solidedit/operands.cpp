@@ -1,5 +1,7 @@
 #include "solidedit/operands.h"
 
+#include <array>
+
 #include "app/command.h"
 #include "app/command_manager.h"
 #include "database/open.h"
@@ -50,6 +52,12 @@ bool convertMeshes(const OdDbObjectIdArray& meshes, BodyOperands& operands) {
 }
 
 }  // namespace
+
+PreferredBodies::PreferredBodies()
+    : PreferredObjects([](OdDbObjectId id) {
+        const std::array bodies{OdDb3dSolid::desc(), OdDbBody::desc(), OdDbRegion::desc(), OdDbSubDMesh::desc()};
+        return std::ranges::any_of(bodies, [&](const auto* body) { return id.objectClass()->isDerivedFrom(body); });
+      }) {}
 
 bool sortOperands(const SelectionSet& set, BodyOperands& operands) {
   OdDbObjectIdArray meshes;

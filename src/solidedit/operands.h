@@ -1,6 +1,7 @@
 // What the commands that combine and cut solids work on.
 #pragma once
 #include "database/id.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection_set.h"
 #include "solids/modeller.h"
 
@@ -12,6 +13,11 @@ struct BodyOperands {
   int ignored = 0;                              // other objects
   bool hasMeshes = false;                       // some were selected, whatever became of them
   int count() const { return solids.length() + surfaces.length() + regions.length(); }
+};
+
+// Clicks take these, not the lines drawn over their edges.
+struct PreferredBodies : PreferredObjects {
+  PreferredBodies();
 };
 
 // Sorts the objects. Users may turn meshes among them into solids, open ones into surfaces; false when they cancel that

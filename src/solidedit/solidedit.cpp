@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
@@ -110,6 +111,7 @@ HostStatus CKvSolidEditCmd::editEdges() {
 
 // Edges of one solid. RTNONE: none were chosen.
 HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSubentPath>& edges) {
+  const PreferredObjects solids(OdDb3dSolid::desc());
   OdArray<OdDbFullSubentPath> removed;
   for (bool adds = true;;) {
     const PartMarks marks(OdDb::kEdgeSubentType, edges);
@@ -183,6 +185,7 @@ HostStatus CKvSolidEditCmd::paint(OdDbObjectId id, const OdArray<OdDbFullSubentP
 }
 
 HostStatus CKvSolidEditCmd::pickSolid(OdDbObjectId& id) {
+  const PreferredObjects solids(OdDb3dSolid::desc());
   const auto isFreeSolid = [](OdDbObjectId picked) {
     if (!mayChange(picked)) return false;
     return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || (kvutPrintf(notSolid), false);

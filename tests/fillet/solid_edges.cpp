@@ -24,7 +24,7 @@ class SolidEdges : public CommandLine {
 TEST_F(SolidEdges, AreRounded) {
   EXPECT_NEAR(volumeAfter("CKvFilletCmd", L"0,-5\n2\n\n"), 1000 - (4 - OdaPI) * 10, 1e-6) << utf8(shown);
   EXPECT_NEAR(volumeAfter("CKvFilletCmd", L"0,-5\n50\n\n"), 1000, 1e-6) << "the radius is too large";
-  EXPECT_TRUE(wasShown(L"No fillets to compute")) << utf8(shown);
+  EXPECT_TRUE(wasShown(L"cannot be rounded by so much")) << utf8(shown);
 }
 
 TEST_F(SolidEdges, AreCutOff) {
