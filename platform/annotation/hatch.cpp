@@ -210,6 +210,8 @@ OdResult OdDbHatch::setXData(const OdResBufList& data) {
 
 void OdDbHatch::subClose() {
   OdDbEntity::subClose();
+  // Some programs write the name of the pattern only.
+  if (database() && !solid_ && !families_ && !gradient_) layPattern(patternName_);
   if (database() && !background_.isNone()) registerApplication(database(), backgroundData);
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && associative_ && database()) watcher->modifiedItself(this);

@@ -1,10 +1,13 @@
 #include "entities/entity.h"
 
+#include <cmath>
+
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/layout.h"
+#include "database/object_access.h"
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "entities/other_scales.h"
@@ -245,6 +248,19 @@ OdResult OdDbEntity::setPropertiesFrom(const OdDbEntity* source, bool doSubents)
   return source ? setProperties(source->properties_, doSubents) : eInvalidInput;
 }
 
+// Other programs attach places, directions and sizes in the world, which go along with the entity.
+static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix) {
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
+  if (!extras || extras->xData.empty()) return;
+  for (OdResBuf& item : ObjectAccess::extras(entity).xData) {
+    const OdGeVector3d way = item.point() - OdGePoint3d();
+    if (item.type == 1011) item.value = matrix * item.point();
+    if (item.type == 1012) item.value = OdGePoint3d() + matrix * way;
+    if (item.type == 1013 && way.length() > 0) item.value = OdGePoint3d() + (matrix * way).normal() * way.length();
+    if (item.type == 1041 || item.type == 1042) item.value = item.real() * std::cbrt(std::abs(matrix.det()));
+  }
+}
+
 OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
   assertWriteEnabled();
   std::function<void()> finish;
@@ -252,6 +268,7 @@ OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
     finish = otherScales->changeAlong(*this, [&](OdDbEntity& look) { return look.transformBy(matrix) == eOk; });
   }
   const OdResult result = subTransformBy(matrix);
+  if (!result) transformAttachedData(*this, matrix);
   if (!result && finish) finish();
   return result;
 }

@@ -7,6 +7,7 @@
 #include "database/named_tables.h"
 #include "database/styles/text_style.h"
 #include "entities/facts.h"
+#include "entities/font_styles.h"
 #include "entities/line.h"
 #include "entities/mirrored_text.h"
 #include "entities/plane_image.h"
@@ -333,7 +334,7 @@ OdResult OdDbMText::subExplode(OdDbEntityArray& pieces) const {
     if (fragment.strikethrough) text = L"%%k" + text;
     if (fragment.overlined) text = L"%%o" + text;
     if (fragment.underlined) text = L"%%u" + text;
-    auto piece = std::make_unique<OdDbText>(fragment.location, text, style_, fragment.height);
+    auto piece = std::make_unique<OdDbText>(fragment.location, text, styleOfFragment(*this, fragment), fragment.height);
     piece->setPropertiesFrom(this);
     piece->setColor(OdCmColor(fragment.color));
     piece->setNormal(normal_), piece->setRotation(rotation()), piece->setPosition(fragment.location);

@@ -22,6 +22,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/face.h"
+#include "entities/font_styles.h"
 #include "entities/line.h"
 #include "entities/point.h"
 #include "entities/polyline.h"
@@ -239,6 +240,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   OdDbEntityArray parts;
   auto owner = open<OdDbBlockTableRecord>(entity.ownerId(), OdDb::kForWrite);
   if (!owner) return RTERROR;
+  if (const auto* text = castTo<OdDbMText>(&entity)) addStylesForFonts(*text);
   if (entity.explode(parts) != eOk || parts.isEmpty()) {
     kvutPrintf(classCannotExplode, kindNameOf(entity));
     return RTERROR;

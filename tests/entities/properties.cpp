@@ -79,3 +79,34 @@ TEST_F(Properties, Hyperlinks) {
   extension->setHyperlinkCollection(reference.get(), {});
   EXPECT_TRUE(reference->xData().empty());
 }
+
+TEST_F(Properties, PlacesAndSizesThatOthersAttachGoAlong) {
+  const OdDbObjectId id = add(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)));
+  registerApplication(&drawing, L"OTHER");
+  const OdResBufList data{{1001, L"OTHER"},
+                          {1010, OdGePoint3d(1, 0, 0)},
+                          {1011, OdGePoint3d(1, 0, 0)},
+                          {1012, OdGePoint3d(1, 0, 0)},
+                          {1013, OdGePoint3d(1, 0, 0)},
+                          {1040, 5.0},
+                          {1041, 5.0},
+                          {1042, 5.0}};
+  open<OdDbEntity>(id, OdDb::kForWrite)->setXData(data);
+  const auto numbers = [&] {
+    OdString all;
+    for (const OdResBuf& item : open<OdDbEntity>(id)->xData()) {
+      if (item.type >= 1010 && item.type < 1020) all += formatText(L" %g,%g", item.point().x, item.point().y);
+      if (item.type >= 1040) all += formatText(L" %g", item.real());
+    }
+    return all;
+  };
+  step([&] {
+    auto line = open<OdDbEntity>(id, OdDb::kForWrite);
+    line->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
+    line->transformBy(OdGeMatrix3d::scaling(2));
+    line->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(-1, 1, 1)));
+  });
+  EXPECT_EQ(numbers(), L" 1,0 -22,0 -2,0 -1,0 5 10 10");
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(numbers(), L" 1,0 1,0 1,0 1,0 5 5 5");
+}
