@@ -21,6 +21,7 @@ constexpr OtherPage otherPages[] = {
     {L"ISO8859-2", "ISO-8859-2", 1250}, {L"ISO8859-3", "ISO-8859-3", 1254}, {L"ISO8859-4", "ISO-8859-4", 1257},
     {L"ISO8859-5", "ISO-8859-5", 1251}, {L"ISO8859-6", "ISO-8859-6", 1256}, {L"ISO8859-7", "ISO-8859-7", 1253},
     {L"ISO8859-8", "ISO-8859-8", 1255}, {L"ISO8859-9", "ISO-8859-9", 1254}, {L"MAC-ROMAN", "MACINTOSH", 1252},
+    {L"UTF-8", "UTF-8", 1252},
 };
 
 const OtherPage* otherPage(std::wstring_view name) {

@@ -10,6 +10,8 @@
 #include <fstream>
 #include <random>
 
+#include "core/shown_path.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -195,6 +197,12 @@ OdString absolutePath(std::wstring_view path) {
 }
 
 bool isSamePath(std::wstring_view a, std::wstring_view b) { return equalNoCase(absolutePath(a), absolutePath(b)); }
+
+OdString shownSavedPath(std::wstring_view path) {
+  const size_t firstFolder = path.find_first_of(L"\\/", hasDrive(path) ? 3 : 1);
+  const bool isNetwork = path.starts_with(L"\\\\");
+  return isNetwork || !pathExists(path.substr(0, firstFolder)) ? OdString(path) : shownPath(path);
+}
 
 OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {
   const OdString a = absolutePath(fromFolder), b = absolutePath(to);

@@ -7,3 +7,5 @@
 inline OdString shownPath(std::wstring_view path) {
   return isAbsolutePath(path) ? fromUtf8(nativePath(path)) : OdString(path);
 }
+// The same for a path that a drawing holds: one that belongs to another machine stays as it is.
+OdString shownSavedPath(std::wstring_view path);

@@ -178,6 +178,8 @@ struct Loading {
 };
 
 OdResult load(OdDbObjectId id, Way way, Loading& loading);
+std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString& reference);
+void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
 // Of a drawing that is shown in another. Its overlays are for itself alone, and what leads back ends here.
@@ -296,8 +298,13 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
   if (OdResult result = cloner.clone(ids, id)) return result;
   host.getLayerStateManager()->takeStatesOfReference(block->getName(), *file);
+  std::unordered_set<OdDbObjectId> current;
+  for (const OdDbIdPair& pair : mapping) current.insert(pair.value);
+  std::vector<OdDbObjectId> former = dependents(host, block->getName());  // layers and the like that the file had once
+  std::erase_if(former, [&](OdDbObjectId symbol) { return current.contains(symbol); });
   block.close();
   breakCircles(host, id, *file);
+  eraseUnused(host, former);
   transaction.end();
   DrawingState::Reference& loaded = host.state().references[id] = {file, writtenAt(path)};
   for (const OdDbIdPair& pair : mapping) {
@@ -472,17 +479,24 @@ void forgetErasedLayers(const OdDbDatabase& drawing) {
   }
 }
 
+// Those that are used stay, and in the list.
+void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records) {
+  bool isAny = false;
+  while (!records.empty()) {
+    OdDbObjectIdArray unused(records.begin(), records.end());
+    drawing.purge(unused);
+    if (unused.isEmpty()) break;
+    isAny = true;
+    for (OdDbObjectId id : unused) OpenedObject(id, OdDb::kForWrite).object()->erase();
+    std::erase_if(records, [](OdDbObjectId id) { return id.isErased(); });
+  }
+  if (isAny) forgetErasedLayers(drawing);
+}
+
 // What objects of the drawing itself use, say a layer, becomes its own.
 void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
   std::vector<OdDbObjectId> left = dependents(drawing, reference);
-  for (bool isAny = true; isAny && !left.empty();) {
-    OdDbObjectIdArray unused(left.begin(), left.end());
-    drawing.purge(unused);
-    isAny = !unused.isEmpty();
-    for (OdDbObjectId id : unused) OpenedObject(id, OdDb::kForWrite).object()->erase();
-    std::erase_if(left, [](OdDbObjectId id) { return id.isErased(); });
-  }
-  forgetErasedLayers(drawing);
+  eraseUnused(drawing, left);
   LastNumbers last;
   for (OdDbObjectId id : left) makeOwn(id, last);
 }

@@ -149,7 +149,7 @@ HostStatus CKvSubImageCmd::list() {
   int instances = 0;
   for (const Image& image : images_) {
     const int count = int(image.instances.size());
-    kvedPromptF(L"%-31s  %-9d  %s\n", image.name, count, shownPath(image.path));
+    kvedPromptF(L"%-31s  %-9d  %s\n", image.name, count, shownSavedPath(image.path));
     instances += count;
   }
   kvedPromptF(L"%s%d\n", OdString(definitionCount), int(images_.size()));
@@ -188,7 +188,7 @@ HostStatus CKvSubImageCmd::changePaths() {
   if (!askNames(askForPath)) return RTCAN;
   std::vector<OdString> paths;
   for (const Image& image : images_) {
-    kvutPrintf(L"%s%s\n%s%s\n", OdString(imageName), image.name, OdString(oldPath), shownPath(image.path));
+    kvutPrintf(L"%s%s\n%s%s\n", OdString(imageName), image.name, OdString(oldPath), shownSavedPath(image.path));
     OdString path;
     if (const HostStatus status = kvedGetString(true, askNewPath, path); status != RTNORM) return status;
     if (path.trim().empty()) kvutPrintf(pathUnchanged);

@@ -148,6 +148,7 @@ class LayerTranslator final : public CKvUiDialog {
 
   EditedList list_;  // of the mappings; its columns sort it
   int lastList_ = kSources;
+  bool isOwnChoice_ = true;  // of the layers to translate; otherwise the dialog chose one of them by itself
   std::vector<Source> sources_;
   std::vector<OdDbObjectId> visibleInReferences_, linetypesBefore_;
   std::vector<std::shared_ptr<StandardLayer>> targets_;
@@ -211,6 +212,7 @@ BOOL LayerTranslator::OnInitDialog() {
   for (OdDbObjectId id : linetypesOfDrawing()) linetypesBefore_.push_back(id);
   fillSources();
   if (sources().GetItemCount()) sources().SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
+  isOwnChoice_ = false;
   updateButtons();
   return TRUE;
 }
@@ -258,6 +260,7 @@ void LayerTranslator::fillMappings() {
 
 void LayerTranslator::selectionChanged(Notification& change) {
   lastList_ = change.idFrom;
+  isOwnChoice_ |= change.idFrom == kSources;
   updateButtons();
 }
 
@@ -338,6 +341,7 @@ void LayerTranslator::map() {
   fillSources();
   if (const int count = sources().GetItemCount()) {
     sources().SetItemState(std::min(rows[0], count - 1), LVIS_SELECTED, LVIS_SELECTED);
+    isOwnChoice_ = false;
   }
   fillMappings();
 }
@@ -354,6 +358,7 @@ void LayerTranslator::mapSame() {
 
 void LayerTranslator::select() {
   const OdString pattern = GetDlgItemText(kFilter);
+  if (!isOwnChoice_) sources().SetItemState(-1, 0, LVIS_SELECTED);
   for (int row = 0; row < sources().GetItemCount(); ++row) {
     if (kvutWcMatchEx(sourceAt(row).name, pattern)) sources().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }

@@ -140,7 +140,7 @@ void CXrefInfoPanelDlg::showRows() {
   add(labels[kDateRow], node.fileDateText);
   add(labels[kFoundRow], shownPath(node.foundPath));
   PropertyRecord path{
-      .name = labels[kSavedRow], .value = shownPath(node.savedPath), .readOnly = !node.isPathEditable()};
+      .name = labels[kSavedRow], .value = shownSavedPath(node.savedPath), .readOnly = !node.isPathEditable()};
   path.put = by(&CXrefInfoPanelDlg::changePath);
   if (node.isPathEditable()) path.pick = [this](OdString& chosen) { return browse(chosen); };
   pathRow_ = rows_.AddRecord(std::move(path));

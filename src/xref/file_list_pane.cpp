@@ -161,7 +161,7 @@ void CXrefPanelDlg::fillList() {
     list().SetItemText(row, 3, node->fileSizeText);
     list().SetItemText(row, 4, node->typeText);
     list().SetItemText(row, 5, node->fileDateText);
-    list().SetItemText(row, 6, shownPath(node->savedPath));
+    list().SetItemText(row, 6, shownSavedPath(node->savedPath));
   }
   sort();
   list().SetColumnWidth(6, LVSCW_AUTOSIZE);

@@ -150,7 +150,7 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
 void CKvSubXRefCmd::list() {
   std::vector<std::vector<OdString>> rows;
   for (const Reference& one : selected_)
-    rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment, shownPath(one.path)});
+    rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment, shownSavedPath(one.path)});
   const TextTable table(listHeader, rows);
   kvutPrintf(L"%s", table.heading);
   for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
@@ -212,7 +212,7 @@ void CKvSubXRefCmd::reload() {
 // False on Esc. Empty: it stays as it is.
 bool CKvSubXRefCmd::askPath(const Reference& reference, OdString& path) {
   for (;;) {
-    kvutPrintf(nameAndPath, reference.name, shownPath(reference.path));
+    kvutPrintf(nameAndPath, reference.name, shownSavedPath(reference.path));
     if (kvedGetString(true, askNewPath, path) != RTNORM) return kvutPrintf(pathUnchanged), false;
     path.trim();
     if (path.empty()) return kvutPrintf(pathUnchanged), true;
