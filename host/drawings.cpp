@@ -4,6 +4,7 @@
 
 #include "annotation/annotative.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
@@ -191,7 +192,7 @@ void tellMissingReferences(bool isPersonThere) {
   for (const auto& node : graph.nodes()) {
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
     kvutPrintf(L"\nThe file of the reference \"%s\" is missing or cannot be read: %s", node->name,
-               open<OdDbBlockTableRecord>(node->btrId)->pathName());
+               shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
   }
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");
   if (isPersonThere && references) references->checkUnresolvedReferences(curDatabase(), false);

@@ -214,7 +214,7 @@ OdResult OdDbDictionaryVar::dxfInFields(OdDbDxfFiler& filer) {
 OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbXrecord");
-  filer.wrInt8(280, 1);
+  filer.wrInt8(280, int8_t(mergeStyle_));
   filer.wrResBufs(data_);
   return eOk;
 }
@@ -223,7 +223,10 @@ OdResult OdDbXrecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbXrecord")) return eBadDxfSequence;
   data_.clear();
-  if (filer.nextItem() != 280) filer.pushBackItem();
+  if (filer.nextItem() == 280)
+    mergeStyle_ = filer.rdInt8();
+  else
+    filer.pushBackItem();
   while (filer.nextItem()) data_.push_back(filer.rdResBuf());
   return eOk;
 }

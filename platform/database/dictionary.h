@@ -107,4 +107,5 @@ class OdDbXrecord : public OdDbObject {
 
  private:
   OdResBufList data_;
+  int mergeStyle_ = 1;
 };

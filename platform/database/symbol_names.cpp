@@ -18,6 +18,11 @@ OdString validSymbolName(OdString text) {
 
 OdString storedName(OdString name) {
   std::replace(name.begin(), name.end(), L'?', L'_');
+  // "*D1" and "plan|*D1" stand for no name; elsewhere a star would mean all names.
+  for (size_t i = 0; i < name.size(); ++i) {
+    const bool isFirst = i == 0 || name[i - 1] == L'|';
+    if (name[i] == L'*' && (!isFirst || i + 1 == name.size())) name[i] = L'_';
+  }
   return name;
 }
 

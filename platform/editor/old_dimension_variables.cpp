@@ -1,42 +1,27 @@
-// DIMUNIT and DIMFIT, each one number for what two variables hold today.
+// DIMUNIT and DIMFIT as system variables.
 #include "core/variables.h"
+#include "database/styles/old_dimension_values.h"
 
-namespace {
-
-constexpr struct {
-  int old, format, fraction;
-} units[] = {{1, 1, 0}, {2, 2, 0}, {3, 3, 0}, {4, 4, 0}, {5, 5, 0}, {6, 4, 2}, {7, 5, 2}, {8, 6, 0}};
-
-OdResBuf dimunit() {
-  const int format = shortVariable(L"DIMLUNIT", 2), fraction = shortVariable(L"DIMFRAC");
-  for (const auto& unit : units) {
-    if (unit.format == format && (unit.fraction == 2) == (fraction == 2 && (format == 4 || format == 5))) {
-      return OdResBuf(RTSHORT, unit.old);
-    }
-  }
-  return OdResBuf(RTSHORT, 2);
+static OdResBuf dimunit() {
+  return OdResBuf(RTSHORT, dimunitOf({shortVariable(L"DIMLUNIT", 2), shortVariable(L"DIMFRAC")}));
 }
-bool setDimunit(const OdResBuf& value) {
-  const auto& unit = units[value.integer() - 1];
+static bool setDimunit(const OdResBuf& value) {
+  const DimensionUnit unit = unitOfDimunit(int(value.integer()));
   return setVariable(L"DIMLUNIT", OdResBuf(RTSHORT, unit.format)) &&
          setVariable(L"DIMFRAC", OdResBuf(RTSHORT, unit.fraction));
 }
 
-// 4 and 5: the text moves, with and without a leader.
-OdResBuf dimfit() {
-  const int movement = shortVariable(L"DIMTMOVE");
-  return OdResBuf(RTSHORT, movement ? 3 + movement : shortVariable(L"DIMATFIT", 3));
+static OdResBuf dimfit() {
+  return OdResBuf(RTSHORT, dimfitOf({shortVariable(L"DIMATFIT", 3), shortVariable(L"DIMTMOVE")}));
 }
-bool setDimfit(const OdResBuf& value) {
-  const int fit = int(value.integer());
-  return setVariable(L"DIMATFIT", OdResBuf(RTSHORT, std::min(fit, 3))) &&
-         setVariable(L"DIMTMOVE", OdResBuf(RTSHORT, std::max(fit - 3, 0)));
+static bool setDimfit(const OdResBuf& value) {
+  const DimensionFit fit = fitOfDimfit(int(value.integer()));
+  return setVariable(L"DIMATFIT", OdResBuf(RTSHORT, fit.fit)) &&
+         setVariable(L"DIMTMOVE", OdResBuf(RTSHORT, fit.movement));
 }
 
-const bool connected = [] {
+static const bool connected = [] {
   computeVariable(L"DIMUNIT", dimunit, setDimunit);
   computeVariable(L"DIMFIT", dimfit, setDimfit);
   return true;
 }();
-
-}  // namespace

@@ -4,10 +4,12 @@
 
 #include "annotation/hatch.h"
 #include "blocks/block_reference.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
+#include "database/symbol_names.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
@@ -44,6 +46,19 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
   return nullptr;
 }
 
+// A name that others can't be told from, or that can't be typed, becomes one that can.
+OdString betterName(const OdDbDatabase& drawing, const OdDbSymbolTableRecord& record) {
+  OdString name = record.getName();
+  if (name.starts_with(L'*') || castTo<OdDbRegAppTableRecord>(&record)) return name;
+  const size_t bar = name.find(L'|');
+  if (bar != name.npos) {
+    if (drawing.getBlockTable()->has(name.substr(0, bar))) return name;  // of that reference
+    name.replace(L"|", L"$0$");
+  }
+  name = validSymbolName(name.trim()).left(250);
+  return name.empty() ? OdString(L"_") : name;
+}
+
 class Auditor {
  public:
   Auditor(OdDbDatabase& drawing, bool fix, const std::function<void(const OdString&)>& tell)
@@ -72,6 +87,18 @@ class Auditor {
     id_ = id;
     auto object = open<OdDbObject>(id);
     if (!object) return;  // went with its owner
+    if (const auto* symbol = castTo<OdDbSymbolTableRecord>(object.get())) {
+      OdString name = betterName(drawing_, *symbol);
+      if (const OdString old = symbol->getName(); name != old) {
+        const auto table = open<OdDbSymbolTable>(symbol->ownerId());
+        while (table && table->has(name)) name += L"_";
+        const OdString what = formatText(L"%s \"%s\"", symbol->isA()->dxfName(), old);
+        object.close();
+        report(what, L"has a name that cannot be used", (L"now \"" + name + L"\"").c_str(),
+               [&] { return forWrite<OdDbSymbolTableRecord>()->setName(name) == eOk; });
+        object = open<OdDbObject>(id);
+      }
+    }
     const Groups groups(*object.get());
     const auto* entity = castTo<OdDbEntity>(object.get());
     const OdString name = object->isA()->dxfName() + L" " + id.handle().ascii();

@@ -60,6 +60,7 @@ int CKvLaymcurCmd::execute() {
   }
   const OdDbObjectId layer = layerOf(object);
   const OdString name = getSymbolRecordNameChecked(layer);
+  if (name.find(L'|') != name.npos) kvutPrintf(L"\nLayer \"%s\" belongs to an external reference.", name);
   if (isHiddenLayer(name) || curDatabase()->setClayer(layer) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);
   return RTNORM;

@@ -25,19 +25,24 @@ static constexpr Text noLayer{24990, L"\n无法确定对象的图层。\n"};
 
 static OdDbObjectId layerNamed(const OdString& name) { return lmutads::layerName2Id(name); }
 
-// Asks until the name is one that a layer can have. Empty on Enter; false when the user gave up.
+// Asks until the name is one that a layer has or can have. Empty on Enter; false when the user gave up.
 static bool askValidName(const OdString& prompt, OdString& name) {
   while (askNames(prompt, name) == RTNORM) {
-    if (name.empty() || isValidSymbolName(name)) return true;
+    if (name.empty() || isValidSymbolName(name) || layerNamed(name)) return true;
     printfTerminalLsp(nameRefused);
   }
   return false;
 }
 
+static bool refuseDependent(const OdDbLayerTableRecord& layer) {
+  if (layer.isDependent()) kvutPrintf(L"\nLayer \"%s\" belongs to an external reference.\n", layer.getName());
+  return layer.isDependent();
+}
+
 // A layer that is off comes on with it.
 static bool makeCurrent(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id, OdDb::kForWrite);
-  if (!layer) return false;
+  if (!layer || refuseDependent(*layer)) return false;
   if (layer->isFrozen()) return printfTerminalLsp(OdString(isFrozen) + L"\n", layer->getName()), false;
   if (layer->isOff()) layer->setIsOff(false);
   return curDatabase()->setClayer(id) == eOk;
@@ -89,6 +94,7 @@ void layerOptionRename() {
     if (oldName == L"0") return kvutPrintf(zeroKeepsName);
     layer = layerNamed(oldName);
     if (layer.isNull()) printfTerminalLsp(notFound, oldName);
+    if (layer && refuseDependent(*open<OdDbLayerTableRecord>(layer))) layer = {};
   }
   if (!askValidName(askNewName, newName) || newName.empty()) return;
   const OdDbObjectId other = layerNamed(newName);

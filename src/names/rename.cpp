@@ -185,7 +185,7 @@ Names KvUiRenameCmdDialog::oldNames(const OdString& typed) const {
   Names names;
   if (typed == OdString(severalNames)) {
     for (int i : nameList().GetSelItems()) names.append(nameList().GetText(i));
-  } else if (typed.find_first_of(L"*?,") == typed.npos) {
+  } else if (typed.find_first_of(L"*?,") == typed.npos || kind().has(typed)) {
     names.append(typed);
   } else {
     names = kind().names();

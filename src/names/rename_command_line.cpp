@@ -37,7 +37,7 @@ HostStatus askOldName(const RenamableKind& kind, OdString& name) {
   const bool keepsStrangeNames = kind.isPlotStyle() || std::wstring_view(kind.word) == L"Material";
   for (;;) {
     if (askName(kind.askOldName(), name) != RTNORM || name.empty()) return RTCAN;
-    const bool isValid = kind.isValidName(name);
+    const bool isValid = kind.isValidName(name) || (kind.table && kind.has(name));  // as other programs write them
     if (!isValid && !keepsStrangeNames) {
       printfTerminalLsp(L"\n%s", kind.saysBadName());
       continue;

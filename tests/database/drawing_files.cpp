@@ -126,6 +126,19 @@ TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   }
 }
 
+// Their applications tell by it what happens when two drawings are joined.
+TEST_F(DrawingFiles, RecordsOfOthersKeepHowTheyAreMerged) {
+  write("record.dxf",
+        "0\nSECTION\n2\nOBJECTS\n0\nDICTIONARY\n5\nC\n100\nAcDbDictionary\n3\nOTHER\n350\nD\n"
+        "0\nXRECORD\n5\nD\n330\nC\n100\nAcDbXrecord\n280\n4\n280\n7\n0\nENDSEC\n0\nEOF\n");
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(drawing.dxfIn(path("record.dxf")), eOk);
+  ASSERT_EQ(drawing.saveAs(path("record.dwg"), false, OdDb::k2018), eOk);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.readDwgFile(path("record.dwg")), eOk);
+  EXPECT_NE(contentsOf(back)[0xD].find("100 AcDbXrecord\n280 4\n280 7\n"), std::string::npos);
+}
+
 TEST_F(DrawingFiles, AnIndependentReaderAcceptsEachVersion) {
   auto drawing = sampleDrawing();
   std::string files;

@@ -18,6 +18,7 @@
 #include "database/proxy.h"
 #include "database/slot.h"
 #include "database/styles/dimension_style.h"
+#include "database/styles/old_dimension_values.h"
 #include "database/styles/view_records.h"
 #include "database/summary_info.h"
 #include "database/symbol_names.h"
@@ -115,6 +116,7 @@ class DrawingReader {
   void findOwners();
   void thumbnail();
   void applyHeader();
+  void findDimensionUnits();
   void findDimensionColors();
   void setDimensionColor(const OdString& name, const OdString& exact);
   void applySettings();
@@ -201,6 +203,7 @@ OdResult DrawingReader::read() {
   }
   for (const OdString& name : applications_) registerApplication(&database_, name);
   applyHeader();
+  findDimensionUnits();
   applySettings();
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
@@ -278,7 +281,11 @@ void DrawingReader::header() {
   const DxfItem* version = valueOf("$ACADVER");
   if (version) form_.version = versionOf(textOf(*version));
   if (!version && header_.empty()) form_.version = OdDb::kR12;
-  if (const DxfItem* page = valueOf("$DWGCODEPAGE")) form_.codePage = fromUtf8(textOf(*page));
+  const DxfItem* page = valueOf("$DWGCODEPAGE");
+  if (page) form_.codePage = fromUtf8(textOf(*page));
+  // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance.
+  if (form_.version < OdDb::k2007 && (!page || equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125")) && in_.isUtf8())
+    form_.codePage = L"UTF-8";
   filer_.setForm(form_);
 
   filer_.take(items_);
@@ -792,10 +799,43 @@ void DrawingReader::applyHeader() {
       value.value = nameOfObject(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(value.name().word[0]))));
     }
     database_.setHeaderVar(name, value);
+    if (name == L"DIMUNIT") {
+      const DimensionUnit unit = unitOfDimunit(int(value.integer()));
+      database_.setHeaderVar(L"DIMLUNIT", {RTSHORT, unit.format});
+      database_.setHeaderVar(L"DIMFRAC", {RTSHORT, unit.fraction});
+    }
+    if (name == L"DIMFIT") {
+      const DimensionFit fit = fitOfDimfit(int(value.integer()));
+      database_.setHeaderVar(L"DIMATFIT", {RTSHORT, fit.fit});
+      database_.setHeaderVar(L"DIMTMOVE", {RTSHORT, fit.movement});
+    }
   }
   findDimensionColors();
   database_.setTimes(created, updated, edited, timer);
   readSummaryHeader(database_, header_);
+}
+
+// In the oldest version dimensions show numbers as the drawing does.
+void DrawingReader::findDimensionUnits() {
+  if (!form_.isOldest() || !std::ranges::count(header_, L"LUNITS", [](const auto& row) { return row.first; })) return;
+  const auto number = [this](const wchar_t* name) {
+    OdResBuf value;
+    database_.headerVar(name, value);
+    return int(value.integer());
+  };
+  const DimensionUnit unit = unitOfDimunit(number(L"LUNITS") > 3 ? number(L"LUNITS") + 2 : number(L"LUNITS"));
+  const auto take = [&](OdDbDimStyleTableRecord& style) {
+    style.setDimlunit(unit.format), style.setDimfrac(unit.fraction);
+    style.setDimdec(number(L"LUPREC")), style.setDimtdec(number(L"LUPREC"));
+    style.setDimaunit(number(L"AUNITS")), style.setDimadec(number(L"AUPREC"));
+  };
+  for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
+    if (auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite)) take(*style);
+  }
+  OdDbDimStyleTableRecord current;
+  database_.getDimstyleData(current);
+  take(current);
+  database_.setDimstyleData(current);
 }
 
 // The header holds the nearest index of colours that the current dimension style knows exactly.

@@ -198,6 +198,21 @@ OdString DxfInput::place() const {
   return formatText(L"line %d", 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
+bool DxfInput::isUtf8() const {
+  bool hasLetters = false;
+  for (size_t i = 0; !codeBytes_ && i < data_.size(); ++i) {
+    const auto first = uint8_t(data_[i]);
+    if (first < 0x80) continue;
+    const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC2 ? 1 : 0;
+    for (int k = 1; k <= more; ++k) {
+      if (i + k >= data_.size() || (uint8_t(data_[i + k]) & 0xC0) != 0x80) return false;
+    }
+    if (!more) return false;
+    i += more, hasLetters = true;
+  }
+  return hasLetters;
+}
+
 uint64_t DxfInput::handleSeed() const {
   uint64_t greatest = 0;
   for (DxfInput all(data_); all.next();) {

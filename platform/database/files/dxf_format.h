@@ -26,6 +26,7 @@ class DxfInput final : public GroupInput {
   bool isDxf() const { return isDxf_; }
   bool next() override;
   OdString place() const override;
+  bool isUtf8() const override;
   uint64_t handleSeed() const override;
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 
