@@ -10,6 +10,7 @@
 #include "database/copy_filer.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
 #include "entities/facts.h"
@@ -194,6 +195,31 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
 
 using Copies = std::unordered_map<OdDbObjectId, OdDbObjectId>;
 
+static bool leadToCopies(OdResBufList& items, const Copies& copies) {
+  bool isAny = false;
+  for (OdResBuf& item : items) {
+    if (!std::holds_alternative<ads_name>(item.value)) continue;
+    const auto copy = copies.find(idOf(item));
+    if (copy != copies.end()) item = idGroup(item.type, copy->second), isAny = true;
+  }
+  return isAny;
+}
+
+// The data that other programs attach name entities, too.
+static void linkAttachedData(OdDbObjectId id, const Copies& copies) {
+  auto entity = open<OdDbEntity>(id);
+  OdResBufList data = entity->xData();
+  const auto extension = open<OdDbDictionary>(entity->extensionDictionary());
+  entity.close();
+  if (leadToCopies(data, copies)) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
+  if (!extension) return;
+  for (const auto& entry : extension->entries()) {
+    auto record = open<OdDbXrecord>(entry.id);
+    data = record ? record->rbChain() : OdResBufList();
+    if (leadToCopies(data, copies) && record.upgradeOpen() == eOk) record->setFromRbChain(std::move(data));
+  }
+}
+
 // What hung together in the block does so outside: a hatch follows the copies of its boundaries, a leader the one of
 // its text. What couldn't be copied is let go.
 static void linkCopies(OdDbObjectId block, const Copies& copies) {
@@ -320,6 +346,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   }
   block.close();
   linkCopies(reference.blockTableRecord(), copies);
+  for (const auto& [source, copy] : copies) linkAttachedData(copy, copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
   scaleAtWorkChanged(owner.database());  // the contents of blocks keep to one scale

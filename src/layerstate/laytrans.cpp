@@ -148,7 +148,7 @@ class LayerTranslator final : public CKvUiDialog {
 
   EditedList list_;  // of the mappings; its columns sort it
   int lastList_ = kSources;
-  bool isOwnChoice_ = true;  // of the layers to translate; otherwise the dialog chose one of them by itself
+  int chosenByDialog_ = -1;  // the row of a layer that nobody asked for
   std::vector<Source> sources_;
   std::vector<OdDbObjectId> visibleInReferences_, linetypesBefore_;
   std::vector<std::shared_ptr<StandardLayer>> targets_;
@@ -212,7 +212,7 @@ BOOL LayerTranslator::OnInitDialog() {
   for (OdDbObjectId id : linetypesOfDrawing()) linetypesBefore_.push_back(id);
   fillSources();
   if (sources().GetItemCount()) sources().SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);
-  isOwnChoice_ = false;
+  chosenByDialog_ = 0;
   updateButtons();
   return TRUE;
 }
@@ -260,7 +260,6 @@ void LayerTranslator::fillMappings() {
 
 void LayerTranslator::selectionChanged(Notification& change) {
   lastList_ = change.idFrom;
-  isOwnChoice_ |= change.idFrom == kSources;
   updateButtons();
 }
 
@@ -340,8 +339,8 @@ void LayerTranslator::map() {
   for (int row : rows) addMapping(sourceAt(row), targets_[size_t(target)]);
   fillSources();
   if (const int count = sources().GetItemCount()) {
-    sources().SetItemState(std::min(rows[0], count - 1), LVIS_SELECTED, LVIS_SELECTED);
-    isOwnChoice_ = false;
+    chosenByDialog_ = std::min(rows[0], count - 1);
+    sources().SetItemState(chosenByDialog_, LVIS_SELECTED, LVIS_SELECTED);
   }
   fillMappings();
 }
@@ -358,7 +357,8 @@ void LayerTranslator::mapSame() {
 
 void LayerTranslator::select() {
   const OdString pattern = GetDlgItemText(kFilter);
-  if (!isOwnChoice_) sources().SetItemState(-1, 0, LVIS_SELECTED);
+  if (sources().GetSelectedItems() == std::vector{chosenByDialog_}) sources().SetItemState(-1, 0, LVIS_SELECTED);
+  chosenByDialog_ = -1;
   for (int row = 0; row < sources().GetItemCount(); ++row) {
     if (kvutWcMatchEx(sourceAt(row).name, pattern)) sources().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }

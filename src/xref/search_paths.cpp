@@ -1,6 +1,7 @@
 #include "xref/search_paths.h"
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
@@ -14,8 +15,9 @@ static OdString folderLines(const OdString& firstMark) {
   OdString lines;
   for (const OdString& folder : searchFolders()) {
     const bool isFirst = lines.empty();
-    lines += (isFirst ? L"" : L"\n  ") + folder + (folder.ends_with(L'\\') ? L"" : L"\\");
-    if (isFirst) lines += firstMark;
+    const OdString shown = shownPath(folder);
+    lines += (isFirst ? L"" : L"\n  ") + shown + (shown.ends_with(L'/') ? L"" : L"/");
+    if (isFirst && !firstMark.empty()) lines += L" " + firstMark;
   }
   return lines;
 }

@@ -3,6 +3,8 @@
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "blocks/spatial_filter.h"
+#include "database/dictionary.h"
+#include "database/entity_lists.h"
 #include "database/reactors.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -200,4 +202,25 @@ TEST_F(BlockReferences, LayersInBlocksStay) {
   EXPECT_EQ(ids.size(), 2u);
   EXPECT_EQ(skipped, 0);
   EXPECT_EQ(open<OdDbEntity>(ids[0])->colorIndex(), 256);
+}
+
+// Other programs name entities in the data that they attach.
+TEST_F(BlockReferences, ExplodedEntitiesNameOneAnother) {
+  OdDbObjectIdArray parts;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) parts.append(id);
+  registerApplication(&drawing, L"OTHER");
+  open<OdDbEntity>(parts[0], OdDb::kForWrite)->setXData({{1001, L"OTHER"}, idGroup(1005, parts[1])});
+  auto record = std::make_unique<OdDbXrecord>();
+  record->setFromRbChain({idGroup(330, parts[1]), idGroup(330, block)});
+  open<OdDbEntity>(parts[0], OdDb::kForWrite)->createExtensionDictionary();
+  open<OdDbDictionary>(open<OdDbEntity>(parts[0])->extensionDictionary(), OdDb::kForWrite)
+      ->setAt(L"OTHER", std::move(record));
+  const OdDbObjectId id = add(std::make_unique<OdDbBlockReference>(OdGePoint3d(5, 5, 0), block));
+  OdDbObjectIdArray ids;
+  ASSERT_EQ(oddbExplodeToBlock(*open<OdDbBlockReference>(id), drawing.getModelSpaceId(), &ids), eOk);
+  ASSERT_EQ(ids.size(), 2);
+  const auto line = open<OdDbEntity>(ids[0]);
+  EXPECT_EQ(idOf(line->xData()[1]), ids[1]);
+  const auto copy = open<OdDbDictionary>(line->extensionDictionary())->getAt<OdDbXrecord>(L"OTHER", OdDb::kForRead);
+  EXPECT_EQ(copy->rbChain(), (OdResBufList{idGroup(330, ids[1]), idGroup(330, block)}));
 }

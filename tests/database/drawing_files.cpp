@@ -374,7 +374,10 @@ TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
     const std::string whole = groups("0 SECTION|2 ENTITIES|0 " + object + "|"), end = groups("0 ENDSEC|0 EOF|");
     std::string otherLines = whole + end;
     std::ranges::replace(otherLines, '\n', '\r');
-    for (const std::string& text : {whole + end, whole, otherLines}) {
+    const std::string twice = std::regex_replace(whole + end, std::regex("\n"), "\r\r\n");
+    std::string wide = "\xFF\xFE";
+    for (char c : whole + end) wide += c, wide += '\0';
+    for (const std::string& text : {whole + end, whole, otherLines, twice, wide}) {
       write("a.dxf", text);
       OdDbDatabase drawing(false, true);
       ASSERT_EQ(drawing.dxfIn(path("a.dxf")), eOk) << object;

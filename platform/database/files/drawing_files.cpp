@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "core/path.h"
+#include "core/text_file.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
@@ -40,13 +41,23 @@ OdResult readPacked(OdDbDatabase& drawing, const OdString& path, std::string_vie
   return eOk;
 }
 
+// Two bytes for each letter, line ends of old computers, or of files that went through several. Empty: it is usual
+// text.
+std::string usualText(std::string_view data) {
+  const bool isWide = data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
+  std::string text = isWide ? utf8(fromUtf16(data.substr(2), data[0] == '\xFE')) : std::string();
+  const std::string_view start = (isWide ? std::string_view(text) : data).substr(0, 1000);
+  const bool hasDoubleEnds = start.find("\r\r\n") != start.npos;
+  const bool hasReturnsOnly = start.find('\n') == start.npos && start.find('\r') != start.npos;
+  if (!isWide && (hasDoubleEnds || hasReturnsOnly)) text = data;
+  if (hasDoubleEnds) std::erase(text, '\r');
+  if (hasReturnsOnly) std::ranges::replace(text, '\r', '\n');
+  return text;
+}
+
 OdResult readDxf(OdDbDatabase& drawing, const OdString& path, std::string_view data, OdString* problem) {
-  std::string withLineFeeds;
-  if (data.find('\n') == data.npos && data.find('\r') != data.npos) {  // from old computers of one kind
-    withLineFeeds = data;
-    std::ranges::replace(withLineFeeds, '\r', '\n');
-    data = withLineFeeds;
-  }
+  const std::string text = usualText(data);
+  if (!text.empty()) data = text;
   DxfInput input(data);
   if (!input.isDxf()) return eNotADrawing;
   const ReadDrawing read = readDrawing(drawing, input, true);
