@@ -1,5 +1,6 @@
 // COPYCLIP and CUTCLIP take objects along; PASTECLIP puts them into this drawing or another one.
 #include "blocks/block_reference.h"
+#include "blocks/known_definitions.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/id_mapping.h"
@@ -80,6 +81,7 @@ void paste() {
   if (cursor.drag() != KvEdJig::kNormal) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
+  tellOtherDefinitions(*from.drawing, *curDatabase());
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(L"\nThe objects cannot be pasted here.");
