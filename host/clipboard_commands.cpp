@@ -89,7 +89,7 @@ void paste() {
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
-  scaleAtWorkChanged(curDatabase());
+  showScaleAtWork(*curDatabase());
 }
 
 }  // namespace

@@ -374,16 +374,16 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
-static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
+static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
   if (scale.isNull()) return;
   OdDbObjectIdArray ids;
-  for (OdDbObjectId id : objectsOfClass(*database, ScaleLook::desc())) {
+  for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
     const auto look = open<ScaleLook>(id);
     if (look && look->scale() == scale && !look->isDefault()) ids.append(entityOf(*look));
   }
   std::ranges::sort(ids, {}, &OdDbObjectId::handle);
   for (OdDbObjectId id : ids) {
-    if (const auto entity = open<OdDbEntity>(id); !entity || entity->blockId() != database->getModelSpaceId()) continue;
+    if (const auto entity = open<OdDbEntity>(id); !entity || entity->blockId() != database.getModelSpaceId()) continue;
     const OnlyThisScale alone;
     const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!changed) continue;
@@ -399,7 +399,7 @@ static void showModelSpaceAt(OdDbDatabase* database, OdDbObjectId scale) {
   }
 }
 
-void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showModelSpaceAt(database, currentScale(database)); }
+void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showAt(*database, currentScale(database)); }
 
 namespace {
 
@@ -473,16 +473,13 @@ void showCurrentScale(OdDbDatabase* database) {
       settings->setDimscale(1 / factorOf(scales.shown()));
   }
   const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
-  const bool isOnSheet = database->currentSpaceId() != database->getModelSpaceId();
-  if (hasLooks) showModelSpaceAt(database, isOnSheet ? modelAnnotationScale(*database) : currentScale(database));
+  if (hasLooks) showScaleAtWork(*database);
 }
 
 [[maybe_unused]] const bool isInstalled = [] {
   static const AnnotationScales scales;
   otherScales = &scales;
-  scaleAtWorkChanged = [](OdDbDatabase* database) {
-    if (database->currentSpaceId() == database->getModelSpaceId()) oddbUpdateModelSpaceEntAnnotative(database);
-  };
+  showModelSpaceAt = showAt;
   addDefaultContents(showCurrentScale);
   return true;
 }();

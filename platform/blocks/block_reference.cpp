@@ -349,7 +349,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   for (const auto& [source, copy] : copies) linkAttachedData(copy, copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
-  scaleAtWorkChanged(owner.database());  // the contents of blocks keep to one scale
+  showScaleAtWork(*owner.database());  // the contents of blocks keep to one scale
   return eOk;
 }
 

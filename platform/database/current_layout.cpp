@@ -52,7 +52,7 @@ static void leave(OdDbObjectId viewport) {
 
 // A glance elsewhere, which undo doesn't know, leaves the objects as they are.
 static void arrive(OdDbDatabase& drawing) {
-  if (drawing.state().log.isRecording()) scaleAtWorkChanged(&drawing);
+  if (drawing.state().log.isRecording()) showScaleAtWork(drawing);
 }
 
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {

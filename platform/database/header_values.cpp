@@ -285,7 +285,7 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
     const auto scale = state_->contexts.contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION)->getContext(value.text());
     if (!scale) return eKeyNotFound;
     state_->setHeader(findHeaderVariable(name), scale->getName());
-    scaleAtWorkChanged(this);
+    showScaleAtWork(*this);
     return eOk;
   }
   if (const DimensionVariable* variable = findDimensionVariable(name)) {
@@ -498,7 +498,7 @@ OdResult OdDbDatabase::setCannoscale(const OdDbAnnotationScale* scale) {
   const auto viewport = open<OdDbObject>(state_->activeViewport, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return eNotApplicable;
   const OdResult result = setAnnotationScaleOf(*viewport, scale->uniqueIdentifier());
-  if (!result) scaleAtWorkChanged(this);
+  if (!result) showScaleAtWork(*this);
   return result;
 }
 

@@ -7,7 +7,12 @@
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
-void (*scaleAtWorkChanged)(OdDbDatabase*) = [](OdDbDatabase*) {};
+void (*showModelSpaceAt)(OdDbDatabase&, OdDbObjectId) = [](OdDbDatabase&, OdDbObjectId) {};
+void showScaleAtWork(OdDbDatabase& drawing) {
+  const bool isInModel = drawing.currentSpaceId() == drawing.getModelSpaceId();
+  const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
+  if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
+}
 
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }

@@ -75,8 +75,10 @@ OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
 // That of the Model tab. Elsewhere OdDbDatabase::cannoscale() is the scale of the viewport at work.
 OdDbObjectId modelAnnotationScale(const OdDbDatabase& drawing);
 std::unique_ptr<OdDbAnnotationScale> modelScale(const OdDbDatabase& drawing);  // new viewports begin with it
-// Called when another scale is at work, or another viewport; set by the annotation.
-extern void (*scaleAtWorkChanged)(OdDbDatabase* drawing);
+// The data of the objects in model space are their looks at the scale that one works at, or else at that of the Model
+// tab. Called when another scale is at work, or another viewport.
+void showScaleAtWork(OdDbDatabase& drawing);
+extern void (*showModelSpaceAt)(OdDbDatabase& drawing, OdDbObjectId scale);  // set by the annotation
 
 class OdDbObjectContextManager {
  public:
