@@ -1,6 +1,5 @@
 // REDRAW, REGEN and PICTURE.
 #include "core/path.h"
-#include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -30,7 +29,7 @@ void addViewCommands() {
       L"REDRAW", [] { kvedRedraw(); }, whileSelected);
   const auto regenerate = [](void (*regen)()) {
     return [regen] {
-      if (shortVariable(L"FIELDEVAL", 31) & kWhenRegenerated) updateTextFields(*curDatabase(), kWhenRegenerated);
+      updateTextFields(*curDatabase(), kWhenRegenerated);
       regen();
     };
   };

@@ -1,6 +1,7 @@
 #include "tables/text_fields.h"
 
 #include "blocks/attribute.h"
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
 #include "tables/field_objects.h"
@@ -74,6 +75,7 @@ static void update(OdDbObjectId id, FieldMoment moment) {
 }
 
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) {
+  if (!(shortVariable(L"FIELDEVAL", 31) & moment)) return;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     const OdRxClass* type = id.objectClass();
     if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment);

@@ -10,4 +10,4 @@ FieldText textField(const OdDbEntity& text);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
 void setTextField(OdDbEntity& text, const FieldText& field, int moments = kAnyMoment);
 void takeTypedField(OdDbEntity& text);  // codes that somebody typed into a stored text, open for write, become a field
-void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);  // those that change then
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);  // as FIELDEVAL and they want it

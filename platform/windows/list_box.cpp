@@ -198,6 +198,7 @@ void ListBoxWindow::press(int key) {
     reveal(to);
     return invalidate();
   }
+  if (!has(anchor_)) anchor_ = caret;
   if (style & LBS_EXTENDEDSEL && GetKeyState(VK_SHIFT) < 0 && has(anchor_))
     selectFromAnchor(to);
   else
@@ -358,6 +359,7 @@ int CListBox::SetSel(int index, bool on) const {
     for (auto& entry : l->entries) entry.selected = on;
   } else {
     l->entries[size_t(index)].selected = on;
+    if (on && l->caret < 0) l->caret = index;  // keys go on from there
   }
   l->invalidate();
   return 0;

@@ -24,6 +24,7 @@
 #include "solids/body_file.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
+#include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -112,7 +113,10 @@ HostStatus exportTriangles(const OdString& path) {
   return statusOf(writeTriangleFile(path, bodies), path);
 }
 
-HostStatus exportPage(const OdString& path) { return statusOf(writePage(path), path); }
+HostStatus exportPage(const OdString& path) {
+  updateTextFields(*curDatabase(), kWhenPlotted);
+  return statusOf(writePage(path), path);
+}
 
 HostStatus exportAttributes(const OdString& path) {
   SelectionSet selected;

@@ -11,6 +11,7 @@
 #include "editor/output.h"
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
+#include "tables/text_fields.h"
 #include "windows/resources.h"
 
 namespace {
@@ -50,6 +51,7 @@ int ExportPdfCmd::execute() {
   int form;
   if (const HostStatus status = askOutputFile(title, forms, offered, file, form); status != RTNORM) return status;
   keepPublishedSettings();
+  updateTextFields(*curDatabase(), kWhenPlotted);
   file = withExtension(file, L".pdf");
   if (form ? writeSheets(file) : writePage(file)) return tellSaved(file), RTNORM;
   kvutPrintf(L"\n%s\n%s", shownPath(file), OdString(cantWrite));

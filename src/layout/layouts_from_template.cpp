@@ -14,6 +14,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
+#include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/resources.h"
@@ -101,9 +102,10 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
     noteRefusal();
     return RTERROR;
   }
-  if (!withDialog) return askAtCommandLine(source, path);
-  CKvdlgInsertLayout(source).DoModal();
-  return RTNORM;
+  const HostStatus status =
+      withDialog ? (CKvdlgInsertLayout(source).DoModal(), HostStatus(RTNORM)) : askAtCommandLine(source, path);
+  updateTextFields(*curDatabase(), kWhenRegenerated);  // title blocks tell of this drawing now
+  return status;
 }
 
 HostStatus chooseTemplate() {

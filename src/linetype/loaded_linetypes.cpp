@@ -114,7 +114,7 @@ OdString loadLinetype(const LinetypeDefinition& definition, const OdString& file
   auto table = linetypes(OdDb::kForWrite);
   if (auto present = open<OdDbLinetypeTableRecord>(table->getAt(definition.name), OdDb::kForWrite)) {
     made->setName(present->getName());
-    *present = *made;
+    present->copyFrom(made.get());
   } else {
     table->add(std::move(made));
   }

@@ -37,7 +37,7 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName()) return false;
   }
   const bool isChangedByUser = shortVariable(L"DBMOD");
-  if (shortVariable(L"FIELDEVAL", 31) & kWhenSent) updateTextFields(*curDatabase(), kWhenSent);
+  updateTextFields(*curDatabase(), kWhenSent);
   // Only what the user has changed is his to decide. A file that was moved away is written anew.
   if (!isChangedByUser) return (!shortVariable(L"DBMOD") && fileExists(currentDrawingPath())) || save();
   const SaveAnswer answer = ask(SaveReason::kChanged);
