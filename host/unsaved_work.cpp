@@ -10,6 +10,7 @@
 
 #include "core/child_process.h"
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -171,6 +172,7 @@ void UnsavedWork::everyMinute() {
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || minutes_ < every) return;
   minutes_ = 0;
+  saveProfile();  // the settings of a day outlive a crash, too
   copyChanged();
 }
 

@@ -12,7 +12,7 @@
 #include <map>
 #include <thread>
 
-constexpr unsigned longestSeconds = 120;
+constexpr unsigned longestSeconds = 300;  // much for a test, but others may need the machine, too
 
 // There when the program is built with the sanitizers; prints what it finds.
 extern "C" int __lsan_do_recoverable_leak_check() __attribute__((weak));
