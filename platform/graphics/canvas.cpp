@@ -70,7 +70,7 @@ struct Cut {
 
 // Fresh memory for each pixel takes longer than most pictures: one canvas leaves it to the next. Its objects have other
 // numbers, so nothing needs to be cleared.
-static thread_local std::vector<ObjectCover::Dot> spareDots;
+static thread_local ObjectCover::Dots spareDots;
 static thread_local uint32_t lastObject = 0;
 
 static void setSource(cairo_t* context, uint32_t argb) {
@@ -206,11 +206,11 @@ void Canvas::line(Line points, double width) {
   if (surface_->pixels && surface_->clips.back() && width <= 1 && points.size() > 1) {
     surface_->isTouched = true;
     const bool isOpaque = surface_->color >> 24 == 255;
-    std::vector<ObjectCover::Dot>& dots = surface_->cover.dots;
-    if (!isOpaque && dots.empty()) dots = std::exchange(spareDots, {});
-    if (!isOpaque && dots.size() < surface_->pixels->argb.size()) dots.resize(surface_->pixels->argb.size());
+    ObjectCover::Dots& dots = surface_->cover.dots;
+    if (!isOpaque && !dots.size()) std::swap(dots, spareDots);
+    if (!isOpaque && dots.size() < surface_->pixels->argb.size()) dots.makeNew(surface_->pixels->argb.size());
     return drawHairline(*surface_->pixels, *surface_->clips.back(), points, surface_->color,
-                        isOpaque ? nullptr : &surface_->cover);
+                        isOpaque || !dots.size() ? nullptr : &surface_->cover);
   }
   cairo_t* c = surface_->context;
   const bool goesOn = surface_->joined && surface_->knowsColor && width == surface_->joinedWidth;
