@@ -1,5 +1,6 @@
 #include "annotation/hatch.h"
 
+#include <set>
 #include <unordered_set>
 
 #include "annotation/annotative.h"
@@ -211,7 +212,11 @@ OdResult OdDbHatch::setXData(const OdResBufList& data) {
 void OdDbHatch::subClose() {
   OdDbEntity::subClose();
   // Some programs write the name of the pattern only.
-  if (database() && !solid_ && !families_ && !gradient_) layPattern(patternName_);
+  if (database() && !solid_ && !families_ && !gradient_) {
+    static std::set<OdString> unknown;  // looked for once, however many hatches name them
+    solid_ = equalNoCase(patternName_, L"SOLID");
+    if (!solid_ && !unknown.contains(patternName_) && !layPattern(patternName_)) unknown.insert(patternName_);
+  }
   if (database() && !background_.isNone()) registerApplication(database(), backgroundData);
   auto* watcher = query<OdDbEvalWatcherPE>(this);
   if (watcher && associative_ && database()) watcher->modifiedItself(this);

@@ -18,11 +18,8 @@ OdString validSymbolName(OdString text) {
 
 OdString storedName(OdString name) {
   std::replace(name.begin(), name.end(), L'?', L'_');
-  // "*D1" and "plan|*D1" stand for no name; elsewhere a star would mean all names.
-  for (size_t i = 0; i < name.size(); ++i) {
-    const bool isFirst = i == 0 || name[i - 1] == L'|';
-    if (name[i] == L'*' && (!isFirst || i + 1 == name.size())) name[i] = L'_';
-  }
+  // It would mean all names. "*D1" stands for none, and "a*b" beside "a_b" must not become the same: AUDIT names it anew.
+  if (name == L"*" || name.ends_with(L"|*")) name.back() = L'_';
   return name;
 }
 

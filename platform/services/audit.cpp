@@ -9,6 +9,7 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/header_variables.h"
+#include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -49,7 +50,9 @@ const wchar_t* emptiness(const OdDbEntity& entity) {
 // A name that others can't be told from, or that can't be typed, becomes one that can.
 OdString betterName(const OdDbDatabase& drawing, const OdDbSymbolTableRecord& record) {
   OdString name = record.getName();
-  if (name.starts_with(L'*') || castTo<OdDbRegAppTableRecord>(&record)) return name;
+  const auto* style = castTo<OdDbTextStyleTableRecord>(&record);
+  const bool isShapeFile = style && style->isShapeFile();  // goes without a name
+  if (name.starts_with(L'*') || isShapeFile || castTo<OdDbRegAppTableRecord>(&record)) return name;
   const size_t bar = name.find(L'|');
   if (bar != name.npos) {
     if (drawing.getBlockTable()->has(name.substr(0, bar))) return name;  // of that reference
