@@ -221,7 +221,7 @@ bool isSound(const TopoDS_Shape& made, const TopoDS_Shape& shape, const TopTools
   const double slack = 1e-6 * (first + others);
   if (size < least - slack || size > most + slack) return false;
   const bool isPair = tools.Extent() == 1 && !std::is_same_v<Operation, BRepAlgoAPI_Splitter>;
-  return !isPair || std::abs(size - apart) > slack ||
+  return !isPair || std::abs(size - apart) > 1e-6 * std::min(first, others) ||  // a pin changes a slab by little
          (!reachesInto(shape, tools.First()) && !reachesInto(tools.First(), shape));
 }
 
