@@ -237,6 +237,7 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
     }
     if (whenIdle && whenIdle()) {
       idleRan = false;
+      if (screen()) wait(0);  // what has come meanwhile
       continue;
     }
     wait(virtualTime ? -1 : timeToNext());
