@@ -195,12 +195,15 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
 
 using Copies = std::unordered_map<OdDbObjectId, OdDbObjectId>;
 
-static bool leadToCopies(OdResBufList& items, const Copies& copies) {
+static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;
   for (OdResBuf& item : items) {
-    if (!std::holds_alternative<ads_name>(item.value)) continue;
-    const auto copy = copies.find(idOf(item));
-    if (copy != copies.end()) item = idGroup(item.type, copy->second), isAny = true;
+    const bool isText = item.type == 1005;  // extended data hold handles as they are written
+    if (!isText && !std::holds_alternative<ads_name>(item.value)) continue;
+    const auto copy = copies.find(isText ? drawing.getOdDbObjectId(OdDbHandle(item.text())) : idOf(item));
+    if (copy == copies.end()) continue;
+    item = isText ? OdResBuf(1005, copy->second.handle().ascii()) : idGroup(item.type, copy->second);
+    isAny = true;
   }
   return isAny;
 }
@@ -211,12 +214,13 @@ static void linkAttachedData(OdDbObjectId id, const Copies& copies) {
   OdResBufList data = entity->xData();
   const auto extension = open<OdDbDictionary>(entity->extensionDictionary());
   entity.close();
-  if (leadToCopies(data, copies)) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
+  OdDbDatabase& drawing = *id.database();
+  if (leadToCopies(drawing, data, copies)) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
   if (!extension) return;
   for (const auto& entry : extension->entries()) {
     auto record = open<OdDbXrecord>(entry.id);
     data = record ? record->rbChain() : OdResBufList();
-    if (leadToCopies(data, copies) && record.upgradeOpen() == eOk) record->setFromRbChain(std::move(data));
+    if (leadToCopies(drawing, data, copies) && record.upgradeOpen() == eOk) record->setFromRbChain(std::move(data));
   }
 }
 

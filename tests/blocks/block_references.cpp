@@ -209,7 +209,7 @@ TEST_F(BlockReferences, ExplodedEntitiesNameOneAnother) {
   OdDbObjectIdArray parts;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) parts.append(id);
   registerApplication(&drawing, L"OTHER");
-  open<OdDbEntity>(parts[0], OdDb::kForWrite)->setXData({{1001, L"OTHER"}, idGroup(1005, parts[1])});
+  open<OdDbEntity>(parts[0], OdDb::kForWrite)->setXData({{1001, L"OTHER"}, {1005, parts[1].handle().ascii()}});
   auto record = std::make_unique<OdDbXrecord>();
   record->setFromRbChain({idGroup(330, parts[1]), idGroup(330, block)});
   open<OdDbEntity>(parts[0], OdDb::kForWrite)->createExtensionDictionary();
@@ -220,7 +220,7 @@ TEST_F(BlockReferences, ExplodedEntitiesNameOneAnother) {
   ASSERT_EQ(oddbExplodeToBlock(*open<OdDbBlockReference>(id), drawing.getModelSpaceId(), &ids), eOk);
   ASSERT_EQ(ids.size(), 2);
   const auto line = open<OdDbEntity>(ids[0]);
-  EXPECT_EQ(idOf(line->xData()[1]), ids[1]);
+  EXPECT_EQ(line->xData()[1].text(), ids[1].handle().ascii());
   const auto copy = open<OdDbDictionary>(line->extensionDictionary())->getAt<OdDbXrecord>(L"OTHER", OdDb::kForRead);
   EXPECT_EQ(copy->rbChain(), (OdResBufList{idGroup(330, ids[1]), idGroup(330, block)}));
 }
