@@ -133,7 +133,9 @@ void kvedRedraw(OdDbObjectId id, int mode) {
   if (mode == kRedrawEntity) hideWhileDragged(id, false) ? entity->regenerate() : entity->draw();
 }
 void kvedRedraw(const SelectionSet& set, int mode) {
-  for (const SelectedObject& object : set) kvedRedraw(object.id, mode);
+  const bool marks = mode == kHighlightEntity || mode == kUnhighlightEntity;
+  for (const SelectedObject& object : set)
+    marks ? highlightWhole(object.id, mode == kHighlightEntity) : kvedRedraw(object.id, mode);
 }
 
 static std::vector<TemporaryVector>& vectors() {

@@ -229,7 +229,9 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   const bool inside = method == SelectBy::kWindow || method == SelectBy::kWindowPolygon;
   const ViewPrism region = window ? ViewPrism::window(view, world[0], world[1]) : ViewPrism::over(view, world, fence);
   const OdArray<OdGePoint3d> corners = window ? screenWindow(world[0], world[1]) : world;
-  for (const Found& found : hitsIn(view, region, !inside)) {
+  const auto hits = hitsIn(view, region, !inside);
+  set.reserve(int(hits.size()));
+  for (const Found& found : hits) {
     SelectedObject object;
     object.id = found.id, object.marker = found.hit.marker, object.point = found.hit.point;
     object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;

@@ -8,7 +8,7 @@
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
 
-void (*displayChanged)(const OdDbEntity&, DisplayChange) = [](const OdDbEntity&, DisplayChange) {};
+void (*displayChanged)(DisplayChange) = [](DisplayChange) {};
 
 namespace {
 // What stands out in all drawings. Mostly that is an object as a whole: a flag says so, as all of a drawing may be
@@ -46,6 +46,7 @@ class Highlights final : public OdDbDatabaseReactor {
 
  private:
   void keepFlagged() {  // each once
+    if (flagged_.size() == count_) return;
     std::erase_if(flagged_, [](OdDbObjectId id) { return !id.stub()->is(OdDbStub::kHighlighted); });
     std::ranges::sort(flagged_);
     flagged_.erase(std::unique(flagged_.begin(), flagged_.end()), flagged_.end());
@@ -81,6 +82,20 @@ OdDbObjectIdArray highlightedEntities() {
   return ids;
 }
 
+void highlightWhole(OdDbObjectId id, bool isOn) {
+  if (id.isNull() || !id.stub()->object || id.isErased()) return;
+  const bool hasParts = !highlights().parts.empty() && highlights().parts.contains(id);
+  if (hasParts || (isOn && id.stub()->is(OdDbStub::kUnappended))) {
+    if (const auto entity = open<OdDbEntity>(id)) isOn ? entity->highlight() : entity->unhighlight();
+  } else if (isOn) {
+    id.database()->addReactor(&highlights());
+    highlights().addWhole(id);
+    displayChanged(DisplayChange::kHighlight);
+  } else if (highlights().removeWhole(id)) {
+    displayChanged(DisplayChange::kHighlight);
+  }
+}
+
 void OdDbEntity::highlight(const OdDbFullSubentPath& part, bool highlightAll) const {
   if (!database()) return;
   database()->addReactor(&highlights());
@@ -93,7 +108,7 @@ void OdDbEntity::highlight(const OdDbFullSubentPath& part, bool highlightAll) co
     if (highlights().removeWhole(objectId())) own.append(OdDbFullSubentPath::kNull);
     if (!own.contains(which)) own.append(which);
   }
-  displayChanged(*this, DisplayChange::kHighlight);
+  displayChanged(DisplayChange::kHighlight);
 }
 
 void OdDbEntity::unhighlight(const OdDbFullSubentPath& part, bool highlightAll) const {
@@ -106,12 +121,12 @@ void OdDbEntity::unhighlight(const OdDbFullSubentPath& part, bool highlightAll) 
     if (!all) at->second.remove(part);
     if (all || at->second.isEmpty()) parts.erase(at);
   }
-  displayChanged(*this, DisplayChange::kHighlight);
+  displayChanged(DisplayChange::kHighlight);
 }
 
-void OdDbEntity::draw() const { displayChanged(*this, DisplayChange::kRedraw); }
+void OdDbEntity::draw() const { displayChanged(DisplayChange::kRedraw); }
 
 void OdDbEntity::regenerate() {
   forgetBox(objectId());
-  displayChanged(*this, DisplayChange::kRegenerate);
+  displayChanged(DisplayChange::kRegenerate);
 }

@@ -317,6 +317,15 @@ void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool
   visitWhere(block, touching(region), found);
 }
 
+void forEachInView(OdDbObjectId block, const ViewPrism& region, const std::function<void(const InView&)>& seen) {
+  if (!block.database()) return;
+  const BlockIndex& index = indexes().upToDate(block);
+  const auto isSeen = touching(region);
+  for (OdDbObjectId id : index.endless) seen({id, {}});
+  index.boxes.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, entry.box}), true; });
+  index.looks.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, {}}), true; });
+}
+
 void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,
                 const std::function<bool(OdDbObjectId)>& found) {
   if (!block.database() || !indexes().upToDate(block).hasSigns) return;

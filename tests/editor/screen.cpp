@@ -5,7 +5,9 @@
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/output.h"
 #include "editor/screen_picture.h"
+#include "editor/selection_set.h"
 #include "entities/line.h"
 #include "solids/solid3d.h"
 
@@ -88,6 +90,23 @@ TEST_F(Screen, AllHighlightedEdgesStandOut) {
     const OdGePoint2d at = lmtfWorld2Screen(middle);
     EXPECT_NE(picture.at(int(at.x) + 2, int(at.y) + 2), 0xFF000000) << "beside " << middle.x << "," << middle.y;
   }
+}
+
+TEST_F(Screen, ManySelectedObjectsStandOut) {
+  SelectionSet all;
+  const double dot = 0.001;
+  for (int i = 0; i < 1500; ++i)
+    all.add(lmutads::postToDb(
+        std::make_unique<OdDbLine>(OdGePoint3d(100, 100, 0), OdGePoint3d(100 + (i ? dot : 50), 100, 0))));
+  const auto isMarked = [](const OdGePoint3d& point) {
+    const OdGePoint2d at = lmtfWorld2Screen(point);
+    return pictureOfScreen().at(int(at.x), int(at.y) + 3) != 0xFF000000;
+  };
+  EXPECT_FALSE(isMarked({100, 100, 0}) || isMarked({125, 100, 0}));
+  kvedRedraw(all, kHighlightEntity);
+  EXPECT_TRUE(isMarked({100, 100, 0}) && isMarked({125, 100, 0}));
+  kvedRedraw(all, kUnhighlightEntity);
+  EXPECT_FALSE(isMarked({100, 100, 0}) || isMarked({125, 100, 0}));
 }
 
 }  // namespace

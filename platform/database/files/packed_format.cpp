@@ -136,12 +136,12 @@ void PackedOutput::takePacked() {
   packing_.pop_front();
 }
 
-const std::string& PackedOutput::finish(uint64_t handleSeed) {
+std::string PackedOutput::finish(uint64_t handleSeed) {
   std::memcpy(file_.data() + offsetof(FileHead, handleSeed), &handleSeed, sizeof handleSeed);
   if (!block_.empty()) closeBlock();
   while (!packing_.empty()) takePacked();
   appendRaw(file_, BlockHead{});
-  return file_;
+  return std::move(file_);
 }
 
 PackedInput::PackedInput(std::string_view data) : data_(data) {

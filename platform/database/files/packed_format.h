@@ -19,7 +19,7 @@ class PackedOutput final : public GroupOutput {
   void point(int group, const double* axes, int count) override;
   void handle(int group, uint64_t value) override;
   void bytes(int group, std::span<const uint8_t> value) override;
-  const std::string& finish(uint64_t handleSeed);  // the whole file
+  std::string finish(uint64_t handleSeed);  // the whole file; nothing may follow
 
  private:
   void key(int group, int kind);
