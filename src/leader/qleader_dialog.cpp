@@ -3,6 +3,8 @@
 #include "block/block_combo_boxes.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/transactions.h"
+#include "editor/document.h"
 #include "leader/qleader_settings.h"
 #include "windows/tab_dialog.h"
 
@@ -191,8 +193,10 @@ void CKvQLeaderDlg::OnOK() {
 }  // namespace
 
 bool runQleaderDialog() {
+  Transaction changes(curDatabase());  // a chosen arrowhead becomes a block at once
   CKvQLeaderDlg dialog;
   if (dialog.DoModal() != IDOK) return false;
+  changes.end();
   dialog.store();
   return true;
 }
