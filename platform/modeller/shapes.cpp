@@ -209,16 +209,20 @@ bool isSound(const TopoDS_Shape& made, const TopoDS_Shape& shape, const TopTools
   };
   if (!isSolid(shape) || !std::ranges::all_of(tools, isSolid)) return true;
   const double first = volumeOf(shape), size = volumeOf(made);
-  double others = 0, largest = first;
+  // Where splines bound a face, the quick volume is wrong by some thousandths, and otherwise once the face is divided.
+  const auto errorOf = [](const TopoDS_Shape& body, double volume) {
+    return std::abs(measuresOf(body).volume - volume);
+  };
+  double others = 0, largest = first, error = errorOf(shape, first);
   for (const TopoDS_Shape& tool : tools) {
     const double volume = volumeOf(tool);
-    others += volume, largest = std::max(largest, volume);
+    others += volume, largest = std::max(largest, volume), error += errorOf(tool, volume);
   }
   double least = 0, most = first, apart = first;
   if (std::is_same_v<Operation, BRepAlgoAPI_Fuse>) least = largest, most = apart = first + others;
   if (std::is_same_v<Operation, BRepAlgoAPI_Cut>) least = first - others;
   if (std::is_same_v<Operation, BRepAlgoAPI_Common>) most = std::min(first, others), apart = 0;
-  const double slack = 1e-6 * (first + others);
+  const double slack = 1e-6 * (first + others) + 10 * error;
   if (size < least - slack || size > most + slack) return false;
   const bool isPair = tools.Extent() == 1 && !std::is_same_v<Operation, BRepAlgoAPI_Splitter>;
   return !isPair || std::abs(size - apart) > 1e-6 * std::min(first, others) ||  // a pin changes a slab by little
