@@ -161,6 +161,27 @@ bool ViewPicture::moveWithin(OdDbObjectId id) {
   return true;
 }
 
+// Coarse, but at once: what turned faces look like until the hand rests.
+static Pixels roughPicture(const SpaceOnScreen& space, double patience) {
+  constexpr int coarser = 3;
+  const int scale = screenScale(), width = scale * space.view.width(), height = scale * space.view.height();
+  PictureOptions options = space.options;
+  options.pixelsPerMillimetre /= coarser;
+  OdGsView view = space.view;
+  view.faces->isSmooth = false, view.faces->shine = 0;
+  GrowingPicture growing(view, space.block, (width + coarser - 1) / coarser, (height + coarser - 1) / coarser, options);
+  growing.goOn(patience);
+  const Pixels& rough = growing.soFar();
+  Pixels picture(width, height);
+  for (int y = 0; y < height; ++y) {
+    const uint32_t* const from = &rough.argb[size_t(y / coarser) * size_t(rough.width)];
+    uint32_t* const to = &picture.at(0, y);
+    for (int x = 0; x < width; ++x) to[x] = from[x / coarser];
+  }
+  picture.scale = scale;
+  return picture;
+}
+
 // What was drawn before comes at once if it takes no longer than a frame, and where the last picture tells nothing of
 // what is to be seen one waits for it a little longer.
 void ViewPicture::begin() {
@@ -168,13 +189,21 @@ void ViewPicture::begin() {
   const int scale = screenScale();
   const bool isKnown = drawn_.block == now_.block && !changes_.isElsewhere && looksAlongSameWay(view, drawn_.view) &&
                        drawing_.width == scale * view.width() && drawing_.height == scale * view.height();
+  const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isElsewhere &&
+                        view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
+                        view.faces->colors != FaceStyle::kBackground;  // contours take as long in a coarse picture
   growing_ =
       std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
   grows_ = now_, growsThrough_ = throughViewport(now_);
-  changes_ = {}, spent_ = shownAt_ = 0, begun_ = GetTickCount();
-  if (!isKnown) drawing_ = Pixels(), drawn_ = {};
-  const double patience = isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : 15 * oneFrame;
+  changes_ = {}, spent_ = shownAt_ = 0;
+  const double longest = 15 * oneFrame;
+  if (isTurned)
+    drawing_ = roughPicture(now_, longest), drawn_ = now_;
+  else if (!isKnown)
+    drawing_ = Pixels(), drawn_ = {};
+  const double patience = isTurned ? 0 : isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : longest;
   bool goesOn = true;
+  begun_ = GetTickCount();
   if (patience > 0) spent_ = millisecondsOf([&] { goesOn = growing_->goOn(patience); });
   goesOn ? showMeanwhile() : take();
 }

@@ -154,6 +154,38 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
       {{loops.begin(), loops.end()}, isNonZero, isArea, color, object, clip, count ? sum / double(count) : 0});
 }
 
+// The first and the last pixel whose middle lies behind or before a place; without calling the library.
+constexpr double farOff = 1e9;
+static inline int firstFrom(double place) {
+  const double from = std::clamp(place - 0.5, -farOff, farOff);
+  const int whole = int(from);
+  return whole + (whole < from);
+}
+static inline int lastUpTo(double place) {
+  const double to = std::clamp(place - 0.5, -farOff, farOff);
+  const int whole = int(to);
+  return whole - (whole > to);
+}
+
+template <class Shade>
+void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque,
+                          const Shade& color) {
+  const double y = row + 0.5;
+  const int end = std::min(pixels_.width - 1, lastUpTo(to));
+  for (int x = std::max(0, firstFrom(from)); x <= end; ++x) {
+    const double z = plane.depthAt(x + 0.5, y);
+    const size_t at = size_t(row) * pixels_.width + x;
+    if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
+    if (!hasFace_.empty() && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines drawn before
+    if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;            // of faces in one plane the last one shows
+    if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) continue;
+    if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
+    if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
+      planeAt_[at] = int(planes_.size()) - 1;
+    pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));
+  }
+}
+
 template <class Shade>
 void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque,
                        const Shade& color) {
@@ -180,19 +212,7 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
     for (size_t i = 0; i + 1 < crossings.size(); ++i) {
       depth += isNonZero ? crossings[i].second : 1;
       if (isNonZero ? depth == 0 : depth % 2 == 0) continue;
-      const int end = std::min(pixels_.width - 1, int(std::floor(crossings[i + 1].first - 0.5)));
-      for (int x = std::max(0, int(std::ceil(crossings[i].first - 0.5))); x <= end; ++x) {
-        const double z = plane.depthAt(x + 0.5, y);
-        const size_t at = size_t(row) * pixels_.width + x;
-        if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
-        if (!hasFace_.empty() && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines drawn before
-        if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) continue;
-        if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
-        if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
-        if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
-          planeAt_[at] = int(planes_.size()) - 1;
-        pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));
-      }
+      fillRow(plane, row, crossings[i].first, crossings[i + 1].first, isArea, isOpaque, color);
     }
   }
 }
@@ -205,13 +225,12 @@ void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, b
   show(loops, isNonZero, true, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
-void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::array<uint32_t, 3>& argb) {
-  const OdGePoint3d &a = corners[0], &b = corners[1], &c = corners[2];
-  const OdGeVector3d ab = b - a, ac = c - a;
-  const double area = ab.x * ac.y - ac.x * ab.y;
-  if (area == 0) return;
-  const OdGePoint3dArray loop{a, b, c};
-  const auto color = [a, ab, ac, area, argb](double x, double y) {
+// Of a triangle: how they run on from its corners.
+struct RunningShades {
+  RunningShades(const std::array<OdGePoint3d, 3>& corners, const DepthCanvas::Shades& argb)
+      : a(corners[0]), ab(corners[1] - a), ac(corners[2] - a), area(ab.x * ac.y - ac.x * ab.y), argb(argb) {}
+
+  uint32_t operator()(double x, double y) const {
     const double toB = ((x - a.x) * ac.y - ac.x * (y - a.y)) / area, toC = (ab.x * (y - a.y) - (x - a.x) * ab.y) / area;
     const auto part = [&](int shift) {
       const double from = argb[0] >> shift & 255;
@@ -219,8 +238,54 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std:
       return uint32_t(std::clamp(value, 0.0, 255.0)) << shift;
     };
     return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
+  }
+
+  OdGePoint3d a;
+  OdGeVector3d ab, ac;
+  double area;
+  DepthCanvas::Shades argb;
+};
+
+void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb) {
+  const RunningShades shades(corners, argb);
+  if (shades.area == 0) return;
+  const OdGePoint3dArray loop(corners.begin(), corners.end());
+  show({&loop, 1}, false, false, argb[0] >> 24 == 255, shades);
+}
+
+void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::function<Shades()>& argb) {
+  const auto& [a, b, c] = corners;
+  const int first = std::max(0, firstFrom(std::min(a.y, std::min(b.y, c.y)))),
+            last = std::min(pixels_.height - 1, lastUpTo(std::max(a.y, std::max(b.y, c.y))));
+  if (first > last) return;
+  constexpr double rounding = 1e-6;
+  const int left = firstFrom(std::min(a.x, std::min(b.x, c.x)) - rounding),
+            right = lastUpTo(std::max(a.x, std::max(b.x, c.x)) + rounding);
+  if (left > right || right < 0 || left >= pixels_.width) return;
+  const Plane plane{a, (b - a).crossProduct(c - a), object};
+  if (!(std::abs(plane.normal.z) > 1e-9 * plane.normal.length())) return;  // seen edge-on
+  if (!planeAt_.empty()) planes_.push_back(plane);
+  std::optional<RunningShades> shades;
+  bool isPlain = false;
+  const auto color = [&](double x, double y) {
+    if (!shades) {
+      shades.emplace(corners, argb());
+      isPlain = shades->argb[0] == shades->argb[1] && shades->argb[0] == shades->argb[2];
+    }
+    return isPlain ? shades->argb[0] : (*shades)(x, y);
   };
-  show({&loop, 1}, false, false, argb[0] >> 24 == 255, color);
+  for (int row = first; row <= last; ++row) {
+    const double y = row + 0.5;
+    std::array<double, 3> crossings;
+    size_t count = 0;
+    for (size_t i = 0, j = 2; i < 3; j = i++) {
+      const OdGePoint3d &from = corners[i], &to = corners[j];
+      if ((from.y <= y) != (to.y <= y)) crossings[count++] = from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y);
+    }
+    if (count == 2)
+      fillRow(plane, row, std::min(crossings[0], crossings[1]), std::max(crossings[0], crossings[1]), false, true,
+              color);
+  }
 }
 
 void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {

@@ -23,8 +23,10 @@ class DepthCanvas {
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
   // Covers the lines in its plane that were drawn before. Non-zero: only loops that run the other way make holes.
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
-  void triangle(const std::array<OdGePoint3d, 3>& corners,
-                const std::array<uint32_t, 3>& argb);  // shades run on inside
+  using Shades = std::array<uint32_t, 3>;  // at the corners: they run on inside
+  void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
+  // An opaque one. Its shades are worked out once a part of it shows.
+  void triangle(const std::array<OdGePoint3d, 3>& corners, const std::function<Shades()>& argb);
   // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
   void line(std::span<const OdGePoint3d> points, uint32_t argb, int width = 1, double lift = usualLift);
   static constexpr double usualLift = 1.5, onTop = 1e30;
@@ -72,11 +74,21 @@ class DepthCanvas {
     Clip clip;
     double depth;
   };
+  struct Plane {
+    OdGePoint3d origin;
+    OdGeVector3d normal;
+    size_t object;
+    double depthAt(double x, double y) const {
+      return origin.z - (normal.x * (x - origin.x) + normal.y * (y - origin.y)) / normal.z;
+    }
+  };
   // Opaque faces at once, others when all is there.
   template <class Shade>
   void show(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, Shade color);
   template <class Shade>
   void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, const Shade& color);
+  template <class Shade>
+  void fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque, const Shade& color);
   std::vector<Face> waiting_;
   std::vector<bool> isLine_;  // whether the nearest thing at a pixel is a line
 
@@ -89,14 +101,6 @@ class DepthCanvas {
   uint32_t outlineArgb_ = 0;
   std::vector<bool> hasFace_;
 
-  struct Plane {
-    OdGePoint3d origin;
-    OdGeVector3d normal;
-    size_t object;
-    double depthAt(double x, double y) const {
-      return origin.z - (normal.x * (x - origin.x) + normal.y * (y - origin.y)) / normal.z;
-    }
-  };
   void keepPlanes();
   std::vector<Plane> planes_;
   std::vector<int> planeAt_;  // by pixel, of the nearest face; -1: none. Empty: nobody asks

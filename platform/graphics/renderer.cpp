@@ -1,5 +1,6 @@
 #include "graphics/renderer.h"
 
+#include <memory_resource>
 #include <numeric>
 #include <unordered_map>
 
@@ -148,17 +149,17 @@ static double lengthOf(std::span<const OdGePoint3d> points) {
 }
 
 OdGePoint3dArray Renderer::solidPoints(Points points) const {
-  OdGePoint3dArray solid;
-  solid.reserve(points.size());
+  OdGePoint3dArray solid(points.size());
+  OdGePoint3d* next = solid.data();
   const double scale = 1 / viewport().pixelSize(), right = viewport().width() / 2.0, up = viewport().height() / 2.0;
   for (const OdGePoint3d& p : points) {
     const OdGePoint3d seen = region_.seen(p);
-    solid.push_back({right + seen.x * scale, up - seen.y * scale, seen.z * scale});
+    *next++ = {right + seen.x * scale, up - seen.y * scale, seen.z * scale};
   }
   return solid;
 }
 
-static OdGeVector3d normalOf(const OdGePoint3dArray& face) {
+static OdGeVector3d normalOf(std::span<const OdGePoint3d> face) {
   OdGeVector3d normal;
   for (size_t i = 1; i + 1 < face.size(); ++i) normal += (face[i] - face[0]).crossProduct(face[i + 1] - face[0]);
   return normal;
@@ -318,6 +319,12 @@ OdGeVector3d Renderer::towardsViewer(const OdGePoint3d& at, const OdGeVector3d& 
   return (region_.toView * normal).dotProduct(sight) < 0 ? -normal : normal;
 }
 
+static OdGePoint3d middleOf(std::span<const OdGePoint3d> outline) {
+  OdGeVector3d sum;
+  for (const OdGePoint3d& p : outline) sum += p.asVector();
+  return OdGePoint3d() + sum / double(std::max<size_t>(outline.size(), 1));
+}
+
 void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals) {
   if (loops.size() == 1 && drawInPieces(loops[0], paint, normals)) return;
   const OdGePoint3dArray& outer = loops[0];
@@ -330,9 +337,7 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
   const size_t count = outer.size();
-  OdGeVector3d sum;
-  for (const OdGePoint3d& p : outer) sum += p.asVector();
-  const OdGePoint3d middle = OdGePoint3d() + sum / double(std::max<size_t>(count, 1));
+  const OdGePoint3d middle = middleOf(outer);
   const OdGeVector3d flat = towardsViewer(middle, normalOf(outer).normalize());
   if (isWhole && loops.size() == 1 && normals.size() == count && (count == 3 || (count == 4 && !hasDent(outer)))) {
     std::array<uint32_t, 4> colors{};
@@ -340,78 +345,148 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
       colors[i] = lit(paint, outer[i], normals[i].dotProduct(flat) < 0 ? -normals[i] : normals[i]);
     if (std::any_of(colors.begin() + 1, colors.begin() + ptrdiff_t(count), [&](auto c) { return c != colors[0]; })) {
       for (size_t i = 1; i + 1 < count; ++i)
-        depths->triangle({seen[0][0], seen[0][i], seen[0][i + 1]}, {colors[0], colors[i], colors[i + 1]});
+        depths->triangle({seen[0][0], seen[0][i], seen[0][i + 1]},
+                         DepthCanvas::Shades{colors[0], colors[i], colors[i + 1]});
       return;
     }
   }
   depths->face(seen, lit(paint, middle, flat));
 }
 
-// The normals of curved surfaces at the corners of their facets, each in the place of its number.
-static std::vector<OdGeVector3d> cornerNormals(std::span<const OdGePoint3d> vertices, std::span<const int> faces) {
-  constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
-  constexpr size_t most = 1000;   // facets around one corner
+// The normals of curved surfaces at the corners of their facets, worked out once the first one is asked for.
+class Renderer::CornerNormals {
+ public:
+  CornerNormals(Points vertices, std::span<const int> faces) : vertices_(vertices), faces_(faces) {}
+
+  OdGeVector3d at(size_t facet, size_t corner) const {
+    constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
+    constexpr size_t most = 1000;   // facets around one corner
+    if (ends_.empty()) prepare();
+    if (facet >= facets_.size()) return {};
+    const auto& [own, length] = facets_[facet];
+    const size_t begin = corner ? ends_[corner - 1] : 0;
+    if (ends_[corner] - begin > most) return own.normal();
+    OdGeVector3d normal;
+    for (size_t k = begin; k < ends_[corner]; ++k) {
+      const auto& [beside, besideLength] = facets_[size_t(around_[k])];
+      const double bend = own.dotProduct(beside);
+      if (std::abs(bend) >= sharp * length * besideLength) normal += bend < 0 ? -beside : beside;
+    }
+    return normal.normalize();
+  }
+
+ private:
+  void prepare() const {
+    const Points vertices = vertices_;
+    const std::span<const int> faces = faces_;
+    ends_.resize(vertices.size() + 1);
+    const auto forEachFacet = [&](auto use) {
+      for (size_t at = 0; at < faces.size();) {
+        const size_t count = size_t(std::abs(faces[at++]));
+        if (count > faces.size() - at) return;
+        use(faces.subspan(at, count));
+        at += count;
+      }
+    };
+    const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
+    OdGePoint3dArray points;
+    points.reserve(4);
+    facets_.reserve(faces.size() / 4);
+    forEachFacet([&](std::span<const int> corners) {
+      points.clear();
+      for (int corner : corners) {
+        if (!isKnown(corner)) continue;
+        points.push_back(vertices[size_t(corner)]);
+        ++ends_[size_t(corner) + 1];
+      }
+      const OdGeVector3d normal = points.empty() ? OdGeVector3d() : normalOf(points);
+      facets_.push_back({normal, normal.length()});
+    });
+    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
+    around_.resize(ends_.back());
+    int facet = 0;
+    forEachFacet([&](std::span<const int> corners) {  // from here on the ends are those of what is filled
+      for (int corner : corners)
+        if (isKnown(corner)) around_[ends_[size_t(corner)]++] = facet;
+      ++facet;
+    });
+  }
+
+  const Points vertices_;
+  const std::span<const int> faces_;
   struct Facet {
     OdGeVector3d normal;
     double length;
   };
-  std::vector<OdGeVector3d> normals(faces.size());
-  std::vector<Facet> facets;
-  std::vector<size_t> ends(vertices.size() + 1);  // of the facets at each corner
-  std::vector<int> around;
-  const auto forEachFacet = [&](auto use) {
-    for (size_t at = 0; at < faces.size();) {
-      const size_t count = size_t(std::abs(faces[at++]));
-      if (count > faces.size() - at) return;
-      use(at, faces.subspan(at, count));
-      at += count;
-    }
+  mutable std::vector<Facet> facets_;
+  mutable std::vector<size_t> ends_;  // of the facets at each corner
+  mutable std::vector<int> around_;
+};
+
+// Most bodies are nothing but opaque triangles, many of them smaller than a pixel or behind others: only what shows is
+// lit. False: there is something else among them.
+bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint,
+                             const CornerNormals* corners) {
+  if (paint.argb >> 24 != 255 || region_.cutsDepth() || faces.size() % 4) return false;
+  if (lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit) return false;
+  for (size_t at = 0; at < faces.size(); at += 4) {
+    const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
+    if (faces[at] != 3 || !std::ranges::all_of(faces.subspan(at + 1, 3), isKnown)) return false;
+  }
+  const OdGePoint3dArray seen = solidPoints(vertices);
+  const OdGePoint3d* const places = seen.data();
+  struct Lit {
+    OdGeVector3d normal;
+    uint32_t argb = 0;  // 0: not yet
   };
-  const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
-  OdGePoint3dArray points;
-  forEachFacet([&](size_t, std::span<const int> corners) {
-    points.clear();
-    for (int corner : corners) {
-      if (!isKnown(corner)) continue;
-      points.push_back(OdGePoint3d(vertices[size_t(corner)]));
-      ++ends[size_t(corner) + 1];
+  std::vector<Lit> known;  // by vertex: most facets share their corners' normals with those beside them
+  size_t at = 0;
+  const std::function<DepthCanvas::Shades()> shades = [&]() -> DepthCanvas::Shades {
+    if (!paint.isLit) return {paint.argb, paint.argb, paint.argb};
+    std::array<OdGePoint3d, 3> outline;
+    for (size_t i = 0; i < 3; ++i) outline[i] = vertices[size_t(faces[at + 1 + i])];
+    const OdGePoint3d middle = middleOf(outline);
+    const OdGeVector3d flat = towardsViewer(middle, normalOf(outline).normalize());
+    DepthCanvas::Shades colors{};
+    for (size_t i = 0; corners && i < 3; ++i) {
+      const size_t vertex = size_t(faces[at + 1 + i]);
+      const OdGeVector3d normal = corners->at(at / 4, vertex), seen = normal.dotProduct(flat) < 0 ? -normal : normal;
+      known.resize(vertices.size());
+      Lit& one = known[vertex];
+      const bool isSame = one.normal.x == seen.x && one.normal.y == seen.y && one.normal.z == seen.z;
+      if (!one.argb || !isSame) one = {seen, lit(paint, outline[i], seen)};
+      colors[i] = one.argb;
     }
-    const OdGeVector3d normal = points.empty() ? OdGeVector3d() : normalOf(points);
-    facets.push_back({normal, normal.length()});
-  });
-  std::partial_sum(ends.begin(), ends.end(), ends.begin());
-  around.resize(ends.back());
-  int facet = 0;
-  forEachFacet([&](size_t, std::span<const int> corners) {  // from here on the ends are those of what is filled
-    for (int corner : corners)
-      if (isKnown(corner)) around[ends[size_t(corner)]++] = facet;
-    ++facet;
-  });
-  facet = 0;
-  forEachFacet([&](size_t at, std::span<const int> corners) {
-    const auto& [own, length] = facets[size_t(facet++)];
-    for (size_t i = 0; i < corners.size(); ++i) {
-      OdGeVector3d& normal = normals[at + i];
-      normal = own.normal();
-      if (!isKnown(corners[i])) continue;
-      const size_t corner = size_t(corners[i]), begin = corner ? ends[corner - 1] : 0;
-      if (ends[corner] - begin > most) continue;
-      normal = {};
-      for (size_t k = begin; k < ends[corner]; ++k) {
-        const auto& [beside, besideLength] = facets[size_t(around[k])];
-        const double bend = own.dotProduct(beside);
-        if (std::abs(bend) >= sharp * length * besideLength) normal += bend < 0 ? -beside : beside;
-      }
-      normal.normalize();
-    }
-  });
-  return normals;
+    if (colors[0] == colors[1] && colors[0] == colors[2]) colors.fill(lit(paint, middle, flat));
+    return colors;
+  };
+  for (; at < faces.size(); at += 4)
+    depths->triangle({places[faces[at + 1]], places[faces[at + 2]], places[faces[at + 3]]}, shades);
+  return true;
 }
 
 void Renderer::nameObject() const {
   if (!viewport().faces->intersections && !viewport().faces->haloGap) return;
   depths->object = 0;
   for (const OdGiDrawable* drawable : path()) depths->object = depths->object * 31 + size_t(drawable);
+}
+
+// Whether some facets look at the viewer and others away from him.
+static bool looksBothWays(const OdGePoint3dArray& seen, std::span<const int> faces) {
+  bool isAnyHere = false, isAnyAway = false;
+  for (size_t at = 0; at < faces.size() && !(isAnyHere && isAnyAway);) {
+    const int count = faces[at++];
+    const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
+    at += corners.size();
+    if (count < 3 || std::ranges::any_of(corners, [&](int i) { return i < 0 || i >= int(seen.size()); })) continue;
+    double area = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const OdGePoint3d &a = seen.data()[corners[i]], &b = seen.data()[corners[(i + 1) % corners.size()]];
+      area += a.x * b.y - b.x * a.y;
+    }
+    (area > 0 ? isAnyHere : isAnyAway) = true;
+  }
+  return isAnyHere && isAnyAway;
 }
 
 // Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
@@ -422,8 +497,10 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     int from, to;
     bool hasNeighbor = false;
   };
-  std::unordered_map<uint64_t, Facet> facets;  // by edge
   const OdGePoint3dArray seen = solidPoints(vertices);
+  if (!looksBothWays(seen, faces)) return;
+  std::pmr::monotonic_buffer_resource memory(64 * faces.size());
+  std::pmr::unordered_map<uint64_t, Facet> facets(&memory);  // by edge
   const double width = lineWidth(look());
   setPen(argb(look()));
   const auto drawBetween = [&](const Facet& one, const Facet& other) {
@@ -454,7 +531,7 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     }
   }
   // A surface that closes in itself has corners of its own on both sides of the seam.
-  std::map<std::array<double, 6>, const Facet*> seams;
+  std::pmr::map<std::array<double, 6>, const Facet*> seams(&memory);
   for (const auto& [edge, facet] : facets) {
     if (facet.hasNeighbor) continue;
     const OdGePoint3d &a = vertices[size_t(facet.from)], &b = vertices[size_t(facet.to)];
@@ -488,6 +565,12 @@ static void hideSmoothEdges(std::span<const OdGePoint3d> vertices, std::span<con
   }
 }
 
+static size_t edgesOf(std::span<const int> faces) {
+  size_t count = 0;
+  for (size_t at = 0; at < faces.size(); at += size_t(std::abs(faces[at])) + 1) count += size_t(std::abs(faces[at]));
+  return count;
+}
+
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
   facesOf_ = path().empty() ? nullptr : path().back();
@@ -499,7 +582,9 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
                                                : std::optional<OdCmEntityColor>();
     how.color = material.value_or(how.color);
     Paint paint = paintOf(how, material.has_value());
-    const Normals corners = paint.isLit && style.isSmooth ? cornerNormals(vertices, faces) : Normals();
+    std::optional<CornerNormals> corners;
+    if (paint.isLit && style.isSmooth) corners.emplace(vertices, faces);
+    const bool isDrawn = !faceData && drawTriangles(vertices, faces, paint, corners ? &*corners : nullptr);
     std::vector<OdGePoint3dArray> loops;
     Normals normals;
     const auto draw = [&] {
@@ -507,7 +592,7 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       loops.clear(), normals.clear();
     };
     size_t face = 0;
-    for (size_t at = 0; at < faces.size(); ++face) {
+    for (size_t at = 0; at < faces.size() && !isDrawn; ++face) {
       const int count = faces[at++];
       if (count > 0) draw();  // a negative count is a hole in the face before it
       if (faceData && face < faceData->colors.size()) how.color = faceData->colors[face], paint = paintOf(how, false);
@@ -515,7 +600,7 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
         if (faces[at] < 0 || faces[at] >= int(vertices.size())) continue;
         loop.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
-        if (!corners.empty()) normals.push_back(corners[at]);
+        if (corners) normals.push_back(corners->at(face, size_t(faces[at])));
       }
     }
     draw();
@@ -524,7 +609,7 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
   // Bodies hide the edges of their facets.
   const bool isBody = edges && !edges->visible.empty() && std::ranges::count(edges->visible, 1) == 0;
   if (!depths && outlinesBodies && isBody) drawSilhouettes(vertices, faces);
-  if (!showsEdges()) return;
+  if (!showsEdges() || (isBody && edges->visible.size() >= edgesOf(faces))) return;
   OdGiEdgeData sharp;
   if (const double bend = depths ? viewport().faces->smoothBend : 0; bend > 0) {
     if (edges) sharp = *edges;

@@ -99,6 +99,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   using Normals = std::vector<OdGeVector3d>;
   // The normals at its corners are those of the curved surface that it is a part of; none: it is flat.
   void drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals = {});
+  class CornerNormals;
+  bool drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint, const CornerNormals* corners);
   bool isUnevenlyLit(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) const;
   bool drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals);
   void drawSilhouettes(Points vertices, std::span<const int> faces);

@@ -24,7 +24,8 @@ struct ModelBody {
   mutable std::unique_ptr<BodyParts> parts;
   mutable std::optional<BodyMeasures> measures;
   mutable std::optional<OdGeExtents3d> box;
-  mutable double facetDeviation = 0;  // of the facets that its faces have; 0: none yet
+  mutable double facetDeviation = 0;             // of the facets that its faces have; 0: none yet
+  mutable std::vector<BodyTriangles> triangles;  // these facets, once somebody asked for them
 };
 
 const BodyParts& partsOf(const ModelBody& body);
@@ -55,8 +56,8 @@ std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const
                                      const OdGeVector3d& up, const ProjectionForm& form, std::string& error);
 
 // Who looks at one body that was read looks at the others next: they get their triangles with it, and leave this list.
-std::vector<BodyTriangles> trianglesOf(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
-                                       double deviation);
+const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
+                                              std::vector<std::weak_ptr<const ModelBody>>& others, double deviation);
 std::vector<std::vector<BodyCurve>> isolinesOf(const ModelBody& body, int count);  // for each face
 
 // looks.cpp

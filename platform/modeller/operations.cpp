@@ -609,7 +609,7 @@ class KernelModeller final : public Modeller {
   std::vector<std::vector<BodyCurve>> isolines(const BodyShape& body, int count) override {
     return isolinesOf(*body, count);
   }
-  std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) override {
+  const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) override {
     return trianglesOf(body, unmeshed_, deviation);
   }
   std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,

@@ -29,7 +29,7 @@ void meshed(const ModelBody& body, double deviation) {
   deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));          // not anew for each step of the wheel
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
   BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
-  body.facetDeviation = deviation;
+  body.facetDeviation = deviation, body.triangles.clear();
 }
 
 // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
@@ -128,12 +128,13 @@ static void meshWithOthers(const BodyShape& body, std::vector<std::weak_ptr<cons
   work();
 }
 
-std::vector<BodyTriangles> trianglesOf(const BodyShape& body, std::vector<std::weak_ptr<const ModelBody>>& others,
-                                       double deviation) {
+const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
+                                              std::vector<std::weak_ptr<const ModelBody>>& others, double deviation) {
   partsOf(*body);
   meshWithOthers(body, others, deviation);
   meshed(*body, deviation);
-  std::vector<BodyTriangles> all;
+  std::vector<BodyTriangles>& all = body->triangles;
+  if (!all.empty()) return all;
   for (const TopoDS_Face& face : body->faces) {
     BodyTriangles& part = all.emplace_back();
     TopLoc_Location place;

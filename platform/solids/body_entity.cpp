@@ -297,10 +297,8 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int first
   const OdGiSubEntityTraits whole = traits;
   int marker = firstMarker;
   for (const BodyTriangles& part : modeller().triangles(body, deviation)) {
-    std::vector<int> faces;
-    for (size_t i = 0; i + 2 < part.corners.size(); i += 3) {
-      faces.insert(faces.end(), {3, part.corners[i], part.corners[i + 1], part.corners[i + 2]});
-    }
+    std::vector<int> faces(part.corners.size() / 3 * 4, 3);
+    for (size_t i = 0; i < faces.size() / 4; ++i) std::copy_n(&part.corners[3 * i], 3, &faces[4 * i + 1]);
     OdGiEdgeData hidden;
     hidden.visible.assign(part.corners.size(), 0);
     traits = whole, takeLook(traits, all[size_t(marker - firstMarker)].look);

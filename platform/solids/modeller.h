@@ -174,7 +174,8 @@ class Modeller {
   virtual std::vector<std::vector<BodyCurve>> isolines(const BodyShape& body, int count) = 0;  // for each face
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
-  virtual std::vector<BodyTriangles> triangles(const BodyShape& body, double deviation) = 0;  // for each face
+  // For each face; until it is asked for finer ones.
+  virtual const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) = 0;
   // What a viewer sees of the edges.
   virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
                                              const OdGeVector3d& up, const ProjectionForm& form) = 0;
