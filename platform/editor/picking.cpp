@@ -1,5 +1,7 @@
 #include "editor/picking.h"
 
+#include <deque>
+
 #include "blocks/minsert_block.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -36,12 +38,18 @@ OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, Od
   return candidates;
 }
 
-// Everything that shows in a region, in draw order.
-std::vector<Found> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing,
-                          OdDbObjectId space = lmutads::getCurrentSpaceId()) {
-  std::vector<Found> found;
-  eachHitIn(space, view, region, crossing, [&](OdDbObjectId id, Hit&& at) { found.push_back({id, std::move(at)}); });
-  return found;
+// Everything that shows in a region, in draw order. There may be a million: only what is needed is kept of each.
+struct Met {
+  OdDbObjectId id;
+  int marker;
+  OdGePoint3d point;
+};
+std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
+  std::deque<Met> met;  // never moved while more come
+  eachHitIn(lmutads::getCurrentSpaceId(), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
+    met.push_back({id, at.marker, at.point});
+  });
+  return met;
 }
 
 // What touches a box around a point: the nearest first, of equals the topmost.
@@ -231,13 +239,12 @@ SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points) {
   const OdArray<OdGePoint3d> corners = window ? screenWindow(world[0], world[1]) : world;
   const auto hits = hitsIn(view, region, !inside);
   set.reserve(int(hits.size()));
-  for (const Found& found : hits) {
+  for (const Met& found : hits) {
     SelectedObject object;
-    object.id = found.id, object.marker = found.hit.marker, object.point = found.hit.point;
+    object.id = found.id, object.marker = found.marker, object.point = found.point;
     object.by = fence ? SelectedBy::kFence : inside ? SelectedBy::kWindow : SelectedBy::kCrossing;
     object.points = fence ? crossings(found.id, world) : corners;
-    if (object.points.isEmpty())
-      object.points.append(found.hit.point);  // within an area: picked where the fence begins
+    if (object.points.isEmpty()) object.points.append(found.point);  // within an area: picked where the fence begins
     set.add(std::move(object));
   }
   return set;
