@@ -16,8 +16,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string rootFolder;  // without a separator at its end; empty for "/"
-
 bool isSeparator(wchar_t c) { return c == L'\\' || c == L'/'; }
 bool hasDrive(std::wstring_view path) {
   return path.size() > 1 && path[1] == L':' && std::iswalpha(wint_t(path[0])) && path[0] < 128;
@@ -99,19 +97,14 @@ size_t extensionStart(std::wstring_view path) {
 
 }  // namespace
 
-void setRootFolder(const std::string& nativeFolder) {
-  rootFolder = nativeFolder;
-  while (!rootFolder.empty() && rootFolder.back() == '/') rootFolder.pop_back();
-}
-
 std::string nativePath(std::wstring_view path) {
   if (path.empty()) return {};
   const bool network = path.size() > 1 && path[0] == L'\\' && path[1] == L'\\';
   const bool absolute = isAbsolutePath(path);
   const wchar_t drive = driveOf(path);
   std::string native;
-  // Drive C is the root folder, Z the whole machine; other drives are folders that may not exist.
-  if (absolute) native = drive == L'Z' ? "/" : rootFolder + "/";
+  // Drives C and Z are the whole machine; others are folders that may not exist.
+  if (absolute) native = "/";
   if (absolute && drive != L'C' && drive != L'Z') native += std::string{char(drive), ':', '/'};
   if (network) native += "\\\\";
   std::vector<OdString> names = segments(hasDrive(path) ? path.substr(2) : path, absolute);
@@ -128,11 +121,8 @@ std::string nativePath(std::wstring_view path) {
 OdString visiblePath(std::string_view native) {
   OdString path = fromUtf8(native);
   if (native.empty() || native[0] != '/') return path.replace(L"/", L"\\"), path;
-  const bool below = native.substr(0, rootFolder.size()) == rootFolder &&
-                     (native.size() == rootFolder.size() || native[rootFolder.size()] == '/');
-  if (below) path = fromUtf8(native.substr(rootFolder.size()));
   path.replace(L"/", L"\\");
-  return (below ? L"C:" : L"Z:") + (path.empty() ? OdString(L"\\") : path);
+  return L"C:" + path;
 }
 
 std::string programFolder() {
@@ -399,9 +389,8 @@ class Draft {
 
  private:
   void createNamed() {  // some file systems know no nameless files
-    tryNames([&](const char* name) {
-      return (file_ = open(name, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) >= 0;
-    });
+    tryNames(
+        [&](const char* name) { return (file_ = open(name, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) >= 0; });
   }
   // A program that was killed may have left one behind.
   template <class Take>

@@ -12,8 +12,7 @@
 // spelling stays as typed, ready to be created.
 std::string nativePath(std::wstring_view path);
 OdString visiblePath(std::string_view nativePath);  // "/home/a/b.dxf" → "C:\home\a\b.dxf"
-void setRootFolder(const std::string& nativeFolder);
-std::string programFolder();  // where the running program lies
+std::string programFolder();                        // where the running program lies
 // The read-only files that come with the system: texts, linetypes, patterns, fonts. Ends without a separator.
 const std::string& resourceFolder();
 

@@ -59,7 +59,6 @@ struct CRect {
   int Height() const { return bottom - top; }
   CSize Size() const { return {Width(), Height()}; }
   CPoint TopLeft() const { return {left, top}; }
-  CPoint BottomRight() const { return {right, bottom}; }
   CPoint CenterPoint() const { return {(left + right) / 2, (top + bottom) / 2}; }
   bool IsRectEmpty() const { return right <= left || bottom <= top; }
   bool PtInRect(CPoint p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }

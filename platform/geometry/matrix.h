@@ -13,7 +13,6 @@ class OdGeMatrix3d {
   OdGePoint3d operator*(const OdGePoint3d& p) const;
   OdGeVector3d operator*(const OdGeVector3d& v) const;
   OdGeMatrix3d& preMultBy(const OdGeMatrix3d& m) { return *this = m * *this; }
-  OdGeMatrix3d& postMultBy(const OdGeMatrix3d& m) { return *this = *this * m; }
 
   static OdGeMatrix3d translation(const OdGeVector3d& v);
   static OdGeMatrix3d rotation(double angle, const OdGeVector3d& axis,

@@ -16,7 +16,6 @@ class OdGeTol {
   double equalPoint() const { return point_; }
   double equalVector() const { return vector_; }
   void setEqualPoint(double value) { point_ = value; }
-  void setEqualVector(double value) { vector_ = value; }
 
  private:
   double point_, vector_;

@@ -40,7 +40,6 @@ class CWnd {
   CWnd& operator=(const CWnd&) = delete;
 
   HWND m_hWnd = nullptr;
-  HWND GetSafeHwnd() const { return m_hWnd; }
   Window* window() const;  // null while there is none
 
   // The object of a window, or a passing one that stays valid as long as the window. Null for no window.

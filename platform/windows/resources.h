@@ -6,7 +6,7 @@
 const wchar_t* LoadString(int number, const wchar_t* builtIn);
 
 // A text that users see, told once: constexpr Text askFirst{25820, L"\nSpecify first point: "}.
-// It goes wherever a text goes.
+// It goes wherever a text goes. One without a row in resources/strings.en.tsv has the number 0.
 struct Text {
   int number;
   const wchar_t* builtIn;

@@ -1,4 +1,4 @@
-// What commands share around their own logic: adding to the drawing, picking one object.
+// Adding to the drawing.
 // System variables by type: core/variables.h.
 #pragma once
 #include <memory>
@@ -14,7 +14,8 @@ class OdDbEntity;
 // Null when it was not appended; the entity is gone then. One that is in a drawing already has its id.
 OdDbObjectId appendEntityToCurrentSpace(std::unique_ptr<OdDbEntity> entity, OdDbDatabase* database = nullptr);
 
-// RTNORM, or RTCAN when nothing was picked. Locked layers are refused.
+// For other modules; commands of this one ask with editor/pick_object.h. RTNORM, or RTCAN when nothing was picked.
+// Locked layers are refused.
 HostStatus pickSingleEntity(OdDbObjectId& id, OdGePoint3d& pickPoint, int64_t& marker, const OdString& prompt);
 HostStatus pickSingleEntityWithDir(OdDbObjectId& id, OdGePoint3d& pickPoint, OdGeVector3d& pickDirection,
                                    int64_t& marker, const OdString& prompt);

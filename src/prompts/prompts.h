@@ -21,10 +21,11 @@ HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d
 // From a base, until it lies elsewhere: `isSame` is said otherwise. Enter is no answer.
 HostStatus askOtherPoint(const OdGePoint3d& base, const OdString& prompt, const OdString& isSame, OdGePoint3d& point);
 
-// Enter: RTNONE with the default.
-HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);
-// With Yes and No as keywords: other answers are refused by the prompt itself. Enter gives the default; RTCAN on Esc.
+// Yes or No: other answers are refused by the prompt itself. Enter gives the default; RTCAN on Esc.
 HostStatus askYesNo(const OdString& prompt, bool defaultIsYes, bool& yes);
+// Two older forms, for the commands that have them. This one adds "[Yes/No] <No>: " to the question; Enter: RTNONE with
+// the default.
+HostStatus promptYesNo(const OdString& question, bool defaultIsYes, bool& yes, bool extraNewline = false);
 // As a text, so that "_y" and "ye" count too.
 HostStatus getYesNoByString(const OdString& prompt, bool defaultIsYes, bool& yes);
 // Through a drag, WCS. An empty prompt asks to pick a point. RTKWORD: one of the keywords.
