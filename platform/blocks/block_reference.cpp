@@ -333,11 +333,13 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   auto block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
   if (!block) return block.status();
   Copies copies;
+  bool hasLooks = false;  // maybe, for other scales
   for (size_t i = 0; i < pieces.size(); ++i) {
     OdDbObjectId copy;
     if (sources[i] && OwnedObjects(*open<OdDbEntity>(sources[i])).found) {
       block.close();
       copy = copyWithAll(sources[i], toWorld, owner);
+      hasLooks |= !copy.isNull();
       block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
     }
     if (!copy) {
@@ -353,7 +355,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   for (const auto& [source, copy] : copies) linkAttachedData(copy, copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
-  showScaleAtWork(*owner.database());  // the contents of blocks keep to one scale
+  if (hasLooks) showScaleAtWork(*owner.database());  // the contents of blocks keep to one scale
   return eOk;
 }
 
