@@ -30,11 +30,18 @@ constexpr const wchar_t *annotativeData = L"AcadAnnotative", *orientationData = 
 
 using ScaleLook = OdDbAnnotScaleObjectContextData;
 
-double factorOf(OdDbObjectId scale) {
+struct Units {
+  double paper = 1, drawing = 1;
+};
+Units unitsOf(OdDbObjectId scale) {
   const auto record = open<OdDbScale>(scale);
-  double factor = 1;
-  if (record) OdDbAnnotationScale(*record).getScale(factor);
-  return factor;
+  const bool isSound = record && record->paperUnits() > 0 && record->drawingUnits() > 0;
+  return isSound ? Units{record->paperUnits(), record->drawingUnits()} : Units();
+}
+// Mostly of whole numbers: rounded once, so that sizes come back as they were.
+double resizing(OdDbObjectId from, OdDbObjectId to) {
+  const Units a = unitsOf(from), b = unitsOf(to);
+  return a.paper * b.drawing / (a.drawing * b.paper);
 }
 
 OdDbObjectId idOf(const OdDbAnnotationScale& scale, const OdDbDatabase* database) {
@@ -92,7 +99,7 @@ struct Scales {
 
 void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
   const OnlyThisScale alone;
-  if (const double factor = factorOf(from) / factorOf(to); factor != 1) entity.resizeAnnotation(factor);
+  if (const double factor = resizing(from, to); factor != 1) entity.resizeAnnotation(factor);
   setScaleLook(entity, look);
 }
 
@@ -470,7 +477,7 @@ void showCurrentScale(OdDbDatabase* database) {
     if (scales.all.empty()) continue;
     const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (auto* settings = dynamic_cast<DimensionSettings*>(changed.get()); settings && !(settings->dimscale() > 0))
-      settings->setDimscale(1 / factorOf(scales.shown()));
+      settings->setDimscale(resizing({}, scales.shown()));
   }
   const bool hasLooks = !objectsOfClass(*database, ScaleLook::desc()).isEmpty();
   if (hasLooks) showScaleAtWork(*database);

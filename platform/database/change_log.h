@@ -52,6 +52,7 @@ class ChangeLog {
   size_t startTransaction();  // gives its place in the log
   void endTransaction();
   void abortTransaction(size_t start);
+  class Glance;
 
   void disable(bool disable) {
     disabled_ += disable ? 1 : -1;
@@ -110,4 +111,21 @@ class ChangeLog {
   std::vector<UndoneStep> undone_;
   std::vector<Touched> touched_;
   std::vector<std::pair<OdDbStub*, std::unique_ptr<OdDbObject>>> retired_;
+};
+
+// What changes while it lives is taken back exactly. What was undone before can still be redone.
+class ChangeLog::Glance {
+ public:
+  explicit Glance(ChangeLog& log)
+      : log_(log), undone_(std::exchange(log.undone_, {})), start_(log.startTransaction()) {}
+  ~Glance() {
+    log_.abortTransaction(start_);
+    log_.undone_ = std::move(undone_);
+  }
+  Glance(const Glance&) = delete;
+
+ private:
+  ChangeLog& log_;
+  std::vector<UndoneStep> undone_;
+  size_t start_;
 };

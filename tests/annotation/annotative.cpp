@@ -31,7 +31,7 @@ struct Annotative : testing::Test {
 
   void SetUp() override {
     auto* scales = drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
-    for (int units : {10, 50, 100}) scales->addContext({formatText(L"1:%d", units), 1, double(units)});
+    for (int units : {10, 30, 50, 100}) scales->addContext({formatText(L"1:%d", units), 1, double(units)});
     useScale(L"1:50");
   }
   void useScale(const wchar_t* name) {
@@ -75,6 +75,40 @@ TEST_F(Annotative, IsUndone) {
   EXPECT_TRUE(getObjectIdAnnotative(id));
   drawing.undoSteps(1);
   EXPECT_FALSE(getObjectIdAnnotative(id));
+}
+
+TEST_F(Annotative, IsSavedFromAViewportWithoutAChange) {
+  constexpr double height = 250.1;
+  const OdDbObjectId id = addText();
+  const auto text = [&] { return open<OdDbText>(id, OdDb::kForWrite); };
+  useScale(L"1:10");
+  text()->setRotation(0.3);
+  sizes->setAnnotative(text().get(), true);
+  contexts->addContext(text().get(), *getAnnotataiveScale(&drawing, L"1:30"));
+  useScale(L"1:30");
+  drawing.beginStep(L"MSPACE");
+  drawing.setTilemode(false);
+  auto made = std::make_unique<OdDbViewport>();
+  made->setAnnotationScale(getAnnotataiveScale(&drawing, L"1:10").get());
+  const OdDbObjectId viewport = open<OdDbBlockTableRecord>(drawing.getPaperSpaceId(), OdDb::kForWrite)
+                                    ->appendOdDbEntity(std::move(made))
+                                    ->objectId();
+  drawing.setActiveViewport(viewport);
+  drawing.endStep();
+  text()->setHeight(height);
+  drawing.beginStep(L"ERASE");
+  text()->erase();
+  drawing.endStep();
+  drawing.undoSteps(1);
+
+  const OdString path = makeTemporaryFile(L"dwg");
+  ASSERT_EQ(drawing.saveAs(path, false, OdDb::kShared), eOk);
+  EXPECT_EQ(text()->height(), height);
+  OdDbDatabase back(false);
+  ASSERT_EQ(back.readDwgFile(path), eOk);
+  EXPECT_EQ(open<OdDbText>(back.getOdDbObjectId(id.handle()))->height(), height);
+  EXPECT_EQ(drawing.redoSteps(1), 1);
+  removeFile(path);
 }
 
 TEST_F(Annotative, StylesCarryAMark) {
