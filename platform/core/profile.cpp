@@ -32,7 +32,7 @@ Store& store() {
   static Store store;
   return store;
 }
-std::atomic<uint64_t> changeCount = 0;
+std::atomic<uint64_t> changeCount = 1;
 void tellChanged() { store().changed = true, ++changeCount; }
 
 std::vector<std::wstring_view> names(std::wstring_view path) {

@@ -48,7 +48,7 @@ OdResBuf readProfile(const SystemVariable& variable) {
   };
   thread_local std::unordered_map<const SystemVariable*, Known> all;
   Known& known = all[&variable];
-  if (!known.changes || known.changes != profileChanges()) {
+  if (known.changes != profileChanges()) {
     known.value = findInProfile(variable);
     known.changes = profileChanges();
   }

@@ -120,9 +120,8 @@ void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, 
   query<OdDbPaperOrientationPE>(&block)->setPaperOrientation(&block, annotative && matchesOrientation);
   if (!annotative) return;
   makeContentsPlain(block);
-  double factor = 1;
-  if (const auto scale = block.database()->getCANNOSCALE()) scale->getScale(factor);
-  if (factor <= 0 || factor == 1) return;
+  const double factor = 1 / modelPerPaper(*block.database());
+  if (factor == 1) return;
   for (OdDbObjectId id : block.newIterator()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (entity) entity->transformBy(OdGeMatrix3d::scaling(factor));

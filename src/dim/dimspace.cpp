@@ -79,9 +79,8 @@ bool CKvDimSpaceCmd::selectDimensions() {
 double usualSpacing(OdDbObjectId id) {
   auto dimension = open<OdDbDimension>(id);
   auto style = open<OdDbDimStyleTableRecord>(dimension->dimensionStyle());
-  double scale = dimension->dimscale(), factor = 0;
-  const auto annotation = getObjectAnnotative(dimension.get()) ? dimension->database()->cannoscale() : nullptr;
-  if (annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
+  const double scale =
+      getObjectAnnotative(dimension.get()) ? modelPerPaper(*dimension->database()) : dimension->dimscale();
   return 2 * (style ? style->dimtxt() : dimension->dimtxt()) * (scale > 0 ? scale : 1);
 }
 

@@ -24,10 +24,8 @@ constexpr wchar_t lastDimensionKey[] = L"KeyLastDimNameDoc";
 
 // The annotation scale says how large it is, or the viewport of a sheet where the style leaves it to the layout.
 void takeScale(DimensionSettings& object, OdDbObjectId style) {
-  const auto scale = curDatabase()->cannoscale();
-  double factor = 1;
-  if (getObjectIdAnnotative(style) && scale && !scale->getScale(factor) && factor > 0) {
-    object.setDimscale(1 / factor);
+  if (getObjectIdAnnotative(style)) {
+    object.setDimscale(modelPerPaper(*curDatabase()));
   } else if (object.dimscale() == 0 && layoutScale() != 1) {
     object.setDimscale(layoutScale());
   }
@@ -142,10 +140,8 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
 
 double dimensionScale() {
-  double scale = realVariable(L"DIMSCALE", 1);
-  const OdDbDatabase* database = curDatabase();
-  const auto annotation = getObjectIdAnnotative(database->dimstyle()) ? database->cannoscale() : nullptr;
-  if (double factor = 0; annotation && !annotation->getScale(factor) && factor > 0) scale = 1 / factor;
+  if (getObjectIdAnnotative(curDatabase()->dimstyle())) return modelPerPaper(*curDatabase());
+  const double scale = realVariable(L"DIMSCALE", 1);
   return scale ? scale : 1;
 }
 double dimLineSpacing() { return realVariable(L"DIMDLI") * dimensionScale(); }

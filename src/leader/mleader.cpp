@@ -398,10 +398,8 @@ int CKvMLeaderCmd::execute() {
   if (const double fixed = font ? font->textSize() : 0; fixed > 0) {
     changeLook([&](MLeaderLook& look) { look.textHeight = fixed; });
   }
-  const auto scale = database->cannoscale();
-  double factor = 1;
-  if (isAnnotative_ && scale && !scale->getScale(factor) && factor > 0) {
-    changeLook([&](MLeaderLook& look) { look.scale = 1 / factor; });
+  if (isAnnotative_) {
+    changeLook([&](MLeaderLook& look) { look.scale = modelPerPaper(*database); });
   } else if (look().scale == 0 && layoutScale() != 1) {
     changeLook([&](MLeaderLook& look) { look.scale = layoutScale(); });
   }

@@ -129,8 +129,7 @@ class LinetypeManager final : public CKvUiDialog {
     table.DeleteAllItems();
     ids_.clear();
     auto linetypes = getLinetypeNameList();
-    std::sort(linetypes.begin(), linetypes.end(),
-              [](const NamedItem& a, const NamedItem& b) { return compareForSorting(a.name, b.name) < 0; });
+    std::ranges::sort(linetypes, SortsBefore(), &NamedItem::name);
     for (const NamedItem& linetype : linetypes) {
       if (!byLayerAndBlock_ && (symbol::isByLayerName(linetype.name) || symbol::isByBlockName(linetype.name))) continue;
       const int row = table.InsertItem(int(ids_.size()), linetype.name);
