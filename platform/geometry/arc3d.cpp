@@ -29,8 +29,7 @@ bool OdGeCircArc3d::set(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGe
   OdGeVector3d a = p2 - p1, b = p3 - p1, up = a.crossProduct(b);
   if (p1 == p2 || p1 == p3 || p2 == p3 || a.isParallelTo(b)) return false;
   // Far from the origin points on one line lie beside it by the digits that are missing there.
-  const double aside = up.length() / std::max({a.length(), b.length(), p2.distanceTo(p3)});
-  if (p1.isEqualTo(p1 + up * (aside / up.length()))) return false;
+  if (p1.isEqualTo(p1 + up / std::max({a.length(), b.length(), p2.distanceTo(p3)}))) return false;
   OdGeVector3d toCenter =
       (up.crossProduct(a) * b.lengthSqrd() + b.crossProduct(up) * a.lengthSqrd()) / (2 * up.lengthSqrd());
   radius_ = toCenter.length(), center_ = p1 + toCenter;

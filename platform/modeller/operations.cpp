@@ -665,50 +665,22 @@ class KernelModeller final : public Modeller {
     return bodies;
   }
   std::vector<BodyShape> readEach(std::span<const std::string_view> sources, RecordReader reader) override {
-    std::vector<BodyShape> bodies(sources.size());
-    if (sources.empty()) return bodies;
-    const auto read = [reader](std::span<const std::string_view> part) {
-      TopoDS_Compound all;
-      BRep_Builder().MakeCompound(all);
-      for (const std::string_view source : part) {
-        TopoDS_Compound first;
-        BRep_Builder().MakeCompound(first);
-        try {
-          int version = 0;
-          BodyRecords records;
-          std::vector<TopoDS_Shape> found;
-          if (reader(source, version, records)) found = readBodies(version, records);
-          if (!found.empty()) BRep_Builder().Add(first, found[0]);
-        } catch (const Standard_Failure&) {
-        } catch (const std::exception&) {
-        }
-        BRep_Builder().Add(all, first);
-      }
-      return all;
+    const auto read = [&](size_t i) {
+      int version = 0;
+      BodyRecords records;
+      std::vector<TopoDS_Shape> found;
+      if (reader(sources[i], version, records)) found = readBodies(version, records);
+      return found.empty() ? TopoDS_Shape() : found[0];
     };
-    // Many are read by several processes at once.
-    const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u), count = sources.size(),
-                 helpers = std::clamp<size_t>(count / 50, 1, most);
-    const auto begin = [&](size_t i) { return count * i / helpers; };
-    const auto part = [&](size_t i) { return sources.subspan(begin(i), begin(i + 1) - begin(i)); };
-    size_t size = 0;
-    for (const std::string_view source : sources) size += source.size();
-    std::vector<std::function<TopoDS_Shape()>> works;
-    for (size_t i = 0; i < helpers; ++i) works.push_back([&, i] { return read(part(i)); });
-    const std::vector<TopoDS_Shape> made = tryAllAside(count == 1 ? longest : 5 + double(size) / 1e5, works);
-    for (size_t i = 0; i < helpers; ++i) {
-      auto body = bodies.begin() + long(begin(i));
-      if (!made[i].IsNull()) {
-        for (TopoDS_Iterator first(made[i]); first.More(); first.Next(), ++body)
-          if (first.Value().NbChildren()) {
-            *body = unpacked(TopoDS_Iterator(first.Value()).Value());
-            unmeshed_.push_back(*body);
-          }
-      } else if (const auto failed = part(i); failed.size() > 1) {  // one of them broke it: the others can be read
-        const size_t half = failed.size() / 2;
-        std::ranges::move(readEach(failed.first(half), reader), body);
-        std::ranges::move(readEach(failed.subspan(half), reader), body + long(half));
-      }
+    const auto seconds = [&](size_t first, size_t end) {
+      size_t size = 0;
+      for (const std::string_view source : sources.subspan(first, end - first)) size += source.size();
+      return end - first == 1 ? longest : 5 + double(size) / 1e5;
+    };
+    std::vector<BodyShape> bodies;
+    for (const TopoDS_Shape& made : eachAside(0, sources.size(), 50, seconds, read)) {
+      bodies.push_back(made.IsNull() ? nullptr : unpacked(made));
+      if (bodies.back()) unmeshed_.push_back(bodies.back());
     }
     return bodies;
   }
@@ -763,12 +735,15 @@ class KernelModeller final : public Modeller {
     }
   }
 
-  // By a few processes for all: to start one costs more than most works. Null for those that failed.
-  std::vector<BodyShape> eachAside(size_t count, const std::function<TopoDS_Shape(size_t)>& work) {
-    if (!count) return {};
-    constexpr size_t fewest = 16;  // that are worth a process
-    const size_t parts = std::clamp<size_t>(count / fewest, 1, std::max(1u, std::thread::hardware_concurrency()));
-    const auto start = [&](size_t part) { return count * part / parts; };
+  // By a few processes for all: to start one costs more than most works, so each gets at least `fewest`. Null for those
+  // that failed.
+  template <class Seconds, class Work>
+  static std::vector<TopoDS_Shape> eachAside(size_t first, size_t end, size_t fewest, const Seconds& seconds,
+                                             const Work& work) {
+    if (first == end) return {};
+    const size_t most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u), count = end - first,
+                 parts = std::clamp<size_t>(count / fewest, 1, most);
+    const auto start = [&](size_t part) { return first + count * part / parts; };
     std::vector<std::function<TopoDS_Shape()>> works;
     for (size_t part = 0; part < parts; ++part) {
       works.push_back([&, part] {
@@ -778,30 +753,38 @@ class KernelModeller final : public Modeller {
           TopoDS_Compound one;
           BRep_Builder().MakeCompound(one);
           try {
-            const TopoDS_Shape made = checkedResult(work(i));
+            const TopoDS_Shape made = work(i);
             if (!made.IsNull()) BRep_Builder().Add(one, made);
           } catch (const Standard_Failure&) {
+          } catch (const std::exception&) {
           }
           BRep_Builder().Add(whole, one);
         }
         return whole;
       });
     }
-    std::vector<BodyShape> all(count);
-    const std::vector<TopoDS_Shape> made = tryAllAside(longest + double(count) / 10, works);
+    std::vector<TopoDS_Shape> all;
+    const std::vector<TopoDS_Shape> made = tryAllAside(seconds(first, end), works);
     for (size_t part = 0; part < parts; ++part) {
-      const size_t first = start(part), size = start(part + 1) - first;
+      const size_t from = start(part), until = start(part + 1), middle = (from + until) / 2;
       if (!made[part].IsNull()) {
-        size_t at = first;
-        for (TopoDS_Iterator one(made[part]); one.More(); one.Next(), ++at) {
-          if (one.Value().NbChildren()) all[at] = std::make_shared<ModelBody>(TopoDS_Iterator(one.Value()).Value());
-        }
-      } else if (size > 1) {  // one of them broke it: the others can be told
-        for (const auto& [from, some] : {std::pair(first, size / 2), std::pair(first + size / 2, size - size / 2)}) {
-          std::ranges::move(eachAside(some, [&, from](size_t i) { return work(from + i); }), all.begin() + long(from));
-        }
+        for (TopoDS_Iterator one(made[part]); one.More(); one.Next())
+          all.push_back(one.Value().NbChildren() ? TopoDS_Iterator(one.Value()).Value() : TopoDS_Shape());
+      } else if (until - from == 1) {
+        all.emplace_back();
+      } else {  // one of them broke it: the others can be told
+        std::ranges::copy(eachAside(from, middle, fewest, seconds, work), std::back_inserter(all));
+        std::ranges::copy(eachAside(middle, until, fewest, seconds, work), std::back_inserter(all));
       }
     }
+    return all;
+  }
+  template <class Work>
+  static std::vector<BodyShape> eachAside(size_t count, const Work& work) {
+    const auto seconds = [](size_t first, size_t end) { return longest + double(end - first) / 10; };
+    std::vector<BodyShape> all;
+    for (const TopoDS_Shape& made : eachAside(0, count, 16, seconds, [&](size_t i) { return checkedResult(work(i)); }))
+      all.push_back(made.IsNull() ? nullptr : std::make_shared<ModelBody>(made));
     return all;
   }
 
