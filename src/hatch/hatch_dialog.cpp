@@ -571,8 +571,12 @@ HostStatus CKvHatchDlg::pickPoint(Way& way) {
   OdGePoint3d point;
   int option = 0;
   picksObjects_ = false;
-  const HostStatus status = acquirePointWithHatchPreview(
-      builder_, [this](OdDbHatch& hatch) { return fill(hatch); }, askInsidePoint, pointOptions, point, &option);
+  const auto preview = [this](OdDbHatch& hatch) {
+    if (!layer_.empty()) hatch.setLayer(layer_);
+    return fill(hatch);
+  };
+  const HostStatus status =
+      acquirePointWithHatchPreview(builder_, preview, askInsidePoint, pointOptions, point, &option);
   if (status == RTNORM) {
     OdDbObjectIdArray outlines;
     const HatchPick picked = builder_.pickHatchPoint(point, ucsNormalVector(), outlines, false);

@@ -26,6 +26,7 @@ int verticesOf(const OdDbObjectIdArray& ids) {
 class CHpPreviewJig final : public KvEdJig {
  public:
   CHpPreviewJig(const CKvHatchLoopBuilder& builder, const std::function<bool(OdDbHatch&)>& fill) : loops_(builder) {
+    hatch_.setDatabaseDefaults();
     hatch_.setNormal(ucsNormalVector());
     const auto& pattern = fill ? fill : builder.hatchFn;
     if (pattern) pattern(hatch_);
