@@ -36,7 +36,7 @@ void createPickedBoundaries(CKvHatchLoopBuilder& builder, bool asPolylines) {
 }
 
 void showBoundaryError(HatchPick reason) {
-  const auto box = [](const Text& text) { KvUiMessageBox(definitionError, text, MB_OK); };
+  const auto box = [](const Text& text) { KvUiMessageBox(definitionError, OdString(text).trim().c_str(), MB_OK); };
   switch (reason) {
     case HatchPick::kOnObject:
       return box(pointOnObject);

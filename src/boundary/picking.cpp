@@ -251,7 +251,14 @@ bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const
   return done;
 }
 
-void CKvHatchLoopBuilder::setBoundarySet(const OdDbObjectIdArray& ids) {
+// Who picks an outline means what lies below it.
+void CKvHatchLoopBuilder::setBoundarySet(const OdDbObjectIdArray& picked) {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : picked) {
+    const HatchLoopInfo* loop = findShownLoopWithObject(id);
+    for (OdDbObjectId object : loop ? loop->boundaryIds : OdDbObjectIdArray{id})
+      if (!ids.contains(object)) ids.append(object);
+  }
   CKvBoundLoopBuilder::setBoundarySet(ids);
   needsEvaluation_ = true;
   if (ids.isEmpty()) return;

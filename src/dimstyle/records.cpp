@@ -95,6 +95,10 @@ std::vector<DimVarRow> compareDimStyleVars(const DimensionSettings& first, const
                                                  : first.value(which) == second.value(which);
     if (!differencesOnly || !isEqual) rows.push_back(std::move(row));
   }
+  // Fixed extension lines come last.
+  std::ranges::stable_sort(rows, {}, [](const DimVarRow& row) {
+    return row.which == Dim::DIMFXLON ? 1 : row.which == Dim::DIMFXL ? 2 : 0;
+  });
   return rows;
 }
 

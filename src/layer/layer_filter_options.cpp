@@ -5,6 +5,7 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "layer/layer_command.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
@@ -19,6 +20,7 @@ constexpr Text currentIs{24914, L"\n当前图层过滤器:“%s”\n"},
 constexpr Text askParent{24900, L"\n输入上级图层过滤器 <全部>: "}, askLayers{24901, L"\n输入要包括的图层名称列表: "};
 constexpr Text askDefinition{24902, L"\n输入特性过滤器定义: "}, askName{24903, L"\n输入图层过滤器的名称: "};
 constexpr Text askNewDefinition{24904, L"\n输入新的特性过滤器定义: "};
+constexpr Text definitionNeeded{0, L"\nA definition such as NAME==\"A*\" AND COLOR==\"1\" is required."};
 constexpr Text askToAdd{24905, L"\n输入要添加到过滤器的图层名称列表或 <选择对象>: "};
 constexpr Text askToRemove{24906, L"\n输入要从过滤器中删除的图层名称列表或 <选择对象>: "};
 constexpr Text askToRename{24907, L"\n输入要重命名的图层过滤器: "}, askNewName{24921, L"\n输入新的图层过滤器名称: "};
@@ -98,6 +100,14 @@ bool askValidName(const Text& prompt, OdString& name) {
   return false;
 }
 
+bool takeDefinition(const Text& prompt, OdLyLayerFilter& filter) {
+  OdString typed;
+  if (askNames(prompt, typed) != RTNORM) return false;
+  const OdResult result = filter.setFilterExpression(typed);
+  if (result == eInvalidInput) kvedRefuse(definitionNeeded);
+  return result == eOk;
+}
+
 HostStatus newFilter() {
   kvedInitGet(0, kinds);
   OdString kind, name;
@@ -112,7 +122,7 @@ HostStatus newFilter() {
   OdString answer;
   if (kind == L"Property") {
     filter = std::make_unique<OdLyLayerFilter>();
-    if (askNames(askDefinition, answer) != RTNORM || filter->setFilterExpression(answer) != eOk) return RTCAN;
+    if (!takeDefinition(askDefinition, *filter)) return RTCAN;
   } else {
     auto group = std::make_unique<OdLyLayerGroup>();
     askNames(askLayers, answer);
@@ -201,11 +211,10 @@ HostStatus editFilter() {
   if (!filter) return RTCAN;
   if (filter->isIdFilter()) return editGroup(tree, static_cast<OdLyLayerGroup&>(*filter));
   kvedInitGet(0, propertyEdits);
-  OdString word, definition;
+  OdString word;
   if (kvedGetKword(askPropertyEdit, word) != RTNORM) return RTCAN;
   if (word == L"Definition") {
-    if (askNames(askNewDefinition, definition) != RTNORM || filter->setFilterExpression(definition) != eOk)
-      return RTCAN;
+    if (!takeDefinition(askNewDefinition, *filter)) return RTCAN;
   } else {  // into a group with the current layer
     OdLyLayerFilter* parent = filter->parent();
     auto group = std::make_unique<OdLyLayerGroup>();

@@ -281,16 +281,13 @@ HostStatus CKvDistantLightCmd::promptVector() {
 }
 
 HostStatus CKvDistantLightCmd::promptPhotometricIntensity() {
-  for (;;) {
-    kvedInitGet(kAnyText);
-    OdString typed;
-    if (kvedGetKword(formatText(askDistantCandela, kvdbRToS(physicalIntensity_, 2)), typed) != RTNORM) return RTERROR;
-    if (!distanceFromText(typed, physicalIntensity_)) continue;
-    if (physicalIntensity_ < 0 || physicalIntensity_ > 10000000) physicalIntensity_ = 1500;
-    light().setPhysicalIntensityMethod(OdDbLight::kCandela);
-    light().setPhysicalIntensity(physicalIntensity_);
-    return RTNORM;
-  }
+  kvedInitGet(0);
+  if (kvedGetReal(formatText(askDistantCandela, kvdbRToS(physicalIntensity_, 2)), physicalIntensity_) != RTNORM)
+    return RTERROR;
+  if (physicalIntensity_ < 0 || physicalIntensity_ > 10000000) physicalIntensity_ = 1500;
+  light().setPhysicalIntensityMethod(OdDbLight::kCandela);
+  light().setPhysicalIntensity(physicalIntensity_);
+  return RTNORM;
 }
 
 ANNOUNCE_COMMAND(CKvPointLightCmd);

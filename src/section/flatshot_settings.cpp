@@ -26,7 +26,7 @@ void append(std::vector<uint8_t>& bytes, const OdString& text) {
   }
 }
 
-// Its length, the value, and the names that it has.
+// Its length, the value, and the names that it has. The length always has the bit of 4.
 std::vector<uint8_t> chunkOf(const OdCmColor& color) {
   OdString first = color.colorName(), second = color.bookName();
   const bool isNamed = !first.empty() && !second.empty(), isRgb = color.colorMethod() == OdCmEntityColor::kByColor;
@@ -38,7 +38,7 @@ std::vector<uint8_t> chunkOf(const OdCmColor& color) {
   append(bytes, 0u), append(bytes, 0u), append(bytes, color.color()), append(bytes, 0u);
   first.empty() ? append(bytes, 0u) : append(bytes, first);
   second.empty() ? append(bytes, 0u) : append(bytes, second);
-  while (bytes.size() % 4) bytes.push_back(0);
+  if (!first.empty()) bytes.resize((isNamed ? bytes.size() : bytes.size() - 4) | 4);
   const uint32_t size = uint32_t(bytes.size());
   std::memcpy(bytes.data(), &size, sizeof size);
   return bytes;

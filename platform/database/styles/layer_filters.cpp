@@ -64,11 +64,13 @@ std::optional<std::vector<Comparison>> comparisons(OdString text) {
     next.isEqual = sign == L"==";
     at += 2;
     blanks();
-    const size_t end = at < text.size() && text[at] == L'"' ? text.find(L'"', at + 1) : text.npos;
-    if (end == text.npos) return std::nullopt;
-    next.value = text.substr(at + 1, end - at - 1);
+    const bool isQuoted = at < text.size() && text[at] == L'"';
+    const size_t start = at + isQuoted;
+    const size_t end = isQuoted ? text.find(L'"', start) : std::min(text.find(L' ', start), text.size());
+    if (end == text.npos || (!isQuoted && end == start)) return std::nullopt;
+    next.value = text.substr(start, end - start);
     all.push_back(next);
-    at = end + 1;
+    at = end + isQuoted;
     blanks();
     if (at == text.size()) return all;
     const OdString connective = word();
