@@ -12,6 +12,7 @@
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
+#include "graphics/context.h"
 #include "graphics/draw.h"
 #include "graphics/light_source.h"
 #include "graphics/view.h"
@@ -157,6 +158,8 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   light.attenuation = type_ == kDistant ? 0 : attenuation_.type;
   light.hasLimits = type_ != kDistant && attenuation_.useLimits;
   light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;
+  light.castsShadows = shadows_.shadowsOn;
+  if (shadows_.shadowType != OdGiShadowParameters::kSharp) light.softness = std::clamp(2 * shadows_.softness, 2, 20);
   const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
   double strength = intensity_;
   if (isPhotometric) {
@@ -204,6 +207,7 @@ bool OdDbLight::subWorldDraw(OdGiWorldDraw* draw) const { return draw->regenType
 
 void OdDbLight::subViewportDraw(OdGiViewportDraw* draw) const {
   if (type_ == kDistant || glyph_ == kGlyphOff) return;
+  if (!isSignPlotted_ && draw->context() && draw->context()->isPlotted) return;
   const double size = draw->viewport().fieldHeight() / 40;
   OdGeVector3d along = hasTarget_ || type_ == kSpot ? target_ - position_ : -OdGeVector3d::kZAxis;
   along = along.length() > 0 ? along.normalize() : -OdGeVector3d::kZAxis;
@@ -240,9 +244,7 @@ void OdDbLight::storedValues(Self& s, const Row& row) {
   row(
       70, s, [](const OdDbLight& s) { return s.type_ == kWeb ? int(kPoint) : s.type_; }, &OdDbLight::setLightType);
   row(290, s.isOn_), row(63, s.color_);
-  row(
-      291, s, [](const OdDbLight& s) { return s.glyph_ == kGlyphOn; },
-      [](OdDbLight& s, bool on) { s.glyph_ = on ? kGlyphOn : kGlyphAuto; });
+  row(291, s.isSignPlotted_);
   row(40, s, &OdDbLight::intensity, &OdDbLight::setIntensity);
   row(10, s.position_), row(11, s.target_);
   row(72, attenuation.type), row(292, attenuation.useLimits);

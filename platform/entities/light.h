@@ -116,7 +116,7 @@ class OdDbLight : public OdDbEntity {
   static OdCmColor white();
   OdString name_;
   int type_ = kPoint, glyph_ = kGlyphAuto;
-  bool isOn_ = true, hasTarget_ = true;
+  bool isOn_ = true, hasTarget_ = true, isSignPlotted_ = false;
   OdGePoint3d position_, target_{0, 0, -10};
   double intensity_ = 1;
   OdCmColor color_ = white();

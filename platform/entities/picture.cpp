@@ -262,21 +262,13 @@ void addGlow(Pixels& picture, const OdGsView& view, const std::vector<InView>& s
   }
 }
 
-// Without lights of the model those of the viewer cast shadows, else the first one that shines on everything.
-static void drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
-                        const PictureOptions& options, const OdGiContext& context,
-                        const std::vector<LightSource>* lights) {
-  if (!view.faces->shadows && !view.faces->groundShadows) return;
-  ParallelLight light{view.viewingMatrix().inverse() * Renderer::usualLight,
-                      extentsOf(block),
-                      isDark(options.background) ? 0x404040u : 0x909090u,
-                      {}};
-  if (lights) {
-    const auto distant = std::ranges::find_if(*lights, &LightSource::isDistant);
-    if (distant == lights->end()) return;
-    light.source = -distant->direction;
-  }
-  light.draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
+// Without lights of the model those of the viewer cast shadows. On the ground only parallel light does.
+static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
+                         const PictureOptions& options, const OdGiContext& context,
+                         const std::vector<LightSource>* lights) {
+  const FaceStyle& style = *view.faces;
+  if (!style.shadows && !style.groundShadows) co_return;
+  const auto draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
     Pixels unused(1, 1, 0);
     Canvas canvas(unused);
     Renderer renderer(canvas, fromLight, options, &context);
@@ -284,7 +276,19 @@ static void drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsVi
     for (OdDbObjectId id : drawOrder(block, ViewPrism::all(fromLight)))
       if (const auto entity = open<OdDbEntity>(id)) renderer.draw(entity.get());
   };
-  castShadows(picture, depths, view, light);
+  const ShadowCasters casters{extentsOf(block), draw};
+  const bool isLitByModel = lights && style.lighting == FaceStyle::kLit;
+  if (isLitByModel && style.shadows)
+    for (Steps steps = castShadows(picture, depths, view, casters, *lights); steps.next();) co_yield Steps::pause;
+  ParallelLight light{view.viewingMatrix().inverse() * Renderer::usualLight,
+                      isDark(options.background) ? 0x404040u : 0x909090u, style.shadows && !isLitByModel,
+                      style.groundShadows};
+  if (lights) {
+    const auto distant = std::ranges::find_if(*lights, &LightSource::isDistant);
+    if (distant == lights->end()) co_return;
+    light.source = -distant->direction;
+  }
+  if (light.fallsOnFaces || light.fallsOnGround) castShadows(picture, depths, view, casters, light);
 }
 
 // The outline of a viewport on its sheet: a curve, or the edges of a face or region, which lie head to tail.
@@ -451,19 +455,21 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   for (const OdGePoint2d& p : outlineOf(viewport, sheetView.pixelSize() / 4))
     clip.points.push_back((toView * (toModel * OdGePoint3d(p.x, p.y, viewport.centerPoint().z))).convert2d());
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
-  if (depths) {
-    OdGePoint2dArray inPixels;
-    const double scale = 1 / view.pixelSize();
-    for (const OdGePoint2d& p : clip.points)
-      inPixels.push_back({view.width() / 2.0 + p.x * scale, view.height() / 2.0 - p.y * scale});
-    depths->keepTo(inPixels);
-  }
+  OdGePoint2dArray inPixels;
+  const double scale = 1 / view.pixelSize();
+  for (const OdGePoint2d& p : clip.points)
+    inPixels.push_back({view.width() / 2.0 + p.x * scale, view.height() / 2.0 - p.y * scale});
+  if (depths) depths->keepTo(inPixels);
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(drawing->getModelSpaceId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
-  renderer.pushModelTransform(toView.inverse());
-  renderer.pushClipBoundary(clip);
-  renderer.popModelTransform();
+  if (view.isPerspective()) {  // a clip runs straight through the model, but not what the eye sees within an outline
+    canvas.pushClip({&inPixels, 1});
+  } else {
+    renderer.pushModelTransform(toView.inverse());
+    renderer.pushClipBoundary(clip);
+    renderer.popModelTransform();
+  }
   ViewPrism region = ViewPrism::all(view);
   region.polygon = clip.points;
   if (part && !depths && !view.isPerspective())
@@ -476,9 +482,10 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
     co_yield Steps::pause;
     drawWholeOrDot(renderer, order[i], tiny);
   }
-  renderer.popClipBoundary();
+  view.isPerspective() ? canvas.popClip() : renderer.popClipBoundary();
   if (depths) {
-    drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
+    Steps shadows = drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
+    while (shadows.next()) co_yield Steps::pause;
     depths->finish();
   }
 }
@@ -555,7 +562,8 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
     drawWholeOrDot(renderer, one, tiny);
   }
   if (depths) {
-    drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
+    Steps shadows = drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
+    while (shadows.next()) co_yield Steps::pause;
     depths->finish();
   }
   renderer.depths = nullptr;

@@ -1,82 +1,158 @@
 #include "entities/shadows.h"
 
 #include "graphics/depth_canvas.h"
+#include "graphics/light_source.h"
 #include "graphics/view.h"
 
 namespace {
 
-constexpr int lightPixels = 1536;  // as finely the light looks at the model
+constexpr int finest = 1536;  // pixels across: as finely a light looks at the model
 
+// What a light sees. A square view.
 class Shade {
  public:
-  Shade(const ParallelLight& light, const OdGeExtents2d& part, OdGsView view)
-      : view_(std::move(view)), pixels_(lightPixels, lightPixels, 0), depths_(pixels_) {
-    const double size = std::max(part.maxPoint.x - part.minPoint.x, part.maxPoint.y - part.minPoint.y);
-    view_.setView(light.model.center(), light.source, 0, lerp(part.minPoint, part.maxPoint, 0.5), size * 1.02);
-    view_.faces.emplace();
-    view_.faces->hasEdges = false, view_.faces->lighting = FaceStyle::kPlain;
-    depths_.linesLast();  // that is never: lines cast no shadows
-    light.draw(view_, depths_);
+  Shade(OdGsView view, const ShadowCasters& casters)
+      : prism_(ViewPrism::all(view)), pixel_(view.pixelSize()), width_(view.width()) {
+    view.faces.emplace();
+    view.faces->hasEdges = false, view.faces->lighting = FaceStyle::kPlain;
+    Pixels unused(width_, width_, 0);
+    DepthCanvas depths(unused);
+    depths.linesLast();  // that is never: lines cast no shadows
+    casters.draw(view, depths);
+    depths_.reserve(size_t(width_) * size_t(width_));
+    for (int y = 0; y < width_; ++y)
+      for (int x = 0; x < width_; ++x) depths_.push_back(float(depths.depthAt(x, y).value_or(-1e30)));
   }
 
-  // 0 to 1: how much of the light something keeps away. A face doesn't lie in its own shadow, and the less so the more
-  // it slants away from the light.
-  double at(const OdGePoint3d& point, double slant) const {
-    const double lift = 4 + 3 * slant;  // pixels
-    const auto seen = view_.project(point);
-    if (!seen) return 0;
-    int hidden = 0;
-    for (int right = -1; right <= 1; ++right) {
-      for (int down = -1; down <= 1; ++down) {
-        const auto depth = depths_.depthAt(int(seen->x) + right, lightPixels - 1 - int(seen->y) + down);
-        hidden += depth && *depth > seen->z + lift;
+  // 0 to 1: how much of the light something keeps away from a face with this normal. It doesn't lie in its own shadow,
+  // and the less so the more it slants away from the light.
+  double at(const OdGePoint3d& point, const OdGeVector3d& normal, int softness = 1) const {
+    const OdGePoint3d inEye = prism_.toView * point;
+    if (inEye.z > prism_.nearest) return 0;
+    const OdGeVector3d tilt = prism_.toView * normal;
+    const double distance = prism_.perspective.distance, sideways = std::hypot(tilt.x, tilt.y);
+    const double nearer = distance ? distance / (distance - inEye.z) : 1;
+    const double straight =
+        distance ? std::abs(tilt.dotProduct({inEye.x, inEye.y, inEye.z - distance})) / distance : std::abs(tilt.z);
+    const double slant = straight > 0 ? sideways / straight : 0;
+    const OdGePoint3d seen = prism_.perspective * inEye;
+    const double lift = 4 * nearer + 3 * slant * softness, depth = seen.z / pixel_ + lift;  // pixels
+    const int x = int(std::floor(width_ / 2.0 + seen.x / pixel_)), y = int(std::floor(width_ / 2.0 - seen.y / pixel_));
+    const int reach = softness > 1 ? 2 : 1;
+    int hidden = 0, all = 0;
+    for (int right = -reach; right <= reach; ++right) {
+      for (int down = -reach; down <= reach; ++down, ++all) {
+        const int u = x + right * softness / reach, v = y + down * softness / reach;
+        if (u >= 0 && v >= 0 && u < width_ && v < width_) hidden += depths_[size_t(v) * size_t(width_) + u] > depth;
       }
     }
-    return hidden / 9.0;
+    return double(hidden) / all;
   }
 
  private:
-  OdGsView view_;
-  Pixels pixels_;
-  DepthCanvas depths_;
+  const ViewPrism prism_;
+  const double pixel_;
+  const int width_;
+  std::vector<float> depths_;
 };
+
+// The faces of a picture, pixel by pixel.
+class SeenFaces {
+ public:
+  SeenFaces(const DepthCanvas& depths, const OdGsView& view)
+      : depths_(depths),
+        perspective_(view.perspective()),
+        toWorld_(view.viewingMatrix().inverse()),
+        size_(view.pixelSize()),
+        middle_(view.width() / 2.0),
+        up_(view.height() / 2.0) {}
+
+  OdGePoint3d at(int x, int y, double depth) const {
+    return toWorld_ * perspective_.inverse({(x + 0.5 - middle_) * size_, (up_ - y - 0.5) * size_, depth * size_});
+  }
+  OdGeVector3d sight(int x, int y, double depth) const {  // towards the viewer
+    return at(x, y, depth + 1) - at(x, y, depth);
+  }
+  // On the side that is seen.
+  OdGeVector3d normal(int x, int y, double depth) const {
+    const OdGePoint3d here = at(x, y, depth);
+    const OdGeVector3d normal =
+        (beside(x, y, depth, 1, 0) - here).crossProduct(beside(x, y, depth, 0, 1) - here).normal();
+    return normal.dotProduct(sight(x, y, depth)) < 0 ? -normal : normal;
+  }
+
+ private:
+  // A point of the same face: the nearer one of both neighbours.
+  OdGePoint3d beside(int x, int y, double depth, int right, int down) const {
+    const auto next = depths_.depthAt(x + right, y + down), last = depths_.depthAt(x - right, y - down);
+    const bool isNext = next && (!last || std::abs(*next - depth) <= std::abs(*last - depth));
+    return at(x + right, y + down, isNext ? *next : 2 * depth - last.value_or(depth));
+  }
+
+  const DepthCanvas& depths_;
+  const Perspective perspective_;
+  const OdGeMatrix3d toWorld_;
+  const double size_, middle_, up_;
+};
+
+// A parallel light looks at no more than what can be seen, so that its pixels are small.
+OdGsView alongRays(const OdGeVector3d& source, const ShadowCasters& casters, const Pixels& picture,
+                   const DepthCanvas& depths, const SeenFaces& faces, int width, bool wholeModel) {
+  OdGsView view;
+  view.setSize(width, width);
+  view.setView(casters.box.center(), source, 0, {0, 0}, 1);
+  const OdGeMatrix3d toLight = view.viewingMatrix();
+  OdGeExtents2d part;
+  for (int y = 0; !wholeModel && y < picture.height; y += 2)
+    for (int x = 0; x < picture.width; x += 2)
+      if (const auto depth = depths.depthAt(x, y)) part.addPoint((toLight * faces.at(x, y, *depth)).convert2d());
+  if (wholeModel) {
+    OdGeExtents3d all = casters.box;
+    all.transformBy(toLight);
+    part.addPoint(all.minPoint.convert2d()), part.addPoint(all.maxPoint.convert2d());
+  }
+  const double size = std::max(part.maxPoint.x - part.minPoint.x, part.maxPoint.y - part.minPoint.y);
+  view.setView(casters.box.center(), source, 0, lerp(part.minPoint, part.maxPoint, 0.5), size > 0 ? size * 1.02 : 1);
+  return view;
+}
+
+// From a lamp: in one direction if that is enough, else to all six sides.
+std::vector<OdGsView> aroundLamp(const LightSource& lamp, const ShadowCasters& casters, int width) {
+  const double radius = casters.box.minPoint.distanceTo(casters.box.maxPoint) / 2, widest = 0.3 * OdaPI;
+  const OdGeVector3d towardsModel = casters.box.center() - lamp.position;
+  const double away = towardsModel.length(), ofModel = away > radius ? std::asin(radius / away) : OdaPI,
+               ofSpot = lamp.isSpot ? lamp.falloff / 2 : OdaPI;
+  const double screen = std::max(radius / 10, away - radius);  // so far away stands what it is seen on
+  const auto look = [&](const OdGeVector3d& way, double half) {
+    OdGsView view;
+    view.setSize(width, width);
+    const double across = 2.02 * screen * std::tan(half);
+    view.setView(lamp.position, lamp.position + way.normal() * screen, way.perpVector(), across, across, true);
+    return view;
+  };
+  if (std::min(ofModel, ofSpot) < widest)
+    return {ofSpot < ofModel ? look(lamp.direction, ofSpot) : look(towardsModel, ofModel)};
+  std::vector<OdGsView> sides;
+  for (const OdGeVector3d& axis : {OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis})
+    sides.push_back(look(axis, OdaPI / 4)), sides.push_back(look(-axis, OdaPI / 4));
+  return sides;
+}
+
+size_t sideOf(const OdGeVector3d& way) {  // in the order of aroundLamp
+  const double x = std::abs(way.x), y = std::abs(way.y), z = std::abs(way.z);
+  if (x >= y && x >= z) return way.x < 0;
+  return y >= z ? 2 + (way.y < 0) : 4 + (way.z < 0);
+}
 
 }  // namespace
 
-void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ParallelLight& light) {
-  if (!light.model.isValid() || !view.faces) return;
+void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
+                 const ParallelLight& light) {
+  if (!casters.box.isValid()) return;
+  const SeenFaces faces(depths, view);
   const ViewPrism prism = ViewPrism::all(view);
-  const OdGeMatrix3d toWorld = prism.toView.inverse();
-  const double size = view.pixelSize(), middle = view.width() / 2.0, up = view.height() / 2.0;
-  const auto worldOf = [&](int x, int y, double depth) {
-    return toWorld * prism.perspective.inverse({(x + 0.5 - middle) * size, (up - y - 0.5) * size, depth * size});
-  };
-
+  const Shade shade(alongRays(light.source, casters, picture, depths, faces, finest, light.fallsOnGround), casters);
   const OdGeVector3d source = light.source.normal();
-  // A point of the same face: the nearer one of both neighbours.
-  const auto beside = [&](int x, int y, double depth, int right, int down) {
-    const auto next = depths.depthAt(x + right, y + down), last = depths.depthAt(x - right, y - down);
-    const bool isNext = next && (!last || std::abs(*next - depth) <= std::abs(*last - depth));
-    const double other = isNext ? *next : 2 * depth - last.value_or(depth);
-    return worldOf(x + right, y + down, other);
-  };
-
-  // The light looks at no more than what can be seen, so that its pixels are small.
-  OdGsView fromLight;
-  fromLight.setSize(lightPixels, lightPixels);
-  fromLight.setView(light.model.center(), light.source, 0, {0, 0}, 1);
-  const OdGeMatrix3d toLight = fromLight.viewingMatrix();
-  OdGeExtents3d all = light.model;
-  all.transformBy(toLight);
-  OdGeExtents2d part;
-  const bool onGround = view.faces->groundShadows, onFaces = view.faces->shadows;
-  for (int y = 0; onFaces && y < picture.height; y += 2)
-    for (int x = 0; x < picture.width; x += 2)
-      if (const auto depth = depths.depthAt(x, y)) part.addPoint((toLight * worldOf(x, y, *depth)).convert2d());
-  if (onGround) part.addPoint(all.minPoint.convert2d()), part.addPoint(all.maxPoint.convert2d());
-  if (!(part.maxPoint.x > part.minPoint.x) || !(part.maxPoint.y > part.minPoint.y)) return;
-  const Shade shade(light, part, fromLight);
-
   const auto darken = [&](int x, int y, uint32_t color, double part) {
     picture.at(x, y) = 0xFF000000 | mixed(picture.at(x, y), color, part);
   };
@@ -84,24 +160,71 @@ void castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& vie
     for (int x = 0; x < picture.width; ++x) {
       if (!depths.isOpen(x, y)) continue;
       const auto depth = depths.depthAt(x, y);
-      if (onFaces && depth) {
+      if (light.fallsOnFaces && depth) {
         // What looks away from the light is dark already.
-        const OdGePoint3d here = worldOf(x, y, *depth);
-        const OdGeVector3d normal = (beside(x, y, *depth, 1, 0) - here).crossProduct(beside(x, y, *depth, 0, 1) - here);
-        const double sideways = normal.crossProduct(source).length(), straight = std::abs(normal.dotProduct(source));
-        const OdGeVector3d sight = worldOf(x, y, *depth + 1) - here;
-        const bool looksAway = normal.dotProduct(source) * normal.dotProduct(sight) <= 0 || straight * 20 < sideways;
-        if (const double dark = looksAway ? 0 : shade.at(here, sideways / straight); dark > 0)
+        constexpr double grazing = 0.05;
+        const OdGeVector3d normal = faces.normal(x, y, *depth);
+        const bool looksAway = normal.dotProduct(source) < grazing;
+        if (const double dark = looksAway ? 0 : shade.at(faces.at(x, y, *depth), normal); dark > 0)
           darken(x, y, 0, dark * 0.5);
       }
-      if (!onGround) continue;
+      if (!light.fallsOnGround) continue;
       // Where the line of sight meets the ground.
-      const OdGePoint3d from = worldOf(x, y, 0);
-      const OdGeVector3d sight = worldOf(x, y, 1) - from;  // towards the viewer
+      const OdGePoint3d from = faces.at(x, y, 0);
+      const OdGeVector3d sight = faces.sight(x, y, 0);
       if (sight.z <= 0) continue;
       const OdGePoint3d at = from - sight * (from.z / sight.z);
-      if (depth && prism.seen(at).z / size <= *depth) continue;
-      if (const double dark = shade.at(at, 0); dark > 0) darken(x, y, light.onGround, dark * 0.7);
+      if (depth && prism.seen(at).z / view.pixelSize() <= *depth) continue;
+      if (const double dark = shade.at(at, {}); dark > 0) darken(x, y, light.onGround, dark * 0.7);
     }
+  }
+}
+
+Steps castShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, const ShadowCasters& casters,
+                  const std::vector<LightSource>& lights) {
+  const auto casting = std::ranges::count_if(lights, &LightSource::castsShadows);
+  if (!casters.box.isValid() || !casting) co_return;
+  const SeenFaces faces(depths, view);
+  constexpr double room = 3e7;  // pixels
+  const int width = std::clamp(int(std::sqrt(room / (6.0 * double(casting)))), 128, finest);
+  std::vector<std::vector<Shade>> shades(lights.size());
+  for (size_t i = 0; i < lights.size(); ++i) {
+    const LightSource& light = lights[i];
+    if (!light.castsShadows) continue;
+    const auto views = light.isDistant
+                           ? std::vector{alongRays(-light.direction, casters, picture, depths, faces, finest, false)}
+                           : aroundLamp(light, casters, width);
+    for (const OdGsView& each : views) {
+      shades[i].emplace_back(each, casters);
+      co_yield Steps::pause;
+    }
+  }
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      const auto depth = depths.isOpen(x, y) ? depths.depthAt(x, y) : std::nullopt;
+      if (!depth) continue;
+      const OdGePoint3d here = faces.at(x, y, *depth);
+      const OdGeVector3d normal = faces.normal(x, y, *depth);
+      std::array<double, 3> all, left;
+      all.fill(LightSource::everywhere), left = all;
+      for (size_t i = 0; i < lights.size(); ++i) {
+        const LightSource& light = lights[i];
+        const double part = light.on(here, normal);
+        if (part <= 0) continue;
+        const auto& sides = shades[i];
+        const double dark = sides.empty() ? 0
+                                          : sides[sides.size() > 1 ? sideOf(here - light.position) : 0].at(
+                                                here, normal, light.softness);
+        for (size_t k = 0; k < 3; ++k) all[k] += part * light.color[k], left[k] += part * (1 - dark) * light.color[k];
+      }
+      if (all == left) continue;
+      uint32_t& pixel = picture.at(x, y);
+      uint32_t color = 0xFF;
+      for (size_t k = 0; k < 3; ++k)
+        color = color << 8 |
+                uint32_t((pixel >> (16 - 8 * k) & 255) * LightSource::seen(left[k]) / LightSource::seen(all[k]));
+      pixel = color;
+    }
+    if (y % 16 == 15) co_yield Steps::pause;
   }
 }

@@ -62,12 +62,15 @@ void DepthCanvas::finish() {
 void DepthCanvas::drawOutline() {
   if (outlineWidth_ <= 0) return;
   const int width = pixels_.width, height = pixels_.height, reach = std::max(outlineWidth_ / 2, 1);
-  const auto isFace = [&](int x, int y) {
-    return x >= 0 && y >= 0 && x < width && y < height && hasFace_[size_t(y) * width + x];
+  const auto isFace = [&](int x, int y) {  // or may go on there: nobody sees
+    if (x < 0 || y < 0 || x >= width || y >= height) return true;
+    return hasFace_[size_t(y) * width + x] || depths_[size_t(y) * width + x] == nearest;
   };
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
-      if (!isFace(x, y) || (isFace(x - 1, y) && isFace(x + 1, y) && isFace(x, y - 1) && isFace(x, y + 1))) continue;
+      if (!hasFace_[size_t(y) * width + x] ||
+          (isFace(x - 1, y) && isFace(x + 1, y) && isFace(x, y - 1) && isFace(x, y + 1)))
+        continue;
       for (int v = std::max(y - reach, 0); v <= std::min(y + reach, height - 1); ++v)
         for (int u = std::max(x - reach, 0); u <= std::min(x + reach, width - 1); ++u)
           if (depths_[size_t(v) * width + u] < nearest) pixels_.at(u, v) = over(pixels_.at(u, v), outlineArgb_);
@@ -167,10 +170,14 @@ static inline int lastUpTo(double place) {
   return whole - (whole > to);
 }
 
+// How far a line that lies on a face may seem to lie behind it, half a pixel aside. More hides it: a leg below a board.
+static double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
+
 template <class Shade>
 void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque,
                           const Shade& color) {
   const double y = row + 0.5;
+  const double lift = liftOn((std::abs(plane.normal.x) + std::abs(plane.normal.y)) / std::abs(plane.normal.z));
   const int end = std::min(pixels_.width - 1, lastUpTo(to));
   for (int x = std::max(0, firstFrom(from)); x <= end; ++x) {
     const double z = plane.depthAt(x + 0.5, y);
@@ -178,7 +185,7 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, b
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
     if (!hasFace_.empty() && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines drawn before
     if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;            // of faces in one plane the last one shows
-    if (!isArea && isLine_[at] && depths_[at] < nearest && std::abs(z - depths_[at]) <= usualLift) continue;
+    if (!isArea && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
       planeAt_[at] = int(planes_.size()) - 1;
@@ -343,6 +350,16 @@ bool DepthCanvas::isByOther(const Line& line, int x, int y, double z) const {
   return false;
 }
 
+// How steep the nearest face is.
+double DepthCanvas::slantAt(int x, int y) const {
+  const double depth = depths_[size_t(y) * pixels_.width + x];
+  const auto step = [&](int u, int v) {
+    const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
+    return isThere ? std::abs(depths_[size_t(v) * pixels_.width + u] - depth) : double(nearest);
+  };
+  return std::min(step(x - 1, y), step(x + 1, y)) + std::min(step(x, y - 1), step(x, y + 1));
+}
+
 void DepthCanvas::draw(const Line& line) {
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
@@ -375,7 +392,9 @@ void DepthCanvas::draw(const Line& line) {
           const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
           return isThere ? depths_[size_t(v) * pixels_.width + u] : depth;
         };
-        if (p.z + line.lift >= depth || p.z + line.lift >= std::min(beside(-1), beside(1))) {
+        const bool mayLieBelow = line.lift == usualLift && p.z + liftOn(0) < depth;
+        const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
+        if (p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
           depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
           isLine_[size_t(y) * pixels_.width + x] = true;

@@ -61,6 +61,7 @@ class DepthCanvas {
     decltype(DepthCanvas::clip) clip = nullptr;
   };
   void draw(const Line& line);
+  double slantAt(int x, int y) const;
   void drawOutline();
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;

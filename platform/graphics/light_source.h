@@ -17,6 +17,15 @@ struct LightSource {
   double start = 0, end = 0;                // nothing arrives beyond the end
   double reach = 1;                         // so far attenuation takes nothing away
   std::array<double, 3> color = {1, 1, 1};  // times the intensity
+  bool castsShadows = false;
+  int softness = 1;  // 1 to 10: how far the edge of a shadow fades
+
+  static constexpr double everywhere = 0.175;  // what there is also where no light falls
+  // Much light makes a face no more than white, and where there is more of it it still is brighter.
+  static double seen(double light) {
+    constexpr double bright = 0.8;
+    return light <= bright ? light : 1 - (1 - bright) * std::exp((bright - light) / (1 - bright));
+  }
 
   // How much of the light a face takes up there, on the side to which the normal points.
   double on(const OdGePoint3d& at, const OdGeVector3d& normal) const {

@@ -187,12 +187,6 @@ static double gleamOf(double between, double shine) {
   return between <= dark ? 0 : (std::pow(between, 30 / shine) - least) * 0.8;
 }
 
-// Much light makes a face no more than white, and where there is more of it it still is brighter.
-static double exposed(double light) {
-  constexpr double bright = 0.8;
-  return light <= bright ? light : 1 - (1 - bright) * std::exp((bright - light) / (1 - bright));
-}
-
 // Lit from the viewer a face is darker the more it looks away.
 uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVector3d& normal) const {
   const uint32_t rgb = paint.argb & 0xFFFFFF, alpha = paint.argb & 0xFF000000;
@@ -209,17 +203,18 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
     light.fill(everywhere + (1 - everywhere) * std::clamp(part, 0.0, 1.0));
     if (paint.shine > 0 && length > 0) gleam = gleamOf(seen.dotProduct(halfway) / length, paint.shine);
   } else {
-    light.fill(everywhere / 2);
+    light.fill(LightSource::everywhere);
+    const OdGeVector3d sight = sightFrom(at);
     for (const LightSource& source : *lights) {
       const double part = source.on(at, normal);
       for (size_t i = 0; i < 3; ++i) light[i] += part * source.color[i];
       if (paint.shine <= 0 || part <= 0 || length == 0) continue;
       const OdGeVector3d ray = region_.toView * (source.isDistant ? source.direction : at - source.position);
-      const OdGeVector3d halfway = (OdGeVector3d::kZAxis - ray.normal()).normal();
+      const OdGeVector3d halfway = (sight - ray.normal()).normal();
       const double strength = *std::ranges::max_element(source.color);
       gleam = std::max(gleam, gleamOf(seen.dotProduct(halfway) / length, paint.shine) * std::min(strength, 1.0));
     }
-    for (double& each : light) each = exposed(each);
+    for (double& each : light) each = LightSource::seen(each);
   }
   uint32_t color = 0;
   if (isWarmToCool) {
@@ -266,13 +261,26 @@ bool Renderer::isUnevenlyLit(const OdGePoint3dArray& face, const Paint& paint, c
   return most > least + visible;
 }
 
+// Nothing of them lies behind the eye or beyond a clipping plane.
+static bool isBetweenDepths(const ViewPrism& region, std::span<const OdGePoint3d> points) {
+  if (!region.cutsDepth()) return true;
+  const auto rounding = [](double depth) { return 1e-6 * std::abs(depth) + 1e-9; };
+  const double nearest = region.nearest + rounding(region.nearest),
+               farthest = region.farthest - rounding(region.farthest);
+  return std::ranges::all_of(points, [&](const OdGePoint3d& p) {
+    const double depth = (region.toView * p).z;
+    return depth >= farthest && depth <= nearest;
+  });
+}
+
 // Lights fall on parts of large faces: these are drawn in pieces of a few pixels. False: it is small enough.
 bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) {
   constexpr double most = 20, finest = 1.5;
   const size_t count = face.size();
   if (!lights || !paint.isLit || viewport().faces->lighting != FaceStyle::kLit) return false;
   if (count < 3 || count > 4) return false;
-  if (region_.cutsDepth() && !std::ranges::equal(region_.pieceOf(face), face)) return false;
+  if (count == 4 && hasDent(face)) return false;
+  if (!isCut_ && !isBetweenDepths(region_, face)) return drawPieceInSight(face, paint, normals), true;
   const OdGePoint3dArray seen = solidPoints(face);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : seen) box.addPoint(p);
@@ -283,7 +291,7 @@ bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, co
   size_t longest = 0;
   const auto length = [&](size_t i) { return seen[i].convert2d().distanceTo(seen[(i + 1) % count].convert2d()); };
   for (size_t i = 1; i < count; ++i) longest = length(i) > length(longest) ? i : longest;
-  if (!(length(longest) > finest) || (count == 4 && hasDent(face))) return false;
+  if (!(length(longest) > finest)) return false;
   if (length(longest) <= most && !isUnevenlyLit(face, paint, normals)) return false;
 
   using Corner = std::pair<OdGePoint3d, OdGeVector3d>;
@@ -311,12 +319,36 @@ bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, co
   return true;
 }
 
+// What reaches behind the eye, or beyond a clipping plane, is drawn up to there.
+void Renderer::drawPieceInSight(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) {
+  const OdGePoint3dArray piece = region_.pieceOf(face);
+  const auto normalAt = [&](const OdGePoint3d& p) {  // between those of the corners, by the triangles opposite them
+    OdGeVector3d sum;
+    for (size_t i = 0; i < 3; ++i)
+      sum += normals[i] * (face[(i + 1) % 3] - p).crossProduct(face[(i + 2) % 3] - p).length();
+    return sum.normal();
+  };
+  isCut_ = true;
+  for (size_t i = 1; i + 1 < piece.size(); ++i) {
+    const OdGePoint3dArray part{piece[0], piece[i], piece[i + 1]};
+    Normals round;
+    for (const OdGePoint3d& p : part)
+      if (!normals.empty()) round.push_back(face.size() == 3 ? normalAt(p) : normals[0]);
+    drawFace({&part, 1}, paint, round);
+  }
+  isCut_ = false;
+}
+
+// In the axes of the view, towards the eye.
+OdGeVector3d Renderer::sightFrom(const OdGePoint3d& at) const {
+  const Perspective& eye = region_.perspective;
+  if (!eye.distance) return OdGeVector3d::kZAxis;
+  return (OdGePoint3d(eye.eye.x, eye.eye.y, eye.distance) - region_.toView * at).normal();
+}
+
 // The viewer sees the side of a face that this normal belongs to.
 OdGeVector3d Renderer::towardsViewer(const OdGePoint3d& at, const OdGeVector3d& normal) const {
-  OdGeVector3d sight = OdGeVector3d::kZAxis;
-  if (const Perspective& eye = region_.perspective; eye.distance)
-    sight = OdGePoint3d(eye.eye.x, eye.eye.y, eye.distance) - region_.toView * at;
-  return (region_.toView * normal).dotProduct(sight) < 0 ? -normal : normal;
+  return (region_.toView * normal).dotProduct(sightFrom(at)) < 0 ? -normal : normal;
 }
 
 static OdGePoint3d middleOf(std::span<const OdGePoint3d> outline) {
@@ -331,9 +363,9 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   std::vector<OdGePoint3dArray> seen;
   bool isWhole = true;
   for (const OdGePoint3dArray& loop : loops) {
-    const OdGePoint3dArray piece = region_.cutsDepth() ? region_.pieceOf(loop) : OdGePoint3dArray();
-    if (region_.cutsDepth()) isWhole &= std::ranges::equal(piece, loop);
-    seen.push_back(solidPoints(region_.cutsDepth() ? piece : loop));
+    const bool isLoopWhole = isBetweenDepths(region_, loop);
+    isWhole &= isLoopWhole;
+    seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceOf(loop)));
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
   const size_t count = outer.size();
@@ -427,7 +459,7 @@ class Renderer::CornerNormals {
 // lit. False: there is something else among them.
 bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint,
                              const CornerNormals* corners) {
-  if (paint.argb >> 24 != 255 || region_.cutsDepth() || faces.size() % 4) return false;
+  if (paint.argb >> 24 != 255 || faces.size() % 4 || !isBetweenDepths(region_, vertices)) return false;
   if (lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit) return false;
   for (size_t at = 0; at < faces.size(); at += 4) {
     const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/insertion_units.h"
 #include "editor/output.h"
@@ -139,7 +140,7 @@ bool DgnFileInfo::read(const OdString& file) {
 }
 
 void reportUnsupportedDgnFile(const OdString& file, bool inMessageBox) {
-  const OdString text = formatText(notSupported, file);
+  const OdString text = formatText(notSupported, shownPath(file));
   if (inMessageBox)
     KvUiMessageBox(nullptr, text.c_str(), MB_ICONEXCLAMATION);
   else

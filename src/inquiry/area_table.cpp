@@ -8,6 +8,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -313,7 +314,8 @@ void CKvAreaTableCmd::writeList() const {
     text += OdString(sumLabel) + separator + settings_.areaText(areaValueText(total())) + L"\n";
   }
   if (!writeTextFile(settings_.exportPath, text, TextEncoding::kUtf8Marked)) {
-    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", shownPath(settings_.exportPath)).c_str(),
+                   MB_ICONEXCLAMATION);
   } else {
     openAddress(settings_.exportPath);
   }

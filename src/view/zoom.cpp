@@ -233,6 +233,13 @@ HostStatus CKvZoomCmd::zoomCenterOrLeft(bool isCenter) {
     at = at - OdGeVector2d(view.height * currentAspect() / 2, view.height / 2);
     point = kvdbWcs2Ucs(lmutads::getCurViewWcs2DcsMatrix().inverse() * OdGePoint3d(at));
   }
+  // In perspective the eye comes as near to the point as the height says, not to what lies before or behind it.
+  const bool isNearTo = view.perspective && status == RTNORM;
+  const auto goThere = [&] {
+    ViewState there = view;
+    there.target += view.direction.normal() * lmutads::kvdbUcs2Dcs(point).z;
+    if (isNearTo) setCurrentView(there);
+  };
   const auto centerFor = [&](double height) {
     return isCenter ? at : at + OdGeVector2d(height * currentAspect() / 2, height / 2);
   };
@@ -242,11 +249,12 @@ HostStatus CKvZoomCmd::zoomCenterOrLeft(bool isCenter) {
     kvedInitGet(anySize);
     status = kvedGetDist(isCenter ? nullptr : &point, prompt, height);
     if (status == RTCAN) return RTCAN;
-    if (status == RTNORM || status == RTNONE) return setViewHeightAt(height, centerFor(height));
+    if (status == RTNORM || status == RTNONE) return goThere(), setViewHeightAt(height, centerFor(height));
     OdString text;
     if (status != RTKWORD || kvedGetInput(text) != RTNORM) continue;
     const auto scale = parseZoomScale(text);
     if (scale && scale->factor > 0) {
+      goThere();
       if (scale->form == ZoomScale::kToLimits) return setViewHeightAt(scale->factor, centerFor(scale->factor));
       return zoomBy(*scale, isCenter ? nullptr : &at, at);
     }

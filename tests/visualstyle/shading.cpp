@@ -174,6 +174,56 @@ TEST_F(StylesOfViewports, CastShadowsAsAsked) {
   EXPECT_EQ(green(kOnGround, 8, 8), 0);
 }
 
+// A lamp 10 above the floor and a plate halfway: its shadow is twice as large. It falls also on a floor that reaches
+// behind the eye.
+TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
+  lmutads::setVar(L"DEFAULTLIGHTING", 0);
+  const auto square = [](double size, double z) {
+    auto face = std::make_unique<OdDbFace>(OdGePoint3d(-size, -size, z), OdGePoint3d(size, -size, z),
+                                           OdGePoint3d(size, size, z), OdGePoint3d(-size, size, z));
+    face->setColorIndex(3);
+    lmutads::postToDb(std::move(face));
+  };
+  square(100, 0), square(2, 5);
+  auto made = std::make_unique<OdDbLight>();
+  made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, 10});
+  const OdDbObjectId lamp = lmutads::postToDb(std::move(made));
+  const OdDbObjectId style = findVisualStyleByType(OdGiVisualStyle::kRealistic);
+  setViewportVisualStyleChecked(style);
+  open<OdDbVisualStyle>(style, OdDb::kForWrite)->setTrait(OdGiVisualStyleProperties::kDisplayShadowType, 2);
+  const auto green = [](double x, double y) {
+    const Pixels picture = pictureOfScreen();
+    const auto seen = currentGsView().project({x, y, 0});
+    return seen ? int(picture.at(int(seen->x), picture.height - 1 - int(seen->y)) >> 8 & 255) : -1;
+  };
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 40;
+  for (const bool isPerspective : {false, true}) {
+    if (isPerspective) view.direction = {0, -1, 0.2}, view.perspective = true;
+    setCurrentView(view);
+    const int shade = green(3, 3), beside = green(5, 5);
+    EXPECT_GT(beside, 2 * shade);
+    open<OdDbLight>(lamp, OdDb::kForWrite)->setShadowParameters(OdGiShadowParameters{false});
+    EXPECT_GT(green(3, 3), beside);
+    EXPECT_EQ(green(5, 5), beside);
+    open<OdDbLight>(lamp, OdDb::kForWrite)->setShadowParameters(OdGiShadowParameters{true});
+  }
+}
+
+// The legs of a table don't show through its board, however thin that is.
+TEST_F(StylesOfViewports, HideWhatLiesCloselyBelow) {
+  auto board = std::make_unique<OdDb3dSolid>(), leg = std::make_unique<OdDb3dSolid>();
+  board->createBox(200, 100, 2), leg->createBox(20, 20, 70);
+  board->setColorIndex(3), leg->setColorIndex(1);
+  board->transformBy(OdGeMatrix3d::translation({0, 0, 1})), leg->transformBy(OdGeMatrix3d::translation({0, 0, -35}));
+  lmutads::postToDb(std::move(leg)), lmutads::postToDb(std::move(board));
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 1.5 * screenSize().y;
+  setCurrentView(view);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
+  EXPECT_EQ(std::ranges::count(pictureOfScreen().argb, 0xFFFF0000), 0);
+}
+
 // What is made of blue glass is blue in a realistic picture, and green in a style without materials.
 TEST_F(StylesOfViewports, ShowMaterialsWhereTheyAskForThem) {
   auto glass = std::make_unique<OdDbMaterial>();
@@ -225,6 +275,27 @@ TEST_F(StylesOfViewports, AreSeenOnSheets) {
   EXPECT_EQ(picture.at(150, 50), 0xFF00FF00);
   EXPECT_NE(picture.at(50, 50), 0xFF00FF00);
   EXPECT_NE(picture.at(195, 50), 0xFF00FF00);
+}
+
+// Through a viewport in perspective what lies far behind the target shows as far aside as the frame reaches.
+TEST_F(StylesOfViewports, ShowDistantThingsInPerspectiveOnSheets) {
+  auto wall = std::make_unique<OdDbFace>(OdGePoint3d(-900, -900, -500), OdGePoint3d(900, -900, -500),
+                                         OdGePoint3d(900, 900, -500), OdGePoint3d(-900, 900, -500));
+  wall->setColorIndex(3);
+  lmutads::postToDb(std::move(wall));
+  layoutManager()->setCurrentLayout(L"Layout1");
+  auto made = std::make_unique<OdDbViewport>();
+  made->setCenterPoint({50, 50, 0}), made->setWidth(80), made->setHeight(80);
+  const OdDbObjectId id = lmutads::postToDb(std::move(made));
+  auto viewport = open<OdDbViewport>(id, OdDb::kForWrite);
+  auto values = viewport->view();
+  values.center = {0, 0}, values.height = 80, values.perspective = true, values.renderMode = OdGsView::kFlatShaded;
+  viewport->setView(values), viewport->setOn();
+  viewport.close();
+  OdGsView sheet;
+  sheet.setSize(100, 100);
+  sheet.setView({50, 50, 0}, {0, 0, 1}, 0, {0, 0}, 100);
+  EXPECT_EQ(drawPicture(sheet, lmutads::getCurrentSpaceId(), 100, 100).at(15, 15), 0xFF00FF00);
 }
 
 // A wide line with arcs shows whole, and the shades of a sphere flow: no facet has an edge.
