@@ -64,9 +64,6 @@ void Writing::finish(OdDbObjectId text) const {
   takeTypedField(*added);
   auto* how = annotative ? query<OdDbAnnotativeObjectPE>(added.get()) : nullptr;
   if (how) how->setAnnotative(added.get(), true);
-  auto* orientation = how ? query<OdDbPaperOrientationPE>(added.get()) : nullptr;
-  if (orientation)
-    orientation->setPaperOrientation(added.get(), orientation->paperOrientation(open<OdDbObject>(styleId()).get()));
 }
 
 void listStyles() {

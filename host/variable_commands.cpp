@@ -143,7 +143,8 @@ static const wchar_t* whatItNames(const OdString& variable) {
       {L"TEXTSTYLE", L"text style"}, {L"CMLSTYLE", L"multiline style"},
       {L"CMATERIAL", L"material"},   {L"CTABLESTYLE", L"table style"},
       {L"CANNOSCALE", L"scale"},     {L"CMLEADERSTYLE", L"multileader style"},
-      {L"CTAB", L"layout"},          {L"UCSBASE", L"coordinate system"}};
+      {L"CTAB", L"layout"},          {L"UCSBASE", L"coordinate system"},
+      {L"CPLOTSTYLE", L"plot style"}};
   const auto kind = kinds.find(variable);
   return kind == kinds.end() ? nullptr : kind->second;
 }

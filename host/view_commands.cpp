@@ -1,4 +1,5 @@
 // REDRAW, REGEN and PICTURE.
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -30,6 +31,7 @@ void addViewCommands() {
   const auto regenerate = [](void (*regen)()) {
     return [regen] {
       updateTextFields(*curDatabase(), kWhenRegenerated);
+      beginSearchRound();
       regen();
     };
   };

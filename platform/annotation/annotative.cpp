@@ -1,5 +1,7 @@
 #include "annotation/annotative.h"
 
+#include <charconv>
+
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
@@ -97,9 +99,37 @@ struct Scales {
   OdDbObjectId shown() const { return all.empty() ? OdDbObjectId() : all[0].scale; }
 };
 
+// Sizes on paper have few digits: what came close to such a one by rounding is one.
+double settled(double size) {
+  constexpr int digits = 14;
+  constexpr double rounding = 1e-15;
+  char text[32];
+  const auto [end, error] = std::to_chars(text, std::end(text), size, std::chars_format::general, digits);
+  double shorter = size;
+  std::from_chars(text, end, shorter);
+  return std::abs(shorter - size) <= rounding * std::abs(size) ? shorter : size;
+}
+
+void resize(OdDbEntity& entity, double factor, double wayBack) {
+  const auto resized = [&](double size) { return settled(factor > 1 ? size * factor : size / wayBack); };
+  if (auto* text = castTo<OdDbText>(&entity)) {
+    const double height = resized(text->height()), widthFactor = text->widthFactor();
+    text->resizeAnnotation(factor);
+    text->setHeight(height), text->setWidthFactor(widthFactor);
+  } else if (auto* lines = castTo<OdDbMText>(&entity)) {
+    const double height = resized(lines->textHeight()), width = resized(lines->width());
+    lines->resizeAnnotation(factor);
+    lines->setTextHeight(height), lines->setWidth(width);
+  } else {
+    entity.resizeAnnotation(factor);
+    auto* settings = dynamic_cast<DimensionSettings*>(&entity);
+    if (settings) settings->setDimscale(settled(settings->dimscale()));
+  }
+}
+
 void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResBufList& look) {
   const OnlyThisScale alone;
-  if (const double factor = resizing(from, to); factor != 1) entity.resizeAnnotation(factor);
+  if (const double factor = resizing(from, to); factor != 1) resize(entity, factor, resizing(to, from));
   setScaleLook(entity, look);
 }
 
@@ -180,6 +210,15 @@ void removeAllScales(OdDbEntity& entity) {
 
 }  // namespace
 
+// Texts match the layout when their style says so.
+static void followTextStyle(OdDbEntity& entity) {
+  const auto* text = castTo<OdDbText>(&entity);
+  const auto* lines = castTo<OdDbMText>(&entity);
+  const auto style = open<OdDbObject>(text ? text->textStyle() : lines ? lines->textStyle() : OdDbObjectId());
+  if (style && isMarked(style.get(), orientationData))
+    query<OdDbPaperOrientationPE>(&entity)->setPaperOrientation(&entity, true);
+}
+
 bool OdDbAnnotativeObjectPE::annotative(const OdDbObject* object) const {
   if (!object) return false;
   return castTo<OdDbEntity>(object) ? !Scales(object).all.empty() : isMarked(object, annotativeData);
@@ -192,7 +231,9 @@ OdResult OdDbAnnotativeObjectPE::setAnnotative(OdDbObject* object, bool on) {
   if (annotative(object) == on) return eOk;
   if (!on) return removeAllScales(*entity), eOk;
   const OdDbObjectId scale = currentScale(object->database());
-  return scale ? addScale(*entity, scale) : eNoDatabase;
+  const OdResult result = scale ? addScale(*entity, scale) : eNoDatabase;
+  if (!result) followTextStyle(*entity);
+  return result;
 }
 
 OdResult OdDbAnnotativeObjectPE::resetScaleDependentProperties(OdDbObject* object) {
@@ -410,8 +451,12 @@ void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database) { showAt(*databas
 
 namespace {
 
-// Blocks say it for all that show them.
+// Blocks say it for all that show them. Leaders go along with their text.
 bool isUprightOnSheets(const OdDbEntity& entity) {
+  if (const auto* leader = castTo<OdDbLeader>(&entity)) {
+    const auto text = open<OdDbMText>(leader->annotationObjId());
+    return getObjectAnnotative(text.get()) && isUprightOnSheets(*text);
+  }
   const auto* reference = castTo<OdDbBlockReference>(&entity);
   const auto block = open<OdDbObject>(reference ? reference->blockTableRecord() : OdDbObjectId());
   return reference ? block && isMarked(block.get(), orientationData) : isMarked(&entity, orientationData);
@@ -430,9 +475,21 @@ class AnnotationScales final : public OtherScales {
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
     if (!one && !isTurned) return nullptr;
     std::unique_ptr<OdDbEntity> look = one && scale != scales.shown() ? copyAt(entity, scales, *one) : cloneOf(entity);
+    if (!look || !isTurned) return look;
+    const auto turnAround = [&](const OdGePoint3d& place) {
+      return OdGeMatrix3d::rotation(-viewTwist, OdGeVector3d::kZAxis, place);
+    };
     OdGePoint3dArray places;
-    if (look && isTurned && look->getStretchPoints(places) == eOk && !places.isEmpty())
-      look->transformBy(OdGeMatrix3d::rotation(-viewTwist, OdGeVector3d::kZAxis, places.first()));
+    if (auto* leader = castTo<OdDbLeader>(look.get())) {
+      const auto text = open<OdDbMText>(leader->annotationObjId());
+      const std::unique_ptr<OdDbEntity> textThere = lookAt(*text, scale, 0, isHidden);
+      const OdGePoint3d place = textThere ? castTo<OdDbMText>(textThere.get())->location() : text->location();
+      const OdGeVector3d along = turnAround(place) * text->direction();
+      leader->setVertexAt(leader->numVertices() - 1, turnAround(place) * leader->lastVertex());
+      leader->setPlane(OdGePlane(place, along, text->normal().crossProduct(along)));
+    } else if (look->getStretchPoints(places) == eOk && !places.isEmpty()) {
+      look->transformBy(turnAround(places.first()));
+    }
     return look;
   }
 

@@ -1,12 +1,13 @@
 #include "annotation/hatch.h"
 
-#include <set>
+#include <map>
 #include <unordered_set>
 
 #include "annotation/annotative.h"
 #include "annotation/hatch_data.h"
 #include "annotation/hatch_edges.h"
 #include "annotation/text_boxes.h"
+#include "core/missing_files.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -213,9 +214,10 @@ void OdDbHatch::subClose() {
   OdDbEntity::subClose();
   // Some programs write the name of the pattern only.
   if (database() && !solid_ && !families_ && !gradient_) {
-    static std::set<OdString> unknown;  // looked for once, however many hatches name them
+    static std::map<OdString, int> missing;  // looked for once in each round, however many hatches name them
     solid_ = equalNoCase(patternName_, L"SOLID");
-    if (!solid_ && !unknown.contains(patternName_) && !layPattern(patternName_)) unknown.insert(patternName_);
+    int& round = missing[patternName_];
+    if (!solid_ && round != searchRound() && !layPattern(patternName_)) round = searchRound();
   }
   if (database() && !background_.isNone()) registerApplication(database(), backgroundData);
   auto* watcher = query<OdDbEvalWatcherPE>(this);

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <random>
 
+#include "core/moved_file.h"
 #include "core/shown_path.h"
 
 namespace fs = std::filesystem;
@@ -192,6 +193,17 @@ OdString shownSavedPath(std::wstring_view path) {
   const size_t firstFolder = path.find_first_of(L"\\/", hasDrive(path) ? 3 : 1);
   const bool isNetwork = path.starts_with(L"\\\\");
   return isNetwork || !pathExists(path.substr(0, firstFolder)) ? OdString(path) : shownPath(path);
+}
+
+OdString findFileBelow(std::wstring_view folder, std::wstring_view path) {
+  if (hasDrive(path)) path.remove_prefix(2);
+  std::vector<OdString> names = segments(path, true);
+  for (size_t first = 0; !folder.empty() && first < names.size(); ++first) {
+    OdString found = folder;
+    for (size_t i = first; i < names.size(); ++i) found = joinPath(found, names[i]);
+    if (fileExists(found)) return absolutePath(found);
+  }
+  return {};
 }
 
 OdString relativePath(std::wstring_view fromFolder, std::wstring_view to) {

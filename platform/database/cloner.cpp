@@ -5,6 +5,7 @@
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/file_definition.h"
+#include "database/files/foreign_groups.h"
 #include "database/follow_up.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
@@ -210,6 +211,11 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   if (source.isKindOf(OdDbBlockTableRecord::desc())) {
     auto block = cloneOf(source);
     static_cast<OdDbBlockTableRecord&>(*block).setLayoutId({});
+    if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(*block); extras && extras->foreign) {
+      auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
+      foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
+      ObjectAccess::extras(*block).foreign = std::move(foreign);
+    }
     return block;
   }
   const auto leadsToCopy = [&](const ReferencesOf::Item& item) { return mapping_.findPair(item.id) != nullptr; };
@@ -222,7 +228,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   });
   std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
   // Before it is stored that is no change yet: dimensions keep the look that they come with.
-  if (const OdResBufList data = copy ? translatedData(source) : OdResBufList(); !data.empty()) copy->setXData(data);
+  if (const OdResBufList data = copy ? translated(source.xData()) : OdResBufList(); !data.empty()) copy->setXData(data);
   return copy;
 }
 
@@ -267,8 +273,7 @@ OdResult Cloner::store(const Job& job) {
 }
 
 // Extended data with its handles led to the copies.
-OdResBufList Cloner::translatedData(const OdDbObject& source) const {
-  OdResBufList data = source.xData();
+OdResBufList Cloner::translated(OdResBufList data) const {
   for (OdResBuf& item : data) {
     if (item.type == 1001 && from_ != &to_) registerApplication(&to_, item.text());
     if (item.type != 1005) continue;
@@ -285,7 +290,7 @@ void Cloner::link(const Job& job) {
   OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!opened.object()) return;
   OdDbObject& copy = *opened.object();
-  if (OdResBufList data = translatedData(source); !data.empty() && data != copy.xData()) copy.setXData(data);
+  if (OdResBufList data = translated(source.xData()); !data.empty() && data != copy.xData()) copy.setXData(data);
   if (!ObjectAccess::extrasIfAny(source)) return;
   if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) copy.setExtensionDictionary(dictionary);
   for (OdDbObjectId reactor : source.persistentReactors()) {

@@ -38,7 +38,7 @@ class Cloner {
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isRenewed(const Job& job) const;
-  OdResBufList translatedData(const OdDbObject& source) const;
+  OdResBufList translated(OdResBufList data) const;
   OdDbObjectId reserve();
 
   OdDbDatabase& to_;

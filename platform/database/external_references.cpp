@@ -129,17 +129,9 @@ Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
 
 // ---- Loading ----
 
-// Beside the drawing and in the support folders, there also by its mere name. A nested one may be known to the
-// reference that shows it.
+// A nested one may be known to the reference that shows it.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
-  const OdString& saved = block.pathName();
-  if (isAbsolutePath(saved) && fileExists(saved)) return absolutePath(saved);
-  const OdString folder = folderOf(host.getFilename());
-  for (const OdString& name : {saved, fileName(saved)}) {
-    if (name.empty() || isAbsolutePath(name)) continue;
-    if (!folder.empty() && fileExists(joinPath(folder, name))) return absolutePath(joinPath(folder, name));
-    if (OdString found = findSupportFile(name, &host); !found.empty()) return found;
-  }
+  if (const OdString found = findMovedFile(block.pathName(), &host); !found.empty()) return absolutePath(found);
   for (OdDbObjectId id : showersOf(host, block.getName())) {
     const OdDbDatabase& drawing = *host.state().references.at(id).drawing;
     const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block.getName()));
@@ -777,9 +769,9 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
     const auto reference = open<OdDbBlockTableRecord>(drawing->getBlockTable()->getAt(OdString(key.substr(0, bar))));
     file = reference ? reference->xrefDatabase() : nullptr;
   }
-  for (const OdString& name : {path, fileName(path)}) {  // its folder may have moved with the drawing
-    if (const OdString found = file ? findSupportFile(name, file) : OdString(); !found.empty()) return found;
-    if (const OdString found = findSupportFile(name, drawing); !found.empty()) return found;
+  for (const auto find : {findSupportFile, findMovedFile}) {
+    if (const OdString found = file ? find(path, file) : OdString(); !found.empty()) return found;
+    if (const OdString found = find(path, drawing); !found.empty()) return found;
   }
   return {};
 }

@@ -15,6 +15,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
+#include "editor/places_too.h"
 #include "editor/point_prompt.h"
 #include "editor/preferred_objects.h"
 #include "editor/selection_preview.h"
@@ -131,7 +132,13 @@ SelectionSet withoutFrozen(SelectionSet set) {
 }  // namespace
 
 void setErrno(int reason) { lmutads::setVar(L"ERRNO", reason, true); }
+static bool placesToo = false;
+PlacesToo::PlacesToo() : before_(std::exchange(placesToo, true)) {}
+PlacesToo::~PlacesToo() { placesToo = before_; }
+bool PlacesToo::areTaken() { return placesToo; }
+
 void tellMiss() {
+  if (PlacesToo::areTaken()) return;
   remarkUnlessOthersDo(L"\nNo object found.");
   noteRefusal();
 }

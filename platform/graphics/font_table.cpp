@@ -1,3 +1,4 @@
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "graphics/font.h"
 #include "graphics/shape_font.h"
@@ -5,7 +6,7 @@
 
 OdString (*findFontFile)(std::wstring_view name) = nullptr;
 
-// What is missing stands here too, as null, so that nobody looks for it at every text.
+// What is missing stands here too, as null, so that nobody looks for it at every text of a round.
 using LoadedFonts = std::map<OdString, std::shared_ptr<const OdFont>, LessNoCase>;
 static LoadedFonts& loadedFonts() {
   static LoadedFonts fonts;
@@ -58,8 +59,16 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
   return !path.empty() && readFile(path, bytes) ? readShapeFile(std::move(bytes)) : nullptr;
 }
 
+static void forgetMissing() {
+  static int round = searchRound();
+  if (std::exchange(round, searchRound()) == round) return;
+  const auto isMissing = [](const auto& font) { return !font.second; };
+  std::erase_if(askedFonts(), isMissing), std::erase_if(loadedFonts(), isMissing);
+}
+
 std::shared_ptr<const OdFont> OdFontTable::load(std::wstring_view fileName) {
   if (fileName.empty()) return nullptr;
+  forgetMissing();
   if (const auto asked = askedFonts().find(fileName); asked != askedFonts().end()) return asked->second;
   auto [at, isNew] = loadedFonts().try_emplace(inFull(fileName));
   if (isNew) at->second = readFont(at->first);

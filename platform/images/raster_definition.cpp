@@ -1,5 +1,6 @@
 #include "images/raster_definition.h"
 
+#include "core/missing_files.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -39,7 +40,7 @@ OdString OdDbRasterImageDef::foundFile() const {
 OdResult OdDbRasterImageDef::setSourceFileName(const OdString& path) {
   assertWriteEnabled();
   sourceName_ = path;
-  if (setActiveFileName(path)) activeName_ = path, pixels_ = nullptr, hasTried_ = false;
+  if (setActiveFileName(path)) activeName_ = path, pixels_ = nullptr, triedIn_ = 0;
   return eOk;
 }
 
@@ -55,13 +56,13 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
   units_ = hasSize ? kInch : kNone;
-  pixels_ = nullptr, hasTried_ = false;
+  pixels_ = nullptr, triedIn_ = 0;
   return eOk;
 }
 
 std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
   if (!loaded_) return nullptr;
-  if (!std::exchange(hasTried_, true)) {
+  if (const int before = std::exchange(triedIn_, searchRound()); !before || (!pixels_ && before != triedIn_)) {
     auto read = std::make_shared<Pixels>();
     ImageInfo info;
     const OdString found = foundFile();
@@ -73,7 +74,7 @@ std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
 OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
-  hasTried_ = false;
+  triedIn_ = 0;
   if (pixels()) return eOk;
   loaded_ = wasLoaded;
   return eFileNotFound;

@@ -44,7 +44,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
-  mutable bool hasTried_ = false;
+  mutable int triedIn_ = 0;  // the round of search; 0: it is to be read anew
 };
 
 // Ties an image to its definition: a soft owner of nothing that other programs look for.

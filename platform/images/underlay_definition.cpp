@@ -1,5 +1,6 @@
 #include "images/underlay_definition.h"
 
+#include "core/missing_files.h"
 #include "database/extended_data.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -23,7 +24,7 @@ OdResult OdDbUnderlayDefinition::setSourceFileName(const OdString& path) {
 OdResult OdDbUnderlayDefinition::setActiveFileName(const OdString& path) {
   assertWriteEnabled();
   activeName_ = path;
-  file_ = nullptr, hasTried_ = false;
+  file_ = nullptr, triedIn_ = 0;
   return eOk;
 }
 
@@ -44,18 +45,18 @@ OdResult OdDbUnderlayDefinition::load(const OdString& password) {
   if (path.empty()) return eFileNotFound;
   const auto read = openFile(path, password);
   if (!read) return eInvalidInput;
-  loaded_ = hasTried_ = true, file_ = read;
+  loaded_ = true, file_ = read;
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
 }
 
 void OdDbUnderlayDefinition::unload() {
-  loaded_ = hasTried_ = false;
-  file_ = nullptr;
+  loaded_ = false;
+  file_ = nullptr, triedIn_ = 0;
 }
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!loaded_ || !isReadable()) return nullptr;
-  if (!std::exchange(hasTried_, true)) {
+  if (!file_ && std::exchange(triedIn_, searchRound()) != searchRound()) {
     const OdString path = foundFile();
     if (!path.empty()) file_ = openFile(path, {});
   }

@@ -52,7 +52,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdGePoint2d seenSize_;  // none yet: 0
   bool loaded_ = true;
   mutable std::shared_ptr<const PageFile> file_;
-  mutable bool hasTried_ = false;
+  mutable int triedIn_ = 0;  // the round of search
 };
 
 class OdDbPdfDefinition : public OdDbUnderlayDefinition {

@@ -34,12 +34,15 @@ OdString builtInSetting(std::wstring_view name) {
 }
 
 const bool filesAreSearched = [] {
-  findFontFile = [](std::wstring_view name) {
+  findPatternFile = [](std::wstring_view name) {
     OdString path;
     kvedFindFile(name, path);
     return path;
   };
-  findPatternFile = findFontFile;
+  findFontFile = [](std::wstring_view name) {
+    const OdString path = findPatternFile(name);
+    return path.empty() ? findMovedFile(name, workingDatabase()) : path;
+  };
   searchSupportFolders = [](const OdString& name, const OdDbDatabase*) {
     OdString path;
     kvedFindFile(name, path);

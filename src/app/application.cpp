@@ -16,6 +16,7 @@ static const char* const moduleParts[] = {
     "LayerPrevious",             // what LAYERP takes back
     "SelectedArrays",            // their grips
     "MaximizedViewport",         // whether one fills the screen, as a variable
+    "CurrentPlotStyle",          // CPLOTSTYLE, which takes only names that are known
     "LinetypeChooser",           // "Other…" in lists of linetypes
     "MirrorDrawing",             // draws the mirror image of what is drawn
     "AttEditorReactor",          // numbers the attributes of new block references

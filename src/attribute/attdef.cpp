@@ -87,9 +87,7 @@ int CKvAttdefCmd::execute() {
     useStyle(*definition, dialog.styleName);
     if (!place(*definition, dialog)) return RTCAN;
   }
-  const auto style = open<OdDbTextStyleTableRecord>(definition->textStyle());
-  const OdDbObjectId id =
-      appendAttributeDefinition(std::move(definition), dialog.annotative, style && hasPaperOrientation(*style));
+  const OdDbObjectId id = appendAttributeDefinition(std::move(definition), dialog.annotative);
   const auto made = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (made) setTextField(*made, dialog.valueField);
   return RTNORM;

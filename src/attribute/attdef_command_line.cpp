@@ -131,7 +131,7 @@ class CKvSubAttdefCmd final : public RxCommand {
 
   std::unique_ptr<OdDbAttributeDefinition> made_;
   int modes_ = 0;
-  bool isAnnotative_ = false, styleIsAnnotative_ = false, styleMatchesPaper_ = false, isVertical_ = false;
+  bool isAnnotative_ = false, styleIsAnnotative_ = false, isVertical_ = false;
   double height_ = 0, styleHeight_ = 0;  // the latter 0: free
 };
 
@@ -153,7 +153,7 @@ int CKvSubAttdefCmd::execute() {
   lmutads::setVar(L"TEXTSIZE", height_);
   lmutads::setVar(L"AFLAGS", modes_);
   const bool isFitted = made_->horizontalMode() == OdDbText::kAligned || made_->horizontalMode() == OdDbText::kFit;
-  appendAttributeDefinition(std::move(made_), !isFitted && (isAnnotative_ || styleIsAnnotative_), styleMatchesPaper_);
+  appendAttributeDefinition(std::move(made_), !isFitted && (isAnnotative_ || styleIsAnnotative_));
   return RTNORM;
 }
 
@@ -212,7 +212,7 @@ void CKvSubAttdefCmd::useStyle(OdDbObjectId id) {
   made_->setTextStyle(id);
   made_->setOblique(style->obliquingAngle()), made_->setWidthFactor(style->xScale());
   made_->mirrorInX(style->flagBits() & 2), made_->mirrorInY(style->flagBits() & 4);
-  styleIsAnnotative_ = isAnnotativeStyle(*style), styleMatchesPaper_ = hasPaperOrientation(*style);
+  styleIsAnnotative_ = isAnnotativeStyle(*style);
   isVertical_ = style->isVertical();
   styleHeight_ = style->textSize();
   if (styleHeight_ > 0) height_ = styleHeight_;

@@ -23,6 +23,7 @@
 #include "editor/drawing_text.h"
 #include "editor/jig.h"
 #include "editor/pick_object.h"
+#include "editor/places_too.h"
 #include "editor/selection.h"
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
@@ -151,7 +152,10 @@ bool isParallelToUcs(const OdDbEntity& entity) {
 HostStatus CKvSubAtteditCmd::selectAttributes() {
   for (;;) {
     NestedPick pick;
-    const Picked picked = pickNested({.prompt = askAttributes, .asksOnce = true}, {}, pick);
+    const Picked picked = [&] {
+      const PlacesToo corners;
+      return pickNested({.prompt = askAttributes}, {}, pick);
+    }();
     const OdDbObjectId id = pick.id;
     if (picked == Picked::kNothing) return RTCAN;
     if (picked == Picked::kEnter) break;

@@ -6,6 +6,7 @@
 #include "attribute/synchronize.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "controls/delete_key.h"
 #include "core/profile.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -112,9 +113,7 @@ CKvBattmanCmd_MainDlg::CKvBattmanCmd_MainDlg(OdDbObjectIdArray blocks) : CKvUiDi
   on(BN_CLICKED, kDown, [this] { move(1); });
   on(BN_CLICKED, kEdit, [this] { edit(DefinitionTab::kLast); });
   on(BN_CLICKED, kRemove, &CKvBattmanCmd_MainDlg::remove);
-  on(LVN_KEYDOWN, kList, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kRemove)->IsWindowEnabled()) remove();
-  });
+  on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kRemove));
   on(BN_CLICKED, kSync, [this] { synchronizeReferences(definitions_.block(), true); });
   on(BN_CLICKED, kApply, &CKvBattmanCmd_MainDlg::apply);
   on(BN_CLICKED, kSettings, [this] {

@@ -71,15 +71,11 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   setLines(definition, std::move(lines));
 }
 
-OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> made, bool annotative,
-                                       bool matchesPaper) {
+OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> made, bool annotative) {
   const OdDbObjectId id = appendEntityToCurrentSpace(std::move(made));
   const auto definition = open<OdDbAttributeDefinition>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!definition) return {};
-  if (annotative) {
-    query<OdDbAnnotativeObjectPE>(definition.get())->setAnnotative(definition.get(), true);
-    if (matchesPaper) query<OdDbPaperOrientationPE>(definition.get())->setPaperOrientation(definition.get(), true);
-  }
+  if (annotative) query<OdDbAnnotativeObjectPE>(definition.get())->setAnnotative(definition.get(), true);
   lastDefinitions()[id.database()] = {id, kvedGetCurrentUCS()};
   return id;
 }

@@ -22,8 +22,7 @@ OdDbObjectId findLastAttributeDefinition();
 // One line below it, with its text properties, justification and layer.
 void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefinition& previous);
 // Into the current space; it is the last one from then on.
-OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> definition, bool annotative,
-                                       bool matchesPaper);
+OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> definition, bool annotative);
 // For texts that run from one point to another.
 HostStatus askBaseline(OdDbText& text, OdDbText::HorizontalMode mode);
 // From the X axis of the UCS to that of the text's plane.

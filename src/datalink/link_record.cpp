@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "controls/notice.h"
+#include "core/moved_file.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -328,6 +329,8 @@ OdString resolveDataLinkFilePath(const DataLinkRecord& record) {
     const OdString path = place.empty() ? OdString() : joinPath(place, name);
     if (!path.empty() && fileExists(path)) return path;
   }
+  const OdString moved = record.pathType == DataLinkRecord::kNoPath ? OdString() : findFileBelow(folder, stored);
+  if (!moved.empty()) return moved;
   return record.pathType == DataLinkRecord::kRelativePath ? stored : usual;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
+#include "controls/delete_key.h"
 #include "controls/message_dialog.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -83,9 +84,7 @@ CDGNMappingDlg::CDGNMappingDlg(CWnd* parent) : CKvUiDialog(485, parent) {
   on(LVN_ENDLABELEDIT, kSetups, &CDGNMappingDlg::rename);
   on(LVN_BEGINLABELEDIT, kSetups, [](Notification& edit) { edit.result = edit.item == 0; });
   on(NM_DBLCLK, kSetups, &CDGNMappingDlg::modify);
-  on(LVN_KEYDOWN, kSetups, [this](Notification& key) {
-    if (key.key == VK_DELETE) remove();
-  });
+  on(LVN_KEYDOWN, kSetups, deleteKeyPresses(*this, kDelete));
   on(NM_RCLICK, kSetups, [this](Notification& click) {
     CMenu menu;
     menu.AppendMenu(kNew, L"&New..."), menu.AppendMenu(kRename, L"&Rename");

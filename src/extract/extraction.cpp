@@ -12,7 +12,7 @@
 #include "core/wintypes.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
-#include "database/files/support_files.h"
+#include "database/external_references.h"
 #include "database/summary_info.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
@@ -135,7 +135,7 @@ class Extraction::Scan {
   }
 
   void external(const OdDbBlockTableRecord& reference) {
-    const OdString file = findSupportFile(reference.pathName(), reference.database());
+    const OdString file = findReferenceFile(reference.objectId());
     if (file.empty() || !data_.references_.insert(absolutePath(file).lower()).second) return;
     const SourceDrawing drawing(file);
     if (drawing.get()) Scan(data_, settings_, absolutePath(file)).block(drawing.get()->getModelSpaceId());

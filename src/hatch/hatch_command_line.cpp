@@ -88,7 +88,7 @@ constexpr Text gapIsSet{20847, L"\nHPGAPTOL 设置为 %s"}, badGap{20848, L"\n�
 constexpr Text askSeparate{20849, L"\n要创建独立的图案填充吗？"};
 constexpr Text askTransparencyText{216087, L"\n指定透明度值(0-90)或 [. (使用当前设置)] <%s>:"};
 constexpr Text badTransparency{216088, L"\n需要一个介于 0 和 90 之间的整数或 ByLayer/ByBlock。"};
-constexpr Text cantHatch{43122, L"\n无法用实体填充边界。"};
+constexpr Text cantHatch{43122, L"\n无法用实体填充边界。"}, unknownPattern{20824, L"\n未知的图案名。"};
 constexpr Text askObjects{48054, L"\n选择定义填充边界的对象或 <直接填充>，"};
 
 // A question for one of a few words, kept in a variable as its place in the list.
@@ -231,7 +231,7 @@ void HatchRun::createHatch() {
     return fill(hatch);
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
-  if (made.isEmpty()) kvutPrintf(cantHatch);
+  if (made.isEmpty()) kvutPrintf(fill_.isGradient || fill_.hasLines() ? cantHatch : unknownPattern);
   if (storesOrigin_ && !made.isEmpty()) storeOrigin(settings.originPoint);
 }
 

@@ -8,6 +8,7 @@
 #include "database/id.h"
 
 class OdDbLayerTableRecord;
+class OdLyLayerFilter;
 
 // From other modules; the result is a HostStatus.
 extern "C" int kvStartSubLayerCmd();
@@ -41,5 +42,6 @@ void layerOptionMake(), layerOptionSet(const LayerOptions&), layerOptionNew(), l
     layerOptionTemplate(), layerOptionDelete(const LayerOptions&), layerOptionReconcile(const LayerOptions&);
 void layerOptionColor(), layerOptionLtype(), layerOptionLWeight(), layerOptionTransparency(), layerOptionPlot(),
     layerOptionMaterial(), layerOptionPStyle(), layerOptionDescription();
-HostStatus layerOptionFilter();  // RTCAN ends the command
+HostStatus layerOptionFilter();                     // RTCAN ends the command
+OdString shownName(const OdLyLayerFilter& filter);  // the built-in ones in the user's words
 void layerOptionState();

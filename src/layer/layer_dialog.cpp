@@ -1,6 +1,8 @@
 // LAYER: all layers in a table. What is changed there shows in the drawing at once; Cancel takes it back.
 #include "app/command.h"
+#include "controls/delete_key.h"
 #include "database/database.h"
+#include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
@@ -10,6 +12,7 @@
 #include "layer/layer_command.h"
 #include "layer/layer_table.h"
 #include "layer/layers.h"
+#include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
@@ -21,13 +24,15 @@ class LayersDialog final : public CKvUiDialog {
   LayersDialog();
 
  private:
-  enum Control { kList = 192, kCurrent = 1000, kNew, kRename, kDelete, kSetCurrent };
+  enum Control { kList = 192, kCurrent = 1000, kNew, kRename, kDelete, kSetCurrent, kFilter };
 
   void DoDataExchange(CDataExchange& exchange) override {
     CKvUiDialog::DoDataExchange(exchange);
     DDX_Control(exchange, kList, list_);
   }
   BOOL OnInitDialog() override;
+  void listFilters();
+  void chooseFilter(OdLyLayerFilter* filter);
   void fill(const OdString& selected = currentLayerName());
   void showCurrent() { SetDlgItemText(kCurrent, formatText(L"Current layer: %s", list_.current)); }
   int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
@@ -36,7 +41,17 @@ class LayersDialog final : public CKvUiDialog {
   void makeCurrent(int row);
 
   LayerTable list_;
+  std::unique_ptr<OdLyLayerFilter> allFilters_;
+  OdLyLayerFilter* filter_ = nullptr;           // the one at work
+  std::vector<OdLyLayerFilter*> shownFilters_;  // in the order of their list
 };
+
+// A filter by properties narrows down what the one above it shows; a group shows the groups below it, too.
+bool isShownBy(const OdLyLayerFilter& filter, OdDbObjectId layer) {
+  const auto shows = [&](const auto& inner) { return isShownBy(*inner, layer); };
+  if (filter.isIdFilter()) return filter.filter(layer) || std::ranges::any_of(filter.getNestedFilters(), shows);
+  return filter.filter(layer) && (!filter.parent() || isShownBy(*filter.parent(), layer));
+}
 
 LayersDialog::LayersDialog() : CKvUiDialog(274) {
   SetDialogName(L"Layers");
@@ -44,9 +59,12 @@ LayersDialog::LayersDialog() : CKvUiDialog(274) {
   on(BN_CLICKED, kRename, &LayersDialog::renameSelected);
   on(BN_CLICKED, kDelete, &LayersDialog::deleteSelected);
   on(BN_CLICKED, kSetCurrent, [this] { makeCurrent(selected()); });
-  on(LVN_KEYDOWN, kList, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteSelected();
+  on(CBN_SELCHANGE, kFilter, [this] {
+    const OdString name = selected() < 0 ? OdString() : list_.LayerOf(selected()).layerName;
+    chooseFilter(shownFilters_[size_t(item<CComboBox>(kFilter).GetCurSel())]);
+    fill(name);
   });
+  on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(NM_DBLCLK, kList, [this](Notification& click) {
     if (click.subItem == LayerTable::kName) makeCurrent(click.item);
   });
@@ -63,15 +81,34 @@ BOOL LayersDialog::OnInitDialog() {
   names.onlyThisRow = true;
   list_.AddColumns(names);
   list_.KeepWidths();
+  listFilters();
   fill();
   list_.SetFocus();
   return FALSE;
 }
 
+void LayersDialog::listFilters() {
+  odlyGetLayerFilterManager(curDatabase()).getFilters(allFilters_, filter_);
+  const std::function<void(OdLyLayerFilter&, size_t)> add = [&](OdLyLayerFilter& filter, size_t depth) {
+    item<CComboBox>(kFilter).AddString(OdString(2 * depth, L' ') + shownName(filter));
+    shownFilters_.push_back(&filter);
+    for (const auto& nested : filter.getNestedFilters()) add(*nested, depth + 1);
+  };
+  add(*allFilters_, 0);
+  chooseFilter(filter_);
+}
+
+void LayersDialog::chooseFilter(OdLyLayerFilter* filter) {
+  if (filter != std::exchange(filter_, filter))
+    odlyGetLayerFilterManager(curDatabase()).setFilters(*allFilters_, filter);
+  item<CComboBox>(kFilter).SetCurSel(int(std::ranges::find(shownFilters_, filter) - shownFilters_.begin()));
+}
+
 void LayersDialog::fill(const OdString& selected) {
   list_.layers.clear();
   for (const ListedLayer& layer : allLayers())
-    if (!isHiddenLayer(layer.name)) list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id)));
+    if (!isHiddenLayer(layer.name) && isShownBy(*filter_, layer.id))
+      list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id)));
   list_.current = currentLayerName();
   list_.Fill();
   showCurrent();
@@ -105,6 +142,7 @@ void LayersDialog::makeNew() {
   OdString name;
   for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(L"Layer%d", i);
   makeLayerLike(model, name);
+  if (!isShownBy(*filter_, curDatabase()->getLayerTable()->getAt(name))) chooseFilter(allFilters_.get());
   fill(name);
   renameSelected();
 }

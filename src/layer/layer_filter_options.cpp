@@ -62,11 +62,6 @@ class FilterTree {
     OdLyLayerFilter* added = filter.get();
     return parent->addNested(std::move(filter)) == eOk ? added : nullptr;
   }
-  OdString currentName() const {
-    return current == root.get()                   ? OdString(all)
-           : current->name() == L"All Used Layers" ? OdString(allUsed)
-                                                   : current->name();
-  }
 
   std::unique_ptr<OdLyLayerFilter> root;
   OdLyLayerFilter* current = nullptr;
@@ -229,11 +224,15 @@ HostStatus editFilter() {
 
 }  // namespace
 
+OdString shownName(const OdLyLayerFilter& filter) {
+  return !filter.parent() ? OdString(all) : filter.allowDelete() ? filter.name() : OdString(allUsed);
+}
+
 HostStatus layerOptionFilter() {
   enum Option { kNew = 1, kSet, kRename, kEdit, kDelete, kExit };
   HostStatus (*const steps[])() = {newFilter, setFilter, renameFilter, editFilter, deleteFilters};
   for (HostStatus status = RTNORM; status == RTNORM;) {
-    kvutPrintf(currentIs, FilterTree().currentName());
+    kvutPrintf(currentIs, shownName(*FilterTree().current));
     kvedInitGet(0, options);
     OdString word;
     if (kvedGetKword(askOption, word) != RTNORM) return RTCAN;

@@ -1,5 +1,6 @@
 // AUTOLAYER: which commands draw on which layer.
 #include "app/command.h"
+#include "controls/delete_key.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -77,9 +78,7 @@ AutoLayerDialog::AutoLayerDialog() : CKvUiDialog(55201) {
   on(BN_CLICKED, kImport, &AutoLayerDialog::importRules);
   on(LVN_ITEMCHANGED, kRules, &AutoLayerDialog::updateButtons);
   on(NM_RCLICK, kRules, &AutoLayerDialog::openMenu);
-  on(LVN_KEYDOWN, kRules, [this](Notification& key) {
-    if (key.key == VK_DELETE) remove();
-  });
+  on(LVN_KEYDOWN, kRules, deleteKeyPresses(*this, kDelete));
 }
 
 BOOL AutoLayerDialog::OnInitDialog() {

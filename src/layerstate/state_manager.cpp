@@ -1,6 +1,7 @@
 // LAYERSTATE: layer states saved, changed, restored, imported and exported.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/styles/layer_states.h"
@@ -130,9 +131,7 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
   on(BN_CLICKED, kNoReferences, [this] { fill({}); });
   on(BN_CLICKED, {283, 284, 285, 286, 1550}, &LayerStatesManager::updateOverrides);
   on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
-  on(LVN_KEYDOWN, kList, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStates();
-  });
+  on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
   on(LVN_COLUMNCLICK, kList, &LayerStatesManager::sort);
   on(EN_KILLFOCUS, kDescription, &LayerStatesManager::takeDescription);

@@ -1,5 +1,6 @@
 // MLEADERSTYLE: the multileader styles of the drawing, made, changed and chosen.
 #include "app/command.h"
+#include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "controls/name_messages.h"
@@ -130,9 +131,7 @@ class CKvMleaderStyleMainDlg final : public CKvUiDialog {
     on(BN_CLICKED, kClose, &CKvMleaderStyleMainDlg::closed);
     on(CBN_SELCHANGE, kFilter, [this] { fill(selected().empty() ? currentName() : selected()); });
     on(LVN_ITEMCHANGED, kStyles, &CKvMleaderStyleMainDlg::showSelected);
-    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
-      if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) remove();
-    });
+    on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
       if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);
     });

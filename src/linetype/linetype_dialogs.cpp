@@ -3,6 +3,7 @@
 #include "app/module_part.h"
 #include "app/remembered.h"
 #include "controls/command_file_dialog.h"
+#include "controls/delete_key.h"
 #include "controls/lineweight_list.h"
 #include "core/shown_path.h"
 #include "core/units.h"
@@ -97,9 +98,7 @@ class LinetypeManager final : public CKvUiDialog {
     on(BN_CLICKED, 11, &LinetypeManager::erase);
     on(BN_CLICKED, 12, &LinetypeManager::makeCurrent);
     on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
-    on(LVN_KEYDOWN, 14, [this](Notification& key) {
-      if (key.key == VK_DELETE && GetDlgItem(11)->IsWindowEnabled()) erase();
-    });
+    on(LVN_KEYDOWN, 14, deleteKeyPresses(*this, 11));
     on(NM_DBLCLK, 14, [this] { chooses_ ? OnOK() : makeCurrent(); });
     on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
     const auto isPositive = [](double scale) { return scale > 0; };

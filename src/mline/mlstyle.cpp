@@ -1,6 +1,7 @@
 // MLSTYLE: the multiline styles of the drawing.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
@@ -193,9 +194,7 @@ StyleManager::StyleManager() : CKvUiDialog(5301) {
   on(LVN_ITEMCHANGED, kStyles, &StyleManager::selectionChanged);
   on(LVN_ENDLABELEDIT, kStyles, &StyleManager::renamed);
   on(NM_RCLICK, kStyles, &StyleManager::openMenu);
-  on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStyle();
-  });
+  on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
   forEachObject([this](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
     if (const auto* line = castTo<const OdDbMline>(&entity)) used_.insert(line->style());
   });

@@ -1,5 +1,6 @@
 // ALIASEDIT: the short names of commands and programs.
 #include "app/command.h"
+#include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "names/alias_dialogs.h"
@@ -83,9 +84,7 @@ CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
     isAscending = !isAscending;
     sort(click.subItem);
   });
-  on(LVN_KEYDOWN, kEntries, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kRemove)->IsWindowEnabled()) remove();
-  });
+  on(LVN_KEYDOWN, kEntries, deleteKeyPresses(*this, kRemove));
   on(NM_DBLCLK, kEntries, [this] { edit(false); });
   on(BN_CLICKED, kAdd, [this] { edit(true); });
   on(BN_CLICKED, kEdit, [this] { edit(false); });

@@ -1,4 +1,5 @@
 // The dialogs for the cell styles of one table style: made, renamed, deleted.
+#include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "tablestyle/style_editor.h"
 #include "tablestyle/style_names.h"
@@ -28,9 +29,7 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
       if (edit.text) rename(edit.text);
     });
     on(NM_DBLCLK, kStyles, &CKvTableStyleCellStyleManager::editName);
-    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
-      if (key.key == VK_DELETE && canDelete()) remove();
-    });
+    on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
     on(NM_RCLICK, kStyles, &CKvTableStyleCellStyleManager::openMenu);
     on(BN_CLICKED, kNew, [this] {
       if (createCellStyle(this, style_, selected(), current_)) fill();

@@ -2,6 +2,7 @@
 #include "tablestyle/tablestyle.h"
 
 #include "app/command.h"
+#include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/variables.h"
@@ -70,9 +71,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
       fill(currentName());
     });
     on(LVN_ITEMCHANGED, kStyles, &CKvTableStyleXS::showSelected);
-    on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
-      if (key.key == VK_DELETE) remove();
-    });
+    on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
     on(LVN_BEGINLABELEDIT, kStyles, [this](Notification& edit) { edit.result = equalNoCase(selected(), standard); });
     on(LVN_ENDLABELEDIT, kStyles, [this](Notification& edit) {
       if (edit.text) rename(list_.GetItemText(edit.item, 0), edit.text);

@@ -3,6 +3,7 @@
 #include <array>
 #include <set>
 
+#include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/path.h"
@@ -222,9 +223,7 @@ CKvdlgStyle::CKvdlgStyle(const OdString& preset) : CKvUiDialog(105), preset_(pre
   on(BN_CLICKED, {kDelete, kMenuDelete}, &CKvdlgStyle::deleteStyle);
   on(BN_CLICKED, kMenuRename, &CKvdlgStyle::rename);
   on(LVN_ITEMCHANGED, kStyles, &CKvdlgStyle::selectionChanged);
-  on(LVN_KEYDOWN, kStyles, [this](Notification& key) {
-    if (key.key == VK_DELETE && GetDlgItem(kDelete)->IsWindowEnabled()) deleteStyle();
-  });
+  on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
   on(NM_DBLCLK, kStyles, &CKvdlgStyle::setCurrent);
   on(NM_RCLICK, kStyles, &CKvdlgStyle::rightClicked);
   on(LVN_ENDLABELEDIT, kStyles, [this](Notification& n) {

@@ -18,6 +18,8 @@
 #include "database/styles/text_style.h"
 #include "entities/drawing_context.h"
 #include "entities/line.h"
+#include "entities/mtext.h"
+#include "entities/other_scales.h"
 #include "entities/text.h"
 #include "entities/viewport.h"
 #include "graphics/drawn_extents.h"
@@ -65,6 +67,24 @@ TEST_F(Annotative, KeepsItsSizeOnPaper) {
   sizes->setAnnotative(text.get(), false);
   EXPECT_FALSE(getObjectAnnotative(text.get()));
   EXPECT_NEAR(text->height(), 100, 1e-9);
+}
+
+TEST_F(Annotative, HeightsComeBackToTheLastDigit) {
+  auto* scales = drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
+  for (int units : {1, 3, 49, 75, 96}) scales->addContext({formatText(L"1:%d", units), 1, double(units)});
+  useScale(L"1:1");
+  const OdDbObjectId id = addText();
+  sizes->setAnnotative(open<OdDbText>(id, OdDb::kForWrite).get(), true);
+  for (const wchar_t* scale : {L"1:3", L"1:30", L"1:49", L"1:75", L"1:96"}) {
+    open<OdDbText>(id, OdDb::kForWrite)->setRotation(0.3);
+    contexts->addContext(open<OdDbText>(id, OdDb::kForWrite).get(), *getAnnotataiveScale(&drawing, scale));
+    for (double height : {250., 2.5, 3.5, 0.1, 1.8, 0.09375, 1 / 3.}) {
+      open<OdDbText>(id, OdDb::kForWrite)->setHeight(height);
+      useScale(scale), useScale(L"1:1");
+      EXPECT_EQ(open<OdDbText>(id)->height(), height) << utf8(scale);
+      EXPECT_EQ(open<OdDbText>(id)->widthFactor(), 1);
+    }
+  }
 }
 
 TEST_F(Annotative, IsUndone) {
@@ -120,6 +140,34 @@ TEST_F(Annotative, StylesCarryAMark) {
   orientation->setPaperOrientation(style.get(), true);
   EXPECT_TRUE(getObjectAnnotative(style.get()) && orientation->paperOrientation(style.get()));
   EXPECT_EQ(style->xData(L"AcadAnnotative").size(), 6u);
+}
+
+TEST_F(Annotative, TextsAndTheirLeadersAreLevelInTurnedViewports) {
+  query<OdDbPaperOrientationPE>(&sample)->setPaperOrientation(
+      open<OdDbObject>(drawing.textstyle(), OdDb::kForWrite).get(), true);
+  const auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  auto made = std::make_unique<OdDbMText>();
+  made->setDatabaseDefaults(&drawing);
+  made->setContents(L"x"), made->setLocation({12, 10, 0});
+  const auto text = space->appendOdDbEntity(std::move(made));
+  sizes->setAnnotative(text.get(), true);
+  auto line = std::make_unique<OdDbLeader>();
+  line->setDatabaseDefaults(&drawing);
+  line->appendVertex({0, 0, 0}), line->appendVertex({10, 10, 0});
+  const auto leader = space->appendOdDbEntity(std::move(line));
+  sizes->setAnnotative(leader.get(), true);
+  leader->attachAnnotation(text->objectId());
+
+  constexpr double twist = 0.5;
+  bool isHidden = false;
+  const OdDbObjectId scale = getAnnotataiveScale(&drawing, L"1:50")->uniqueIdentifier();
+  const auto level = otherScales->lookAt(*text, scale, twist, isHidden);
+  const auto along = otherScales->lookAt(*leader, scale, twist, isHidden);
+  ASSERT_TRUE(level && along);
+  EXPECT_NEAR(castTo<OdDbMText>(level.get())->direction().y, -std::sin(twist), 1e-9);
+  const auto wayToText = [&](const OdDbLeader& shown) { return text->location() - shown.lastVertex(); };
+  const OdGeVector3d before = wayToText(*leader), now = wayToText(*castTo<OdDbLeader>(along.get()));
+  EXPECT_NEAR(before.angleTo(now, -OdGeVector3d::kZAxis), twist, 1e-9);
 }
 
 namespace {

@@ -144,4 +144,13 @@ TEST(VisualStyles, ComeBackFromFilesOfEachForm) {
     EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeColor).asColor(), OdCmEntityColor(1, 2, 3));
     EXPECT_EQ(style->trait(OdGiVisualStyleProperties::kEdgeCreaseAngle).asDouble(), 30);
   }
+  // Some programs write the same known values for all styles: these are replaced, what nobody here knows stays.
+  constexpr int unknown = 40;
+  for (auto [property, value] : {std::pair(0, 2), {2, 0}, {7, 1}, {8, 4}, {11, 1}, {14, 8}, {unknown, 77}})
+    find(drawing, L"Hidden")->setTrait(property, value, property == unknown ? 0 : OdGiVisualStyleProperties::kSet);
+  OdDbDatabase back(false);
+  ASSERT_EQ(drawing.dxfOut(fromUtf8(path), 16, OdDb::k2018), eOk);
+  ASSERT_EQ(back.dxfIn(fromUtf8(path)), eOk);
+  EXPECT_EQ(find(back, L"Hidden")->trait(OdGiVisualStyleProperties::kEdgeModel).asInt(), 2);
+  EXPECT_EQ(find(back, L"Hidden")->trait(unknown).asInt(), 77);
 }

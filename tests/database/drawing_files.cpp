@@ -226,11 +226,18 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   const std::string inBraces = groups("102 {SAMPLE|40 1.5|102 }|");
   const std::string inLine = groups("421 77|100 AcDbLineTail|1 some text|40 2.5|0 GADGET|");
   const std::string gadget = groups("0 GADGET|5 41|330 50|100 AcDbEntity|8 0|100 AcDbGadget|10 1.5|20 2.5|30 3.5|");
+  const std::string atBegin = groups("1001 ACAD|1000 at the beginning|0 ENDBLK|");
+  const std::string atEnd = groups("1001 ACAD|1000 at the end|"), atTable = groups("1001 ACAD|1000 table|");
   write("a.dxf",
         groups("0 SECTION|2 HEADER|9 $ACADVER|1 AC1032|9 $HANDSEED|5 100|0 ENDSEC|0 SECTION|2 TABLES|0 TABLE|"
-               "2 BLOCK_RECORD|5 4F|70 1|0 BLOCK_RECORD|5 50|330 4F|100 AcDbSymbolTableRecord|100 AcDbBlockTableRecord|"
-               "2 *Model_Space|0 ENDTAB|0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|5 40|") +
-            inBraces + groups("330 50|100 AcDbEntity|8 0|100 AcDbLine|10 0.0|20 0.0|30 0.0|11 1.0|21 0.0|31 0.0|") +
+               "2 BLOCK_RECORD|5 4F|70 1|1001 ACAD|1000 table|0 BLOCK_RECORD|5 50|330 4F|100 AcDbSymbolTableRecord|100 "
+               "AcDbBlockTableRecord|"
+               "2 *Model_Space|0 BLOCK_RECORD|5 51|330 4F|100 AcDbSymbolTableRecord|100 AcDbBlockTableRecord|2 Door|0 "
+               "ENDTAB|"
+               "0 ENDSEC|0 SECTION|2 BLOCKS|0 BLOCK|5 52|330 51|100 AcDbEntity|8 0|100 AcDbBlockBegin|2 Door|70 0|") +
+            atBegin + groups("5 53|330 51|100 AcDbEntity|8 0|100 AcDbBlockEnd|") + atEnd +
+            groups("0 ENDSEC|0 SECTION|2 ENTITIES|0 LINE|5 40|") + inBraces +
+            groups("330 50|100 AcDbEntity|8 0|100 AcDbLine|10 0.0|20 0.0|30 0.0|11 1.0|21 0.0|31 0.0|") +
             inLine.substr(0, inLine.find("  0\n")) + gadget +
             groups("0 ENDSEC|0 SECTION|2 OBJECTS|0 DICTIONARY|5 C|330 0|100 AcDbDictionary|3 W|350 3F|") + widget +
             groups("0 ENDSEC|0 EOF|"));
@@ -242,7 +249,7 @@ TEST_F(DrawingFiles, WhatNobodyKnowsComesThrough) {
   ASSERT_EQ(again.dxfOut(path("b.dxf"), 16, OdDb::k2018), eOk);
   std::string written = read("b.dxf");
   std::erase(written, '\r');
-  for (const std::string& part : {widget, inBraces, inLine, gadget}) {
+  for (const std::string& part : {widget, inBraces, inLine, gadget, atTable, atBegin, atEnd}) {
     EXPECT_NE(written.find(part), written.npos) << part << written.substr(written.find("AcDbLine") - 200, 500);
   }
 }

@@ -107,8 +107,10 @@ class DrawingReader {
   void table();
   void record(OdDbSymbolTable& table);
   void beginBlock();
+  void keepEdgeData(OdDbObjectId block, OdResBufList ForeignGroups::*edge);
   void entities();
   void takeMade(OdDbObjectId block);
+  void noteApplications(const OdResBufList& data);
   void setXData(OdDbObject& object, const OdResBufList& data);
   void entity(OdDbObjectId block);
   void addMissingSheet();
@@ -423,11 +425,15 @@ DrawingReader::Object DrawingReader::readObject(bool isEntity) {
   return object;
 }
 
-void DrawingReader::setXData(OdDbObject& object, const OdResBufList& data) {
-  if (data.empty()) return;
+void DrawingReader::noteApplications(const OdResBufList& data) {
   for (const OdResBuf& item : data) {
     if (item.type == 1001) applications_.insert(item.text());
   }
+}
+
+void DrawingReader::setXData(OdDbObject& object, const OdResBufList& data) {
+  if (data.empty()) return;
+  noteApplications(data);
   object.setXData(data);
   noteTextFrames(data);
 }
@@ -453,6 +459,7 @@ void DrawingReader::table() {
       Object object = castOwned<OdDbObject>(made);
       filer_.take(items_);
       object->dxfInFields(filer_);
+      setXData(*object, filer_.rdXData());
       database_.addOdDbObject(std::move(object), {}, freeHandle(head.handle));
     }
     const OdDbObjectId id = (database_.*table.id)();
@@ -517,11 +524,25 @@ void DrawingReader::beginBlock() {
     if (flags & 4) block_->setReference(true, flags & 8);
   }
   const OdDbObjectId id = block_ ? block_->objectId() : OdDbObjectId();
+  keepEdgeData(id, &ForeignGroups::beginData);
   if (id) takeMade(id);
   while (advance() && !isAt("ENDBLK")) {
     if (isAt("ENDSEC") || isAt("BLOCK") || isAt("SECTION") || isAt("EOF")) return hold();
     if (id) entity(id), takeMade(id);
   }
+  keepEdgeData(id, &ForeignGroups::endData);
+}
+
+void DrawingReader::keepEdgeData(OdDbObjectId id, OdResBufList ForeignGroups::*edge) {
+  if (items_.empty() || items_.back().group < 1000) return;
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) return;
+  filer_.take(items_);
+  ObjectExtras& extras = ObjectAccess::extras(*block);
+  auto kept = extras.foreign ? std::make_shared<ForeignGroups>(*extras.foreign) : std::make_shared<ForeignGroups>();
+  (*kept).*edge = filer_.rdXData();
+  noteApplications((*kept).*edge);
+  extras.foreign = std::move(kept);
 }
 
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {

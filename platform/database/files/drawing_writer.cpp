@@ -9,6 +9,7 @@
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_format.h"
 #include "database/files/dxf_header.h"
+#include "database/files/foreign_groups.h"
 #include "database/files/setting_text.h"
 #include "database/header_variables.h"
 #include "database/named_tables.h"
@@ -114,6 +115,7 @@ class DrawingWriter {
   void blocks();
   void block(const OdDbBlockTableRecord& record);
   void blockEdge(const char* type, const char* subclass, const OdDbBlockTableRecord& record);
+  void edgeData(const OdDbBlockTableRecord& record, OdResBufList ForeignGroups::*edge);
   void entities();
   void entitiesOf(const OdDbBlockTableRecord& record);
   void entity(const OdDbObject& entity);
@@ -293,6 +295,11 @@ void DrawingWriter::blockEdge(const char* type, const char* subclass, const OdDb
   if (!form_.isOldest()) out_.word(100, subclass);
 }
 
+void DrawingWriter::edgeData(const OdDbBlockTableRecord& record, OdResBufList ForeignGroups::*edge) {
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(record);
+  if (extras && extras->foreign) filer_.wrResBufs((*extras->foreign).*edge);
+}
+
 void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   enum { kAnonymous = 1, kHasAttributes = 2, kExternal = 4, kOverlaid = 8, kDependent = 16, kResolved = 32 };
   blockEdge("BLOCK", "AcDbBlockBegin", record);
@@ -310,12 +317,14 @@ void DrawingWriter::block(const OdDbBlockTableRecord& record) {
   out_.text(3, record.getName());
   out_.text(1, record.pathName());
   if (!record.comments().empty() && !form_.isOldest()) out_.text(4, record.comments());
+  edgeData(record, &ForeignGroups::beginData);
   // The entities of model space and of the active sheet have a section of their own.
   const bool hasSection =
       record.objectId() == database_.getModelSpaceId() || record.objectId() == database_.getPaperSpaceId();
   const bool isElsewhere = record.isFromExternalReference() || record.isDependent();  // in the file of the reference
   if (!hasSection && !isElsewhere) entitiesOf(record);
   blockEdge("ENDBLK", "AcDbBlockEnd", record);
+  edgeData(record, &ForeignGroups::endData);
 }
 
 void DrawingWriter::blocks() {

@@ -14,6 +14,7 @@ struct ForeignGroups {
     OdResBufList groups;
   };
   std::vector<Part> parts;
+  OdResBufList beginData, endData;  // of a block: extended data of the records around its entities
 };
 
 // What objects of each class left unread that had no foreign groups: the next ones with nothing else have none either.

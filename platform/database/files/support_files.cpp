@@ -1,6 +1,6 @@
 #include "database/files/support_files.h"
 
-#include "core/path.h"
+#include "core/moved_file.h"
 #include "database/database.h"
 
 OdString (*searchSupportFolders)(const OdString&, const OdDbDatabase*) = nullptr;
@@ -13,4 +13,12 @@ OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing) {
   }
   if (searchSupportFolders) return searchSupportFolders(name, drawing);
   return fileExists(name) ? name : OdString();
+}
+
+OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing) {
+  if (const OdString found = findSupportFile(path, drawing); !found.empty()) return found;
+  if (path == fileName(path)) return {};
+  const OdString file = drawing ? drawing->getFilename() : OdString();
+  const OdString found = findFileBelow(file.empty() ? OdString() : folderOf(file), path);
+  return found.empty() ? findSupportFile(fileName(path), drawing) : found;
 }

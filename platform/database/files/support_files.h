@@ -7,4 +7,7 @@ class OdDbDatabase;
 // Empty when there is none. Beside the drawing and in the support folders, once the services bring their search;
 // else a path that exists as it stands.
 OdString findSupportFile(const OdString& name, const OdDbDatabase* drawing);
+// One whose folder may have moved or belong to another machine: also below the drawing's own folder, and by its mere
+// name.
+OdString findMovedFile(const OdString& path, const OdDbDatabase* drawing);
 extern OdString (*searchSupportFolders)(const OdString& name, const OdDbDatabase* drawing);

@@ -95,9 +95,8 @@ constexpr std::pair<const wchar_t*, int> stylesOfANewDrawing[] = {
 };
 }  // namespace
 
-void OdDbVisualStyle::loadDefaults() {
-  traits_.clear();
-  for (const Trait& trait : traits()) traits_[trait.property] = trait.usual;
+void OdDbVisualStyle::loadDefaults() {  // values that only other programs know stay
+  for (const Trait& trait : traits()) traits_[trait.property] = trait.usual, operations_.erase(trait.property);
   for (const Own& own : ownValues) {
     if (own.type == type_) traits_[own.property] = own.value;
   }
@@ -124,20 +123,26 @@ OdGiVariant OdDbVisualStyle::trait(int property) const {
   return found == traits_.end() ? OdGiVariant() : found->second;
 }
 
-OdResult OdDbVisualStyle::setTrait(int property, const OdGiVariant& value, int) {
+OdResult OdDbVisualStyle::setTrait(int property, const OdGiVariant& value, int operation) {
   const OdGiVariant::VariantType wanted = trait(property).type(), given = value.type();
   const bool isMixed = (wanted == OdGiVariant::kColor) != (given == OdGiVariant::kColor);
   if (property < 0 || (wanted && isMixed)) return eInvalidInput;
   assertWriteEnabled();
+  keepOperation(property, operation);
   traits_[property] = wanted == OdGiVariant::kDouble ? OdGiVariant(value.asDouble())
                       : wanted == OdGiVariant::kInt  ? OdGiVariant(value.asInt())
                                                      : value;
   return eOk;
 }
 
+void OdDbVisualStyle::keepOperation(int property, int operation) {
+  operations_.erase(property);
+  if (operation != kSet) operations_[property] = operation;
+}
+
 // ---- Groups ----
 
-// Since 2010 all values stand behind the rest in the order of their numbers, each with an end mark.
+// Since 2010 all values stand behind the rest in the order of their numbers, each with its operation.
 void OdDbVisualStyle::writeList(OdDbDxfFiler& filer) const {
   const int count = traits_.rbegin()->first + 1;
   filer.wrInt16(70, int16_t(count));
@@ -159,7 +164,8 @@ void OdDbVisualStyle::writeList(OdDbDxfFiler& filer) const {
       default:
         filer.wrInt32(90, value.asInt());
     }
-    filer.wrInt16(176, 1);
+    const auto operation = operations_.find(i);
+    filer.wrInt16(176, int16_t(operation == operations_.end() ? int(kSet) : operation->second));
   }
 }
 
@@ -174,7 +180,7 @@ bool OdDbVisualStyle::readList(OdDbDxfFiler& filer) {
     if (group == 290) value = filer.rdBool();
     if (group == 1) value = filer.rdString();
     if (group == 70) filer.rdInt16();  // how many there are
-    if (group == 176) filer.rdInt16(), ++number;
+    if (group == 176) keepOperation(number++, filer.rdInt16());
   }
   return number > 0;
 }

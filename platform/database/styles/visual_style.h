@@ -84,10 +84,12 @@ class OdDbVisualStyle : public OdDbObject {
   void writeList(OdDbDxfFiler& filer) const;
   bool readList(OdDbDxfFiler& filer);
   bool isUntouched() const;
+  void keepOperation(int property, int operation);
 
   int type_ = OdGiVisualStyle::k2DWireframe;
   OdString description_;
   std::map<int, OdGiVariant> traits_;
+  std::map<int, int> operations_;  // of other programs; the others are set
   bool internal_ = false;
 };
 

@@ -1,0 +1,33 @@
+// CPLOTSTYLE takes names that the drawing or the plot style table of the layout knows.
+#include "app/module_part.h"
+#include "core/variables.h"
+#include "database/database.h"
+#include "prompts/name_lists.h"
+
+namespace {
+
+constexpr wchar_t variable[] = L"CPLOTSTYLE";
+
+bool write(const OdResBuf& value) {
+  OdDbDatabase* drawing = workingDatabase();
+  if (!drawing) return false;
+  const bool isName = !equalNoCase(value.text(), L"ByLayer") && !equalNoCase(value.text(), L"ByBlock");
+  if (!drawing->plotStyleMode() && isName && !plotStyleNamed(value.text())) return false;
+  return drawing->setHeaderVar(variable, value) == eOk;
+}
+
+OdResBuf read() {
+  OdResBuf value(RTSTR, L"ByColor");
+  if (const OdDbDatabase* drawing = workingDatabase()) drawing->headerVar(variable, value);
+  return value;
+}
+
+class CurrentPlotStyle final : public ModulePart {
+ public:
+  CurrentPlotStyle() { computeVariable(variable, read, write); }
+  ~CurrentPlotStyle() override { computeVariable(variable, nullptr, nullptr); }
+};
+
+ANNOUNCE_PART(CurrentPlotStyle);
+
+}  // namespace
