@@ -18,4 +18,6 @@ bool withActiveViewport(OdDb::OpenMode mode, Use use) {
   return withViewport(database ? database->activeViewportId() : OdDbObjectId(), mode, use);
 }
 
+// What the screen shows of the current sheet: as much as was zoomed to, or the viewport that is maximized.
+ViewValues sheetOnScreen();
 OdDbObjectIdArray viewportsOnScreen();  // of the current tab; of a sheet, the one that shows the sheet comes first

@@ -159,7 +159,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   light.hasLimits = type_ != kDistant && attenuation_.useLimits;
   light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;
   light.castsShadows = shadows_.shadowsOn;
-  if (shadows_.shadowType != OdGiShadowParameters::kSharp) light.softness = std::clamp(2 * shadows_.softness, 2, 20);
+  if (shadows_.shadowType != OdGiShadowParameters::kSharp) light.softness = 1 + shadows_.softness;
   const uint32_t rgb = (isPhotometric ? resultingColor() : color_).rgb();
   double strength = intensity_;
   if (isPhotometric) {

@@ -50,7 +50,8 @@ class LightFinder final : public OdGiBaseVectorizer {
     if (!object) return;
     if (reference && object->isA()->isDerivedFrom(reference)) return OdGiBaseVectorizer::draw(drawable);
     const auto* light = castTo<OdDbLight>(object);
-    const auto source = light ? light->source(isPhotometric_) : std::nullopt;
+    if (!light || context()->layer(light->layerId()).isFrozen) return;
+    const auto source = light->source(isPhotometric_);
     if (!source) return;
     LightSource& placed = lights.emplace_back(*source);
     placed.position = getModelToWorldTransform() * placed.position;
@@ -64,12 +65,12 @@ class LightFinder final : public OdGiBaseVectorizer {
 };
 
 // The lights of the model, unless its views are lit by default.
-static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, bool isShaded) {
+static std::optional<std::vector<LightSource>> lightsOf(OdDbObjectId block, OdDbObjectId viewport, bool isShaded) {
   if (!isShaded || shortVariable(L"DEFAULTLIGHTING", 1) != 0) return std::nullopt;
   const auto record = open<OdDbBlockTableRecord>(block);
   if (!record) return std::vector<LightSource>();
   const OdGsView view;
-  const OdGiContextForDbDatabase context(block.database(), {});
+  const OdGiContextForDbDatabase context(block.database(), viewport);
   LightFinder finder(view, context);
   for (OdDbObjectId id : record->newIterator())
     if (const auto entity = open<OdDbEntity>(id)) finder.draw(entity.get());
@@ -262,6 +263,17 @@ void addGlow(Pixels& picture, const OdGsView& view, const std::vector<InView>& s
   }
 }
 
+// Draws what casts shadows.
+class CasterRenderer final : public Renderer {
+ public:
+  using Renderer::Renderer;
+  void draw(const OdGiDrawable* drawable) override {
+    enum { kCastsAndReceives, kCasts };
+    const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
+    if (!entity || entity->shadowMode() <= kCasts) Renderer::draw(drawable);
+  }
+};
+
 // Without lights of the model those of the viewer cast shadows. On the ground only parallel light does.
 static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsView& view, OdDbObjectId block,
                          const PictureOptions& options, const OdGiContext& context,
@@ -271,7 +283,7 @@ static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsV
   const auto draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
     Pixels unused(1, 1, 0);
     Canvas canvas(unused);
-    Renderer renderer(canvas, fromLight, options, &context);
+    CasterRenderer renderer(canvas, fromLight, options, &context);
     renderer.depths = &seen;
     for (OdDbObjectId id : drawOrder(block, ViewPrism::all(fromLight)))
       if (const auto entity = open<OdDbEntity>(id)) renderer.draw(entity.get());
@@ -461,7 +473,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
     inPixels.push_back({view.width() / 2.0 + p.x * scale, view.height() / 2.0 - p.y * scale});
   if (depths) depths->keepTo(inPixels);
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
-  const auto lights = lightsOf(drawing->getModelSpaceId(), depths != nullptr);
+  const auto lights = lightsOf(drawing->getModelSpaceId(), viewport.objectId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
   if (view.isPerspective()) {  // a clip runs straight through the model, but not what the eye sees within an outline
     canvas.pushClip({&inPixels, 1});
@@ -534,7 +546,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   Renderer renderer(canvas, view, options, &context);
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
-  const auto lights = lightsOf(block, depths != nullptr);
+  const auto lights = lightsOf(block, view.viewportId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;
   while (prepareIndex(block)) co_yield Steps::pause;
   InViewOrder order(block, regionOf(view, part, *block.database(), context, options));

@@ -38,7 +38,7 @@ class Shade {
     const OdGePoint3d seen = prism_.perspective * inEye;
     const double lift = 4 * nearer + 3 * slant * softness, depth = seen.z / pixel_ + lift;  // pixels
     const int x = int(std::floor(width_ / 2.0 + seen.x / pixel_)), y = int(std::floor(width_ / 2.0 - seen.y / pixel_));
-    const int reach = softness > 1 ? 2 : 1;
+    const int reach = std::min(softness, 5);
     int hidden = 0, all = 0;
     for (int right = -reach; right <= reach; ++right) {
       for (int down = -reach; down <= reach; ++down, ++all) {

@@ -18,7 +18,7 @@ struct LightSource {
   double reach = 1;                         // so far attenuation takes nothing away
   std::array<double, 3> color = {1, 1, 1};  // times the intensity
   bool castsShadows = false;
-  int softness = 1;  // 1 to 10: how far the edge of a shadow fades
+  int softness = 1;  // from 1 on: how far the edge of a shadow fades
 
   static constexpr double everywhere = 0.175;  // what there is also where no light falls
   // Much light makes a face no more than white, and where there is more of it it still is brighter.

@@ -196,7 +196,7 @@ uint32_t Renderer::lit(const Paint& paint, const OdGePoint3d& at, const OdGeVect
   const bool isWarmToCool = viewport().faces->lighting == FaceStyle::kWarmToCool;
   std::array<double, 3> light;
   double gleam = 0;
-  if (!lights) {
+  if (!lights || isWarmToCool) {
     // The sides of a box differ. What looks straight at the viewer keeps its colour.
     static const OdGeVector3d halfway = (usualLight.normal() + OdGeVector3d::kZAxis).normal();
     const double part = length == 0 ? 1 : seen.dotProduct(usualLight) / length;
@@ -257,7 +257,7 @@ bool Renderer::isUnevenlyLit(const OdGePoint3dArray& face, const Paint& paint, c
     const uint32_t brightest = std::max({color >> 16 & 255, color >> 8 & 255, color & 255});
     least = std::min(least, brightest), most = std::max(most, brightest);
   }
-  constexpr uint32_t visible = 24;
+  constexpr uint32_t visible = 10;
   return most > least + visible;
 }
 

@@ -38,6 +38,19 @@ TEST_F(ViewsAndMarks, PlanShowsTheDrawingAlongTheAxesOfTheUcs) {
   }
 }
 
+TEST_F(ViewsAndMarks, AMaximizedViewportFillsTheScreen) {
+  layoutManager()->setCurrentLayout(L"Layout1");
+  auto made = std::make_unique<OdDbViewport>();
+  made->setCenterPoint({20, 30, 0}), made->setWidth(10), made->setHeight(5);
+  const OdDbObjectId id = lmutads::postToDb(std::move(made));
+  open<OdDbViewport>(id, OdDb::kForWrite)->setOn();
+  kvedSetCurrentVPort(open<OdDbViewport>(id)->number());
+  EXPECT_LT(placeOnScreen(id).Width(), wholeScreen().x / 2);
+  open<OdDbViewport>(id, OdDb::kForWrite)->maximize();
+  EXPECT_EQ(placeOnScreen(id).left, 0);
+  EXPECT_EQ(placeOnScreen(id).right, wholeScreen().x);
+}
+
 TEST_F(ViewsAndMarks, ExtentsFitWithTheirMargin) {
   const struct {
     OdGePoint3d max;

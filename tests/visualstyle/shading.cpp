@@ -5,8 +5,10 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/material.h"
 #include "database/styles/visual_style.h"
+#include "database/symbol_tables.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/screen_picture.h"
@@ -182,9 +184,10 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
     auto face = std::make_unique<OdDbFace>(OdGePoint3d(-size, -size, z), OdGePoint3d(size, -size, z),
                                            OdGePoint3d(size, size, z), OdGePoint3d(-size, size, z));
     face->setColorIndex(3);
-    lmutads::postToDb(std::move(face));
+    return lmutads::postToDb(std::move(face));
   };
-  square(100, 0), square(2, 5);
+  square(100, 0);
+  const OdDbObjectId plate = square(2, 5);
   auto made = std::make_unique<OdDbLight>();
   made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, 10});
   const OdDbObjectId lamp = lmutads::postToDb(std::move(made));
@@ -208,6 +211,15 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
     EXPECT_EQ(green(5, 5), beside);
     open<OdDbLight>(lamp, OdDb::kForWrite)->setShadowParameters(OdGiShadowParameters{true});
   }
+  enum { kReceives = 2 };
+  open<OdDbEntity>(plate, OdDb::kForWrite)->setShadowMode(kReceives);
+  const int lit = green(3, 3);
+  EXPECT_GT(lit, green(5, 5));
+  auto layer = std::make_unique<OdDbLayerTableRecord>();
+  layer->setName(L"Evening"), layer->setIsFrozen(true);
+  curDatabase()->getLayerTable(OdDb::kForWrite)->add(std::move(layer));
+  open<OdDbEntity>(lamp, OdDb::kForWrite)->setLayer(L"Evening");
+  EXPECT_LT(green(3, 3), lit / 2) << "a lamp on a frozen layer doesn't shine";
 }
 
 // The legs of a table don't show through its board, however thin that is.
