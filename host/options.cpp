@@ -37,7 +37,7 @@ const char* const typingHelp = R"(What is typed:
   ; text             a remark, except where a text for the drawing is asked for
   !name              the value of a variable that (setq name …) has set
   (name 1 "text" '(0 0))   a LISP call. There are + - * / car cadr caddr list quote setq strcat princ progn getvar setvar
-                     entlast command initdia, and functions of single commands like c:cal; no defun, if or loops
+                     entlast command initdia, and functions of single commands like (cal "1+1"); no defun, if or loops
 
 While a dialog is open each line is an action on it, with the numbers that "show" lists; entries, rows and columns
 count from 0:

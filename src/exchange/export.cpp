@@ -64,7 +64,10 @@ HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Wri
 
 HostStatus exportMetafile(const OdString& path) {
   RxSelectSet selected;
-  return selected.userSelect() == kSelected ? writeEntities(inDrawOrder(selected.ids()), path, kvdbWmfOut) : RTCAN;
+  if (selected.userSelect() != kSelected) return RTCAN;
+  const HostStatus status = writeEntities(inDrawOrder(selected.ids()), path, kvdbWmfOut);
+  if (status == RTNORM) tellMissing(selected.ids());
+  return status;
 }
 
 bool isSolid(const OdDbEntity& entity) {
@@ -132,8 +135,10 @@ HostStatus exportAttributes(const OdString& path) {
 
 HostStatus exportPicture(const OdString& path) {
   SelectionSet selected;
-  if (const HostStatus status = selectObjectsOptional(selected); status != RTNORM) return status;
-  return statusOf(saveImage(path, pictureOfScreen(selected)), path);
+  HostStatus status = selectObjectsOptional(selected);
+  if (status == RTNORM) status = statusOf(saveImage(path, pictureOfScreen(selected)), path);
+  if (status == RTNORM) tellMissing(selected.ids());
+  return status;
 }
 
 HostStatus exportBlock(const OdString& path) {

@@ -1,11 +1,16 @@
 #include "exchange/output_file.h"
 
+#include <unordered_set>
+
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "editor/views.h"
+#include "entities/spatial_index.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/resources.h"
@@ -68,3 +73,10 @@ OdString folderOfDrawing() {
 }
 
 void tellSaved(const OdString& path) { kvutPrintf(L"\nSaved as %s", shownPath(path)); }
+
+void tellMissing(const OdDbObjectIdArray& objects) {
+  std::unordered_set<OdDbObjectId> missing(objects.begin(), objects.end());
+  visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),
+        [&](OdDbObjectId id) { return missing.erase(id), true; });
+  if (!missing.empty()) kvutPrintf(L"\nObjects outside the view, missing in the file: %d.", int(missing.size()));
+}

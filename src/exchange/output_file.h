@@ -1,6 +1,7 @@
 // A file to be written.
 #pragma once
 #include "core/result.h"
+#include "database/id.h"
 #include "windows/file_dialog.h"
 
 bool usesFileDialogs();  // as FILEDIA says; never for LISP
@@ -12,3 +13,5 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
                          int& chosen);
 OdString folderOfDrawing();  // with its separator; nothing while the drawing has no file
 void tellSaved(const OdString& path);
+// For files that show objects as the current view does: how many of them lay outside it and are missing there.
+void tellMissing(const OdDbObjectIdArray& objects);

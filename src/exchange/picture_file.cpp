@@ -138,7 +138,7 @@ HostStatus exportScreenImage(const OdString& extension) {
   HostStatus status = getOutputFileName(extension, file);
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
-  if (saveImage(file, pictureOfScreen(objects))) return tellSaved(file), RTNORM;
+  if (saveImage(file, pictureOfScreen(objects))) return tellSaved(file), tellMissing(objects.ids()), RTNORM;
   kvedRefuse(L"%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

@@ -28,7 +28,7 @@ int CKvWmfOutCmd::execute() {
     if (opened.back()) entities.push_back(opened.back().get());
   }
   if (entities.empty()) return RTNORM;
-  if (kvdbWmfOut(file, entities)) return tellSaved(file), RTNORM;
+  if (kvdbWmfOut(file, entities)) return tellSaved(file), tellMissing(selected.ids()), RTNORM;
   kvutPrintf(L"\n%s\n%s", file, OdString(cantOpen));
   return RTERROR;
 }

@@ -154,7 +154,7 @@ class HatchRun {
 HostStatus HatchRun::run() {
   const TemporaryVariable snaps(L"OSMODE", 0), groups(L"PICKSTYLE", 0);
   for (;;) {
-    kvedPromptF(currentPattern, fill_.isGradient ? L"GR_" + fill_.gradient.gradientName(false) : fill_.name);
+    kvedPromptF(currentPattern, fill_.isGradient ? L"GR_" + fill_.gradient.gradientName(false) : fill_.typedName());
     OdGePoint3d point;
     int option = 0;
     const HostStatus answer = acquirePointWithHatchPreview(

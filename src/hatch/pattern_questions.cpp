@@ -71,6 +71,12 @@ OdString HatchFill::plainName() const {
   return name.substr(start, name.find(L',', start) - start);
 }
 
+OdString HatchFill::typedName() const {
+  OdString typed = name;
+  typed.replace(L",_", L",");
+  return typed.starts_with(L"_") ? typed.mid(1) : typed;
+}
+
 bool HatchFill::hasLines() const {
   return type == OdDbHatch::kUserDefined || OdDbHatch().setPattern(OdDbHatch::kCustomDefined, plainName()) == eOk;
 }
@@ -132,7 +138,7 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
   for (;;) {
     OdString typed;
     kvedInitGet(kAnyText, patternOptions);
-    const HostStatus status = kvedGetString(false, formatText(askPattern, fill.name), typed);
+    const HostStatus status = kvedGetString(false, formatText(askPattern, fill.typedName()), typed);
     if (!isGood(status)) return status;
     OdString answer = (typed.empty() ? fill.name : typed).upper();
     const bool isExploded = answer.left(2).find(L'*') != answer.npos;

@@ -20,6 +20,7 @@ struct HatchFill {
   // Annotative hatches are so much larger in the drawing than on paper.
   bool applyTo(OdDbHatch& hatch, double modelPerPaper = 1) const;
   OdString plainName() const;
+  OdString typedName() const;  // as users type it: SOLID, *ANSI31, ANSI31,O
   bool hasLines() const;  // a file may tell a name and nothing else
   bool explodes() const;  // solid fills never do: then the command line says so
 };

@@ -73,25 +73,19 @@ int CKvCopyToLayerCmd::execute() {
 
 // ---- The layer
 
+Picked pickLayer(const ObjectQuestion& question, OdString& name) {
+  OdDbObjectId object;
+  return pickObject(question, [&](OdDbObjectId id) { return takeLayerName(id, name); }, object);
+}
+
 bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
   if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return typeDestinationLayer(name);
-  OdDbObjectId object;
-  const Picked picked = pickObject({askDestination, missed, nameOption}, {}, object);
-  if (picked == Picked::kObject) {
-    name = getSymbolRecordNameChecked(layerOf(object));
-    return !name.empty() && !isHiddenLayer(name);
-  }
-  if (picked == Picked::kNothing) return false;
+  const Picked picked = pickLayer({askDestination, missed, nameOption}, name);
+  if (picked == Picked::kObject || picked == Picked::kNothing) return picked == Picked::kObject;
   LayerNameDialog dialog(LayerNameDialog::kDestination);
   const bool chosen = dialog.DoModal() == IDOK;
   name = dialog.layerName;
   return chosen;
-}
-
-// Null when nothing was picked.
-OdDbObjectId layerOfPicked() {
-  OdDbObjectId object;
-  return pickObject({askOnLayer, missed}, {}, object) == Picked::kObject ? layerOf(object) : OdDbObjectId();
 }
 
 bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
@@ -104,8 +98,7 @@ bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
       continue;
     }
     if (name == L"=") {
-      name = getSymbolRecordNameChecked(layerOfPicked());
-      if (!name.empty() && !isHiddenLayer(name)) return true;
+      if (pickLayer({askOnLayer, missed}, name) == Picked::kObject) return true;
       continue;
     }
     if (!isValidSymbolName(name)) {

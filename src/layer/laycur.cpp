@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
+#include "layer/picked_layer.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -58,10 +59,10 @@ int CKvLaymcurCmd::execute() {
   if (object.isNull()) {
     if (const Picked picked = pickObject({askObject}, {}, object); picked != Picked::kObject) return statusOf(picked);
   }
-  const OdDbObjectId layer = layerOf(object);
-  const OdString name = getSymbolRecordNameChecked(layer);
+  OdString name;
+  if (!takeLayerName(object, name)) return RTERROR;
   if (name.find(L'|') != name.npos) kvutPrintf(L"\nLayer \"%s\" belongs to an external reference.", name);
-  if (isHiddenLayer(name) || curDatabase()->setClayer(layer) != eOk) return RTERROR;
+  if (curDatabase()->setClayer(layerOf(object)) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);
   return RTNORM;
 }

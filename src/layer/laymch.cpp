@@ -21,7 +21,6 @@ constexpr Text manyChanged{21211, L"\n%d 个对象更改到图层“%s”"}, one
 constexpr Text askTarget{21213, L"\n选择目标图层上的对象或 [名称(N)]: "};
 constexpr Text noneSelected{21214, L"\n未选择任何对象。"}, missed{21216, L"\n未选择对象。"};
 constexpr Text askUseCurrent{21215, L"\n是否使用当前图层？ [是(Y)/否(N)] <是(Y)>: "};
-constexpr Text hiddenRefused{48085, L"\n隐藏图层上的对象被拒绝。"};
 constexpr Keywords targetOptions{25071, L"T N _Type-it Name"};
 
 class CKvLaymchCmd : public RxCommand {
@@ -58,10 +57,7 @@ int CKvLaymchCmd::execute() {
 }
 
 bool CKvLaymchCmd::askTargetLayer(OdString& name) {
-  const auto isUsable = [&](OdDbObjectId object) {
-    name = getSymbolRecordNameChecked(layerOf(object));
-    return !isHiddenLayer(name) || (kvedPromptF(hiddenRefused), false);
-  };
+  const auto isUsable = [&](OdDbObjectId object) { return takeLayerName(object, name); };
   for (OdDbObjectId object;;) {
     const Picked picked = pickObject({askTarget, missed, targetOptions}, isUsable, object);
     if (picked == Picked::kKeyword) return nameTargetLayer(name);

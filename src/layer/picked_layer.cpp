@@ -4,6 +4,8 @@
 #include "core/profile.h"
 #include "database/block_record.h"
 #include "editor/selection.h"
+#include "layer/layers.h"
+#include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 
 bool isExternalReference(OdDbObjectId entity) {
@@ -26,6 +28,12 @@ static OdDbObjectId atNesting(const NestedPick& picked, int nesting) {
   OdDbObjectId id = picked.id;
   for (auto around = containers.begin(); around != containers.end() && showsWithItsBlock(id); ++around) id = *around;
   return id;
+}
+
+bool takeLayerName(OdDbObjectId object, OdString& name) {
+  constexpr Text hiddenRefused{48085, L"\n隐藏图层上的对象被拒绝。"};
+  name = getSymbolRecordNameChecked(layerOf(object));
+  return !isHiddenLayer(name) || (kvedPromptF(hiddenRefused), false);
 }
 
 static ProfileKey settings() { return dialogSettings() / L"LayerTools"; }

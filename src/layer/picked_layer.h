@@ -11,6 +11,10 @@
 enum BlockNesting { kOutermost = 0, kInBlock = 1, kInnermost = 2 };
 bool isExternalReference(OdDbObjectId entity);
 
+// The name of the layer that a picked object stands for. Where the system hides that layer, as it does for lights, the
+// user is told and it is false.
+bool takeLayerName(OdDbObjectId object, OdString& name);
+
 // A choice that a tool keeps in the user's settings: 0 to `last`.
 struct LayerToolSetting {
   const wchar_t* name;
