@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
+#include "core/shown_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -59,7 +60,8 @@ OdDb::UnitsValue unitsOf(const OdDbBlockReference& reference) {
 
 std::optional<OdString> externalPath(const OdDbBlockReference& reference) {
   const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
-  return block && block->isFromExternalReference() ? std::optional<OdString>(block->pathName()) : std::nullopt;
+  return block && block->isFromExternalReference() ? std::optional<OdString>(shownSavedPath(block->pathName()))
+                                                   : std::nullopt;
 }
 
 constexpr double degrees = OdaPI / 180;
@@ -312,7 +314,8 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
                          {L"ImageFile",
                           [](const Raster& i) -> std::optional<OdString> {
                             const auto definition = open<OdDbRasterImageDef>(i.imageDefId());
-                            return definition ? std::optional<OdString>(definition->sourceFileName()) : std::nullopt;
+                            return definition ? std::optional<OdString>(shownSavedPath(definition->sourceFileName()))
+                                              : std::nullopt;
                           }},
                          option(L"ShowImage", Raster::kShow),
                          option(L"Clipped", Raster::kClip),

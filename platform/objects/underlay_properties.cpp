@@ -1,3 +1,4 @@
+#include "core/shown_path.h"
 #include "database/filer.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
@@ -16,21 +17,21 @@ Row<Underlay> factor(const wchar_t* name, double OdGeScale3d::*axis) {
           }};
 }
 
-const Rows<Underlay> underlay{{L"Contrast", &Underlay::contrast, &Underlay::setContrast},
-                              {L"Fade", &Underlay::fade, &Underlay::setFade},
-                              {L"Monochrome", &Underlay::isMonochrome, &Underlay::setIsMonochrome},
-                              {L"Position", &Underlay::position, &Underlay::setPosition},
-                              factor(L"XScaleFactor", &OdGeScale3d::sx),
-                              factor(L"YScaleFactor", &OdGeScale3d::sy),
-                              factor(L"ZScaleFactor", &OdGeScale3d::sz),
-                              {L"ItemName", [](const Underlay& u) { return nameOfObject(u.definitionId()); }},
-                              {L"Rotation", &Underlay::rotation, &Underlay::setRotation},
-                              {L"File",
-                               [](const Underlay& u) -> std::optional<OdString> {
-                                 const auto definition = open<OdDbUnderlayDefinition>(u.definitionId());
-                                 return definition ? std::optional<OdString>(definition->sourceFileName())
-                                                   : std::nullopt;
-                               }},
-                              {L"Clipped", &Underlay::isClipped, &Underlay::setIsClipped}};
+const Rows<Underlay> underlay{
+    {L"Contrast", &Underlay::contrast, &Underlay::setContrast},
+    {L"Fade", &Underlay::fade, &Underlay::setFade},
+    {L"Monochrome", &Underlay::isMonochrome, &Underlay::setIsMonochrome},
+    {L"Position", &Underlay::position, &Underlay::setPosition},
+    factor(L"XScaleFactor", &OdGeScale3d::sx),
+    factor(L"YScaleFactor", &OdGeScale3d::sy),
+    factor(L"ZScaleFactor", &OdGeScale3d::sz),
+    {L"ItemName", [](const Underlay& u) { return nameOfObject(u.definitionId()); }},
+    {L"Rotation", &Underlay::rotation, &Underlay::setRotation},
+    {L"File",
+     [](const Underlay& u) -> std::optional<OdString> {
+       const auto definition = open<OdDbUnderlayDefinition>(u.definitionId());
+       return definition ? std::optional<OdString>(shownSavedPath(definition->sourceFileName())) : std::nullopt;
+     }},
+    {L"Clipped", &Underlay::isClipped, &Underlay::setIsClipped}};
 
 }  // namespace

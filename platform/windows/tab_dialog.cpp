@@ -70,8 +70,12 @@ void CPwUiTab::showPage(int index) {
   CPwUiTabChildDialog *old = GetTab(shown_), *next = GetTab(index);
   if (old == next) return;
   shown_ = next ? index : -1;
+  const bool hadFocus = old && focusWindow() && focusWindow()->isInside(old->window());
   if (next) next->ShowWindow(SW_SHOW);
   if (old) old->ShowWindow(SW_HIDE);
+  // What follows the old page in the order of the dialog may be a button, which letters would press.
+  if (hadFocus && next)
+    if (Window* first = nextTabStop(next->window(), nullptr, 1)) setFocus(first);
   if (old) old->OnTabActivation(false);
   if (next) next->OnTabActivation(true);
 }

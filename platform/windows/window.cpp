@@ -66,6 +66,7 @@ void takeFocusFrom(Window* window) {
   if (next && next->isInside(window)) next = nullptr;
   tree().focus = next;
   ++tree().focusChanges;
+  focus->invalidate();
   if (next) SendMessage(next->handle, WM_SETFOCUS, WPARAM(focus->handle));
 }
 

@@ -57,7 +57,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     OdResBufList files;
     constexpr int flags = 1536;
     if (kvedGetFileNavDialog(title, {}, extensions, title, flags, files) == RTNORM && !files.empty()) {
-      SetDlgItemText(field, files[0].text());
+      SetDlgItemText(field, shownPath(files[0].text()));
     }
     showChoice();
   }
@@ -68,7 +68,7 @@ class CKvEattextCmdBeginPage final : public ExtractionPage {
     if (!creates()) {
       if (data_.fileIsNew) removeFile(data_.dxeFilePath);
       data_.fileIsNew = hasFile_ = false;
-      data_.dxeFilePath = GetDlgItemText(kExisting);
+      data_.dxeFilePath = absolutePath(GetDlgItemText(kExisting));
     } else if (!hasFile_ && !createFile()) {
       return -1;
     }

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "core/units.h"
+#include "packages/formula.h"
 #include "windows/edited_list.h"
 #include "windows/host_controls.h"
 #include "windows/host_dialog.h"
+#include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
 
@@ -119,11 +122,11 @@ class CPreviewDialog final : public CPwUiDialog {
 };
 
 class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
-  enum Control { kMinus = 189, kFormula = 256, kPlus = 498, kTimes = 527, kOver, kName, kColumns };
+  enum Control { kMinus = 189, kFormula = 256, kPlus = 498, kTimes = 527, kOver, kName, kColumns, kValidate = 533 };
 
  public:
-  CKvEattextOptimizeFormulaDlg(const std::vector<OdString>& columns, CWnd* parent)
-      : CPwUiDialog(720, parent), columns_(columns) {
+  CKvEattextOptimizeFormulaDlg(const std::vector<OdString>& columns, const std::vector<OdString>& taken, CWnd* parent)
+      : CPwUiDialog(720, parent), columns_(columns), taken_(taken) {
     for (const auto& [button, sign] : {std::pair{kPlus, L"  +"}, {kMinus, L"  -"}, {kTimes, L"  *"}, {kOver, L"  /"}}) {
       on(BN_CLICKED, button, [this, sign = sign] { append(sign); });
     }
@@ -131,7 +134,11 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       const OdString name = click.item < 0 ? OdString() : item<CListCtrl>(kColumns).GetItemText(click.item, 0);
       if (!name.empty()) append(formatText(L"  <%s>", name));
     });
+    on(BN_CLICKED, kValidate, [this] {
+      if (isFormulaValid()) KvUiMessageBox(nullptr, L"The formula is valid.");
+    });
   }
+  FormulaColumn made;
 
  private:
   BOOL OnInitDialog() override {
@@ -142,8 +149,39 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
     for (const OdString& name : columns_) list.InsertItem(list.GetItemCount(), name);
     return result;
   }
-  void append(const OdString& piece) const { SetDlgItemText(kFormula, GetDlgItemText(kFormula) + piece); }
-  const std::vector<OdString>& columns_;
+  void OnOK() override {
+    made = {GetDlgItemText(kName).trim(), GetDlgItemText(kFormula).trim()};
+    if (made.name.empty() || std::ranges::find(taken_, made.name) != taken_.end()) {
+      refuse(
+          made.name.empty() ? L"The column needs a name." : formatText(L"There is a column \"%s\" already.", made.name),
+          kName);
+    } else if (isFormulaValid()) {
+      CPwUiDialog::OnOK();
+    }
+  }
+  // One goes on typing behind it.
+  void append(const OdString& piece) const {
+    const OdString text = GetDlgItemText(kFormula) + piece;
+    SetDlgItemText(kFormula, text);
+    item<CRichEditCtrl>(kFormula).SetFocus();
+    item<CRichEditCtrl>(kFormula).SetSel(int(text.size()), int(text.size()));
+  }
+  bool isFormulaValid() const {
+    OdString unknown;
+    double number = 1;  // differs from column to column, so that no difference of two is 0
+    const auto value = computeColumn(GetDlgItemText(kFormula), [&](const OdString& name) {
+      if (std::ranges::find(taken_, name) == taken_.end()) unknown = name;
+      return formatText(L"%d", int(number *= 3));
+    });
+    if (!unknown.empty()) return refuse(formatText(L"There is no column \"%s\".", unknown), kFormula);
+    return value || refuse(L"The formula is made of numbers, columns such as <Length>, and + - * / ( ).", kFormula);
+  }
+  bool refuse(const OdString& reason, int control) const {
+    KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);
+    GetDlgItem(control)->SetFocus();
+    return false;
+  }
+  const std::vector<OdString>&columns_, &taken_;
 };
 
 class CKvEattextOptimizeDataLinkDlg final : public CPwUiDialog {
@@ -171,7 +209,25 @@ bool chooseSorting(const std::vector<OdString>& columns, std::vector<SortCriteri
 void showFullPreview(const std::vector<std::vector<OdString>>& grid, CWnd* parent) {
   CPreviewDialog(grid, parent).DoModal();
 }
-void composeFormula(const std::vector<OdString>& columns, CWnd* parent) {
-  CKvEattextOptimizeFormulaDlg(columns, parent).DoModal();
+std::optional<FormulaColumn> composeFormula(const std::vector<OdString>& columns, const std::vector<OdString>& taken,
+                                            CWnd* parent) {
+  CKvEattextOptimizeFormulaDlg dialog(columns, taken, parent);
+  return dialog.DoModal() == IDOK ? std::optional(dialog.made) : std::nullopt;
+}
+std::optional<double> computeColumn(const OdString& formula,
+                                    const std::function<OdString(const OdString& column)>& textOf) {
+  OdString numbers;
+  for (size_t i = 0; i < formula.size(); ++i) {
+    const size_t end = formula[i] == L'<' ? formula.find(L'>', i) : formula.npos;
+    if (end == formula.npos) {
+      numbers += formula[i];
+      continue;
+    }
+    double number;
+    if (!distanceFromText(textOf(formula.substr(i + 1, end - i - 1)), number)) return {};
+    numbers += L"(" + distanceText(number, {kDecimal, 8, 8}) + L")";
+    i = end;
+  }
+  return computeFormula(utf8(numbers), [](std::string_view, int, int) { return std::optional<FormulaCell>(); });
 }
 void linkExternalData(CWnd* parent) { CKvEattextOptimizeDataLinkDlg(parent).DoModal(); }

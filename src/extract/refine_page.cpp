@@ -14,6 +14,7 @@ namespace {
 
 constexpr Text countHeading{27399, L"计数"}, nameHeading{27400, L"名称"};
 constexpr size_t countColumn = 0, nameColumn = 1, fixedColumns = 2;
+constexpr NumberStyle formulaNumbers{kDecimal, 4, 8};
 
 class CKvEattextOptimizeDataPage final : public ExtractionPage {
   enum Control { kSort = 386, kCombine = 400, kPreview = 498, kGrid, kWithCount, kWithName, kLink };
@@ -37,6 +38,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   struct Column {
     OdString name;
     bool visible = true;
+    OdString formula{};  // of columns that are worked out; they are the last ones
   };
   struct Row {
     int count = 0, type = 0;
@@ -65,6 +67,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
 
   std::vector<Column> columns_;
   std::map<OdString, bool> remembered_;  // whether they show
+  std::vector<FormulaColumn> formulas_;
   std::vector<Row> rows_;
   std::vector<SortCriterion> criteria_;
   size_t currentColumn_ = 0;  // that the menu was opened over
@@ -111,6 +114,11 @@ bool CKvEattextOptimizeDataPage::OnSetActive() {
     const auto known = remembered_.find(name);
     columns_.push_back({name, known == remembered_.end() || known->second});
   }
+  std::erase_if(formulas_, [&](const FormulaColumn& one) { return names.contains(one.name); });
+  for (const auto& [name, formula] : formulas_) {
+    const auto known = remembered_.find(name);
+    columns_.push_back({name, known == remembered_.end() || known->second, formula});
+  }
   makeRows();
   sort();
   return ExtractionPage::OnSetActive();
@@ -121,18 +129,20 @@ ChoiceLines CKvEattextOptimizeDataPage::choices() const {
   addControls(lines, {kCombine, kWithCount, kWithName});
   for (const auto& [name, visible] : remembered_) lines.push_back({L"column", name, visible ? L"1" : L"0"});
   for (const SortCriterion& one : criteria_) lines.push_back({L"sort", one.column, one.ascending ? L"1" : L"0"});
+  for (const auto& [name, formula] : formulas_) lines.push_back({L"formula", name, formula});
   if (hasFooter_) lines.push_back({L"footer", L"1"});
   return lines;
 }
 
 void CKvEattextOptimizeDataPage::showChoices(const ChoiceLines& lines) {
   showControls(lines);
-  criteria_.clear();
+  criteria_.clear(), formulas_.clear();
   hasFooter_ = false;
   for (const std::vector<OdString>& line : lines) {
     const bool isOn = line.back() == L"1";
     if (line[0] == L"column") remembered_[line[1]] = isOn;
     if (line[0] == L"sort") criteria_.push_back({line[1], isOn});
+    if (line[0] == L"formula" && line.size() > 2) formulas_.push_back({line[1], line[2]});
     if (line[0] == L"footer") hasFooter_ = true;
   }
 }
@@ -189,6 +199,13 @@ OdString CKvEattextOptimizeDataPage::cell(const Row& row, size_t column) const {
   if (column == countColumn) return formatText(L"%d", row.count);
   const Extraction& found = data_.extraction;
   if (column == nameColumn) return found.types[size_t(row.type)].displayName;
+  if (const OdString& formula = columns_[column].formula; !formula.empty()) {
+    const auto value = computeColumn(formula, [&](const OdString& name) {
+      const size_t other = columnNamed(name);
+      return other < column ? cell(row, other) : OdString();
+    });
+    return value ? distanceText(*value, formulaNumbers) : OdString();
+  }
   const int text = row.texts[column - fixedColumns];
   return text < 0 ? OdString() : found.texts[size_t(text)];
 }
@@ -214,8 +231,17 @@ size_t CKvEattextOptimizeDataPage::lineCount() const { return 1 + rows_.size() +
 std::vector<OdString> CKvEattextOptimizeDataPage::line(size_t i) const {
   if (i == 0) return headings();
   if (i <= rows_.size()) return lineOf(rows_[i - 1]);
-  std::vector<OdString> footer(headings().size());
-  footer.front() = L"1";
+  std::vector<OdString> footer;
+  bool hasTotal = false;
+  for (size_t column = 0; column < columns_.size(); ++column) {
+    if (!columns_[column].visible) continue;
+    footer.emplace_back();
+    if (columns_[column].formula.empty()) continue;
+    double total = 0, number;
+    for (const Row& row : rows_) total += distanceFromText(cell(row, column), number) ? number : 0;
+    footer.back() = distanceText(total, formulaNumbers), hasTotal = true;
+  }
+  if (!hasTotal) footer.front() = L"1";
   return footer;
 }
 
@@ -308,11 +334,17 @@ void CKvEattextOptimizeDataPage::showColumn(size_t column, bool on) {
 void CKvEattextOptimizeDataPage::menuChosen(int command) {
   if (command == kMenuCopy) return copy();
   if (command == kMenuFormula) {
-    std::vector<OdString> names;
-    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
-      if (columns_[i].visible) names.push_back(columns_[i].name);
+    std::vector<OdString> names, taken;
+    for (size_t i = 0; i < columns_.size(); ++i) {
+      taken.push_back(columns_[i].name);
+      if (i >= fixedColumns && columns_[i].visible) names.push_back(columns_[i].name);
     }
-    return composeFormula(names, this);
+    if (const auto made = composeFormula(names, taken, this)) {
+      formulas_.push_back(*made);
+      columns_.push_back({made->name, true, made->formula});
+      makeRows(), sort();
+    }
+    return;
   }
   if (command == kMenuHide) showColumn(currentColumn_, false);
   if (command == kMenuCount) showColumn(countColumn, !columns_[countColumn].visible);

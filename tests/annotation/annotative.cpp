@@ -20,6 +20,7 @@
 #include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/other_scales.h"
+#include "entities/spatial_index.h"
 #include "entities/text.h"
 #include "entities/viewport.h"
 #include "graphics/drawn_extents.h"
@@ -85,6 +86,23 @@ TEST_F(Annotative, HeightsComeBackToTheLastDigit) {
       EXPECT_EQ(open<OdDbText>(id)->widthFactor(), 1);
     }
   }
+}
+
+// Pictures draw dots for what is too small to be seen, whichever of their scales objects are worked on at.
+TEST_F(Annotative, CountsAsLargeAsAtItsLargestScale) {
+  const OdDbObjectId id = addText();
+  {
+    auto text = open<OdDbText>(id, OdDb::kForWrite);
+    sizes->setAnnotative(text.get(), true);
+    contexts->addContext(text.get(), *getAnnotataiveScale(&drawing, L"1:10"));
+  }
+  useScale(L"1:10");
+  ASSERT_NEAR(open<OdDbText>(id)->height(), 20, 1e-9);
+  ViewPrism all;
+  all.polygon = {{-500, -500}, {500, -500}, {500, 500}, {-500, 500}};
+  const InViewOrder seen = drawOrderWithBoxes(drawing.getModelSpaceId(), all);
+  ASSERT_EQ(seen.size(), 1u);
+  EXPECT_GT(seen[0].box.maxPoint.y - seen[0].box.minPoint.y, 50);
 }
 
 TEST_F(Annotative, IsUndone) {

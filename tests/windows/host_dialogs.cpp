@@ -39,12 +39,15 @@ struct PickPage : CKvUiTabChildDialog {
   double factor = 1;
   PickPage() {
     on(BN_CLICKED, 31, [this] {
+      if (turns) return turnThere();
       BeginEditorCommand();
       EXPECT_FALSE(GetMainDialog()->IsWindowVisible());
       CancelEditorCommand();
     });
   }
   void DoDataExchange(CDataExchange& dx) override { DDX_Text(dx, 30, factor); }
+  bool turns = false;
+  void turnThere();
 };
 
 struct MainDialog : CKvUiTabMainDialog {
@@ -68,6 +71,14 @@ struct MainDialog : CKvUiTabMainDialog {
   }
 };
 
+void PickPage::turnThere() {
+  auto& tab = static_cast<MainDialog*>(GetMainDialog())->tab;
+  tab.SetActiveTab(1);
+  EXPECT_EQ(GetFocus()->GetDlgCtrlID(), 40);
+  tab.SetActiveTab(0);
+  EXPECT_EQ(GetFocus()->GetDlgCtrlID(), 30);
+}
+
 TEST_F(HostDialogs, ACancelledPickOnAPageEndsTheWholeDialog) {
   MainDialog d;
   answerWindows({L"press Pick"});
@@ -75,6 +86,14 @@ TEST_F(HostDialogs, ACancelledPickOnAPageEndsTheWholeDialog) {
   EXPECT_EQ(d.cancels, 1);
   EXPECT_TRUE(d.EditorCommandCancelled());
   EXPECT_TRUE(mainFrame()->IsWindowEnabled());
+}
+
+// Not to what follows the page that is left: letters would press buttons there.
+TEST_F(HostDialogs, TheFocusGoesAlongToThePageThatIsShown) {
+  MainDialog d;
+  d.first.turns = true;
+  answerWindows({L"press Pick", L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
 }
 
 TEST_F(HostDialogs, OneThatRefusesToBeCancelledComesBack) {
