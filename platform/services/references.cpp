@@ -55,9 +55,17 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
 
+// Dimensions of what the reference shows listen to the inserts.
+static void tellFollowers(const OdDbBlockTableRecord& block) {
+  for (OdDbObjectId id : block.getBlockReferenceIds()) {
+    if (const auto insert = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) insert->assertWriteEnabled();
+  }
+}
+
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const OdResult result = OdDbXRefMan::load(id);
   const auto block = open<OdDbBlockTableRecord>(id);
+  if (!result && block) tellFollowers(*block);
   if (quiet || !block) return result;
   if (!result) {
     kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), shownPath(oddbGetXrefActivePath(id)));

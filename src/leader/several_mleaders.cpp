@@ -3,6 +3,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/preferred_objects.h"
 #include "graphics/draw.h"
 
 void SeveralMLeaders::add(OdDbObjectId id) {
@@ -62,6 +63,7 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
       RxCommand& command;
       bool hasRejected = false;
     } filter(command);
+    const PreferredObjects wanted([&](OdDbObjectId id) { return !command.rejectSelectedObject(id); });
     const HostStatus status = kvedSSGet(L":L:R:C:$", prompts, selection);
     if (status == RTCAN) return RTCAN;
     if (status == RTNORM || !selection.isEmpty()) continue;

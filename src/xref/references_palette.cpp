@@ -185,7 +185,7 @@ bool CKvXRefControlPanel::fold(int row) {
 }
 
 void CKvXRefControlPanel::SetSysState(bool shown) {
-  if (shown) refresh();
+  shown ? refresh() : highlighted_.reset();
 }
 
 void CKvXRefControlPanel::OnRButtonDown(UINT, CPoint at) {
