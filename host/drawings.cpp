@@ -1,9 +1,12 @@
 #include "drawings.h"
 
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "annotation/annotative.h"
 #include "core/missing_files.h"
+#include "core/network_disk.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -108,14 +111,20 @@ bool isPlainFile(const OdString& path) {
   return std::filesystem::is_regular_file(nativePath(path), error);
 }
 
+const wchar_t* whyUnreadable(const OdString& path) {
+  if (!isPlainFile(path)) return L"it is no plain file";
+  return access(nativePath(path).c_str(), R_OK) == 0 ? L"its disk fails or is too slow" : L"no permission";
+}
+
 OdString reason(OdResult result, const OdString& path, const OdString& problem) {
   switch (result) {
     case eOk:
       return {};
     case eFileNotFound:
+      if (isOutOfReach(path)) return formatText(L"%s cannot be read: its disk does not answer", path);
       return formatText(L"Cannot find drawing \"%s\".", path);
     case eFileAccessErr:
-      return formatText(L"%s cannot be read: %s", path, isPlainFile(path) ? L"no permission" : L"it is no plain file");
+      return formatText(L"%s cannot be read: %s", path, whyUnreadable(path));
     case eNotADrawing:
       if (!problem.empty()) return formatText(L"%s cannot be read: %s", path, problem);
       return formatText(L"%s is no drawing that this program reads", path);

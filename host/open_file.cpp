@@ -6,35 +6,38 @@
 
 #include <filesystem>
 
+#include "core/network_disk.h"
 #include "core/path.h"
 
 static std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path(); }
 
 OpenFile::OpenFile(const OdString& path)
-    : path_(nativePath(path)), file_(open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)) {
+    : path_(nativePath(path)), file_(diskAnswers(path_) ? open(path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1) {
   if (file_ >= 0) fstat(file_, &seen_), stat(folderOf(path_).c_str(), &folder_);
   isOpenElsewhere();
 }
 
 OpenFile::~OpenFile() {
-  if (file_ >= 0) close(file_);
+  if (file_ >= 0) onDisk(path_, [file = file_](const GivenUp&) { close(file); });
 }
 
 bool OpenFile::isOpenElsewhere() {
-  if (!isOurs_ && file_ >= 0) isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+  if (!isOurs_ && file_ >= 0 && diskAnswers(path_))
+    isOurs_ = flock(file_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
   return !isOurs_ && file_ >= 0;
 }
 
 // A network folder that is no longer mounted leaves an empty one behind: what is saved there is hidden when it returns.
 bool OpenFile::isDiskGone() const {
   struct stat now;
-  if (file_ < 0 || stat(path_.c_str(), &now) == 0 || stat(folderOf(path_).c_str(), &now) != 0) return false;
+  if (file_ < 0 || !diskAnswers(path_) || stat(path_.c_str(), &now) == 0 || stat(folderOf(path_).c_str(), &now) != 0)
+    return false;
   return now.st_dev != folder_.st_dev;
 }
 
 bool OpenFile::isChanged() const {
   struct stat now;
-  if (file_ < 0 || stat(path_.c_str(), &now) != 0) return false;
+  if (file_ < 0 || !diskAnswers(path_) || stat(path_.c_str(), &now) != 0) return false;
   return now.st_ino != seen_.st_ino || now.st_dev != seen_.st_dev || now.st_size != seen_.st_size ||
          now.st_mtim.tv_sec != seen_.st_mtim.tv_sec || now.st_mtim.tv_nsec != seen_.st_mtim.tv_nsec;
 }

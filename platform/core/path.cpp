@@ -11,6 +11,7 @@
 #include <random>
 
 #include "core/moved_file.h"
+#include "core/network_disk.h"
 #include "core/shown_path.h"
 
 namespace fs = std::filesystem;
@@ -43,9 +44,12 @@ std::vector<OdString> segments(std::wstring_view path, bool absolute) {
   return names;
 }
 
+bool look(const std::string& native, struct stat& status) {
+  return diskAnswers(native) && stat(native.c_str(), &status) == 0;
+}
 bool exists(const std::string& path) {
   struct stat status;
-  return stat(path.c_str(), &status) == 0;
+  return look(path, status);
 }
 
 // The entry of a folder that has this name in another spelling, or the name itself.
@@ -65,7 +69,7 @@ std::string spelled(const std::string& folder, const OdString& name) {
 
 bool isLocked(const std::string& native) {
   struct stat status;
-  return stat(native.c_str(), &status) == 0 && !(status.st_mode & 0222);
+  return look(native, status) && !(status.st_mode & 0222);
 }
 
 bool matches(std::wstring_view pattern, std::wstring_view name) {
@@ -113,7 +117,7 @@ std::string nativePath(std::wstring_view path) {
   std::string exact = native;
   for (const OdString& name : names) exact += utf8(name) + "/";
   exact.pop_back();
-  if (network || exists(exact)) return exact;
+  if (network || exists(exact) || !diskAnswers(exact)) return exact;
   for (const OdString& name : names) native += spelled(native, name) + "/";
   native.pop_back();
   return native;
@@ -232,7 +236,7 @@ bool isWritable(std::wstring_view path) {
   const std::string native = nativePath(path);
   if (exists(native)) return !isLocked(native) && access(native.c_str(), W_OK) == 0;
   const std::string folder = fs::path(native).parent_path().string();
-  return access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
+  return diskAnswers(folder) && access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
 }
 
 bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists) {
@@ -260,8 +264,8 @@ bool removeFile(std::wstring_view path) {
 
 bool createFolder(std::wstring_view path) {
   std::error_code error;
-  fs::create_directories(nativePath(path), error);
-  return folderExists(path);
+  const std::string native = nativePath(path);
+  return diskAnswers(native) && (fs::create_directories(native, error), folderExists(path));
 }
 
 bool removeFolder(std::wstring_view path) { return rmdir(nativePath(path).c_str()) == 0; }
@@ -305,7 +309,7 @@ bool fileStatus(std::wstring_view path, FileStatus& status) {
   if (path.empty()) return false;
   const std::string native = nativePath(path);
   struct stat s;
-  if (stat(native.c_str(), &s) != 0) return false;
+  if (!look(native, s)) return false;
   const OdString name = fileName(path);
   status = {uint64_t(s.st_size),
             s.st_ctime,
@@ -321,7 +325,8 @@ bool fileStatus(std::wstring_view path, FileStatus& status) {
 std::vector<OdString> findFiles(std::wstring_view pattern) {
   const OdString folder = folderOf(pattern), wanted = fileName(pattern);
   std::vector<OdString> found;
-  DIR* dir = opendir(folder.empty() ? "." : nativePath(folder).c_str());
+  const std::string native = folder.empty() ? "." : nativePath(folder);
+  DIR* dir = diskAnswers(native) ? opendir(native.c_str()) : nullptr;
   if (!dir) return found;
   while (const dirent* entry = readdir(dir)) {
     const OdString name = fromUtf8(entry->d_name);
@@ -333,9 +338,9 @@ std::vector<OdString> findFiles(std::wstring_view pattern) {
   return found;
 }
 
-bool readFile(std::wstring_view path, std::string& bytes) {
+static bool readNative(const std::string& path, std::string& bytes, const GivenUp& isGivenUp) {
   // Files of the system count as plain ones. Some of them would make us wait for more.
-  const int file = open(nativePath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   struct stat status;
   if (file < 0 || fstat(file, &status) != 0 || !S_ISREG(status.st_mode)) {
     if (file >= 0) close(file);
@@ -345,13 +350,27 @@ bool readFile(std::wstring_view path, std::string& bytes) {
   bytes.reserve(size_t(status.st_size));  // 0 for files of the system, which hold something too
   // In pieces: to read all at once the string would have to fill its memory with zeros before.
   std::vector<char> piece(std::clamp<size_t>(bytes.capacity(), 4 << 10, 256 << 10));
-  ssize_t count;
-  while ((count = read(file, piece.data(), piece.size())) > 0 || (count < 0 && errno == EINTR)) {
+  ssize_t count = 0;
+  while (!isGivenUp && ((count = read(file, piece.data(), piece.size())) > 0 || (count < 0 && errno == EINTR))) {
     if (count > 0) bytes.append(piece.data(), size_t(count));
   }
-  const bool isWhole = count == 0 || errno == EAGAIN;
+  const bool isWhole = !isGivenUp && (count == 0 || errno == EAGAIN);
+  const int reason = errno;
   close(file);
-  return isWhole;
+  return errno = reason, isWhole;
+}
+
+bool readFile(std::wstring_view path, std::string& bytes) {
+  struct Read {
+    std::string bytes;
+    bool isWhole = false;
+  };
+  const auto file = std::make_shared<Read>();
+  const std::string native = nativePath(path);
+  if (!onDisk(native, [=](const GivenUp& isGivenUp) { file->isWhole = readNative(native, file->bytes, isGivenUp); }))
+    return false;
+  if (file->isWhole) bytes = std::move(file->bytes);
+  return file->isWhole;
 }
 
 namespace {
@@ -359,20 +378,20 @@ namespace {
 // A new file that gets its name only when it is whole: a program that ends before leaves nothing behind.
 class Draft {
  public:
-  explicit Draft(const std::string& folder) : folder_(folder.empty() ? "." : folder) {
-    file_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
-    if (file_ < 0) createNamed();
-  }
+  Draft(const std::string& folder, const GivenUp& isGivenUp)
+      : folder_(folder.empty() ? "." : folder), isGivenUp_(isGivenUp) {}
   ~Draft() {
     const int reason = errno;
     if (file_ >= 0) close(file_);
-    if (hasName_) unlink(name_.c_str());
+    if (hasName_) unlink(name_.c_str());  // still there also when both names were those of one file
     errno = reason;
   }
   bool write(std::string_view bytes) {
-    if (file_ < 0) return false;
+    if (!create()) return false;
+    constexpr size_t most = 4 << 20;
     while (!bytes.empty()) {
-      const ssize_t count = ::write(file_, bytes.data(), bytes.size());
+      if (isGivenUp_) return false;
+      const ssize_t count = ::write(file_, bytes.data(), std::min(bytes.size(), most));
       if (count < 0 && errno != EINTR) return false;
       if (count > 0) bytes.remove_prefix(size_t(count));
     }
@@ -391,18 +410,23 @@ class Draft {
              return linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
            });
   }
-  bool replace(const std::string& target) {
-    if (rename(name_.c_str(), target.c_str()) != 0) return false;
-    hasName_ = false;
+  bool isOtherNameOf(const std::string& file) {
+    return tryNames([&](const char* name) { return link(file.c_str(), name) == 0; });
+  }
+  bool replace(const std::string& target) { return !isGivenUp_ && rename(name_.c_str(), target.c_str()) == 0; }
+  void folderToDisk() const {
     const int folder = open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0) fsync(folder), close(folder);
-    return true;
   }
 
  private:
-  void createNamed() {  // some file systems know no nameless files
-    tryNames(
-        [&](const char* name) { return (file_ = open(name, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) >= 0; });
+  bool create() {
+    if (file_ < 0) file_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+    if (file_ < 0) {  // some file systems know no nameless files
+      tryNames(
+          [&](const char* name) { return (file_ = open(name, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666)) >= 0; });
+    }
+    return file_ >= 0;
   }
   // A program that was killed may have left one behind.
   template <class Take>
@@ -415,24 +439,26 @@ class Draft {
     return hasName_;
   }
   std::string folder_, name_;
+  const GivenUp& isGivenUp_;
   int file_ = -1;
   bool hasName_ = false;
 };
 
-// The path itself keeps leading to the old file.
-bool keepAs(const std::string& target, const std::string& backup) {
+std::string parentOf(const std::string& path) { return fs::path(path).parent_path().string(); }
+
+// The path itself keeps leading to the old file, and the backup to the one before until this one is whole.
+bool keepAs(const std::string& target, const struct stat& old, const std::string& backup, const GivenUp& isGivenUp) {
   std::error_code error;
   if (fs::equivalent(target, backup, error)) return true;
-  unlink(backup.c_str());
-  if (link(target.c_str(), backup.c_str()) == 0) return true;
-  return fs::copy_file(target, backup, error);
+  Draft kept(parentOf(backup), isGivenUp);
+  if (kept.isOtherNameOf(target)) return kept.replace(backup);
+  std::string bytes;
+  return readNative(target, bytes, isGivenUp) && kept.write(bytes) && kept.toDisk(&old) && kept.giveName() &&
+         kept.replace(backup);
 }
 
-}  // namespace
-
-bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view backup) {
+bool writeNative(std::string target, std::string_view bytes, const std::string& backup, const GivenUp& isGivenUp) {
   std::error_code error;
-  std::string target = nativePath(path);
   if (isLocked(target)) return errno = EACCES, false;
   if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error).string();
   struct stat old;
@@ -442,8 +468,26 @@ bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view
     std::ofstream out(target, std::ios::binary);
     return bool(out.write(bytes.data(), std::streamsize(bytes.size())).flush());
   }
-  Draft draft(fs::path(target).parent_path().string());
+  Draft draft(parentOf(target), isGivenUp);
   if (!draft.write(bytes) || !draft.toDisk(isThere ? &old : nullptr)) return false;
-  if (isThere && !backup.empty() && !keepAs(target, nativePath(backup))) return false;
-  return draft.giveName() && draft.replace(target);  // a program killed in between would leave that name behind
+  if (isThere && !backup.empty() && !keepAs(target, old, backup, isGivenUp)) return false;
+  if (!draft.giveName() || !draft.replace(target)) return false;  // killed in between it would leave that name behind
+  draft.folderToDisk();
+  return true;
+}
+
+}  // namespace
+
+bool writeFile(std::wstring_view path, std::string_view bytes, std::wstring_view backup) {
+  const std::string target = nativePath(path), kept = nativePath(backup);
+  if (!isOnNetwork(target)) return writeNative(target, bytes, kept, GivenUp());
+  struct Written {
+    std::string bytes;
+    bool isDone = false;
+  };
+  const auto file = std::make_shared<Written>(Written{std::string(bytes)});
+  const auto write = [=](const GivenUp& isGivenUp) {
+    file->isDone = writeNative(target, file->bytes, kept, isGivenUp);
+  };
+  return onDisk(target, write) && file->isDone;
 }

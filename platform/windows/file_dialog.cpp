@@ -1,5 +1,6 @@
 #include "windows/file_dialog.h"
 
+#include "core/network_disk.h"
 #include "core/shown_path.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
@@ -168,6 +169,7 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     KvUiMessageBox(GetWindowText().c_str(), formatText(why, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
+  if (isOutOfReach(folderOf(path))) return refuse(L"The disk of %s does not answer.");
   if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"Cannot find folder \"%s\".");
   if (!creating_ && !fileExists(path)) {
     const OdString title = formatText(L"%s - %s", GetWindowText(), notFoundTitle);

@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "core/network_disk.h"
 #include "core/path.h"
 
 FileBytes::FileBytes(const OdString& path) { isRead_ = map(path) || readFile(path, copy_); }
@@ -19,7 +20,9 @@ FileBytes::~FileBytes() {
 // waits until we are done; where there is none (on some network drives, or when somebody writes already) it is copied.
 bool FileBytes::map(const OdString& path) {
   constexpr off_t worthwhile = 1 << 20;
-  file_ = open(nativePath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  const std::string native = nativePath(path);
+  if (isOnNetwork(native)) return false;
+  file_ = open(native.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   struct stat status;
   if (file_ < 0 || fstat(file_, &status) != 0 || !S_ISREG(status.st_mode) || status.st_size < worthwhile) return false;
   // The usual signal for those who wait would end the program, this one is ignored.

@@ -1,0 +1,33 @@
+#include "silent_disk.h"
+
+#include "core/text.h"
+#include "core/user_break.h"
+#include "windows/cwnd.h"
+#include "windows/main_window.h"
+#include "windows/screen.h"
+
+// Windows that were covered show up again, and the desktop doesn't take the program for dead. What is typed meanwhile
+// comes afterwards.
+static void keepWindowsShown() {
+  constexpr int some = 50;
+  for (int i = 0; screen() && i < some; ++i) screen()->wait(nullptr, 0, 0);
+}
+
+bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
+  static double last = 0;
+  const bool isNew = seconds < last || last == 0;
+  last = seconds;
+  if (isNew) {
+    kvutPrintf(L"\nWaiting for the disk %s. Esc goes on without it.", fromUtf8(disk));
+    if (screen()) commandLineWindow()->UpdateWindow();
+  }
+  const bool goesOn = !isEscTyped();
+  keepWindowsShown();
+  if (!goesOn) last = 0;
+  return goesOn;
+}
+
+bool waitBriefly(const std::string&, double, double silentSeconds) {
+  constexpr double longest = 5;
+  return silentSeconds < longest;
+}

@@ -1,0 +1,153 @@
+#include "core/network_disk.h"
+
+#include <mntent.h>
+#include <poll.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <future>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include "core/child_process.h"
+#include "core/path.h"
+
+bool (*waitsForDisk)(const std::string& disk, double seconds, double silentSeconds) = nullptr;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+const std::thread::id mainThread = std::this_thread::get_id();  // the one that loads the program
+
+struct Disk {
+  bool isMounted = false;
+  std::shared_future<void> work;  // the last that it was given
+  Clock::time_point answered = {};
+  bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
+};
+
+bool isNetwork(std::string_view type) {
+  constexpr std::string_view kinds[] = {"nfs",   "cifs",     "smb",   "fuse",   "9p",        "autofs",
+                                        "ceph",  "afs",      "davfs", "coda",   "glusterfs", "lustre",
+                                        "ncpfs", "virtiofs", "gfs2",  "beegfs", "gpfs"};
+  return std::ranges::any_of(kinds, [&](std::string_view kind) { return type.starts_with(kind); });
+}
+
+// By where they are mounted; none is ever removed. The system tells when something has changed.
+std::map<std::string, Disk>& networkDisks() {
+  static auto& disks = *new std::map<std::string, Disk>;
+  static FILE* const table = setmntent("/proc/self/mounts", "re");
+  static bool isRead = false;
+  if (!table) return disks;
+  pollfd changed{fileno(table), POLLPRI, 0};
+  if (poll(&changed, 1, 0) <= 0 && isRead) return disks;
+  isRead = true;
+  rewind(table);
+  for (auto& [place, disk] : disks) disk.isMounted = false;
+  while (const mntent* entry = getmntent(table))
+    if (isNetwork(entry->mnt_type)) disks[entry->mnt_dir].isMounted = true;
+  return disks;
+}
+
+// Links are followed as long as they lie on disks of this machine.
+std::pair<const std::string, Disk>* diskOf(std::string path) {
+  static std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  auto& disks = networkDisks();
+  if (disks.empty()) return nullptr;
+  char buffer[4096];
+  if (!path.starts_with('/') && getcwd(buffer, sizeof buffer)) path = std::string(buffer) + "/" + path;
+  int links = 0;
+  for (size_t end = path.find('/', 1);; end = path.find('/', end + 1)) {
+    const std::string part = path.substr(0, end);
+    if (const auto disk = disks.find(part); disk != disks.end() && disk->second.isMounted) return &*disk;
+    constexpr int mostLinks = 40;
+    const ssize_t size = links < mostLinks ? readlink(part.c_str(), buffer, sizeof buffer) : -1;
+    if (size > 0) {
+      const std::string target(buffer, size_t(size)), rest = end == path.npos ? "" : path.substr(end);
+      path = (target.starts_with('/') ? "" : part.substr(0, part.rfind('/') + 1)) + target + rest;
+      end = 0, ++links;
+    } else if (end == path.npos) {
+      return nullptr;
+    }
+  }
+}
+
+// Other threads and processes hold nobody up.
+bool canAsk() { return waitsForDisk && !isAside() && std::this_thread::get_id() == mainThread; }
+
+bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(const GivenUp&)>& work) {
+  const std::string name = place.first;
+  Disk& disk = place.second;
+  if (disk.isBusy()) return errno = ETIMEDOUT, false;
+  struct Task {
+    std::function<void(const GivenUp&)> work;
+    GivenUp isGivenUp;
+    int error = 0;
+    std::promise<void> end;
+  };
+  const auto task = std::make_shared<Task>();
+  task->work = work;
+  const std::shared_future<void> done = disk.work = task->end.get_future().share();
+  std::thread([task] {
+    try {
+      task->work(task->isGivenUp);
+      task->error = errno;
+      task->work = {};  // what it owns goes first
+      task->end.set_value();
+    } catch (...) {
+      task->end.set_exception(std::current_exception());
+    }
+  }).detach();
+  const Clock::time_point start = Clock::now();
+  Clock::time_point lastStep = start;
+  int steps = 0;
+  constexpr std::chrono::milliseconds pause(150);
+  while (done.wait_for(pause) != std::future_status::ready) {
+    const Clock::time_point now = Clock::now();
+    if (std::exchange(steps, task->isGivenUp.steps) != steps) lastStep = now;
+    const std::chrono::duration<double> waited = now - start, silent = now - lastStep;
+    if (waited.count() < 1 || waitsForDisk(name, waited.count(), silent.count())) continue;
+    task->isGivenUp.isSo = true;
+    return errno = silent.count() < 1 ? ECANCELED : ETIMEDOUT, false;
+  }
+  disk.answered = Clock::now();
+  done.get();
+  errno = task->error;
+  return true;
+}
+
+}  // namespace
+
+bool onDisk(const std::string& path, const std::function<void(const GivenUp&)>& work) {
+  if (auto* disk = canAsk() ? diskOf(path) : nullptr) return doOn(*disk, work);
+  return work(GivenUp()), true;
+}
+
+bool diskAnswers(const std::string& path) {
+  auto* disk = canAsk() ? diskOf(path) : nullptr;
+  if (!disk) return true;
+  if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
+  if (Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
+  return doOn(*disk, [place = disk->first](const GivenUp&) {
+    struct statvfs space;  // what is known of files might come from memory
+    statvfs(place.c_str(), &space);
+  });
+}
+
+bool isOnNetwork(const std::string& path) { return diskOf(path); }
+
+bool isOutOfReach(std::wstring_view path) {
+  const std::string native = nativePath(path);
+  struct stat status;
+  if (!diskAnswers(native)) return true;
+  if (stat(native.c_str(), &status) == 0) return false;
+  constexpr int usual[] = {ENOENT, ENOTDIR, EACCES, ENAMETOOLONG, ELOOP};
+  return std::ranges::find(usual, errno) == std::end(usual);
+}
