@@ -1,23 +1,14 @@
 // What finding, picking and drawing cost in a drawing of many lines: bench-picking [COUNT [block]]
 // With "block" they lie in one block that is inserted once.
-#include <chrono>
-#include <cstdio>
 #include <cstdlib>
 
+#include "bench/measure.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "entities/hit.h"
 #include "entities/line.h"
 #include "entities/picture.h"
-
-template <class Work>
-static void measure(const char* what, Work&& work) {
-  auto start = std::chrono::steady_clock::now();
-  work();
-  std::printf("%-24s %10.3f ms\n", what,
-              std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-}
 
 int main(int count, char** arguments) {
   const int lines = count > 1 ? std::atoi(arguments[1]) : 1000000, columns = int(std::sqrt(double(lines)));

@@ -1,8 +1,7 @@
 // What selecting costs in a drawing of many lines: bench-selecting [COUNT]
-#include <chrono>
-#include <cstdio>
 #include <cstdlib>
 
+#include "bench/measure.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -10,14 +9,6 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/line.h"
-
-template <class Work>
-static void measure(const char* what, Work&& work) {
-  auto start = std::chrono::steady_clock::now();
-  work();
-  std::printf("%-24s %10.3f ms\n", what,
-              std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-}
 
 int main(int count, char** arguments) {
   const int lines = count > 1 ? std::atoi(arguments[1]) : 100000, columns = int(std::sqrt(double(lines)));

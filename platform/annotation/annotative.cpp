@@ -101,8 +101,8 @@ struct Scales {
 
 // Sizes on paper have few digits: what came close to such a one by rounding is one.
 double settled(double size) {
-  constexpr int digits = 14;
-  constexpr double rounding = 1e-15;
+  constexpr int digits = 12;
+  constexpr double rounding = 1e-14;
   char text[32];
   const auto [end, error] = std::to_chars(text, std::end(text), size, std::chars_format::general, digits);
   double shorter = size;
@@ -131,6 +131,11 @@ void takeOn(OdDbEntity& entity, OdDbObjectId from, OdDbObjectId to, const OdResB
   const OnlyThisScale alone;
   if (const double factor = resizing(from, to); factor != 1) resize(entity, factor, resizing(to, from));
   setScaleLook(entity, look);
+  const auto* reference = castTo<OdDbBlockReference>(&entity);
+  for (const OdDbAttribute* shown : reference ? reference->attributes() : OdArray<OdDbAttribute*>()) {
+    const auto attribute = open<OdDbAttribute>(shown->objectId(), OdDb::kForWrite, kOpenOnLockedLayer);
+    if (attribute) attribute->setHeight(settled(attribute->height()));
+  }
 }
 
 std::unique_ptr<OdDbEntity> copyAt(const OdDbEntity& entity, const Scales& scales, const Scales::One& one) {

@@ -13,15 +13,9 @@ ODRX_DEFINE(OdDbArcAlignedText, OdDbEntity, L"ARCALIGNEDTEXT")
 
 OdResult OdDbArcAlignedText::setValues(const Values& values) {
   if (!(values.radius > 0 && values.textSize > 0 && values.xScale > 0)) return eInvalidInput;
-  assertWriteEnabled();
-  values_ = values;
-  return eOk;
+  return change(values_, values), eOk;
 }
-OdResult OdDbArcAlignedText::setTextString(const OdString& text) {
-  assertWriteEnabled();
-  values_.text = text;
-  return eOk;
-}
+OdResult OdDbArcAlignedText::setTextString(const OdString& text) { return change(values_.text, text), eOk; }
 OdResult OdDbArcAlignedText::setFont(const OdString& face, bool bold, bool italic, int charset, int pitchAndFamily) {
   assertWriteEnabled();
   values_.typeface = face, values_.bold = bold, values_.italic = italic;
@@ -33,27 +27,15 @@ OdResult OdDbArcAlignedText::setFileName(const OdString& name) {
   values_.fontFile = name, values_.typeface.clear();
   return eOk;
 }
-OdResult OdDbArcAlignedText::setBigFontFileName(const OdString& name) {
-  assertWriteEnabled();
-  values_.bigFontFile = name;
-  return eOk;
-}
+OdResult OdDbArcAlignedText::setBigFontFileName(const OdString& name) { return change(values_.bigFontFile, name), eOk; }
 OdResult OdDbArcAlignedText::setXScale(double factor) {
   if (!(factor > 0)) return eInvalidInput;
-  assertWriteEnabled();
-  values_.xScale = factor;
-  return eOk;
+  return change(values_.xScale, factor), eOk;
 }
-OdResult OdDbArcAlignedText::setTextPosition(TextPosition position) {
-  assertWriteEnabled();
-  values_.position = position;
-  return eOk;
-}
+OdResult OdDbArcAlignedText::setTextPosition(TextPosition position) { return change(values_.position, position), eOk; }
 OdResult OdDbArcAlignedText::setNormal(const OdGeVector3d& normal) {
   if (normal.isZeroLength()) return eInvalidInput;
-  assertWriteEnabled();
-  normal_ = normal.normal();
-  return eOk;
+  return change(normal_, normal.normal()), eOk;
 }
 
 OdResult OdDbArcAlignedText::setArcId(OdDbObjectId id) {

@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/filer.h"
 #include "database/objects_of_class.h"
 #include "entities/curve.h"
@@ -458,21 +459,16 @@ OdResBufList OdDbDimension::xData(const OdString& application) const {
 OdResult OdDbDimension::setXData(const OdResBufList& data) {
   const bool wasStale = isStale_;
   lookChanges();
-  OdResBufList others;
-  bool isOwn = false;
-  for (size_t i = 0; i < data.size(); ++i) {
-    if (data[i].type == 1001) isOwn = equalNoCase(data[i].text(), ownApplication);
-    if (!isOwn) {
-      others.push_back(data[i]);
-    } else if (data[i].type == 1000 && i + 1 < data.size()) {
-      const OdString name = data[i].text();
-      const OdResBuf& value = data[++i];
-      if (name == L"inspection") inspection_.isOn = value.integer() != 0;
-      if (name == L"frame") inspection_.frame = int(value.integer());
-      if (name == L"label") inspection_.label = value.text();
-      if (name == L"rate") inspection_.rate = value.text();
-      readRest(name, value);
-    }
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, ownApplication);
+  for (size_t i = 1; i + 1 < own.size(); i += 2) {
+    const OdString name = own[i].text();
+    const OdResBuf& value = own[i + 1];
+    if (name == L"inspection") inspection_.isOn = value.integer() != 0;
+    if (name == L"frame") inspection_.frame = int(value.integer());
+    if (name == L"label") inspection_.label = value.text();
+    if (name == L"rate") inspection_.rate = value.text();
+    readRest(name, value);
   }
   const OdResult result = others.empty() ? eOk : DimensionStyled::setXData(others);
   const bool isArriving = isBeingRead_ || (!objectId() && block_.id);

@@ -135,11 +135,7 @@ OdGePoint3d OdDbMLeader::inWorld(double x, double y, double z) const {
   return OdGePoint3d() + xAxis() * x + yAxis() * y + normal() * z;
 }
 
-OdResult OdDbMLeader::setLeaders(std::vector<Leader> leaders) {
-  assertWriteEnabled();
-  leaders_ = std::move(leaders);
-  return eOk;
-}
+OdResult OdDbMLeader::setLeaders(std::vector<Leader> leaders) { return change(leaders_, std::move(leaders)), eOk; }
 
 int OdDbMLeader::lineCount() const {
   int count = 0;

@@ -201,6 +201,7 @@ void setReferenceLook(OdDbEntity& entity, const Look& look) {
   if (target.setScaleFactors({look.real(41, scale.sx), look.real(42, scale.sy), look.real(43, scale.sz)})) return;
   // So that its attributes come along.
   reference.transformBy(target.blockTransform() * reference.blockTransform().inverse());
+  reference.setScaleFactors(target.scaleFactors()), reference.setRotation(target.rotation());
 }
 
 OdResBufList toleranceLook(const OdDbEntity& entity) {

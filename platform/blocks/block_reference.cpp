@@ -27,9 +27,7 @@ ODRX_DEFINE(OdDbBlockReference, OdDbEntity, L"INSERT")
 OdResult OdDbBlockReference::setBlockTableRecord(OdDbObjectId blockRecord) {
   auto block = open<OdDbBlockTableRecord>(blockRecord);
   if (!block) return block.status();
-  assertWriteEnabled();
-  block_ = blockRecord;
-  return eOk;
+  return change(block_, blockRecord), eOk;
 }
 
 OdString OdDbBlockReference::blockName() const {
@@ -37,23 +35,13 @@ OdString OdDbBlockReference::blockName() const {
   return block ? block->getName() : OdString();
 }
 
-OdResult OdDbBlockReference::setPosition(const OdGePoint3d& position) {
-  assertWriteEnabled();
-  position_ = position;
-  return eOk;
-}
+OdResult OdDbBlockReference::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
 
-OdResult OdDbBlockReference::setRotation(double angle) {
-  assertWriteEnabled();
-  rotation_ = angle;
-  return eOk;
-}
+OdResult OdDbBlockReference::setRotation(double angle) { return change(rotation_, angle), eOk; }
 
 OdResult OdDbBlockReference::setScaleFactors(const OdGeScale3d& scale) {
   if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;
-  assertWriteEnabled();
-  scale_ = scale;
-  return eOk;
+  return change(scale_, scale), eOk;
 }
 
 OdResult OdDbBlockReference::setNormal(const OdGeVector3d& normal) {

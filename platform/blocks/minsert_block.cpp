@@ -8,29 +8,17 @@ ODRX_DEFINE(OdDbMInsertBlock, OdDbBlockReference, L"INSERT")
 
 OdResult OdDbMInsertBlock::setNumRows(int rows) {
   if (rows < 1 || rows > 32767) return eInvalidInput;
-  assertWriteEnabled();
-  rows_ = rows;
-  return eOk;
+  return change(rows_, rows), eOk;
 }
 
 OdResult OdDbMInsertBlock::setNumColumns(int columns) {
   if (columns < 1 || columns > 32767) return eInvalidInput;
-  assertWriteEnabled();
-  columns_ = columns;
-  return eOk;
+  return change(columns_, columns), eOk;
 }
 
-OdResult OdDbMInsertBlock::setRowSpacing(double spacing) {
-  assertWriteEnabled();
-  rowSpacing_ = spacing;
-  return eOk;
-}
+OdResult OdDbMInsertBlock::setRowSpacing(double spacing) { return change(rowSpacing_, spacing), eOk; }
 
-OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) {
-  assertWriteEnabled();
-  columnSpacing_ = spacing;
-  return eOk;
-}
+OdResult OdDbMInsertBlock::setColumnSpacing(double spacing) { return change(columnSpacing_, spacing), eOk; }
 
 // Of more than a million no screen shows each: some of them stand for all, from the first to the last.
 static constexpr int mostInstances = 1000000, manyInOneDirection = 1000;

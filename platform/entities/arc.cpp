@@ -25,17 +25,11 @@ void OdDbArc::setAngles(double start, double end) {
   endAngle_ = startAngle_ == start && sweep == end - start ? end : startAngle_ + sweep;
 }
 
-OdResult OdDbArc::setCenter(const OdGePoint3d& center) {
-  assertWriteEnabled();
-  center_ = center;
-  return eOk;
-}
+OdResult OdDbArc::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
 
 OdResult OdDbArc::setRadius(double radius) {
   if (!(radius >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  radius_ = radius;
-  return eOk;
+  return change(radius_, radius), eOk;
 }
 
 OdResult OdDbArc::setStartAngle(double angle) {

@@ -15,17 +15,11 @@ OdDbCircle::OdDbCircle(const OdGePoint3d& center, const OdGeVector3d& normal, do
   unitNormal(normal, normal_);
 }
 
-OdResult OdDbCircle::setCenter(const OdGePoint3d& center) {
-  assertWriteEnabled();
-  center_ = center;
-  return eOk;
-}
+OdResult OdDbCircle::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
 
 OdResult OdDbCircle::setRadius(double radius) {
   if (!(radius >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  radius_ = radius;
-  return eOk;
+  return change(radius_, radius), eOk;
 }
 
 std::unique_ptr<OdGeCurve3d> OdDbCircle::getGeCurve() const {

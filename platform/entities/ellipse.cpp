@@ -57,17 +57,11 @@ void OdDbEllipse::setParams(double start, double end) {
   endParam_ = startParam_ == start && sweep == end - start ? end : startParam_ + sweep;
 }
 
-OdResult OdDbEllipse::setCenter(const OdGePoint3d& center) {
-  assertWriteEnabled();
-  center_ = center;
-  return eOk;
-}
+OdResult OdDbEllipse::setCenter(const OdGePoint3d& center) { return change(center_, center), eOk; }
 
 OdResult OdDbEllipse::setRadiusRatio(double ratio) {
   if (!(ratio > 0 && ratio <= 1)) return eInvalidInput;
-  assertWriteEnabled();
-  radiusRatio_ = ratio;
-  return eOk;
+  return change(radiusRatio_, ratio), eOk;
 }
 
 double OdDbEllipse::startAngle() const { return angleOfParam(startParam_, radiusRatio_); }

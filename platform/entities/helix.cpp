@@ -113,11 +113,7 @@ OdResult OdDbHelix::setTwist(bool counterClockwise) {
   return remake([&](OdDbHelix& helix) { helix.counterClockwise_ = counterClockwise; });
 }
 
-OdResult OdDbHelix::setConstrain(ConstrainType constrain) {
-  assertWriteEnabled();
-  constrain_ = constrain;
-  return eOk;
-}
+OdResult OdDbHelix::setConstrain(ConstrainType constrain) { return change(constrain_, constrain), eOk; }
 
 std::unique_ptr<OdDbCurve> OdDbHelix::piece(double from, double to) const {
   const double whole = range().end, first = from / whole, last = to / whole;

@@ -9,6 +9,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
@@ -86,9 +87,7 @@ OdResult OdDbLight::setHotspotAndFalloff(double hotspot, double falloff) {
 }
 OdResult OdDbLight::setLightAttenuation(const OdGiLightAttenuation& attenuation) {
   if (attenuation.type < 0 || attenuation.type > 2) return eInvalidInput;
-  assertWriteEnabled();
-  attenuation_ = attenuation;
-  return eOk;
+  return change(attenuation_, attenuation), eOk;
 }
 OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters& shadows) {
   OdGiShadowParameters2 whole = shadows_;
@@ -101,9 +100,7 @@ OdResult OdDbLight::setShadowParameters(const OdGiShadowParameters2& shadows) {
       !isAmong(shadows.mapSize, {64, 128, 256, 512, 1024, 2048, 4096})) {
     return eInvalidInput;
   }
-  assertWriteEnabled();
-  shadows_ = shadows;
-  return eOk;
+  return change(shadows_, shadows), eOk;
 }
 OdResult OdDbLight::setGlyphDisplay(int display) {
   if (display < kGlyphAuto || display > kGlyphOff) return eInvalidInput;
@@ -370,17 +367,11 @@ OdResBufList OdDbLight::xData(const OdString& application) const {
 }
 
 OdResult OdDbLight::setXData(const OdResBufList& data) {
-  OdResBufList others;
-  bool isOwn = false;
-  for (size_t i = 0; i < data.size(); ++i) {
-    if (data[i].type == 1001) isOwn = equalNoCase(data[i].text(), ownApplication);
-    if (!isOwn) {
-      others.push_back(data[i]);
-    } else if (data[i].type == 1000 && i + 1 < data.size()) {
-      const OdString name = data[i++].text();
-      for (const OwnValue& value : ownValues())
-        if (name == value.name) value.set(*this, data[i]);
-    }
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, ownApplication);
+  for (size_t i = 1; i + 1 < own.size(); i += 2) {
+    for (const OwnValue& value : ownValues())
+      if (own[i].text() == value.name) value.set(*this, own[i + 1]);
   }
   return others.empty() ? eOk : OdDbEntity::setXData(others);
 }

@@ -9,17 +9,9 @@
 
 ODRX_DEFINE(OdDbLine, OdDbCurve, L"LINE")
 
-OdResult OdDbLine::setStartPoint(const OdGePoint3d& point) {
-  assertWriteEnabled();
-  start_ = point;
-  return eOk;
-}
+OdResult OdDbLine::setStartPoint(const OdGePoint3d& point) { return change(start_, point), eOk; }
 
-OdResult OdDbLine::setEndPoint(const OdGePoint3d& point) {
-  assertWriteEnabled();
-  end_ = point;
-  return eOk;
-}
+OdResult OdDbLine::setEndPoint(const OdGePoint3d& point) { return change(end_, point), eOk; }
 
 std::unique_ptr<OdGeCurve3d> OdDbLine::getGeCurve() const { return std::make_unique<OdGeLineSeg3d>(start_, end_); }
 

@@ -8,17 +8,9 @@
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
 
-OdResult PlanarPolyline::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
+OdResult PlanarPolyline::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
 
-OdResult PlanarPolyline::setElevation(double elevation) {
-  assertWriteEnabled();
-  elevation_ = elevation;
-  return eOk;
-}
+OdResult PlanarPolyline::setElevation(double elevation) { return change(elevation_, elevation), eOk; }
 
 OdResult PlanarPolyline::setNormal(const OdGeVector3d& normal) {
   assertWriteEnabled();

@@ -11,17 +11,9 @@
 
 ODRX_DEFINE(OdDbPoint, OdDbEntity, L"POINT")
 
-OdResult OdDbPoint::setPosition(const OdGePoint3d& position) {
-  assertWriteEnabled();
-  position_ = position;
-  return eOk;
-}
+OdResult OdDbPoint::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
 
-OdResult OdDbPoint::setEcsRotation(double angle) {
-  assertWriteEnabled();
-  rotation_ = angle;
-  return eOk;
-}
+OdResult OdDbPoint::setEcsRotation(double angle) { return change(rotation_, angle), eOk; }
 
 OdResult OdDbPoint::getGeomExtents(OdGeExtents3d& extents) const {
   extents.addPoint(position_);

@@ -27,24 +27,16 @@ OdResult OdDb2dPolyline::setClosed(bool closed) {
   return type_ == OdDb::k2dSimplePoly ? eOk : convertToPolyType(type_);
 }
 
-OdResult OdDb2dPolyline::setLinetypeGeneration(bool on) {
-  assertWriteEnabled();
-  plinegen_ = on;
-  return eOk;
-}
+OdResult OdDb2dPolyline::setLinetypeGeneration(bool on) { return change(plinegen_, on), eOk; }
 
 OdResult OdDb2dPolyline::setDefaultStartWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  startWidth_ = width;
-  return eOk;
+  return change(startWidth_, width), eOk;
 }
 
 OdResult OdDb2dPolyline::setDefaultEndWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  endWidth_ = width;
-  return eOk;
+  return change(endWidth_, width), eOk;
 }
 
 // ---- Vertices ----

@@ -40,9 +40,7 @@ Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
 OdResult OdDbShape::setName(const OdString& name) {
   if (!database()) return eNoDatabase;
   if (!definitionOf(database(), name).file) return eKeyNotFound;
-  assertWriteEnabled();
-  name_ = name;
-  return eOk;
+  return change(name_, name), eOk;
 }
 
 int OdDbShape::shapeNumber() const { return definitionOf(database(), name_).number; }

@@ -48,9 +48,7 @@ OdResult OdDbSpline::setCurve(const OdGeNurbCurve3d& curve) {
 
 OdResult OdDbSpline::setData(OdGeNurbsData data) {
   if (!data.isValid()) return eInvalidInput;
-  assertWriteEnabled();
-  curve_ = OdGeNurbCurve3d(std::move(data));
-  return eOk;
+  return change(curve_, OdGeNurbCurve3d(std::move(data))), eOk;
 }
 
 // ---- Fit data ----

@@ -46,11 +46,7 @@ OdResult OdDbText::setWidthFactor(double factor) { return factor > 0 ? change(wi
 OdResult OdDbText::setNormal(const OdGeVector3d& normal) {
   return normal.isZeroLength() ? eInvalidInput : change(normal_, normal.normal());
 }
-OdResult OdDbText::setThickness(double thickness) {
-  assertWriteEnabled();
-  thickness_ = thickness;
-  return eOk;
-}
+OdResult OdDbText::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
 
 OdGePoint3d OdDbText::position() const { return settle(), position_; }
 double OdDbText::rotation() const { return settle(), rotation_; }

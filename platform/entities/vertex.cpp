@@ -12,11 +12,7 @@ namespace {
 enum VertexFlags { kMadeByCurveFit = 1, kHasTangent = 2, kMadeBySpline = 8, kControlPoint = 16 };
 }  // namespace
 
-OdResult OdDbVertex::setPosition(const OdGePoint3d& position) {
-  assertWriteEnabled();
-  position_ = position;
-  return eOk;
-}
+OdResult OdDbVertex::setPosition(const OdGePoint3d& position) { return change(position_, position), eOk; }
 
 OdResult OdDbVertex::getGripPoints(OdGePoint3dArray& points) const {
   points.append(position_);
@@ -40,24 +36,16 @@ OdDb2dVertex::OdDb2dVertex(const OdGePoint3d& position, double bulge, double sta
       tangent_(tangent),
       identifier_(identifier) {}
 
-OdResult OdDb2dVertex::setBulge(double bulge) {
-  assertWriteEnabled();
-  bulge_ = bulge;
-  return eOk;
-}
+OdResult OdDb2dVertex::setBulge(double bulge) { return change(bulge_, bulge), eOk; }
 
 OdResult OdDb2dVertex::setStartWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  startWidth_ = width;
-  return eOk;
+  return change(startWidth_, width), eOk;
 }
 
 OdResult OdDb2dVertex::setEndWidth(double width) {
   if (!(width >= 0)) return eInvalidInput;
-  assertWriteEnabled();
-  endWidth_ = width;
-  return eOk;
+  return change(endWidth_, width), eOk;
 }
 
 OdResult OdDb2dVertex::setTangent(double angle) {
@@ -67,17 +55,9 @@ OdResult OdDb2dVertex::setTangent(double angle) {
   return eOk;
 }
 
-OdResult OdDb2dVertex::useTangent(bool use) {
-  assertWriteEnabled();
-  tangentUsed_ = use;
-  return eOk;
-}
+OdResult OdDb2dVertex::useTangent(bool use) { return change(tangentUsed_, use), eOk; }
 
-OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) {
-  assertWriteEnabled();
-  type_ = type;
-  return eOk;
-}
+OdResult OdDb2dVertex::setVertexType(OdDb::Vertex2dType type) { return change(type_, type), eOk; }
 
 OdResult OdDb2dVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;
@@ -135,11 +115,7 @@ OdResult OdDb2dVertex::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-OdResult SpaceVertex::setVertexType(OdDb::Vertex3dType type) {
-  assertWriteEnabled();
-  type_ = type;
-  return eOk;
-}
+OdResult SpaceVertex::setVertexType(OdDb::Vertex3dType type) { return change(type_, type), eOk; }
 
 OdResult SpaceVertex::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbVertex::dxfOutFields(filer)) return result;

@@ -349,11 +349,7 @@ static void completeLinks(OdDbDatabase* drawing) {
 }
 [[maybe_unused]] static const bool linksCompleted = (addDefaultContents(completeLinks), true);
 
-OdResult OdDbViewport::setSettings(const Settings& settings) {
-  assertWriteEnabled();
-  settings_ = settings;
-  return eOk;
-}
+OdResult OdDbViewport::setSettings(const Settings& settings) { return change(settings_, settings), eOk; }
 
 OdResult OdDbViewport::setShadePlot(OdDb::ShadePlotType type, OdDbObjectId style) {
   assertWriteEnabled();

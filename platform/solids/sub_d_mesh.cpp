@@ -150,9 +150,7 @@ OdResult OdDbSubDMesh::setSubDMesh(const OdGePoint3dArray& vertices, const OdArr
 
 OdResult OdDbSubDMesh::setSubDLevel(int level) {
   if (level < 0 || level > 255) return eInvalidInput;
-  assertWriteEnabled();
-  level_ = level;
-  return eOk;
+  return change(level_, level), eOk;
 }
 
 // Each ring is joined with the next one; one of a single point is where they end.

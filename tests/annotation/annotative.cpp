@@ -13,6 +13,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/text_style.h"
@@ -333,5 +334,27 @@ TEST_F(EveryKind, GoesToOtherDrawingsWithItsScales) {
     std::vector<OdString> names;
     for (const OdDbAnnotationScale& scale : getObjectAnnotationScales(copy.get())) names.push_back(scale.getName());
     EXPECT_EQ(names, (std::vector<OdString>{L"1:50", L"1:100"})) << utf8(id.objectClass()->name());
+  }
+}
+
+TEST_F(EveryKind, ComesBackToTheLastDigit) {
+  auto value = std::make_unique<OdDbAttribute>(OdGePoint3d(1, 2, 0), L"x", L"TAG");
+  value->setHeight(2.5 * 50);
+  const OdDbObjectId attribute = open<OdDbBlockReference>(ids.back(), OdDb::kForWrite)->appendAttribute(std::move(value));
+  const auto groups = [&](OdDbObjectId id) {
+    return groupsOf(&drawing, [&](OdDbDxfFiler& filer) { open<OdDbEntity>(id)->dxfOutFields(filer); });
+  };
+  auto* scales = drawing.objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
+  for (int units : {1, 49, 75, 96}) {
+    const OdString name = formatText(L"1:%d", units);
+    scales->addContext({name, 1, double(units)});
+    const OdDbAnnotationScale scale = *getAnnotataiveScale(&drawing, name);
+    for (OdDbObjectId id : ids) contexts->addContext(open<OdDbEntity>(id, OdDb::kForWrite).get(), scale);
+    std::vector<OdResBufList> before;
+    for (OdDbObjectId id : ids) before.push_back(groups(id));
+    useScale(name.c_str());
+    useScale(L"1:50");
+    for (size_t i = 0; i < ids.size(); ++i) EXPECT_EQ(groups(ids[i]), before[i]) << utf8(ids[i].objectClass()->name());
+    EXPECT_EQ(open<OdDbAttribute>(attribute)->height(), 125);
   }
 }

@@ -48,6 +48,12 @@ TEST_F(DrawingCommand, StandsInATurnedUcsAtItsHeight) {
       {"CKvCircleCmd", L"2P 0,0,5 6,8\n", "circle 103,-5,4 r5 n0,-1"},
       {"CKvCircleCmd", L"3P 5,0,5 0,5 -5,0\n", "circle 100,-5 r5 n0,-1"},
       {"kvrxArcCmd", L"5,0,5 0,5 -5,0\n", "arc 100,-5 r5 0..180 n0,-1"},
+      {"CKvRectCmd", L"0,0,5 4,3\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
+      {"CKvRectCmd", L"0,0,5 A 12 L 4\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
+      {"CKvPlineCmd", L"0,0,5 4,0 A 4,2\n\n", "poly 100,0 104,0 b1 104,2 n0,-1"},
+      {"CKvDonutCmd", L"1 3 0,0,5\n\n", "poly 99,0 b1 w1..1 101,0 b1 w1..1 closed n0,-1"},
+      {"CKvXlineCmd", L"V 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
+      {"CKvXlineCmd", L"A 90 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
   };
   for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
 }
@@ -125,24 +131,6 @@ TEST_F(DrawingCommand, TouchesOneSegmentOfAPolyline) {
   corner->setElevation(7);
   lmutads::postToDb(std::move(corner));
   EXPECT_EQ(draw("CKvCircleCmd", L"TTR tan 50,0 tan 0,50 10\n"), "poly 100,0 0,0 0,100 | circle 10,10 r10");
-}
-
-TEST_F(DrawingCommand, OfFlatShapesStandsInATurnedUcs) {
-  kvedSetCurrentUCS(
-      OdGeMatrix3d::coordSystem({100, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kZAxis, -OdGeVector3d::kYAxis));
-  struct {
-    const char* command;
-    const wchar_t* answers;
-    const char* drawn;
-  } const cases[] = {
-      {"CKvRectCmd", L"0,0,5 4,3\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
-      {"CKvRectCmd", L"0,0,5 A 12 L 4\n", "poly 100,0 104,0 104,3 100,3 closed n0,-1"},
-      {"CKvPlineCmd", L"0,0,5 4,0 A 4,2\n\n", "poly 100,0 104,0 b1 104,2 n0,-1"},
-      {"CKvDonutCmd", L"1 3 0,0,5\n\n", "poly 99,0 b1 w1..1 101,0 b1 w1..1 closed n0,-1"},
-      {"CKvXlineCmd", L"V 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
-      {"CKvXlineCmd", L"A 90 1,2,5\n\n", "xline 101,-5,2 to 0,0,1"},
-  };
-  for (const auto& c : cases) EXPECT_EQ(draw(c.command, c.answers), c.drawn) << utf8(c.answers);
 }
 
 // Whatever a command draws in a tilted UCS is what it draws in the world, moved there.
