@@ -152,6 +152,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   light.isDistant = type_ == kDistant, light.isSpot = type_ == kSpot;
   light.position = position_, light.direction = target_ - position_;
   light.hotspot = hotspot_, light.falloff = falloff_;
+  light.hotspotCosine = std::cos(hotspot_ / 2), light.falloffCosine = std::cos(falloff_ / 2);
   light.attenuation = type_ == kDistant ? 0 : attenuation_.type;
   light.hasLimits = type_ != kDistant && attenuation_.useLimits;
   light.start = attenuation_.startLimit, light.end = attenuation_.endLimit;

@@ -232,6 +232,10 @@ void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, b
   show(loops, isNonZero, true, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
+void DepthCanvas::picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb) {
+  show({&outline, 1}, false, true, isOpaque, std::move(argb));
+}
+
 // Of a triangle: how they run on from its corners.
 struct RunningShades {
   RunningShades(const std::array<OdGePoint3d, 3>& corners, const DepthCanvas::Shades& argb)

@@ -23,6 +23,8 @@ class DepthCanvas {
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
   // Covers the lines in its plane that were drawn before. Non-zero: only loops that run the other way make holes.
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
+  using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its middle
+  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);
   using Shades = std::array<uint32_t, 3>;  // at the corners: they run on inside
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
   // An opaque one. Its shades are worked out once a part of it shows.
@@ -66,7 +68,6 @@ class DepthCanvas {
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
   using Clip = decltype(clip);
-  using Color = std::function<uint32_t(double, double)>;
   struct Face {
     std::vector<OdGePoint3dArray> loops;
     bool isNonZero, isArea;

@@ -10,9 +10,10 @@ struct LightSource {
   bool isDistant = false;  // parallel rays from everywhere
   bool isSpot = false;     // only within the falloff angle, in full within the hotspot
   OdGePoint3d position;
-  OdGeVector3d direction;  // of the rays in the middle
-  double hotspot = 0, falloff = 0;
-  int attenuation = 0;  // 0 none, 1 inverse linear, 2 inverse square
+  OdGeVector3d direction;                       // of the rays in the middle
+  double hotspot = 0, falloff = 0;              // of whole cones
+  double hotspotCosine = 1, falloffCosine = 1;  // of their halves
+  int attenuation = 0;                          // 0 none, 1 inverse linear, 2 inverse square
   bool hasLimits = false;
   double start = 0, end = 0;                // nothing arrives beyond the end
   double reach = 1;                         // so far attenuation takes nothing away
@@ -38,9 +39,9 @@ struct LightSource {
     const double way = std::max(1.0, (hasLimits ? distance - start : distance) / reach);
     if (attenuation == 1) part /= way;
     if (attenuation == 2) part /= way * way;
-    if (!isSpot) return part;
-    const double angle = 2 * ray.angleTo(direction);  // hotspot and falloff are those of whole cones
-    if (angle >= falloff) return 0;
-    return angle <= hotspot ? part : part * (falloff - angle) / (falloff - hotspot);
+    if (!isSpot || part <= 0) return part;
+    const double cosine = ray.dotProduct(direction) / distance / direction.length();
+    if (cosine <= falloffCosine) return 0;
+    return cosine >= hotspotCosine ? part : part * (falloff - 2 * std::acos(cosine)) / (falloff - hotspot);
   }
 };

@@ -974,7 +974,60 @@ void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdG
   OdGiBaseVectorizer::image(origin, u, v, reducedPicture(pixels, wanted));
 }
 
+static uint32_t sample(const Pixels& pixels, double right, double down, bool isEnlarged) {
+  const auto at = [&](int x, int y) {
+    return pixels.at(std::clamp(x, 0, pixels.width - 1), std::clamp(y, 0, pixels.height - 1));
+  };
+  if (isEnlarged) return at(int(right), int(down));  // pixels keep their edges
+  const double x = std::floor(right - 0.5), y = std::floor(down - 0.5);
+  const double toRight = right - 0.5 - x, below = down - 0.5 - y;
+  const uint32_t corners[] = {at(int(x), int(y)), at(int(x) + 1, int(y)), at(int(x), int(y) + 1),
+                              at(int(x) + 1, int(y) + 1)};
+  uint32_t argb = 0;
+  for (int shift = 24; shift >= 0; shift -= 8) {
+    const auto part = [&](int i) { return double(corners[i] >> shift & 255); };
+    const double value = (part(0) * (1 - toRight) + part(1) * toRight) * (1 - below) +
+                         (part(2) * (1 - toRight) + part(3) * toRight) * below;
+    argb |= uint32_t(value + 0.5) << shift;
+  }
+  return argb;
+}
+
+// Among faces a picture hides and is hidden as they are.
+void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                         const Pixels& pixels) {
+  const OdGePoint3dArray corners{origin, origin + u, origin + u + v, origin + v};
+  const OdGePoint3dArray piece = isBetweenDepths(region_, corners) ? corners : region_.pieceOf(corners);
+  if (piece.size() < 3 || pixels.isEmpty()) return;
+  // What lies s along u and t along v is seen where x / w and y / w are: an eye makes w less than 1 nearer to it.
+  const Perspective& eye = region_.perspective;
+  const OdGePoint3d start = region_.toView * origin;
+  const OdGeVector3d along = region_.toView * u, up = region_.toView * v;
+  const double flatter = eye.distance ? 1 / eye.distance : 0;
+  const double x0 = start.x - eye.eye.x, y0 = start.y - eye.eye.y, w0 = 1 - start.z * flatter;
+  const double size = viewport().pixelSize(), middle = viewport().width() / 2.0, half = viewport().height() / 2.0;
+  const OdGePoint3dArray seen = solidPoints(corners);
+  const bool isEnlarged = seen[0].convert2d().distanceTo(seen[1].convert2d()) > 2 * pixels.width;
+  const bool isOpaque = std::ranges::all_of(pixels.argb, [](uint32_t argb) { return argb >> 24 == 255; });
+  const auto kept = isOpaque ? nullptr : std::make_shared<const Pixels>(pixels);  // it waits for what lies behind it
+  const auto color = [=, own = &pixels](double x, double y) {
+    const Pixels& pixels = kept ? *kept : *own;
+    const double right = (x - middle) * size - eye.eye.x, above = (half - y) * size - eye.eye.y;
+    const double a = along.x + right * along.z * flatter, b = up.x + right * up.z * flatter, c = right * w0 - x0;
+    const double d = along.y + above * along.z * flatter, e = up.y + above * up.z * flatter, f = above * w0 - y0;
+    const double area = a * e - b * d;
+    if (area == 0) return 0u;
+    const double s = (c * e - b * f) / area, t = (a * f - c * d) / area;
+    const uint32_t argb = sample(pixels, s * pixels.width, (1 - t) * pixels.height, isEnlarged), alpha = argb >> 24;
+    if (alpha == 0 || alpha == 255) return argb;
+    const auto full = [&](int shift) { return std::min(255u, (argb >> shift & 255) * 255 / alpha) << shift; };
+    return alpha << 24 | full(16) | full(8) | full(0);
+  };
+  depths->picture(solidPoints(piece), isOpaque, color);
+}
+
 void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) {
+  if (depths) return hangImage(origin, u, v, pixels);
   OdGePoint3d corners[] = {origin, origin + u, origin + v, origin + u + v};
   const auto isCutOff = [&](const OdGePoint3d& corner) { return region_.pieceOf({&corner, 1}).empty(); };
   if (region_.cutsDepth() && std::ranges::any_of(corners, isCutOff)) return;  // it reaches behind the eye

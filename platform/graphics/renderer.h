@@ -105,6 +105,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   bool isUnevenlyLit(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) const;
   bool drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals);
   void drawPieceInSight(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals);
+  void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
   void nameObject() const;  // to the depths
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);

@@ -166,7 +166,8 @@ void ViewRows::addClipping(const Source& source) {
     };
     add(name, value, [source, plane](const OdString& typed) {
       double at = 0;
-      if (kvdbDisToF(typed, -1, at) == RTNORM) source.change([&](ViewValues& view) { view.*plane = at; });
+      if (kvdbDisToF(typed, -1, at) == RTNORM)
+        source.change([&](ViewValues& view) { view.*plane = at, view.frontClipAtEye = false; });
     });
   };
   distance(frontPlane, &ViewValues::frontClip);
@@ -177,7 +178,9 @@ void ViewRows::addClipping(const Source& source) {
   };
   const auto setMode = [source](const OdString& typed) {
     const auto is = [&](int mode) { return equalNoCase(typed, clippingModes[mode]); };
-    source.change([&](ViewValues& view) { view.frontClipOn = is(1) || is(3), view.backClipOn = is(2) || is(3); });
+    source.change([&](ViewValues& view) {
+      view.frontClipOn = is(1) || is(3), view.backClipOn = is(2) || is(3), view.frontClipAtEye = false;
+    });
   };
   add(clipping, mode, setMode, {{std::begin(clippingModes), std::end(clippingModes)}});
 }

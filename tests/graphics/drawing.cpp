@@ -219,6 +219,23 @@ TEST(Drawing, InPerspectiveWhatIsNearerIsLargerUpToTheEye) {
   EXPECT_EQ(pieces, 1);
 }
 
+// The upper half of a picture is red, the lower one blue; a green face hangs before a corner of it, another one behind.
+TEST(Drawing, FacesHidePicturesAndPicturesFaces) {
+  const Drawable all([](OdGiWorldDraw& draw) {
+    auto pixels = std::make_shared<Pixels>(1, 2, 0xFF0000FF);
+    pixels->at(0, 0) = 0xFFFF0000;
+    square(draw, 3, 20, 50, 10);
+    draw.geometry().image({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, pixels);
+    square(draw, 3, 20, 90, -10);
+  });
+  const Pixels seen = picture(all, OdGsView::kFlatShaded);
+  const auto at = [&](int x, int y) { return seen.at(x, 99 - y); };
+  EXPECT_EQ(at(70, 70), 0xFFFF0000);
+  EXPECT_EQ(at(70, 30), 0xFF0000FF);
+  EXPECT_EQ(at(30, 30), 0xFF00FF00);
+  EXPECT_EQ(at(85, 50), 0xFF00FF00);
+}
+
 TEST(Drawing, RecordingLooksTheSame) {
   const Drawable all([](OdGiWorldDraw& draw) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
