@@ -15,10 +15,13 @@
 #include "database/filer.h"
 #include "database/layout.h"
 #include "database/reactors.h"
+#include "database/styles/linetype_record.h"
+#include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
 #include "entities/previews.h"
 #include "entities/viewport.h"
+#include "graphics/font.h"
 #include "objects/object_property.h"
 #include "open_file.h"
 #include "output_file.h"
@@ -194,9 +197,24 @@ OdString openDrawing(const OdString& name, OdString& warning) {
   return reason(result, name, problem);
 }
 
+// Lines look whole without their signs.
+static void tellMissingShapes(const OdDbDatabase& drawing) {
+  std::set<OdString> missing;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLinetypeTableId())->newIterator()) {
+    const auto linetype = open<OdDbLinetypeTableRecord>(id);
+    for (int i = 0; i < linetype->numDashes(); ++i) {
+      const auto style = open<OdDbTextStyleTableRecord>(linetype->shapeStyleAt(i));
+      if (style && style->isShapeFile() && !OdFontTable::load(style->fileName())) missing.insert(style->fileName());
+    }
+  }
+  for (const OdString& file : missing)
+    kvutPrintf(L"\nThe shape file \"%s\" is missing: linetypes show without its signs.", file);
+}
+
 void tellMissingReferences(bool isPersonThere) {
   OdDbXrefGraph graph;
   if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
+  tellMissingShapes(*curDatabase());
   for (const auto& node : graph.nodes()) {
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
     kvutPrintf(L"\nThe file of the reference \"%s\" is missing or cannot be read: %s", node->name,

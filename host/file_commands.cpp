@@ -64,7 +64,9 @@ static bool askFileToOpen(OdString& path, bool& isTemplate) {
 
 static void beginWith(const OdString& templateFile) {
   OdString warning;
-  if (isDone(newDrawingFrom(templateFile, warning))) tell(warning);
+  if (!isDone(newDrawingFrom(templateFile, warning))) return;
+  tellMissingReferences(isPersonAsked());
+  tell(warning);
 }
 
 static void openCommand() {

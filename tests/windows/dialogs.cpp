@@ -274,11 +274,15 @@ TEST_F(Dialogs, ControlsFollowTheSizeAndItIsKept) {
   answerWindows({L"ok"});
   d.DoModal();
   EXPECT_EQ(d.after.Width(), d.before.Width() + 50);
-  answerWindows({L"cancel"});
   Sized again;
   OdString bounds;
   again.SetDialogName(L"Sized");
   EXPECT_TRUE(again.GetDialogData(L"bounds", bounds));
+  // Left by a smaller dialog of the same name: buttons would lie beyond the edge.
+  again.SetDialogData(L"bounds", L"10,10,60,40");
+  answerWindows({L"ok"});
+  again.DoModal();
+  EXPECT_EQ(again.after.Width(), d.after.Width());
 }
 
 TEST(Timers, FireInOrderWhenTimePasses) {
