@@ -232,6 +232,10 @@ void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, b
   show(loops, isNonZero, true, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
+void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb) {
+  show(loops, false, false, isOpaque, std::move(argb));
+}
+
 void DepthCanvas::picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb) {
   show({&outline, 1}, false, true, isOpaque, std::move(argb));
 }

@@ -24,6 +24,7 @@ class DepthCanvas {
   // Covers the lines in its plane that were drawn before. Non-zero: only loops that run the other way make holes.
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
   using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its middle
+  void face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb);
   void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);
   using Shades = std::array<uint32_t, 3>;  // at the corners: they run on inside
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);

@@ -245,22 +245,6 @@ static bool hasDent(const OdGePoint3dArray& quad) {
   return false;
 }
 
-// Whether the light ends somewhere within a face.
-bool Renderer::isUnevenlyLit(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) const {
-  if (std::ranges::none_of(*lights, [](const LightSource& light) { return light.isSpot || light.hasLimits; }))
-    return false;
-  const OdGeVector3d flat = towardsViewer(face[0], normalOf(face).normalize());
-  uint32_t least = 255, most = 0;
-  for (size_t i = 0; i < face.size(); ++i) {
-    const OdGeVector3d normal = normals.empty() ? flat : normals[i];
-    const uint32_t color = lit(paint, face[i], normal.dotProduct(flat) < 0 ? -normal : normal);
-    const uint32_t brightest = std::max({color >> 16 & 255, color >> 8 & 255, color & 255});
-    least = std::min(least, brightest), most = std::max(most, brightest);
-  }
-  constexpr uint32_t visible = 10;
-  return most > least + visible;
-}
-
 // Nothing of them lies behind the eye or beyond a clipping plane.
 static bool isBetweenDepths(const ViewPrism& region, std::span<const OdGePoint3d> points) {
   if (!region.cutsDepth()) return true;
@@ -271,72 +255,6 @@ static bool isBetweenDepths(const ViewPrism& region, std::span<const OdGePoint3d
     const double depth = (region.toView * p).z;
     return depth >= farthest && depth <= nearest;
   });
-}
-
-// Lights fall on parts of large faces: these are drawn in pieces of a few pixels. False: it is small enough.
-bool Renderer::drawInPieces(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) {
-  constexpr double most = 20, finest = 1.5;
-  const size_t count = face.size();
-  if (!lights || !paint.isLit || viewport().faces->lighting != FaceStyle::kLit) return false;
-  if (count < 3 || count > 4) return false;
-  if (count == 4 && hasDent(face)) return false;
-  if (!isCut_ && !isBetweenDepths(region_, face)) return drawPieceInSight(face, paint, normals), true;
-  const OdGePoint3dArray seen = solidPoints(face);
-  OdGeExtents3d box;
-  for (const OdGePoint3d& p : seen) box.addPoint(p);
-  if (box.maxPoint.x < 0 || box.maxPoint.y < 0 || box.minPoint.x > viewport().width() ||
-      box.minPoint.y > viewport().height()) {
-    return true;  // out of sight
-  }
-  size_t longest = 0;
-  const auto length = [&](size_t i) { return seen[i].convert2d().distanceTo(seen[(i + 1) % count].convert2d()); };
-  for (size_t i = 1; i < count; ++i) longest = length(i) > length(longest) ? i : longest;
-  if (!(length(longest) > finest)) return false;
-  if (length(longest) <= most && !isUnevenlyLit(face, paint, normals)) return false;
-
-  using Corner = std::pair<OdGePoint3d, OdGeVector3d>;
-  const auto corner = [&](size_t i) {
-    const size_t at = (longest + i) % count;
-    return Corner(face[at], normals.empty() ? OdGeVector3d() : normals[at]);
-  };
-  const auto draw = [&](std::initializer_list<Corner> corners) {
-    OdGePoint3dArray piece;
-    Normals round;
-    for (const auto& [point, normal] : corners) {
-      piece.push_back(OdGePoint3d(point));
-      if (!normals.empty()) round.push_back(normal);
-    }
-    drawFace({&piece, 1}, paint, round);
-  };
-  const Corner middle(lerp(corner(0).first, corner(1).first, 0.5), (corner(0).second + corner(1).second).normal());
-  if (count == 4) {
-    draw({corner(0), corner(1), corner(2)});
-    draw({corner(0), corner(2), corner(3)});
-  } else {
-    draw({corner(0), middle, corner(2)});
-    draw({middle, corner(1), corner(2)});
-  }
-  return true;
-}
-
-// What reaches behind the eye, or beyond a clipping plane, is drawn up to there.
-void Renderer::drawPieceInSight(const OdGePoint3dArray& face, const Paint& paint, const Normals& normals) {
-  const OdGePoint3dArray piece = region_.pieceOf(face);
-  const auto normalAt = [&](const OdGePoint3d& p) {  // between those of the corners, by the triangles opposite them
-    OdGeVector3d sum;
-    for (size_t i = 0; i < 3; ++i)
-      sum += normals[i] * (face[(i + 1) % 3] - p).crossProduct(face[(i + 2) % 3] - p).length();
-    return sum.normal();
-  };
-  isCut_ = true;
-  for (size_t i = 1; i + 1 < piece.size(); ++i) {
-    const OdGePoint3dArray part{piece[0], piece[i], piece[i + 1]};
-    Normals round;
-    for (const OdGePoint3d& p : part)
-      if (!normals.empty()) round.push_back(face.size() == 3 ? normalAt(p) : normals[0]);
-    drawFace({&part, 1}, paint, round);
-  }
-  isCut_ = false;
 }
 
 // In the axes of the view, towards the eye.
@@ -357,9 +275,44 @@ static OdGePoint3d middleOf(std::span<const OdGePoint3d> outline) {
   return OdGePoint3d() + sum / double(std::max<size_t>(outline.size(), 1));
 }
 
+// The light of lamps may end anywhere on a face: what each pixel gets is worked out for itself.
+void Renderer::drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdGePoint3dArray& face, const Paint& paint,
+                               const Normals& normals) {
+  const OdGeVector3d flat = towardsViewer(middleOf(face), normalOf(face).normalize());
+  const bool isRound = normals.size() == 3 && face.size() == 3;
+  std::array<OdGeVector3d, 3> corners;
+  for (size_t i = 0; isRound && i < 3; ++i) corners[i] = normals[i].dotProduct(flat) < 0 ? -normals[i] : normals[i];
+  const OdGeVector3d u = isRound ? face[1] - face[0] : OdGeVector3d(), v = isRound ? face[2] - face[0] : OdGeVector3d();
+  const double uu = u.dotProduct(u), uv = u.dotProduct(v), vv = v.dotProduct(v), area = uu * vv - uv * uv;
+  // Where the line of sight meets the plane of the face.
+  const OdGeVector3d across = region_.toView * flat;
+  const double depth = across.dotProduct((region_.toView * face[0]).asVector());
+  const Perspective& eye = region_.perspective;
+  const OdGePoint3d from(eye.eye.x, eye.eye.y, eye.distance);
+  const double size = viewport().pixelSize(), middle = viewport().width() / 2.0, half = viewport().height() / 2.0;
+  const auto color = [=, this, toWorld = region_.toView.inverse(), origin = face[0]](double x, double y) {
+    const OdGePoint3d onScreen((x - middle) * size, (half - y) * size, 0);
+    const OdGeVector3d sight = eye.distance ? onScreen - from : OdGeVector3d::kZAxis;
+    const double way = (depth - across.dotProduct(onScreen.asVector())) / across.dotProduct(sight);
+    const OdGePoint3d at = toWorld * (onScreen + sight * way);
+    if (!isRound || area <= 0) return lit(paint, at, flat);
+    const double alongU = (at - origin).dotProduct(u), alongV = (at - origin).dotProduct(v);
+    const double second = (vv * alongU - uv * alongV) / area, third = (uu * alongV - uv * alongU) / area;
+    return lit(paint, at, (corners[0] * (1 - second - third) + corners[1] * second + corners[2] * third).normalize());
+  };
+  depths->face(seen, paint.argb >> 24 == 255, color);
+}
+
 void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals) {
-  if (loops.size() == 1 && drawInPieces(loops[0], paint, normals)) return;
   const OdGePoint3dArray& outer = loops[0];
+  const bool isLamplit = lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit;
+  if (isLamplit && loops.size() == 1 && normals.size() == 4 && outer.size() == 4 && !hasDent(outer)) {
+    for (const size_t next : {1u, 2u}) {
+      const OdGePoint3dArray half{outer[0], outer[next], outer[next + 1]};
+      drawFace({&half, 1}, paint, {normals[0], normals[next], normals[next + 1]});
+    }
+    return;
+  }
   std::vector<OdGePoint3dArray> seen;
   bool isWhole = true;
   for (const OdGePoint3dArray& loop : loops) {
@@ -368,6 +321,7 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
     seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceOf(loop)));
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
+  if (isLamplit && outer.size() > 2) return drawInLamplight(seen, outer, paint, normals);
   const size_t count = outer.size();
   const OdGePoint3d middle = middleOf(outer);
   const OdGeVector3d flat = towardsViewer(middle, normalOf(outer).normalize());
