@@ -14,8 +14,9 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
   std::vector<OdDbObjectId> tiles;
   for (const ViewOnScreen& one : now) tiles.push_back(one.tile);
   if (tiles != tiles_) tiles_ = tiles, views_.clear();
-  if (views_.empty()) views_.resize(now.size()), isStale_ = true;
-  isStale_ |= !changes.isEmpty() || changes.marks || (isSelectionStale_ && !isViewMoving);
+  const bool isChanged = !changes.isEmpty() || changes.marks || views_.empty();
+  if (views_.empty()) views_.resize(now.size());
+  isStale_ |= isChanged || (selected_.isStale() && !isViewMoving);
   if (!isStale_) return screen_;
   std::vector<const Pixels*> pictures;
   for (size_t i = 0; i < now.size(); ++i) {
@@ -24,16 +25,14 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
   }
   screen_ = withAids(now, pictures);
   if (!now[0].tile) showPaper(now[0].space.view);
+  selected_.show(screen_, isChanged, isViewMoving);
   isStale_ = false;
-  isSelectionStale_ = isViewMoving && selectedCost_ > ViewPicture::oneFrame;  // it comes when the view rests
-  if (isSelectionStale_) return screen_;
-  selectedCost_ = millisecondsOf([this] { showSelected(screen_); });
   return screen_;
 }
 
 void DrawingPicture::drawOn() {
   const auto growing = std::ranges::find_if(views_, &ViewPicture::isGrowing);
-  if (growing == views_.end() || !growing->drawOn()) return;
+  if (!(growing == views_.end() ? selected_.drawOn() : growing->drawOn())) return;
   isStale_ = true;
   drawingView()->Invalidate();
 }

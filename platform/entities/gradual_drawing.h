@@ -1,11 +1,6 @@
 // Draws what consists of many others bit by bit, while the user goes on working.
 #pragma once
-#include <vector>
-
-#include "graphics/pixels.h"
-
-class OdGiDrawable;
-class OdGsView;
+#include "entities/parts_in_turn.h"
 
 class GradualDrawing {
  public:
@@ -14,5 +9,5 @@ class GradualDrawing {
   bool drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable, double milliseconds);
 
  private:
-  std::vector<size_t> next_;  // the place of the next part among its neighbours, after those of what holds it
+  PlaceInParts place_;
 };

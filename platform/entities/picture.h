@@ -7,7 +7,6 @@
 #include "graphics/view.h"
 
 class OdDbViewport;
-struct InView;
 
 // The view keeps what it looks at; the size of the picture sets how much shows beyond.
 Pixels drawPicture(const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, int width, int height,
@@ -20,9 +19,6 @@ void drawThroughViewport(Canvas& canvas, const OdGsView& sheet, const OdDbViewpo
 // The same over what a picture shows already.
 void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDrawable*>& drawables, uint32_t background,
               bool lightensDark = false);
-// A soft light around selected objects, which are there already: around those that are named, and all that stand out in
-// a block.
-void addGlow(Pixels& picture, const OdGsView& view, const std::vector<InView>& selected, OdDbObjectId block = {});
 // Everything in a block: model space, a sheet with its viewports, a block definition. What the view holds beside it
 // comes on top.
 Pixels drawPicture(const OdGsView& view, OdDbObjectId block, int width, int height, const PictureOptions& options = {});

@@ -98,6 +98,7 @@ class Indexes final : public OdDbDatabaseReactor {
   }
 
   bool hears(const OdDbDatabase* drawing) const { return heard_.contains(drawing); }
+  uint64_t changes() const { return changes_; }
 
   void objectAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
   void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override { notice(object); }
@@ -505,7 +506,10 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
     OdGeExtents3d own;
-    if (!entity || entity->getGeomExtents(own) != eOk) continue;
+    unchangedSince = indexes().hears(id.database()) ? indexes().changes() : 0;
+    const bool isFound = entity && entity->getGeomExtents(own) == eOk;
+    unchangedSince = 0;
+    if (!isFound) continue;
     own.transformBy(turn);
     all.addExt(own);
   }

@@ -1,6 +1,7 @@
 #include "drag/preview_entity.h"
 
 #include "editor/selection_set.h"
+#include "entities/parts_in_turn.h"
 #include "graphics/draw.h"
 
 bool PakEntity::fillFromSelection(const SelectionSet& selection) {
@@ -81,7 +82,8 @@ OdResult PakEntity::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
-  for (size_t i = 0; i < count() && !draw->regenAbort(); ++i) {
+  PartsInTurn parts(draw);
+  for (size_t i = parts.first(); i < count() && parts.goesOnTo(i); ++i) {
     if (const OdDbEntity* shown = image(i)) {
       draw->geometry().draw(shown);
     } else if (auto source = open<OdDbEntity>(sources_[i])) {
@@ -95,7 +97,8 @@ bool PakEntity::subWorldDraw(OdGiWorldDraw* draw) const {
 }
 
 void PakEntity::drawWhereTheyLay(OdGiWorldDraw* draw) const {
-  for (size_t i = 0; i < count() && !draw->regenAbort(); ++i) {
+  PartsInTurn parts(draw);
+  for (size_t i = parts.first(); i < count() && parts.goesOnTo(i); ++i) {
     const auto source = sources_.isEmpty() ? Opened<OdDbEntity>() : open<OdDbEntity>(sources_[i]);
     const OdDbEntity* const entity = source ? source.get() : sources_.isEmpty() ? originals_[i].get() : nullptr;
     std::unique_ptr<OdDbEntity> seen;

@@ -69,7 +69,7 @@ TEST_F(DraggedObjects, AreDrawnBitByBitAsTheyWillLook) {
   int steps = 1;
   while (!drawing.drawMore(bits, view, preview, 0)) ++steps;
   drawOnto(whole, view, {&preview}, black, true);
-  EXPECT_EQ(steps, 4000);
+  EXPECT_EQ(steps, 1000);
   EXPECT_TRUE(bits.argb == whole.argb);
 
   DraggedPicture picture;

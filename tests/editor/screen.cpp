@@ -1,6 +1,9 @@
 // What shows on the screen beside the drawing.
+#include "blocks/minsert_block.h"
 #include "command_line.h"
 #include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -9,6 +12,7 @@
 #include "editor/screen_picture.h"
 #include "editor/selection_set.h"
 #include "entities/line.h"
+#include "entities/picture.h"
 #include "solids/solid3d.h"
 
 namespace {
@@ -107,6 +111,34 @@ TEST_F(Screen, ManySelectedObjectsStandOut) {
   EXPECT_TRUE(isMarked({100, 100, 0}) && isMarked({125, 100, 0}));
   kvedRedraw(all, kUnhighlightEntity);
   EXPECT_FALSE(isMarked({100, 100, 0}) || isMarked({125, 100, 0}));
+}
+
+// A block with a whole plan in it keeps nobody waiting, and none of it is drawn twice or left out.
+TEST_F(Screen, LargeBlocksAreDrawnBitByBit) {
+  OdDbDatabase& drawing = *workingDatabase();
+  const auto addBlock = [&](const wchar_t* name) {
+    auto block = std::make_unique<OdDbBlockTableRecord>();
+    block->setName(name);
+    return drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+  };
+  const auto fill = [](OdDbObjectId block, int count, const std::function<std::unique_ptr<OdDbEntity>(int)>& make) {
+    const auto record = open<OdDbBlockTableRecord>(block, OdDb::kForWrite);
+    for (int i = 0; i < count; ++i) record->appendOdDbEntity(make(i));
+  };
+  const OdDbObjectId room = addBlock(L"Room"), house = addBlock(L"House"), space = drawing.getModelSpaceId();
+  fill(room, 70, [](int i) { return std::make_unique<OdDbLine>(OdGePoint3d(i, 0, 0), OdGePoint3d(i + 3, 9, 0)); });
+  fill(house, 10, [&](int i) { return std::make_unique<OdDbBlockReference>(OdGePoint3d(0, 10 * i, 0), room); });
+  fill(space, 1, [&](int) {
+    auto street = std::make_unique<OdDbMInsertBlock>();
+    street->setBlockTableRecord(house), street->setNumColumns(3), street->setColumnSpacing(80);
+    return street;
+  });
+  const OdGsView view = viewOfAll(space, 300, 200);
+  GrowingPicture bits(view, space, 300, 200);
+  int steps = 1;
+  while (bits.goOn(0)) ++steps;
+  EXPECT_GT(steps, 100);
+  EXPECT_TRUE(bits.take().argb == drawPicture(view, space, 300, 200).argb);
 }
 
 }  // namespace

@@ -1,0 +1,48 @@
+#include "entities/parts_in_turn.h"
+
+static GradualRenderer* drawing = nullptr;
+
+PartsInTurn::PartsInTurn(const OdGiWorldDraw* draw)
+    : draw_(draw), isGradual_(drawing && draw == drawing && !drawing->isOver_) {
+  if (!isGradual_) return;
+  PlaceInParts &at = drawing->at_, &from = drawing->from_;
+  level_ = at.size();
+  const size_t number = drawing->loops_[level_]++;
+  if (drawing->known_ == level_ && level_ < from.size() && number <= from[level_].number) {
+    const bool isIt = number == from[level_].number;
+    first_ = isIt ? from[level_].part : SIZE_MAX;
+    if (isIt) ids = std::move(from[level_].ids), drawing->known_ = level_ + 1;
+  }
+  at.push_back({number, first_});
+  drawing->loops_.push_back(0);
+}
+
+PartsInTurn::~PartsInTurn() {
+  if (!isGradual_) return;
+  if (drawing->isOver_) {
+    drawing->at_[level_].ids = std::move(ids);
+    return;
+  }
+  drawing->at_.pop_back(), drawing->loops_.pop_back();
+  drawing->known_ = std::min(drawing->known_, level_);
+}
+
+bool PartsInTurn::goesOnTo(size_t part) {
+  if (draw_->regenAbort()) return false;
+  if (!isGradual_) return true;
+  drawing->at_[level_].part = part, drawing->loops_[level_ + 1] = 0;
+  if (part == first_) return true;
+  drawing->known_ = std::min(drawing->known_, level_);
+  constexpr int some = 4;  // between two looks at the clock
+  if (++drawing->looks_ % some == 0 && GradualRenderer::Clock::now() >= drawing->end_) drawing->isOver_ = true;
+  return !drawing->isOver_;
+}
+
+bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end) {
+  GradualRenderer* const outer = std::exchange(::drawing, this);
+  from_ = std::exchange(place, {}), at_ = {}, loops_ = {0}, known_ = 0, end_ = end;
+  draw(&drawable);
+  ::drawing = outer;
+  if (isOver_) place = std::move(at_);
+  return !std::exchange(isOver_, false);
+}

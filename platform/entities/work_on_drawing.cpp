@@ -1,0 +1,25 @@
+#include "entities/work_on_drawing.h"
+
+#include "database/database.h"
+
+WorkOnDrawing::WorkOnDrawing(OdDbDatabase* drawing, Steps steps) : drawing_(drawing), steps_(std::move(steps)) {
+  drawing_->addReactor(this);
+}
+WorkOnDrawing::~WorkOnDrawing() {
+  if (drawing_) drawing_->removeReactor(this);
+}
+
+static constexpr auto never = WorkOnDrawing::Clock::time_point::max();
+static WorkOnDrawing::Clock::time_point end = never;
+WorkOnDrawing::Clock::time_point WorkOnDrawing::sliceEnd() { return end; }
+
+bool WorkOnDrawing::goOn(double milliseconds) {
+  end = Clock::now() +
+        std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double, std::milli>(milliseconds));
+  constexpr int some = 4;  // between two looks at the clock
+  bool goesOn = true;
+  for (int count = 1; (goesOn = steps_.next()); ++count)
+    if (count % some == 0 && Clock::now() >= end) break;
+  end = never;
+  return goesOn;
+}

@@ -1,0 +1,24 @@
+// Steps that look at a drawing, done while the user goes on working. They end when it is closed.
+#pragma once
+#include <chrono>
+
+#include "database/reactors.h"
+#include "entities/steps.h"
+
+class WorkOnDrawing final : OdDbDatabaseReactor {
+ public:
+  WorkOnDrawing(OdDbDatabase* drawing, Steps steps);
+  ~WorkOnDrawing() override;
+
+  bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
+  void finish() { steps_.finish(); }
+  // For steps that can stop anywhere: when the part at hand is over.
+  using Clock = std::chrono::steady_clock;
+  static Clock::time_point sliceEnd();
+
+ private:
+  void goodbye(const OdDbDatabase*) override { steps_ = {}, drawing_ = nullptr; }
+
+  OdDbDatabase* drawing_;
+  Steps steps_;
+};
