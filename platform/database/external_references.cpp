@@ -1,6 +1,6 @@
 #include "database/external_references.h"
 
-#include "core/path.h"
+#include "core/moved_file.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -416,8 +416,10 @@ bool leadsTo(OdDbObjectId id, const OdString& file) {
   const OdString stored = storedPath(id), folder = folderOf(id.database()->getFilename());
   if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
   const OdString now = fileBehind(id);
-  const bool isThere = !now.empty() && isSamePath(now, file);
-  return isThere && (isAbsolutePath(stored) || !isSamePath(joinPath(currentFolder(), stored), file));
+  if (now.empty() || !isSamePath(now, file)) return false;
+  if (const OdString below = findFileBelow(folder, stored); !below.empty() && isSamePath(below, file)) return true;
+  const auto isHere = [&](const OdString& name) { return isSamePath(joinPath(currentFolder(), name), file); };
+  return (isAbsolutePath(stored) && fileExists(stored)) || (!isHere(stored) && !isHere(fileName(stored)));
 }
 
 // Files that are found now, through a reference that is about to be bound, are found afterwards too.
@@ -860,9 +862,11 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   std::vector<std::pair<OdDbObjectId, OdString>> files;
   const auto note = [&](OdDbObjectId id) {
     const OdString stored = storedPath(id);
-    if (stored.empty() || isAbsolutePath(stored)) return;
+    const bool isElsewhere = isAbsolutePath(stored);
+    if (stored.empty() || (isElsewhere && fileExists(stored))) return;
     OdString file = fileBehind(id);
-    if (file.empty() && !before_.empty() && fileName(stored) != stored) file = joinPath(folderOf(before_), stored);
+    if (file.empty() && !isElsewhere && !before_.empty() && fileName(stored) != stored)
+      file = joinPath(folderOf(before_), stored);
     if (!file.empty()) files.emplace_back(id, absolutePath(file));
   };
   if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path))) {

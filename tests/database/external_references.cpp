@@ -133,3 +133,15 @@ TEST(ExternalReferences, NestAndNeverShowThemselves) {
   host.setFilename(inner.path);
   EXPECT_EQ(OdDbXRefMan::load(host.getBlockTable()->getAt(L"Inner")), eSelfReference);
 }
+
+TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
+  const File part(L"moved-part");
+  OdDbDatabase drawing;
+  drawing.setFilename(temporaryFolder() + L"host.dwg");
+  OdDbObjectId block;
+  ASSERT_EQ(attachReference(drawing, part.path, L"Part", false, block), eOk);
+  storePath(block, L"K:\\plans\\moved-part.dwg");
+  EXPECT_TRUE(isSamePath(findReferenceFile(block), part.path));
+  MovedDrawing(drawing, temporaryFolder() + L"elsewhere\\host.dwg").keep();
+  EXPECT_EQ(open<OdDbBlockTableRecord>(block)->pathName(), L"..\\moved-part.dwg");
+}
