@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "core/path.h"
+#include "core/writing_failed.h"
 #include "graphics/image_file.h"
 #include "output_file.h"
 #include "windows/device_context.h"

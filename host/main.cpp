@@ -12,6 +12,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "changed_references.h"
 #include "console.h"
 #include "core/network_disk.h"
 #include "core/path.h"
@@ -34,6 +35,7 @@
 #include "window_session.h"
 #include "windows/device_context.h"
 #include "windows/driver.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 #include "windows/screen.h"
 
@@ -112,6 +114,7 @@ static int runScript(std::istream& script, bool stops) {
 static void work(const OdString& folderForUnsaved, const OdString& warning) {
   askInWindows(true);
   waitsForDisk = tellOfSilentDisk;
+  kvedRegisterOnIdleWinMsg(tellChangedReferences);
   UnsavedWork unsaved(folderForUnsaved);
   tellMissingReferences(true);
   if (!warning.empty()) kvutPrintf(L"\n%s", warning);

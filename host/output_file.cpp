@@ -1,6 +1,5 @@
 #include "output_file.h"
 
-#include <cerrno>
 #include <climits>
 
 #include "core/network_disk.h"
@@ -25,19 +24,4 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
     reason = L"its folder gives no permission";
   }
   return reason.empty() ? reason : formatText(L"%s cannot be written: %s", path, reason);
-}
-
-OdString writingFailed(const OdString& path) {
-  const int reason = errno;
-  const wchar_t* text = L"perhaps the disk is full";
-  if (reason == ENOSPC) text = L"the disk is full";
-  if (reason == EDQUOT) text = L"you have no more room on that disk";
-  if (reason == EIO || reason == ESTALE || reason == ENXIO || reason == ENODEV) text = L"its disk fails";
-  if (reason == ECANCELED) text = L"it was stopped";
-  if (reason == ETIMEDOUT || reason == ENOTCONN || reason == EHOSTDOWN) text = L"its disk does not answer";
-  if (reason == EACCES || reason == EPERM || reason == EROFS) text = L"no permission";
-  if (reason == ENOMEM) text = L"memory has run out";
-  if (reason == ENAMETOOLONG) text = L"its name is too long";
-  if (reason == ENOENT || reason == EINVAL) text = L"its folder takes no files";
-  return formatText(L"%s cannot be written: %s", path, text);
 }

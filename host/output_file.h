@@ -4,4 +4,3 @@
 
 // An empty text, or the line that tells why the file can't be written. The extensions it may have: L".dxf .dwg".
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions);
-OdString writingFailed(const OdString& path);  // what to say when it was tried

@@ -1,6 +1,7 @@
 #include "picture.h"
 
 #include "core/path.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "entities/picture.h"

@@ -18,8 +18,8 @@ bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
   const bool isNew = seconds < last || last == 0;
   last = seconds;
   if (isNew) {
-    kvutPrintf(L"\nWaiting for the disk %s. Esc goes on without it.", fromUtf8(disk));
-    if (screen()) commandLineWindow()->UpdateWindow();
+    kvutPrintf(L"\nWaiting for the disk %s. %s goes on without it.", fromUtf8(disk), screen() ? L"Esc" : L"Ctrl+C");
+    screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
   }
   const bool goesOn = !isEscTyped();
   keepWindowsShown();

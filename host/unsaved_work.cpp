@@ -157,6 +157,14 @@ bool UnsavedWork::claimFolder() {
   return lock_ >= 0;
 }
 
+static constexpr wchar_t copiesOfWork[] = L"Copies of unsaved work";
+
+void UnsavedWork::tellOfFailure(std::wstring_view what, const OdString& folder) {
+  if (session().isBusy() || !failures_.emplace(what).second) return;
+  kvutPrintf(L"\n%s cannot be written to %s. Perhaps the disk is full.", what, fromUtf8(nativePath(folder)));
+  kvedPostCommandPrompt();
+}
+
 void UnsavedWork::everyMinute() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
@@ -164,15 +172,11 @@ void UnsavedWork::everyMinute() {
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
   writer_ = 0;
-  if (status && !session().isBusy() && !std::exchange(isToldOfFailure_, true)) {
-    kvutPrintf(L"\nCopies of unsaved work cannot be written to %s. Perhaps the disk is full.",
-               fromUtf8(nativePath(own_)));
-    kvedPostCommandPrompt();
-  }
+  if (status) tellOfFailure(copiesOfWork, own_);
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || minutes_ < every) return;
   minutes_ = 0;
-  saveProfile();  // the settings of a day outlive a crash, too
+  if (!saveProfile()) tellOfFailure(L"The settings", profileFolder());  // those of a day outlive a crash, too
   copyChanged();
 }
 
@@ -186,7 +190,8 @@ void UnsavedWork::copyChanged() {
     if (std::exchange(copy.changes, changeCount(document.get())) != copy.changes || !fileExists(path))
       due.emplace_back(document.get(), path);
   }
-  if (due.empty() || !claimFolder()) return;
+  if (due.empty()) return;
+  if (!claimFolder()) return tellOfFailure(copiesOfWork, own_);
   constexpr unsigned mostSeconds = 600;
   writer_ = fork();
   if (writer_ != 0) return;

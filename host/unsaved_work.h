@@ -2,6 +2,7 @@
 // the program crashes or its user is gone. The next start tells of what is left.
 #pragma once
 #include <map>
+#include <set>
 
 #include "core/text.h"
 
@@ -35,12 +36,14 @@ class UnsavedWork {
   void everyMinute();
   void copyChanged();
   void endWriter();
+  void tellOfFailure(std::wstring_view what, const OdString& folder);
   static void writeAfterCrash(int signal);
 
   const OdString folder_, own_;  // of all programs; in it that of this one, which nobody else touches
   int lock_ = -1, timer_;
   int writer_ = 0;  // a process that makes copies
   int minutes_ = 0;
-  bool isOffered_ = false, isToldOfFailure_ = false;
+  bool isOffered_ = false;
+  std::set<OdString> failures_;  // that the user was told of
   std::map<const OdDbDatabase*, Copy> copies_;
 };

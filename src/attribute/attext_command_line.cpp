@@ -3,6 +3,7 @@
 #include "attribute/extract_files.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
@@ -109,7 +110,7 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
   std::ranges::reverse(references);
   if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
-  kvutPrintf(L"\n\"%s\" cannot be written.", shownPath(path));
+  kvutPrintf(L"\n%s", writingFailed(path));
   return RTERROR;
 }
 

@@ -3,6 +3,7 @@
 #include "block/block_names.h"
 #include "block/new_definition.h"
 #include "core/shown_path.h"
+#include "core/writing_failed.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
@@ -27,7 +28,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   int leftOut = 0;
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, OdDb::kShared);
-  kvutPrintf(result ? L"\n\"%s\" cannot be written." : L"\nSaved as %s", shownPath(path));
+  kvutPrintf(L"\n%s", result ? writingFailed(path) : L"Saved as " + shownPath(path));
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   return result || leftOut ? RTERROR : RTNORM;
 }

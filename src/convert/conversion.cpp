@@ -2,6 +2,8 @@
 
 #include "core/shown_path.h"
 #include "database/drawing_file.h"
+#include "editor/document.h"
+#include "services/open_file.h"
 #include "transmit/package_dialogs.h"
 #include "windows/job_dialog.h"
 #include "windows/resources.h"
@@ -45,6 +47,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   };
   if (!fileExists(file.path)) return end(missing, &result.missing);
   if (!isWritable(file.path)) return end(readOnly, &result.readOnly);
+  if (!lmutads::findDwgDoc(file.path) && OpenFile(file.path).isOpenElsewhere()) return end(saveError, &result.notSaved);
   OdDbDatabase drawing(false, true);
   OdString backup = withExtension(file.path, L".bak");
   // Of "plan.dwg" and "plan.dxf" each keeps its own.

@@ -3,6 +3,7 @@
 #include "convert/conversion.h"
 #include "convert/setup_dialogs.h"
 #include "core/shown_path.h"
+#include "core/writing_failed.h"
 #include "editor/output.h"
 #include "services/folders.h"
 #include "transmit/files_dialog.h"
@@ -145,7 +146,7 @@ bool CKvDwgConvertDlg::saveList() {
     if (file->isChecked) text += utf8(file->path) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
   if (!writeFile(path, text)) {
-    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", shownPath(path)).c_str(), MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   listFile_ = path, isChanged_ = false;

@@ -11,6 +11,7 @@
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/units.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "dim/new_dimension.h"
@@ -314,8 +315,7 @@ void CKvAreaTableCmd::writeList() const {
     text += OdString(sumLabel) + separator + settings_.areaText(areaValueText(total())) + L"\n";
   }
   if (!writeTextFile(settings_.exportPath, text, TextEncoding::kUtf8Marked)) {
-    KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", shownPath(settings_.exportPath)).c_str(),
-                   MB_ICONEXCLAMATION);
+    KvUiMessageBox(nullptr, writingFailed(settings_.exportPath).c_str(), MB_ICONEXCLAMATION);
   } else {
     openAddress(settings_.exportPath);
   }

@@ -3,6 +3,7 @@
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -158,7 +159,7 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s cannot be written.", shownPath(path)), RTERROR;
+  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s", writingFailed(path)), RTERROR;
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

@@ -4,6 +4,7 @@
 #include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/dictionary.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
@@ -25,7 +26,7 @@ constexpr Text loadTitle{20433, L"从文件加载多线样式"}, fileKind{20434,
 constexpr Text nameRefused{
     0, L"A multiline style needs a new name of at most 31 letters, digits, hyphens and underscores."};
 constexpr Text isDamaged{0, L"The file is damaged. Only the styles in the list could be read."};
-constexpr Text cantWrite{0, L"The file cannot be written."}, isInUse{0, L"Multilines of the drawing use this style."};
+constexpr Text isInUse{0, L"Multilines of the drawing use this style."};
 
 constexpr Remembered<OdString> lastFile{L"g_DOCVAR_mlstyle_loadpathChanged"};
 
@@ -332,7 +333,7 @@ void StyleManager::save() {
   if (dialog.DoModal() != IDOK) return;
   const OdString path = dialog.GetData(0);
   lastFile.set(path);
-  if (!writeMlineStyle(*style, path)) KvUiMessageBox(nullptr, cantWrite, MB_ICONEXCLAMATION);
+  if (!writeMlineStyle(*style, path)) KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
 }
 
 class CKvMLStyleCmd final : public RxCommand {

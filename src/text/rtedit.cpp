@@ -4,6 +4,7 @@
 #include "core/path.h"
 #include "core/text_file.h"
 #include "core/units.h"
+#include "core/writing_failed.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -108,7 +109,7 @@ HostStatus editSource(RText& text) {
   readFile(contents, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
   if (isPlain ? !writeFile(contents, utf8(lines)) : !writeTextFile(contents, lines, encoding))
-    kvedAlert(formatText(L"The file %s cannot be written.", contents));
+    kvedAlert(writingFailed(contents));
   return RTNORM;
 }
 

@@ -3,6 +3,7 @@
 #include "core/file_time.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "transmit/self_extractor.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
@@ -26,7 +27,7 @@ constexpr Text notFound{264211, L"在指定位置找不到下列文件，无法�
     unreadableTitle{264221, L"Read Error"}, unreadable{264220, L"The following files could not be read:"};
 
 class CKvEtransmitPasswordDlg final : public CKvUiDialog {
-  enum { kPassword = 1043, kAgain };
+  enum { kPassword = 1043, kAgain, kNotEncrypted };
 
  public:
   CKvEtransmitPasswordDlg(CWnd* parent, bool isSelfExtracting)
@@ -34,6 +35,11 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
   OdString password;
 
  private:
+  BOOL OnInitDialog() override {
+    const BOOL first = CKvUiDialog::OnInitDialog();
+    if (!isSelfExtracting_) FoldItems(std::array{int(kNotEncrypted)}, true);
+    return first;
+  }
   void OnOK() override {
     const OdString typed = GetDlgItemText(kPassword);
     const OdString one = OdString(typed).trim(), other = GetDlgItemText(kAgain).trim();
@@ -131,8 +137,7 @@ class CKvEtransmitViewReportDlg final : public CKvUiDialog {
     if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
     OdString path = dialog.GetData(0);
     if (!equalNoCase(fileExtension(path), L".txt")) path += L".txt";
-    if (!writeFile(path, reportText(lines_)))
-      KvUiMessageBox(nullptr, formatText(L"%s cannot be written.", shownPath(path)).c_str(), MB_ICONEXCLAMATION);
+    if (!writeFile(path, reportText(lines_))) KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);
   }
   const std::vector<ReportLine>& lines_;
   const ReportWindow& window_;

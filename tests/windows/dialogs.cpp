@@ -5,6 +5,7 @@
 
 #include "windows/dialog_template.h"
 #include "windows/driver.h"
+#include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
@@ -283,6 +284,23 @@ TEST_F(Dialogs, ControlsFollowTheSizeAndItIsKept) {
   answerWindows({L"ok"});
   again.DoModal();
   EXPECT_EQ(again.after.Width(), d.after.Width());
+}
+
+TEST_F(Dialogs, KeepRoomForAllThatIsInThem) {  // also when another one of the same name was smaller
+  struct Files : CKvUiNavDialog {
+    Files() { SetDialogName(L"Files"); }
+    int width = 0;
+    void OnCancel() override {
+      width = GetWindowRect().Width();
+      CKvUiNavDialog::OnCancel();
+    }
+  } usual, later;
+  answerWindows({L"cancel"});
+  usual.DoModal();
+  later.SetDialogData(L"Bounds", L"0,0,200,100");
+  answerWindows({L"cancel"});
+  later.DoModal();
+  EXPECT_EQ(later.width, usual.width);
 }
 
 TEST(Timers, FireInOrderWhenTimePasses) {

@@ -1,4 +1,4 @@
-#include "open_file.h"
+#include "services/open_file.h"
 
 #include <fcntl.h>
 #include <sys/file.h>

@@ -11,7 +11,7 @@ class OpenFile {
   OpenFile(const OpenFile&) = delete;
   ~OpenFile();
   bool isOpenElsewhere();
-  bool isChanged() const;  // since this object was made
+  bool isChanged() const;   // since this object was made
   bool isDiskGone() const;  // what has its place now is another one
 
  private:

@@ -1,0 +1,25 @@
+#include "changed_references.h"
+
+#include "core/variables.h"
+#include "database/block_record.h"
+#include "editor/command_stack.h"
+#include "editor/document.h"
+#include "editor/session.h"
+#include "services/references.h"
+#include "windows/message_loop.h"
+
+void tellChangedReferences() {
+  static DWORD last = GetTickCount();
+  static OdString told;
+  const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME", 300)) * 1000;
+  if (GetTickCount() - last < interval || !curDatabase() || session().isBusy()) return;
+  last = GetTickCount();
+  OdDbObjectIdArray changed;
+  if (!shortVariable(L"XREFNOTIFY", 1) || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
+  OdString names;
+  for (OdDbObjectId id : changed)
+    names += (names.empty() ? L"\"" : L", \"") + open<OdDbBlockTableRecord>(id)->getName() + L"\"";
+  if (names == std::exchange(told, names) || names.empty()) return;
+  kvutPrintf(L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now.", names);
+  kvedPostCommandPrompt();
+}
