@@ -13,6 +13,7 @@
 #include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "entities/facts.h"
+#include "entities/photometry.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
 #include "graphics/light_source.h"
@@ -115,6 +116,13 @@ OdResult OdDbLight::setPhysicalIntensity(double value) {
   if (!(value >= 0)) return eOutOfRange;
   return change(physicalIntensity_, value), eOk;
 }
+double OdDbLight::candela() const {
+  const Photometry photometry{type_ == kSpot, shortVariable(L"LIGHTINGUNITS", 2) != 1};
+  if (method_ == kLumen) return photometry.candelaOfLumen(physicalIntensity_);
+  double candela = physicalIntensity_;
+  if (method_ == kIlluminance) photometry.candelaOfIlluminance(physicalIntensity_, illuminanceDistance_, candela);
+  return candela;
+}
 OdResult OdDbLight::setIlluminanceDistance(double distance) {
   if (!(distance > 0)) return eOutOfRange;
   return change(illuminanceDistance_, distance), eOk;
@@ -164,7 +172,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
     // A picture as bright as a lit room: the usual lamp makes what is two metres away white.
     constexpr double usualCandela = 1500, metres = 2;
     constexpr int metre = 6;
-    strength *= physicalIntensity_ / usualCandela;
+    strength *= candela() / usualCandela;
     light.reach = metres * kvdbGetUnitsConversion(metre, shortVariable(L"INSUNITS"));
   }
   for (size_t i = 0; i < 3; ++i) light.color[i] = (rgb >> (16 - 8 * i) & 255) / 255.0 * strength;

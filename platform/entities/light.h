@@ -75,6 +75,7 @@ class OdDbLight : public OdDbEntity {
   OdResult setPhysicalIntensityMethod(int method);
   double physicalIntensity() const { return physicalIntensity_; }
   OdResult setPhysicalIntensity(double value);
+  double candela() const;  // whatever it is measured in
   double illuminanceDistance() const { return illuminanceDistance_; }
   OdResult setIlluminanceDistance(double distance);
   int lampColorType() const { return lampType_; }

@@ -3,7 +3,7 @@
 #include "controls/value_edits.h"
 #include "database/id.h"
 #include "entities/light.h"
-#include "light/photometry.h"
+#include "entities/photometry.h"
 #include "windows/color_combo_box.h"
 #include "windows/host_dialog.h"
 

@@ -51,7 +51,6 @@ class CKvMultiLight : public RxCommand {
   void promptAttenuation();
 
   void promptPhotometry();
-  double physicalIntensityInCandela();
   void promptFlux();
   HostStatus promptIlluminance();
   void promptLampColor();

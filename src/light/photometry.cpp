@@ -1,5 +1,5 @@
 // The Photometry and weB options: brightness and colour of the lamp, and how it throws its light.
-#include "light/photometry.h"
+#include "entities/photometry.h"
 
 #include "core/path.h"
 #include "core/shown_path.h"
@@ -37,21 +37,11 @@ void CKvMultiLight::promptPhotometry() {
   }
 }
 
-double CKvMultiLight::physicalIntensityInCandela() {
-  const double value = light().physicalIntensity();
-  const Photometry photometry = photometryOf(light());
-  double candela = value;
-  if (light().physicalIntensityMethod() == OdDbLight::kLumen) candela = photometry.candelaOfLumen(value);
-  if (light().physicalIntensityMethod() == OdDbLight::kIlluminance)
-    photometry.candelaOfIlluminance(value, light().illuminanceDistance(), candela);
-  return candela;
-}
-
 HostStatus CKvMultiLight::promptPhotometricIntensity() {
   for (;;) {
     kvedInitGet(kAnyText, candelaOptions);
     OdString typed;
-    const HostStatus status = kvedGetKword(formatText(askCandela, kvdbRToS(physicalIntensityInCandela())), typed);
+    const HostStatus status = kvedGetKword(formatText(askCandela, kvdbRToS(light().candela())), typed);
     if (status != RTNORM) return status;
     if (typed == L"Flux") return promptFlux(), RTNORM;
     if (typed == L"Illuminance") return promptIlluminance();
@@ -65,7 +55,7 @@ HostStatus CKvMultiLight::promptPhotometricIntensity() {
 }
 
 void CKvMultiLight::promptFlux() {
-  double lumen = photometryOf(light()).lumen(physicalIntensityInCandela());
+  double lumen = photometryOf(light()).lumen(light().candela());
   light().setPhysicalIntensityMethod(OdDbLight::kLumen);  // as bright as before
   light().setPhysicalIntensity(lumen);
   kvedInitGet(kNoNegative);
@@ -75,7 +65,7 @@ void CKvMultiLight::promptFlux() {
 HostStatus CKvMultiLight::promptIlluminance() {
   const Photometry photometry = photometryOf(light());
   double value = 0, distance = light().illuminanceDistance();
-  photometry.illuminance(physicalIntensityInCandela(), distance, value);
+  photometry.illuminance(light().candela(), distance, value);
   for (;;) {
     kvedInitGet(kAnyText, distanceOption);
     OdString typed;
@@ -215,7 +205,8 @@ void CKvMultiLight::promptWeb() {
     if (word == L"File") {
       for (bool gaveUp = false; !gaveUp;) {
         OdString typed;
-        if (kvedGetString(true, formatText(askWebFile, shownPath(webFile_)), typed) != RTNORM || equalNoCase(typed, L"eXit"))
+        if (kvedGetString(true, formatText(askWebFile, shownPath(webFile_)), typed) != RTNORM ||
+            equalNoCase(typed, L"eXit"))
           return;
         if (typed.empty()) break;
         const OdString path = webFileFrom(typed, gaveUp);

@@ -140,7 +140,12 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   lamp(-900000, 1500);
   EXPECT_EQ(brightness(0.1), middle);
   open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensity(300);
-  EXPECT_LT(brightness(0.1), middle - 50);
+  const int weak = brightness(0.1);
+  EXPECT_LT(weak, middle - 50);
+  constexpr double around = 4 * OdaPI;
+  open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensityMethod(OdDbLight::kLumen);
+  open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensity(300 * around);
+  EXPECT_EQ(brightness(0.1), weak);
 }
 
 // A plate 10 above the floor keeps the light away from what lies 3.5 to the left of it and 5 below, and from there
