@@ -77,7 +77,11 @@ bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>&
 bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies) {
   std::string triangles;
   uint32_t count = 0;
+  const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) {
+    return float(p.x) == float(q.x) && float(p.y) == float(q.y) && float(p.z) == float(q.z);
+  };
   const auto add = [&](const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
+    if (isOne(a, b) || isOne(b, c) || isOne(c, a)) return;  // nothing is left of it, as at the poles of a sphere
     const OdGeVector3d normal = (b - a).crossProduct(c - a).normal();
     for (const OdGeVector3d& v : {normal, a.asVector(), b.asVector(), c.asVector()}) {
       for (double value : {v.x, v.y, v.z}) {
