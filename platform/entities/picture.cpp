@@ -394,6 +394,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   if (view.isPerspective()) {  // a clip runs straight through the model, but not what the eye sees within an outline
     canvas.pushClip({&inPixels, 1});
   } else {
+    renderer.keepsToFirstClip = depths != nullptr;
     renderer.pushModelTransform(toView.inverse());
     renderer.pushClipBoundary(clip);
     renderer.popModelTransform();

@@ -45,19 +45,26 @@ void DepthCanvas::outlineFaces(int width, uint32_t argb) {
   hasFace_.assign(depths_.size(), false);
 }
 
-void DepthCanvas::finish() {
-  isFinishing_ = true;
-  std::ranges::stable_sort(waiting_, {}, &Face::depth);
-  for (const Face& face : waiting_) {
-    object = face.object, clip = face.clip;
-    fill(face.loops, face.isNonZero, face.isArea, false, face.color);
+// Of a triangle: how they run on from its corners.
+struct RunningShades {
+  RunningShades(const std::array<OdGePoint3d, 3>& corners, const DepthCanvas::Shades& argb)
+      : a(corners[0]), ab(corners[1] - a), ac(corners[2] - a), area(ab.x * ac.y - ac.x * ab.y), argb(argb) {}
+
+  uint32_t operator()(double x, double y) const {
+    const double toB = ((x - a.x) * ac.y - ac.x * (y - a.y)) / area, toC = (ab.x * (y - a.y) - (x - a.x) * ab.y) / area;
+    const auto part = [&](int shift) {
+      const double from = argb[0] >> shift & 255;
+      const double value = from + toB * ((argb[1] >> shift & 255) - from) + toC * ((argb[2] >> shift & 255) - from);
+      return uint32_t(std::clamp(value, 0.0, 255.0)) << shift;
+    };
+    return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
   }
-  waiting_.clear(), clip = nullptr;
-  drawIntersections();
-  drawOutline();
-  for (const Line& line : lines_) draw(line);
-  lines_.clear(), isFinishing_ = false;
-}
+
+  OdGePoint3d a;
+  OdGeVector3d ab, ac;
+  double area;
+  DepthCanvas::Shades argb;
+};
 
 void DepthCanvas::drawOutline() {
   if (outlineWidth_ <= 0) return;
@@ -153,22 +160,23 @@ void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   size_t count = 0;
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) sum += p.z, ++count;
-  waiting_.push_back(
-      {{loops.begin(), loops.end()}, isNonZero, isArea, color, object, clip, count ? sum / double(count) : 0});
+  order_.push_back({count ? sum / double(count) : 0, uint32_t(waiting_.size()), false});
+  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, isArea, color, object, clip});
 }
 
 // The first and the last pixel whose middle lies behind or before a place; without calling the library.
+static inline int floorOf(double near) {
+  const int whole = int(near);
+  return whole - (whole > near);
+}
+static inline int firstNear(double place) {
+  const int whole = int(place - 0.5);
+  return whole + (whole < place - 0.5);
+}
+static inline int lastNear(double place) { return floorOf(place - 0.5); }
 constexpr double farOff = 1e9;
-static inline int firstFrom(double place) {
-  const double from = std::clamp(place - 0.5, -farOff, farOff);
-  const int whole = int(from);
-  return whole + (whole < from);
-}
-static inline int lastUpTo(double place) {
-  const double to = std::clamp(place - 0.5, -farOff, farOff);
-  const int whole = int(to);
-  return whole - (whole > to);
-}
+static inline int firstFrom(double place) { return firstNear(std::clamp(place, -farOff, farOff)); }
+static inline int lastUpTo(double place) { return lastNear(std::clamp(place, -farOff, farOff)); }
 
 // How far a line that lies on a face may seem to lie behind it, half a pixel aside. More hides it: a leg below a board.
 static double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
@@ -240,27 +248,6 @@ void DepthCanvas::picture(const OdGePoint3dArray& outline, bool isOpaque, Color 
   show({&outline, 1}, false, true, isOpaque, std::move(argb));
 }
 
-// Of a triangle: how they run on from its corners.
-struct RunningShades {
-  RunningShades(const std::array<OdGePoint3d, 3>& corners, const DepthCanvas::Shades& argb)
-      : a(corners[0]), ab(corners[1] - a), ac(corners[2] - a), area(ab.x * ac.y - ac.x * ab.y), argb(argb) {}
-
-  uint32_t operator()(double x, double y) const {
-    const double toB = ((x - a.x) * ac.y - ac.x * (y - a.y)) / area, toC = (ab.x * (y - a.y) - (x - a.x) * ab.y) / area;
-    const auto part = [&](int shift) {
-      const double from = argb[0] >> shift & 255;
-      const double value = from + toB * ((argb[1] >> shift & 255) - from) + toC * ((argb[2] >> shift & 255) - from);
-      return uint32_t(std::clamp(value, 0.0, 255.0)) << shift;
-    };
-    return (argb[0] & 0xFF000000) | part(16) | part(8) | part(0);
-  }
-
-  OdGePoint3d a;
-  OdGeVector3d ab, ac;
-  double area;
-  DepthCanvas::Shades argb;
-};
-
 void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb) {
   const RunningShades shades(corners, argb);
   if (shades.area == 0) return;
@@ -268,42 +255,184 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shad
   show({&loop, 1}, false, false, argb[0] >> 24 == 255, shades);
 }
 
-void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const std::function<Shades()>& argb) {
-  const auto& [a, b, c] = corners;
-  const int first = std::max(0, firstFrom(std::min(a.y, std::min(b.y, c.y)))),
-            last = std::min(pixels_.height - 1, lastUpTo(std::max(a.y, std::max(b.y, c.y))));
-  if (first > last) return;
-  constexpr double rounding = 1e-6;
-  const int left = firstFrom(std::min(a.x, std::min(b.x, c.x)) - rounding),
-            right = lastUpTo(std::max(a.x, std::max(b.x, c.x)) + rounding);
-  if (left > right || right < 0 || left >= pixels_.width) return;
-  const Plane plane{a, (b - a).crossProduct(c - a), object};
-  if (!(std::abs(plane.normal.z) > 1e-9 * plane.normal.length())) return;  // seen edge-on
+// By value: no branches.
+static inline double lower(double a, double b) { return a < b ? a : b; }
+static inline double higher(double a, double b) { return a > b ? a : b; }
+
+// Near the canvas. The color is asked for where it shows.
+template <class Shade>
+void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, bool isOpaque,
+                               const Shade& color) {
+  const Plane plane{*a, (*b - *a).crossProduct(*c - *a), object};
+  const OdGeVector3d& normal = plane.normal;
+  if (!(normal.z * normal.z > 1e-18 * normal.lengthSqrd())) return;  // seen edge-on
   if (!planeAt_.empty()) planes_.push_back(plane);
-  std::optional<RunningShades> shades;
-  bool isPlain = false;
-  const auto color = [&](double x, double y) {
-    if (!shades) {
-      shades.emplace(corners, argb());
-      isPlain = shades->argb[0] == shades->argb[1] && shades->argb[0] == shades->argb[2];
-    }
-    return isPlain ? shades->argb[0] : (*shades)(x, y);
-  };
-  for (int row = first; row <= last; ++row) {
+  if (a->y > b->y) std::swap(a, b);
+  if (b->y > c->y) std::swap(b, c);
+  if (a->y > b->y) std::swap(a, b);
+  // From the upper end of each side: the triangle beyond it gets the same.
+  const double along = (c->x - a->x) / (c->y - a->y), above = (b->x - a->x) / (b->y - a->y),
+               below = (c->x - b->x) / (c->y - b->y);
+  const double across = normal.x / normal.z, down = normal.y / normal.z;
+  const double lift = liftOn(std::abs(across) + std::abs(down));
+  const bool isPlainCanvas = !clip && planeAt_.empty();
+  const int last = std::min(pixels_.height - 1, lastNear(c->y)), width = pixels_.width;
+  for (int row = std::max(0, firstNear(a->y)); row <= last; ++row) {
     const double y = row + 0.5;
-    std::array<double, 3> crossings;
-    size_t count = 0;
-    for (size_t i = 0, j = 2; i < 3; j = i++) {
-      const OdGePoint3d &from = corners[i], &to = corners[j];
-      if ((from.y <= y) != (to.y <= y)) crossings[count++] = from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y);
+    if (y >= c->y) break;
+    const double one = a->x + along * (y - a->y),
+                 other = y < b->y ? a->x + above * (y - a->y) : b->x + below * (y - b->y);
+    const double from = lower(one, other), to = higher(one, other);
+    if (!isPlainCanvas) {
+      fillRow(plane, row, from, to, false, isOpaque, color);
+      continue;
     }
-    if (count == 2)
-      fillRow(plane, row, std::min(crossings[0], crossings[1]), std::max(crossings[0], crossings[1]), false, true,
-              color);
+    const int begin = std::max(0, firstNear(from)), end = std::min(width - 1, lastNear(to));
+    if (begin > end) continue;
+    const size_t start = size_t(row) * size_t(width);
+    float* const depths = &depths_[start];
+    uint8_t* const isLine = &isLine_[start];
+    uint8_t* const hasFace = hasFace_.empty() ? nullptr : &hasFace_[start];
+    uint32_t* const pixels = &pixels_.argb[start];
+    const double atRow = plane.origin.z - down * (y - plane.origin.y);
+    for (int x = begin; x <= end; ++x) {
+      const double z = atRow - across * (x + 0.5 - plane.origin.x), known = depths[x];
+      if (hasFace && known < nearest) hasFace[x] = true;
+      if (z + 1e-3 + std::abs(z) * 1e-6 < known) continue;
+      if (isLine[x] && known < nearest && z - known <= lift) continue;
+      if (isOpaque) depths[x] = float(z), isLine[x] = false;
+      pixels[x] = over(pixels[x], color(x + 0.5, y));
+    }
+  }
+}
+
+void DepthCanvas::finish() {
+  isFinishing_ = true;
+  std::ranges::stable_sort(order_, {}, &Waiting::depth);
+  for (const auto& [depth, index, isTriangle] : order_) {
+    if (!isTriangle) {
+      const Face& face = waiting_[index];
+      object = face.object, clip = face.clip;
+      fill(face.loops, face.isNonZero, face.isArea, false, face.color);
+      continue;
+    }
+    const Glass& face = glass_[index / pile][index % pile];
+    const auto& [a, b, c] = face.corners;
+    object = face.object, clip = face.clip;
+    if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
+      fillTriangle(&a, &b, &c, false, [&](double, double) { return face.argb[0]; });
+    else
+      fillTriangle(&a, &b, &c, false, RunningShades(face.corners, face.argb));
+  }
+  order_.clear(), waiting_.clear(), glass_.clear(), clip = nullptr;
+  drawIntersections();
+  drawOutline();
+  for (const Line& line : lines_) draw(line);
+  lines_.clear(), isFinishing_ = false;
+}
+
+void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const int> faces, bool isOpaque,
+                            const std::function<Shades(size_t)>& argb, Backs backs) {
+  double low[2] = {1e300, 1e300}, high[2] = {-1e300, -1e300};
+  for (const OdGePoint3d& p : points) {
+    low[0] = lower(low[0], p.x), high[0] = higher(high[0], p.x);
+    low[1] = lower(low[1], p.y), high[1] = higher(high[1], p.y);
+  }
+  if (!(high[0] >= 0 && high[1] >= 0 && low[0] <= pixels_.width && low[1] <= pixels_.height)) return;
+  const bool isNear = std::max({high[0], high[1], -low[0], -low[1]}) < farOff;
+  if (!isOpaque || clip || !planeAt_.empty()) backs = kShowBacks;
+  for (size_t at = 0; at < faces.size(); at += 4) {
+    const OdGePoint3d &a = points[size_t(faces[at + 1])], &b = points[size_t(faces[at + 2])],
+                      &c = points[size_t(faces[at + 3])];
+    if (!isNear) {
+      triangle({a, b, c}, argb(at));
+      continue;
+    }
+    if (backs != kShowBacks) {
+      const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+      if (backs == kHideClockwise ? area >= 0 : area <= 0) continue;
+    }
+    // Most are small, and many lie between the middles of pixels.
+    constexpr double rounding = 1e-6;
+    const int top = firstNear(lower(a.y, lower(b.y, c.y))), bottom = lastNear(higher(a.y, higher(b.y, c.y)));
+    if (top > bottom || bottom < 0 || top >= pixels_.height) continue;
+    const int left = firstNear(lower(a.x, lower(b.x, c.x)) - rounding),
+              right = lastNear(higher(a.x, higher(b.x, c.x)) + rounding);
+    if (left > right || right < 0 || left >= pixels_.width) continue;
+    if (!isOpaque) {
+      if (glass_.empty() || glass_.back().size() == pile) glass_.emplace_back().reserve(pile);
+      order_.push_back({(a.z + b.z + c.z) / 3, uint32_t((glass_.size() - 1) * pile + glass_.back().size()), true});
+      glass_.back().push_back({{a, b, c}, argb(at), object, clip});
+      continue;
+    }
+    std::optional<RunningShades> shades;
+    uint32_t plain = 0;  // the same everywhere; 0: not yet known, or not so
+    fillTriangle(&a, &b, &c, true, [&](double x, double y) {
+      if (plain) return plain;
+      if (!shades) {
+        const Shades own = argb(at);
+        if (own[0] == own[1] && own[0] == own[2]) return plain = own[0];
+        shades.emplace(std::array{a, b, c}, own);
+      }
+      return (*shades)(x, y);
+    });
+  }
+}
+
+// Whether the outline that all keep to passes between a point and the middle of its pixel.
+bool DepthCanvas::isOutside(const OdGePoint3d& p, int x, int y) const {
+  bool isAlong = false;
+  for (int v = std::max(y - 1, 0); v <= std::min(y + 1, pixels_.height - 1); ++v)
+    for (int u = std::max(x - 1, 0); u <= std::min(x + 1, pixels_.width - 1); ++u) isAlong |= !isOpen(u, v);
+  return isAlong && !(*outline)(p);
+}
+
+// Only the part of a line that lies over the canvas.
+bool DepthCanvas::partOver(const OdGePoint3d& a, const OdGeVector3d& d, double& from, double& to) const {
+  const auto cut = [&](double delta, double room) {
+    if (delta == 0) return room >= 0;
+    delta > 0 ? to = std::min(to, room / delta) : from = std::max(from, room / delta);
+    return from <= to;
+  };
+  return cut(d.x, pixels_.width - a.x) && cut(-d.x, a.x) && cut(d.y, pixels_.height - a.y) && cut(-d.y, a.y);
+}
+
+// What most lines are: a pixel wide, and nothing to be asked or kept for later.
+void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift) {
+  const OdGeVector3d d = b - a;
+  const double longer = std::max(std::abs(d.x), std::abs(d.y));
+  if (!(longer < farOff)) return draw({a, b, argb, lift, 1, 0, object});
+  const int whole = int(longer), steps = whole + (whole < longer);
+  double from = 0, to = 1;
+  const int width = pixels_.width, height = pixels_.height;
+  if (!partOver(a, d, from, to)) return;
+  const bool isSteep = std::abs(d.y) > std::abs(d.x);
+  const int before = isSteep ? 1 : width;  // from a pixel to the ones beside the line
+  const int last = -floorOf(-to * steps);
+  for (int step = floorOf(from * steps); step <= last; ++step) {
+    const OdGePoint3d p = a + d * (steps > 0 ? double(step) / steps : 0);
+    const int x = floorOf(p.x), y = floorOf(p.y);
+    if (x < 0 || y < 0 || x >= width || y >= height || (outline && isOutside(p, x, y))) continue;
+    const size_t at = size_t(y) * size_t(width) + size_t(x);
+    float& depth = depths_[at];
+    const bool mayLieBelow = lift == usualLift && p.z + liftOn(0) < depth;
+    const double z = p.z + (mayLieBelow ? liftOn(slantAt(x, y)) : lift);
+    // On the contour of a round face the pixel beside the line already lies far in front of it.
+    const bool hasBefore = isSteep ? x > 0 : y > 0, hasNext = isSteep ? x + 1 < width : y + 1 < height;
+    if (z < depth && !(hasBefore && z >= depths_[at - size_t(before)]) &&
+        !(hasNext && z >= depths_[at + size_t(before)]))
+      continue;
+    depth = std::max(depth, float(p.z)), isLine_[at] = true;
+    pixels_.argb[at] = over(pixels_.argb[at], argb);
   }
 }
 
 void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int width, double lift) {
+  if (width == 1 && !linesLast_ && !clip && !gap_) {
+    if (points.size() == 1) drawThin(points[0], points[0], argb, lift);
+    for (size_t i = 0; i + 1 < points.size(); ++i) drawThin(points[i], points[i + 1], argb, lift);
+    return;
+  }
   if (points.size() == 1) draw({points[0], points[0], argb, lift, width, 0, object});
   double start = 0;
   for (size_t i = 0; i + 1 < points.size(); ++i) {
@@ -377,18 +506,13 @@ void DepthCanvas::draw(const Line& line) {
   const OdGePoint3d& a = line.from;
   const OdGeVector3d d = line.to - a;
   const double steps = std::ceil(std::max(std::abs(d.x), std::abs(d.y)));
-  // Only the part over the canvas.
   double from = 0, to = 1;
-  const auto cut = [&](double delta, double room) {
-    if (delta == 0) return room >= 0;
-    delta > 0 ? to = std::min(to, room / delta) : from = std::max(from, room / delta);
-    return from <= to;
-  };
-  if (!cut(d.x, pixels_.width - a.x) || !cut(-d.x, a.x) || !cut(d.y, pixels_.height - a.y) || !cut(-d.y, a.y)) return;
-  for (double step = std::floor(from * steps); step <= std::ceil(to * steps); ++step) {
+  if (!partOver(a, d, from, to)) return;
+  const double last = std::ceil(to * steps);
+  for (double step = std::floor(from * steps); step <= last; ++step) {
     const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
-    if (shows && !(*shows)(p)) continue;
-    const int left = int(std::floor(p.x)) - (line.width - 1) / 2, top = int(std::floor(p.y)) - (line.width - 1) / 2;
+    if (shows ? !(*shows)(p) : outline && isOutside(p, floorOf(p.x), floorOf(p.y))) continue;
+    const int left = floorOf(p.x) - (line.width - 1) / 2, top = floorOf(p.y) - (line.width - 1) / 2;
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
         float& depth = depths_[size_t(y) * pixels_.width + x];

@@ -17,7 +17,8 @@ class DepthCanvas {
   explicit DepthCanvas(Pixels& target);
   void keepTo(std::span<const OdGePoint2d> outline);  // nothing is drawn outside, from here on
   // Only what this says yes to is drawn; null: everything. Points as below.
-  std::shared_ptr<const std::function<bool(const OdGePoint3d&)>> clip;
+  using Clip = std::shared_ptr<const std::function<bool(const OdGePoint3d&)>>;
+  Clip clip, outline;  // and the same for the outline above, which only lines along it need to ask
   // Points in pixels, y downwards, z towards the viewer. Flat faces with holes: the even-odd rule over all loops. Where
   // it isn't opaque it hides nothing, and waits for what lies behind it. Lines on a face show whichever came first.
   void face(std::span<const OdGePoint3dArray> loops, uint32_t argb);
@@ -28,8 +29,11 @@ class DepthCanvas {
   void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);
   using Shades = std::array<uint32_t, 3>;  // at the corners: they run on inside
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
-  // An opaque one. Its shades are worked out once a part of it shows.
-  void triangle(const std::array<OdGePoint3d, 3>& corners, const std::function<Shades()>& argb);
+  // For each a 3 and the indices of its corners. Their shades are asked for, by where that 3 stands, once a part of
+  // them shows. Opaque ones of closed bodies have others in front of them where they turn away.
+  enum Backs { kShowBacks, kHideClockwise, kHideAnticlockwise };
+  void triangles(std::span<const OdGePoint3d> points, std::span<const int> faces, bool isOpaque,
+                 const std::function<Shades(size_t)>& argb, Backs backs);
   // Edges lie on their faces: lifted so many pixels towards the viewer they win there.
   void line(std::span<const OdGePoint3d> points, uint32_t argb, int width = 1, double lift = usualLift);
   static constexpr double usualLift = 1.5, onTop = 1e30;
@@ -61,21 +65,33 @@ class DepthCanvas {
     int width;
     double start = 0;  // so far along the whole line
     size_t object = 0;
-    decltype(DepthCanvas::clip) clip = nullptr;
+    Clip clip = nullptr;
   };
   void draw(const Line& line);
   double slantAt(int x, int y) const;
+  void drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift);
+  bool partOver(const OdGePoint3d& a, const OdGeVector3d& way, double& from, double& to) const;
+  bool isOutside(const OdGePoint3d& p, int x, int y) const;
   void drawOutline();
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
-  using Clip = decltype(clip);
   struct Face {
     std::vector<OdGePoint3dArray> loops;
     bool isNonZero, isArea;
     Color color;
     size_t object;
     Clip clip;
+  };
+  struct Glass {
+    std::array<OdGePoint3d, 3> corners;
+    Shades argb;
+    size_t object;
+    Clip clip;
+  };
+  struct Waiting {
     double depth;
+    uint32_t index;
+    bool isTriangle;
   };
   struct Plane {
     OdGePoint3d origin;
@@ -92,8 +108,14 @@ class DepthCanvas {
   void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, const Shade& color);
   template <class Shade>
   void fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque, const Shade& color);
+  template <class Shade>
+  void fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, bool isOpaque,
+                    const Shade& color);
   std::vector<Face> waiting_;
-  std::vector<bool> isLine_;  // whether the nearest thing at a pixel is a line
+  static constexpr size_t pile = 4096;
+  std::vector<std::vector<Glass>> glass_;  // in piles: there may be a great many
+  std::vector<Waiting> order_;             // of both
+  std::vector<uint8_t> isLine_;            // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
   std::vector<float> depths_;
@@ -102,7 +124,7 @@ class DepthCanvas {
   std::vector<Line> lines_;
   int gap_ = 0, outlineWidth_ = 0;
   uint32_t outlineArgb_ = 0;
-  std::vector<bool> hasFace_;
+  std::vector<uint8_t> hasFace_;
 
   void keepPlanes();
   std::vector<Plane> planes_;

@@ -1,12 +1,9 @@
 #include "graphics/renderer.h"
 
-#include <memory_resource>
-#include <numeric>
-#include <unordered_map>
-
 #include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
+#include "graphics/kept_faces.h"
 #include "graphics/light_source.h"
 #include "graphics/line_pattern.h"
 #include "graphics/reduced_picture.h"
@@ -148,21 +145,25 @@ static double lengthOf(std::span<const OdGePoint3d> points) {
   return sum;
 }
 
-OdGePoint3dArray Renderer::solidPoints(Points points) const {
-  OdGePoint3dArray solid(points.size());
-  OdGePoint3d* next = solid.data();
+// In pixels with a depth.
+void Renderer::place(Points points, OdGePoint3dArray& places) const {
+  places.resize(points.size());
+  OdGePoint3d* next = places.data();
   const double scale = 1 / viewport().pixelSize(), right = viewport().width() / 2.0, up = viewport().height() / 2.0;
+  const OdGeMatrix3d toView = region_.toView;
+  const Perspective perspective = region_.perspective;
   for (const OdGePoint3d& p : points) {
-    const OdGePoint3d seen = region_.seen(p);
+    const auto along = [&](const double* row) { return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3]; };
+    OdGePoint3d seen(along(toView[0]), along(toView[1]), along(toView[2]));
+    if (perspective.distance) seen = perspective * seen;
     *next++ = {right + seen.x * scale, up - seen.y * scale, seen.z * scale};
   }
-  return solid;
 }
 
-static OdGeVector3d normalOf(std::span<const OdGePoint3d> face) {
-  OdGeVector3d normal;
-  for (size_t i = 1; i + 1 < face.size(); ++i) normal += (face[i] - face[0]).crossProduct(face[i + 1] - face[0]);
-  return normal;
+OdGePoint3dArray Renderer::solidPoints(Points points) const {
+  OdGePoint3dArray solid;
+  place(points, solid);
+  return solid;
 }
 
 Renderer::Paint Renderer::paintOf(const Look& look, bool isMaterial) const {
@@ -339,116 +340,58 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   depths->face(seen, lit(paint, middle, flat));
 }
 
-// The normals of curved surfaces at the corners of their facets, worked out once the first one is asked for.
-class Renderer::CornerNormals {
- public:
-  CornerNormals(Points vertices, std::span<const int> faces) : vertices_(vertices), faces_(faces) {}
-
-  OdGeVector3d at(size_t facet, size_t corner) const {
-    constexpr double sharp = 0.64;  // cosine: beyond 50 degrees there is an edge
-    constexpr size_t most = 1000;   // facets around one corner
-    if (ends_.empty()) prepare();
-    if (facet >= facets_.size()) return {};
-    const auto& [own, length] = facets_[facet];
-    const size_t begin = corner ? ends_[corner - 1] : 0;
-    if (ends_[corner] - begin > most) return own.normal();
-    OdGeVector3d normal;
-    for (size_t k = begin; k < ends_[corner]; ++k) {
-      const auto& [beside, besideLength] = facets_[size_t(around_[k])];
-      const double bend = own.dotProduct(beside);
-      if (std::abs(bend) >= sharp * length * besideLength) normal += bend < 0 ? -beside : beside;
-    }
-    return normal.normalize();
+// Of opaque bodies that nothing cuts open. On the screen anticlockwise is clockwise: there y runs downwards.
+DepthCanvas::Backs Renderer::hiddenBacks() const {
+  if (!kept_ || !kept_->closedBody) return DepthCanvas::kShowBacks;
+  const OdGeMatrix3d& toWorld = getModelToWorldTransform();
+  if (region_.cutsDepth()) {
+    const auto& [low, high] = *kept_->closedBody;
+    OdGePoint3dArray corners;
+    for (int i = 0; i < 8; ++i)
+      corners.push_back(toWorld * OdGePoint3d(i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z));
+    if (!isBetweenDepths(region_, corners)) return DepthCanvas::kShowBacks;
   }
+  return toWorld.det() > 0 ? DepthCanvas::kHideClockwise : DepthCanvas::kHideAnticlockwise;
+}
 
- private:
-  void prepare() const {
-    const Points vertices = vertices_;
-    const std::span<const int> faces = faces_;
-    ends_.resize(vertices.size() + 1);
-    const auto forEachFacet = [&](auto use) {
-      for (size_t at = 0; at < faces.size();) {
-        const size_t count = size_t(std::abs(faces[at++]));
-        if (count > faces.size() - at) return;
-        use(faces.subspan(at, count));
-        at += count;
-      }
-    };
-    const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
-    OdGePoint3dArray points;
-    points.reserve(4);
-    facets_.reserve(faces.size() / 4);
-    forEachFacet([&](std::span<const int> corners) {
-      points.clear();
-      for (int corner : corners) {
-        if (!isKnown(corner)) continue;
-        points.push_back(vertices[size_t(corner)]);
-        ++ends_[size_t(corner) + 1];
-      }
-      const OdGeVector3d normal = points.empty() ? OdGeVector3d() : normalOf(points);
-      facets_.push_back({normal, normal.length()});
-    });
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    around_.resize(ends_.back());
-    int facet = 0;
-    forEachFacet([&](std::span<const int> corners) {  // from here on the ends are those of what is filled
-      for (int corner : corners)
-        if (isKnown(corner)) around_[ends_[size_t(corner)]++] = facet;
-      ++facet;
-    });
-  }
-
-  const Points vertices_;
-  const std::span<const int> faces_;
-  struct Facet {
-    OdGeVector3d normal;
-    double length;
-  };
-  mutable std::vector<Facet> facets_;
-  mutable std::vector<size_t> ends_;  // of the facets at each corner
-  mutable std::vector<int> around_;
-};
-
-// Most bodies are nothing but opaque triangles, many of them smaller than a pixel or behind others: only what shows is
+// Most bodies are nothing but triangles, many of them smaller than a pixel or behind others: only what shows is
 // lit. False: there is something else among them.
-bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint,
-                             const CornerNormals* corners) {
-  if (paint.argb >> 24 != 255 || faces.size() % 4 || !isBetweenDepths(region_, vertices)) return false;
+bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint, bool isSmooth) {
+  if (!areWhole_) return false;
   if (lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit) return false;
-  for (size_t at = 0; at < faces.size(); at += 4) {
-    const auto isKnown = [&](int corner) { return corner >= 0 && corner < int(vertices.size()); };
-    if (faces[at] != 3 || !std::ranges::all_of(faces.subspan(at + 1, 3), isKnown)) return false;
+  if (kept_ ? !kept_->isTriangles : !areTriangles(faces, vertices.size())) return false;
+  const bool isOpaque = paint.argb >> 24 == 255;
+  const DepthCanvas::Backs backs = hiddenBacks();
+  if (!paint.isLit) {
+    const auto plain = [&](size_t) { return DepthCanvas::Shades{paint.argb, paint.argb, paint.argb}; };
+    return depths->triangles(places_, faces, isOpaque, std::cref(plain), backs), true;
   }
-  const OdGePoint3dArray seen = solidPoints(vertices);
-  const OdGePoint3d* const places = seen.data();
-  struct Lit {
-    OdGeVector3d normal;
-    uint32_t argb = 0;  // 0: not yet
-  };
-  std::vector<Lit> known;  // by vertex: most facets share their corners' normals with those beside them
-  size_t at = 0;
-  const std::function<DepthCanvas::Shades()> shades = [&]() -> DepthCanvas::Shades {
-    if (!paint.isLit) return {paint.argb, paint.argb, paint.argb};
+  // Where a block stretches its bodies their normals turn.
+  const OdGeMatrix3d& toWorld = getModelToWorldTransform();
+  const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
+  const KeptFaces* const kept = kept_ && (!isPlaced || toWorld.isUniScaledOrtho()) ? kept_ : nullptr;
+  const CornerNormals corners(vertices, faces);
+  lit_.assign(isSmooth ? vertices.size() : 0, {});
+  const auto shades = [&](size_t at) {
     std::array<OdGePoint3d, 3> outline;
     for (size_t i = 0; i < 3; ++i) outline[i] = vertices[size_t(faces[at + 1 + i])];
     const OdGePoint3d middle = middleOf(outline);
     const OdGeVector3d flat = towardsViewer(middle, normalOf(outline).normalize());
     DepthCanvas::Shades colors{};
-    for (size_t i = 0; corners && i < 3; ++i) {
+    for (size_t i = 0; isSmooth && i < 3; ++i) {
       const size_t vertex = size_t(faces[at + 1 + i]);
-      const OdGeVector3d normal = corners->at(at / 4, vertex), seen = normal.dotProduct(flat) < 0 ? -normal : normal;
-      known.resize(vertices.size());
-      Lit& one = known[vertex];
-      const bool isSame = one.normal.x == seen.x && one.normal.y == seen.y && one.normal.z == seen.z;
-      if (!one.argb || !isSame) one = {seen, lit(paint, outline[i], seen)};
+      OdGeVector3d normal = kept ? kept->normalAt(at + 1 + i) : corners.at(at / 4, vertex);
+      if (kept && isPlaced) normal = (toWorld * normal).normalize();
+      if (normal.dotProduct(flat) < 0) normal = -normal;
+      Lit& one = lit_[vertex];
+      const bool isSame = one.normal.x == normal.x && one.normal.y == normal.y && one.normal.z == normal.z;
+      if (!one.argb || !isSame) one = {normal, lit(paint, outline[i], normal)};
       colors[i] = one.argb;
     }
     if (colors[0] == colors[1] && colors[0] == colors[2]) colors.fill(lit(paint, middle, flat));
     return colors;
   };
-  for (; at < faces.size(); at += 4)
-    depths->triangle({places[faces[at + 1]], places[faces[at + 2]], places[faces[at + 3]]}, shades);
-  return true;
+  return depths->triangles(places_, faces, isOpaque, std::cref(shades), backs), true;
 }
 
 void Renderer::nameObject() const {
@@ -457,97 +400,52 @@ void Renderer::nameObject() const {
   for (const OdGiDrawable* drawable : path()) depths->object = depths->object * 31 + size_t(drawable);
 }
 
-// Whether some facets look at the viewer and others away from him.
-static bool looksBothWays(const OdGePoint3dArray& seen, std::span<const int> faces) {
+// Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
+void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
+  const OdGePoint3d* const seen = places_.data();
+  looksHere_.resize(faces.size());  // of the facet that begins there
   bool isAnyHere = false, isAnyAway = false;
-  for (size_t at = 0; at < faces.size() && !(isAnyHere && isAnyAway);) {
+  for (size_t at = 0; at < faces.size();) {
+    const size_t facet = at;
     const int count = faces[at++];
     const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
     at += corners.size();
-    if (count < 3 || std::ranges::any_of(corners, [&](int i) { return i < 0 || i >= int(seen.size()); })) continue;
+    if (count < 3 || std::ranges::any_of(corners, [&](int i) { return i < 0 || i >= int(vertices.size()); })) continue;
     double area = 0;
     for (size_t i = 0; i < corners.size(); ++i) {
-      const OdGePoint3d &a = seen.data()[corners[i]], &b = seen.data()[corners[(i + 1) % corners.size()]];
+      const OdGePoint3d &a = seen[corners[i]], &b = seen[corners[i + 1 < corners.size() ? i + 1 : 0]];
       area += a.x * b.y - b.x * a.y;
     }
+    looksHere_[facet] = area > 0;
     (area > 0 ? isAnyHere : isAnyAway) = true;
   }
-  return isAnyHere && isAnyAway;
-}
-
-// Where a curved surface turns away from the viewer: between two facets, only one of which looks at him.
-void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
-  struct Facet {
-    bool looksHere;
-    double breadth;  // beside the edge: so far the facet may reach towards the viewer
-    int from, to;
-    bool hasNeighbor = false;
-  };
-  const OdGePoint3dArray seen = solidPoints(vertices);
-  if (!looksBothWays(seen, faces)) return;
-  std::pmr::monotonic_buffer_resource memory(64 * faces.size());
-  std::pmr::unordered_map<uint64_t, Facet> facets(&memory);  // by edge
+  if (!isAnyHere || !isAnyAway) return;
   const double width = lineWidth(look());
   setPen(argb(look()));
-  const auto drawBetween = [&](const Facet& one, const Facet& other) {
-    if (one.looksHere == other.looksHere) return;
+  const auto corner = [&](int facet, int place, int next) {
+    const int first = facet + 1, count = faces[size_t(facet)];
+    return size_t(faces[size_t(first + (place - first + next) % count)]);
+  };
+  const auto breadth = [&](int facet, int place) {  // beside the edge: so far it may reach towards the viewer
+    const OdGePoint3d &a = seen[corner(facet, place, 0)], &b = seen[corner(facet, place, 1)];
+    return (seen[corner(facet, place, 2)] - a).crossProduct((b - a).normal()).length();
+  };
+  const std::vector<FacetJoint> own = kept_ ? std::vector<FacetJoint>() : jointsOf(vertices, faces);
+  for (const FacetJoint& joint : kept_ ? kept_->joints() : own) {
+    if (looksHere_[size_t(joint.oneFacet)] == looksHere_[size_t(joint.otherFacet)]) continue;
     // Within a pixel there may be the next facets, too.
-    const double lift = DepthCanvas::usualLift + 3 * std::max(one.breadth, other.breadth);
-    const OdGePoint3dArray ends{vertices[size_t(one.from)], vertices[size_t(one.to)]};
+    const double lift = DepthCanvas::usualLift +
+                        3 * std::max(breadth(joint.oneFacet, joint.one), breadth(joint.otherFacet, joint.other));
+    const size_t from = corner(joint.oneFacet, joint.one, 0), to = corner(joint.oneFacet, joint.one, 1);
+    if (depths && areWhole_) {
+      const OdGePoint3d ends[] = {seen[from], seen[to]};
+      depths->line(ends, pen_, int(std::lround(width)), lift);
+      continue;
+    }
+    const OdGePoint3d ends[] = {vertices[from], vertices[to]};
     region_.forEachPiece(ends, [&](Points piece) {
       depths ? depths->line(solidPoints(piece), pen_, int(std::lround(width)), lift) : drawLine(piece, false);
     });
-  };
-  for (size_t at = 0; at < faces.size();) {
-    const int count = faces[at++];
-    const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
-    at += corners.size();
-    if (count < 3 || std::ranges::any_of(corners, [&](int i) { return i < 0 || i >= int(seen.size()); })) continue;
-    const auto corner = [&](size_t i) { return seen[size_t(corners[i % corners.size()])]; };
-    double area = 0;
-    for (size_t i = 0; i < corners.size(); ++i) area += corner(i).x * corner(i + 1).y - corner(i + 1).x * corner(i).y;
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const int a = corners[i], b = corners[(i + 1) % corners.size()];
-      const OdGeVector3d edge = (corner(i + 1) - corner(i)).normal();
-      const Facet facet{area > 0, (corner(i + 2) - corner(i)).crossProduct(edge).length(), a, b};
-      const auto [other, isNew] = facets.try_emplace(uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)), facet);
-      if (isNew) continue;
-      other->second.hasNeighbor = true;
-      drawBetween(facet, other->second);
-    }
-  }
-  // A surface that closes in itself has corners of its own on both sides of the seam.
-  std::pmr::map<std::array<double, 6>, const Facet*> seams(&memory);
-  for (const auto& [edge, facet] : facets) {
-    if (facet.hasNeighbor) continue;
-    const OdGePoint3d &a = vertices[size_t(facet.from)], &b = vertices[size_t(facet.to)];
-    const std::array ahead{a.x, a.y, a.z, b.x, b.y, b.z}, back{b.x, b.y, b.z, a.x, a.y, a.z};
-    const auto [other, isNew] = seams.try_emplace(std::min(ahead, back), &facet);
-    if (!isNew) drawBetween(facet, *other->second);
-  }
-}
-
-// Those between two facets with nearly the same normal.
-static void hideSmoothEdges(std::span<const OdGePoint3d> vertices, std::span<const int> faces, double cosine,
-                            OdGiEdgeData& edges) {
-  std::unordered_map<uint64_t, std::pair<OdGeVector3d, size_t>> known;  // the facet at an edge, and its place there
-  size_t edge = 0;
-  const auto at = [&](int corner) { return vertices[size_t(std::clamp(corner, 0, int(vertices.size()) - 1))]; };
-  for (size_t place = 0; place < faces.size() && !vertices.empty();) {
-    const size_t count = size_t(std::abs(faces[place++]));
-    if (count > faces.size() - place) break;
-    const std::span<const int> corners = faces.subspan(place, count);
-    place += count;
-    OdGePoint3dArray points;
-    for (int corner : corners) points.push_back(at(corner));
-    const OdGeVector3d normal = normalOf(points).normalize();
-    edges.visible.resize(std::max(edges.visible.size(), edge + count), 1);
-    for (size_t i = 0; i < count; ++i, ++edge) {
-      const auto [a, b] = std::minmax(corners[i], corners[(i + 1) % count]);
-      const auto [other, isNew] = known.try_emplace(uint64_t(a) << 32 | uint32_t(b), normal, edge);
-      if (isNew || std::abs(other->second.first.dotProduct(normal)) < cosine) continue;
-      edges.visible[edge] = edges.visible[other->second.second] = 0;
-    }
   }
 }
 
@@ -557,9 +455,21 @@ static size_t edgesOf(std::span<const int> faces) {
   return count;
 }
 
+void Renderer::drawKept(const KeptFaces& faces) {
+  kept_ = &faces;
+  shell(faces.points, faces.faces);
+  kept_ = nullptr;
+}
+
 void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                         const OdGiFaceData* faceData) {
   facesOf_ = path().empty() ? nullptr : path().back();
+  // Bodies hide the edges of their facets.
+  const bool isBody =
+      kept_ ? kept_->isBody : edges && !edges->visible.empty() && std::ranges::count(edges->visible, 1) == 0;
+  const bool outlines = depths ? viewport().faces->hasEdges && viewport().faces->colors == FaceStyle::kBackground
+                               : outlinesBodies && isBody;
+  if (depths || outlines) place(vertices, places_), areWhole_ = isBetweenDepths(region_, vertices);
   if (depths) {
     nameObject();
     const FaceStyle& style = *viewport().faces;
@@ -568,9 +478,9 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
                                                : std::optional<OdCmEntityColor>();
     how.color = material.value_or(how.color);
     Paint paint = paintOf(how, material.has_value());
-    std::optional<CornerNormals> corners;
-    if (paint.isLit && style.isSmooth) corners.emplace(vertices, faces);
-    const bool isDrawn = !faceData && drawTriangles(vertices, faces, paint, corners ? &*corners : nullptr);
+    const bool isSmooth = paint.isLit && style.isSmooth;
+    const bool isDrawn = !faceData && drawTriangles(vertices, faces, paint, isSmooth);
+    const CornerNormals corners(vertices, faces);
     std::vector<OdGePoint3dArray> loops;
     Normals normals;
     const auto draw = [&] {
@@ -586,20 +496,27 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       for (int i = 0; i < std::abs(count) && at < faces.size(); ++i, ++at) {
         if (faces[at] < 0 || faces[at] >= int(vertices.size())) continue;
         loop.push_back(OdGePoint3d(vertices[size_t(faces[at])]));
-        if (corners) normals.push_back(corners->at(face, size_t(faces[at])));
+        if (isSmooth) normals.push_back(corners.at(face, size_t(faces[at])));
       }
     }
     draw();
-    if (style.hasEdges && style.colors == FaceStyle::kBackground) drawSilhouettes(vertices, faces);
   }
-  // Bodies hide the edges of their facets.
-  const bool isBody = edges && !edges->visible.empty() && std::ranges::count(edges->visible, 1) == 0;
-  if (!depths && outlinesBodies && isBody) drawSilhouettes(vertices, faces);
-  if (!showsEdges() || (isBody && edges->visible.size() >= edgesOf(faces))) return;
+  if (outlines) drawSilhouettes(vertices, faces);
+  if (!showsEdges() || (isBody && (kept_ || edges->visible.size() >= edgesOf(faces)))) return;
+  const double bend = depths ? viewport().faces->smoothBend : 0;
+  const double cosine = std::cos(std::min(bend, 180.0) * OdaPI / 180);
+  if (kept_) {
+    constexpr double everywhere = 2;
+    for (const auto& [from, to] : kept_->edges(bend > 0 ? cosine : everywhere)) {
+      const OdGePoint3d line[] = {vertices[size_t(from)], vertices[size_t(to)]};
+      lineOut(line, true);
+    }
+    return;
+  }
   OdGiEdgeData sharp;
-  if (const double bend = depths ? viewport().faces->smoothBend : 0; bend > 0) {
+  if (bend > 0) {
     if (edges) sharp = *edges;
-    hideSmoothEdges(vertices, faces, std::cos(std::min(bend, 180.0) * OdaPI / 180), sharp);
+    hideSmoothEdges(vertices, faces, cosine, sharp.visible);
     edges = &sharp;
   }
   OdGiBaseVectorizer::facesOut(vertices, faces, edges, faceData);
@@ -1055,17 +972,19 @@ void Renderer::popClipBoundary() {
 
 void Renderer::clipDepths() {
   if (!depths) return;
-  if (clips().empty()) return void(depths->clip = nullptr);
-  depths->clip = std::make_shared<const std::function<bool(const OdGePoint3d&)>>(
-      [clips = clips(), toWorld = region_.toView.inverse(), perspective = region_.perspective,
-       size = viewport().pixelSize(), right = viewport().width() / 2.0,
-       up = viewport().height() / 2.0](const OdGePoint3d& pixel) {
-        const OdGePoint3d seen((pixel.x - right) * size, (up - pixel.y) * size, pixel.z * size);
-        const OdGePoint3d point = toWorld * perspective.inverse(seen);
-        return std::ranges::all_of(clips, [&](const Clip& clip) {
-          return isInside(clip.polygon, (clip.worldToClip * point).convert2d()) != clip.inverted;
-        });
-      });
+  depths->clip = nullptr;
+  if (clips().empty()) return;
+  (keepsToFirstClip && clips().size() == 1 ? depths->outline : depths->clip) =
+      std::make_shared<const std::function<bool(const OdGePoint3d&)>>(
+          [clips = clips(), toWorld = region_.toView.inverse(), perspective = region_.perspective,
+           size = viewport().pixelSize(), right = viewport().width() / 2.0,
+           up = viewport().height() / 2.0](const OdGePoint3d& pixel) {
+            const OdGePoint3d seen((pixel.x - right) * size, (up - pixel.y) * size, pixel.z * size);
+            const OdGePoint3d point = toWorld * perspective.inverse(seen);
+            return std::ranges::all_of(clips, [&](const Clip& clip) {
+              return isInside(clip.polygon, (clip.worldToClip * point).convert2d()) != clip.inverted;
+            });
+          });
 }
 
 bool Renderer::cutsSingly() const { return !isCutSingly_.empty() && std::ranges::count(isCutSingly_, true); }

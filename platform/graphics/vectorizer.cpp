@@ -413,6 +413,7 @@ void OdGiBaseVectorizer::facesOut(Points vertices, std::span<const int> faces, c
 void OdGiBaseVectorizer::shell(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                                const OdGiFaceData* faceData) {
   if (isHidden_) return;
+  if (isIdentity_) return facesOut(vertices, faces, edges, faceData);
   Points world = toWorld(vertices);
   OdGePoint3dArray kept(world.begin(), world.end());
   facesOut(kept, faces, edges, faceData);

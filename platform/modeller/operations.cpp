@@ -606,9 +606,10 @@ class KernelModeller final : public Modeller {
   bool isValid(const BodyShape& body) override { return body && BRepCheck_Analyzer(of(body)).IsValid(); }
   const BodyParts& parts(const BodyShape& body) override { return partsOf(*body); }
 
-  std::vector<std::vector<BodyCurve>> isolines(const BodyShape& body, int count) override {
+  const std::vector<std::vector<BodyCurve>>& isolines(const BodyShape& body, int count) override {
     return isolinesOf(*body, count);
   }
+  std::vector<std::shared_ptr<const BodyLines>>& lines(const BodyShape& body) override { return body->lines; }
   const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) override {
     return trianglesOf(body, unmeshed_, deviation);
   }

@@ -29,7 +29,7 @@ void meshed(const ModelBody& body, double deviation) {
   deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));          // not anew for each step of the wheel
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
   BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
-  body.facetDeviation = deviation, body.triangles.clear();
+  body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
 }
 
 // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
@@ -141,31 +141,31 @@ const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     if (mesh.IsNull()) continue;
     const bool isTurned = face.Orientation() == TopAbs_REVERSED;
-    if (!mesh->HasNormals()) mesh->ComputeNormals();
-    for (int i = 1; i <= mesh->NbNodes(); ++i) {
-      part.points.append(pointOf(mesh->Node(i).Transformed(place)));
-      const gp_Dir normal = mesh->Normal(i).Transformed(place);
-      part.normals.push_back(vectorOf(normal.XYZ()) * (isTurned ? -1 : 1));
-    }
+    part.points.reserve(size_t(mesh->NbNodes())), part.faces.reserve(4 * size_t(mesh->NbTriangles()));
+    for (int i = 1; i <= mesh->NbNodes(); ++i) part.points.append(pointOf(mesh->Node(i).Transformed(place)));
     for (int i = 1; i <= mesh->NbTriangles(); ++i) {
       int a, b, c;
       mesh->Triangle(i).Get(a, b, c);
       if (isTurned) std::swap(b, c);
-      part.corners.insert(part.corners.end(), {a - 1, b - 1, c - 1});
+      part.faces.insert(part.faces.end(), {3, a - 1, b - 1, c - 1});
     }
   }
   return all;
 }
 
-std::vector<std::vector<BodyCurve>> isolinesOf(const ModelBody& body, int count) {
+const std::vector<std::vector<BodyCurve>>& isolinesOf(const ModelBody& body, int count) {
+  std::vector<std::vector<BodyCurve>>& lines = body.isolines;
+  if (count == body.isolineCount) return lines;
   const BodyParts& all = partsOf(body);
-  std::vector<std::vector<BodyCurve>> lines(all.faces.size());
-  if (count < 1) return lines;
-  bool isCut = false;
-  for (size_t i = 0; i < all.faces.size(); ++i) isCut |= !all.faces[i].isPlanar && !fillsItsRange(body.faces[i]);
-  if (isCut) meshed(body, 0);
-  for (size_t i = 0; i < all.faces.size(); ++i) {
-    if (!all.faces[i].isPlanar) addIsolines(body.faces[i], count, lines[i]);
+  lines.assign(all.faces.size(), {});
+  if (count > 0) {
+    bool isCut = false;
+    for (size_t i = 0; i < all.faces.size(); ++i) isCut |= !all.faces[i].isPlanar && !fillsItsRange(body.faces[i]);
+    if (isCut) meshed(body, 0);
+    for (size_t i = 0; i < all.faces.size(); ++i) {
+      if (!all.faces[i].isPlanar) addIsolines(body.faces[i], count, lines[i]);
+    }
   }
+  body.isolineCount = count;
   return lines;
 }

@@ -8,9 +8,11 @@
 #include "entities/point.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
+#include "graphics/kept_faces.h"
 #include "solids/body_output.h"
 #include "solids/body_text.h"
 #include "solids/draw_edge.h"
+#include "solids/drawn_body.h"
 #include "solids/region.h"
 #include "solids/section_plane.h"
 #include "solids/solid3d.h"
@@ -290,20 +292,23 @@ void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) con
   if (look.material && database()) traits.setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
 }
 
-void BodyEntity::drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
+void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, int firstMarker) const {
   const std::vector<BodyParts::Face>& all = modeller().parts(body).faces;
   const double deviation = draw->deviation(kOdGiMaxDevForFacet, modeller().extents(body).center());
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdGiSubEntityTraits whole = traits;
   int marker = firstMarker;
-  for (const BodyTriangles& part : modeller().triangles(body, deviation)) {
-    std::vector<int> faces(part.corners.size() / 3 * 4, 3);
-    for (size_t i = 0; i < faces.size() / 4; ++i) std::copy_n(&part.corners[3 * i], 3, &faces[4 * i + 1]);
-    OdGiEdgeData hidden;
-    hidden.visible.assign(part.corners.size(), 0);
+  const bool isPicture = display.isPicture();
+  for (const BodyTriangles& part :
+       isPicture ? drawnTriangles(body, deviation) : modeller().triangles(body, deviation)) {
     traits = whole, takeLook(traits, all[size_t(marker - firstMarker)].look);
     traits.setSelectionMarker(marker++);
-    draw->geometry().shell(part.points, faces, &hidden);
+    if (isPicture) {
+      display.drawKept(*part.kept);
+      continue;
+    }
+    const OdGiEdgeData hidden{std::vector<uint8_t>(part.faces.size() / 4 * 3, 0), {}};
+    draw->geometry().shell(part.points, part.faces, &hidden);
   }
   traits = whole, traits.setSelectionMarker(marker);
 }
@@ -313,20 +318,39 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
   const BodyParts& parts = modeller().parts(body);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
-  if (display && display->showsFaces()) drawFaces(draw, body, firstMarker + int(parts.edges.size()));
+  const int firstFace = firstMarker + int(parts.edges.size());
+  if (display && display->showsFaces()) drawFaces(draw, *display, body, firstFace);
   if (display && !display->showsEdges()) return;
   const OdGiSubEntityTraits whole = traits;
+  const auto wear = [&](const PartLook& look, int marker) {
+    traits = whole, takeLook(traits, look);
+    traits.setSelectionMarker(marker);
+  };
+  const bool hasIsolines = !display || display->showsIsolines();
+  const int isolines = shortVariable(L"ISOLINES", 4);
+  if (display && display->isPicture() && traits.thickness() == 0) {
+    const auto lines =
+        linesOf(body, draw->deviation(kOdGiMaxDevForCurve, OdGePoint3d::kOrigin), hasIsolines ? isolines : -1);
+    for (const auto& [edge, points] : lines->edges) {
+      wear(parts.edges[size_t(edge)].look, firstMarker + edge);
+      draw->geometry().polyline(points);
+    }
+    for (const auto& [face, points] : lines->isolines) {
+      if (!hasIsolines) break;
+      wear(parts.faces[size_t(face)].look, firstFace + face);
+      draw->geometry().polyline(points);
+    }
+    return void(traits = whole);
+  }
   for (size_t i = 0; i < parts.edges.size(); ++i) {
-    traits = whole, takeLook(traits, parts.edges[i].look);
-    traits.setSelectionMarker(firstMarker + int(i));
+    wear(parts.edges[i].look, firstMarker + int(i));
     drawEdge(*parts.edges[i].curve, draw);
   }
-  if (display && !display->showsIsolines()) return void(traits = whole);
+  if (!hasIsolines) return void(traits = whole);
   size_t face = 0;
   if (display) display->drawsIsolines(true);
-  for (const auto& lines : modeller().isolines(body, shortVariable(L"ISOLINES", 4))) {  // each stands for its face
-    traits = whole, takeLook(traits, parts.faces[face].look);
-    traits.setSelectionMarker(firstMarker + int(parts.edges.size() + face++));
+  for (const auto& lines : modeller().isolines(body, isolines)) {  // each stands for its face
+    wear(parts.faces[face].look, firstFace + int(face)), ++face;
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
   if (display) display->drawsIsolines(false);

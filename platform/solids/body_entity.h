@@ -5,6 +5,7 @@
 #include "graphics/traits.h"
 #include "solids/modeller.h"
 
+class FaceDisplay;
 class OdDbRegion;
 struct StoredBody;
 
@@ -53,7 +54,7 @@ class BodyEntity : public OdDbEntity {
   OdResult writeMaterials(OdDbDxfFiler& filer) const;
   void readMaterials(OdDbDxfFiler& filer);
   void drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const;
-  void drawFaces(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const;
+  void drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, int firstMarker) const;
   void takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const;
 
   mutable BodyShape shape_;

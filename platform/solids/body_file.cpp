@@ -101,9 +101,9 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
     if (!body) continue;
     const OdGeExtents3d box = modeller().extents(body);
     for (const BodyTriangles& face : modeller().triangles(body, (box.maxPoint - box.minPoint).length() / 100)) {
-      for (size_t i = 0; i + 2 < face.corners.size(); i += 3) {
-        add(face.points[size_t(face.corners[i])], face.points[size_t(face.corners[i + 1])],
-            face.points[size_t(face.corners[i + 2])]);
+      for (size_t i = 0; i < face.faces.size(); i += 4) {
+        add(face.points[size_t(face.faces[i + 1])], face.points[size_t(face.faces[i + 2])],
+            face.points[size_t(face.faces[i + 3])]);
       }
     }
   }

@@ -3,6 +3,8 @@
 #include "entities/face.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
+#include "graphics/face_display.h"
+#include "graphics/kept_faces.h"
 
 // Calls with the corners of each face and whether the edges that start there show.
 template <class Take>
@@ -71,8 +73,28 @@ OdResult FacetedEntity::subTransformBy(const OdGeMatrix3d& matrix) {
 
 bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const { return drawFacets(draw, facets()), true; }
 
-void FacetedEntity::drawFacets(OdGiWorldDraw* draw, const FacetList& list) {
-  OdGiEdgeData edges;
-  edges.visible = list.visible;
-  draw->geometry().shell(list.points, list.faces, edges.visible.empty() ? nullptr : &edges);
+struct FacetedEntity::Kept {
+  explicit Kept(FacetList facets) : list(std::move(facets)), faces(list.points, list.faces, list.visible) {}
+  Kept(const Kept&) = delete;
+  bool shows(const FacetList& other) const {
+    const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) {
+      return a.x == b.x && a.y == b.y && a.z == b.z;
+    };
+    return list.faces == other.faces && list.visible == other.visible &&
+           std::ranges::equal(list.points, other.points, isSame);
+  }
+  const FacetList list;
+  const KeptFaces faces;
+};
+
+void FacetedEntity::drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group) const {
+  auto* const display = dynamic_cast<FaceDisplay*>(draw);
+  if (!display || !display->isPicture() || !display->showsFaces()) {
+    OdGiEdgeData edges;
+    edges.visible = list.visible;
+    return draw->geometry().shell(list.points, list.faces, edges.visible.empty() ? nullptr : &edges);
+  }
+  kept_.resize(std::max(kept_.size(), group + 1));
+  if (!kept_[group] || !kept_[group]->shows(list)) kept_[group] = std::make_shared<Kept>(std::move(list));
+  display->drawKept(kept_[group]->faces);
 }

@@ -31,10 +31,15 @@ class FacetedEntity : public OdDbEntity {
 
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
-  static void drawFacets(OdGiWorldDraw* draw, const FacetList& list);
+  // Of those that don't all look alike each group has a number.
+  void drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group = 0) const;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { parts_.change(change); }
   void subAppended() override { parts_.store(*this); }
   void subClose() override { parts_.store(*this); }
 
   OwnedEntities parts_;
+
+ private:
+  struct Kept;  // from the last picture, of each group
+  mutable std::vector<std::shared_ptr<const Kept>> kept_;
 };

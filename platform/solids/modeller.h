@@ -18,6 +18,8 @@
 #include "geometry/plane.h"
 
 class BodyOutput;
+class KeptFaces;
+struct BodyLines;
 struct ModelBody;
 using BodyShape = std::shared_ptr<const ModelBody>;  // never changed: undo and copies share it; null: none
 using BodyCurve = std::shared_ptr<const OdGeCurve3d>;
@@ -66,8 +68,8 @@ struct BodyMeasures {
 
 struct BodyTriangles {  // of one face
   OdGePoint3dArray points;
-  std::vector<OdGeVector3d> normals;  // at the points
-  std::vector<int> corners;           // three to a triangle, counter-clockwise from outside
+  std::vector<int> faces;  // for each triangle a 3 and its corners, counter-clockwise from outside
+  mutable std::shared_ptr<const KeptFaces> kept;  // once they were drawn
 };
 
 struct SweepForm {
@@ -171,11 +173,14 @@ class Modeller {
   // ---- What a body is ----
   virtual bool isValid(const BodyShape& body) = 0;
   virtual const BodyParts& parts(const BodyShape& body) = 0;
-  virtual std::vector<std::vector<BodyCurve>> isolines(const BodyShape& body, int count) = 0;  // for each face
+  // For each face; until it is asked for another count or finer triangles.
+  virtual const std::vector<std::vector<BodyCurve>>& isolines(const BodyShape& body, int count) = 0;
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
   // For each face; until it is asked for finer ones.
   virtual const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) = 0;
+  // What whoever draws the body keeps with it, until it gets other triangles.
+  virtual std::vector<std::shared_ptr<const BodyLines>>& lines(const BodyShape& body) = 0;
   // What a viewer sees of the edges.
   virtual std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
                                              const OdGeVector3d& up, const ProjectionForm& form) = 0;

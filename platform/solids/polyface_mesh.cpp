@@ -67,14 +67,14 @@ bool OdDbPolyFaceMesh::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto alike = [](const OdDbEntity& a, const OdDbEntity& b) {
     return a.layerId() == b.layerId() && a.color() == b.color();
   };
-  while (!left.isEmpty()) {
+  for (size_t group = 0; !left.isEmpty(); ++group) {
     OdArray<OdDbFaceRecord*> now, later;
     for (OdDbFaceRecord* face : left) (alike(*face, *left[0]) ? now : later).append(face);
     if (!alike(*now[0], *this)) {
       draw->subEntityTraits().setLayer(now[0]->layerId());
       draw->subEntityTraits().setTrueColor(now[0]->color().entityColor());
     }
-    drawFacets(draw, facetsOf(now));
+    drawFacets(draw, facetsOf(now), group);
     left = std::move(later);
   }
   return true;

@@ -329,7 +329,17 @@ OdResult OdDbSubDMesh::setBox(double x, double y, double z, int xDivisions, int 
 }
 
 // More than four steps would only cost: the faces are smaller than pixels by then.
-FacetList OdDbSubDMesh::facets() const { return facets(level_); }
+FacetList OdDbSubDMesh::facets() const {
+  if (level_ == 0) return facets(0);
+  if (!smoothed_ || !isStill(smoothed_->source))
+    smoothed_ = std::make_shared<Smoothed>(Smoothed{{vertices_, faces_, level_}, facets(level_)});
+  return smoothed_->facets;
+}
+
+bool OdDbSubDMesh::isStill(const Source& source) const {
+  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
+  return source.level == level_ && source.faces == faces_ && std::ranges::equal(source.vertices, vertices_, isSame);
+}
 
 FacetList OdDbSubDMesh::facets(int level) const {
   FacetList list;
@@ -367,8 +377,8 @@ void OdDbSubDMesh::forEachTriangle(
 bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
   const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
   if (!section) return FacetedEntity::subWorldDraw(draw);
-  if (!cutBody_ || cutBody_->vertices != vertices_ || cutBody_->faces != faces_ || cutBody_->level != level_)
-    cutBody_ = std::make_shared<CutBody>(CutBody{vertices_, faces_, level_, toBody(false)});
+  if (!cutBody_ || !isStill(cutBody_->source))
+    cutBody_ = std::make_shared<CutBody>(CutBody{{vertices_, faces_, level_}, toBody(false)});
   const BodyShape& whole = cutBody_->body;
   if (!whole) return FacetedEntity::subWorldDraw(draw);
   section->drawCut(draw, whole, [&](const BodyShape& part) {

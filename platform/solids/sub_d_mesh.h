@@ -68,12 +68,22 @@ class OdDbSubDMesh : public FacetedEntity {
   std::vector<int> edges_;       // pairs of vertices that are to stay sharp …
   std::vector<double> creases_;  // … and up to which level: kept as they are
 
-  // What a live section cuts, and of which mesh it was made.
-  struct CutBody {
+  // Of which mesh something was made.
+  struct Source {
     OdGePoint3dArray vertices;
     OdArray<int> faces;
     int level = 0;
+  };
+  bool isStill(const Source& source) const;
+  // What a live section cuts.
+  struct CutBody {
+    Source source;
     std::shared_ptr<const ModelBody> body;
   };
   mutable std::shared_ptr<const CutBody> cutBody_;
+  struct Smoothed {
+    Source source;
+    FacetList facets;
+  };
+  mutable std::shared_ptr<const Smoothed> smoothed_;
 };

@@ -1,7 +1,10 @@
 #include "entities/face.h"
+#include "entities/picture.h"
 #include "geometry/curve3d.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+#include "solids/solid3d.h"
+#include "solids/sub_d_mesh.h"
 #include "tests/entities/drawing_test.h"
 
 namespace {
@@ -82,4 +85,37 @@ TEST_F(Meshes, FacesShareVertices) {
   ASSERT_TRUE(first);
   EXPECT_TRUE(first->isEdgeVisibleAt(0) && first->isEdgeVisibleAt(1));
   EXPECT_FALSE(first->isEdgeVisibleAt(3));
+}
+
+// Pictures keep much of what they found out about faces.
+TEST_F(Meshes, PicturesForgetFacesThatHaveChanged) {
+  using Made = std::unique_ptr<OdDbEntity>;
+  const auto ball = [](int level) {
+    auto mesh = std::make_unique<OdDbSubDMesh>();
+    mesh->setSphere(2, 8, 6, level);
+    return mesh;
+  };
+  const std::function<Made()> kinds[] = {[&]() -> Made { return hill(); }, [&]() -> Made { return ball(0); },
+                                         [&]() -> Made { return ball(2); },
+                                         [&]() -> Made {
+                                           auto solid = std::make_unique<OdDb3dSolid>();
+                                           solid->createFrustum(3, 1, 1, 1);
+                                           return solid;
+                                         }};
+  for (const OdGsView::RenderMode mode : {OdGsView::kHiddenLine, OdGsView::kGouraudShadedWithWireframe}) {
+    const auto picture = [&](const Made& entity) {
+      OdGsView view;
+      view.setView({5, -8, 6}, {1, 1, 1}, OdGeVector3d::kZAxis, 10, 10);
+      view.setMode(mode);
+      return drawPicture(view, {entity.get()}, 100, 100, 0xFF000000).argb;
+    };
+    for (const auto& make : kinds) {
+      const Made shown = make(), fresh = make();
+      const auto before = picture(shown);
+      for (const Made& one : {std::ref(shown), std::ref(fresh)})
+        one->transformBy(OdGeMatrix3d::rotation(1, {1, 1, 0}) * OdGeMatrix3d::scaling(1.3));
+      EXPECT_NE(picture(shown), before);
+      EXPECT_EQ(picture(shown), picture(fresh));
+    }
+  }
 }

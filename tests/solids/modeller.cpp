@@ -236,12 +236,12 @@ TEST(Modeller, ShowsBodies) {
   EXPECT_EQ(isolines, 4u);
   double area = 0;
   for (const BodyTriangles& face : m.triangles(cylinder, 0.001)) {
-    for (size_t i = 0; i < face.corners.size(); i += 3) {
-      const OdGePoint3d &a = face.points[face.corners[i]], &b = face.points[face.corners[i + 1]],
-                        &c = face.points[face.corners[i + 2]];
+    for (size_t i = 0; i < face.faces.size(); i += 4) {
+      const OdGePoint3d &a = face.points[face.faces[i + 1]], &b = face.points[face.faces[i + 2]],
+                        &c = face.points[face.faces[i + 3]];
       const OdGeVector3d across = (b - a).crossProduct(c - a);
       area += across.length() / 2;
-      EXPECT_GT(across.dotProduct(face.normals[size_t(face.corners[i])]), 0);
+      EXPECT_GT(across.dotProduct(a - m.extents(cylinder).center()), 0);
     }
   }
   EXPECT_NEAR(area, 6 * OdaPI, 0.05);
