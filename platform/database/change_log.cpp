@@ -102,7 +102,7 @@ void ChangeLog::tellTouched() {
   auto touched = std::exchange(touched_, {});
   for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a handler may undo on its own
   DrawingState& state = database_->state();
-  ++state.changes;
+  for (const Touched& t : touched) state.noteChange(t.slot);
   for (const wchar_t* name : std::exchange(state.undoneVariables, {})) state.tellVariable(name, false);
   const auto& reactors = state.reactors;
   for (const Touched& t : touched) {

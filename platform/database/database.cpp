@@ -15,10 +15,10 @@ ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
 static OdDbDatabase* working = nullptr;
 OdDbDatabase* workingDatabase() { return working; }
 // Limits, elevation, base point and coordinate system of the sheets are kept beside those of the model.
-static OdString nameInCurrentSpace(const OdString& name) {
+static const wchar_t* nameInCurrentSpace(const wchar_t* name) {
   if (working->currentSpaceId() == working->getModelSpaceId()) return name;
-  const OdString onSheet = L"P" + name;
-  return findHeaderVariable(onSheet) >= 0 ? onSheet : name;
+  const int onSheet = findHeaderVariable(OdString(L"P") + name);
+  return onSheet >= 0 ? headerVariables()[size_t(onSheet)].name : name;
 }
 
 void setWorkingDatabase(OdDbDatabase* database) {
@@ -86,7 +86,7 @@ void DrawingState::takeContainer(OdDbStub* slot) {
 }
 
 OpenedObject DrawingState::tellAppended(OdDbStub* slot) {
-  ++changes;
+  noteChange(slot);
   OpenedObject opened = ObjectAccess::openFresh(slot);
   ObjectAccess::subAppended(*slot->object);
   reactors.notify([&](OdDbDatabaseReactor& reactor) { reactor.objectAppended(database, slot->object); });

@@ -52,18 +52,15 @@ class DrawingState {
   // Found once, asked for all the time.
   OdDbObjectId modelSpace, layerZero, byLayer, byBlock, continuous;
 
-  // What takes a walk over all objects to find out, good until the next change.
-  uint64_t changes = 0;
-  struct Usage {
-    uint64_t asOf = uint64_t(-1);
-    std::unordered_set<OdDbObjectId> layers;                                 // some entity lies on them
-    std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> references;  // of each block
-  };
-  const Usage& usage();
+  // Both take a walk over all objects when they are first asked. The layers are good until the next change; of the
+  // references to blocks only what has changed since is looked at again.
+  const std::unordered_set<OdDbObjectId>& layersInUse();
+  OdDbObjectIdArray insertionsOf(OdDbObjectId block);
+  void noteChange(OdDbStub* slot);
 
   struct Reference {
-    std::shared_ptr<OdDbDatabase> drawing;  // several may show the same file
-    int64_t written;                        // when its file was, in nanoseconds since 1970
+    std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
+    int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
@@ -76,5 +73,9 @@ class DrawingState {
  private:
   void takeContainer(OdDbStub* slot);
 
-  Usage usage_;
+  uint64_t changes_ = 0, layersAsOf_ = uint64_t(-1);
+  std::unordered_set<OdDbObjectId> layersInUse_;
+  static constexpr size_t manyChanged_ = 200;
+  std::vector<OdDbStub*> changed_ = std::vector<OdDbStub*>(manyChanged_);   // as many: everything may have
+  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> insertions_;  // erased ones too, and some of other blocks
 };

@@ -67,9 +67,9 @@ OdResult OdDbGroup::append(OdDbObjectId id) { return append(OdDbObjectIdArray{id
 
 OdResult OdDbGroup::remove(const OdDbObjectIdArray& ids) {
   const std::unordered_set<OdDbObjectId> leaving(ids.begin(), ids.end());
-  for (OdDbObjectId id : leaving) {
-    if (!members_.contains(id)) return eKeyNotFound;
-  }
+  auto strangers = leaving;
+  for (OdDbObjectId id : members_) strangers.erase(id);
+  if (!strangers.empty()) return eKeyNotFound;
   assertWriteEnabled();
   std::erase_if(members_, [&](OdDbObjectId id) { return leaving.count(id); });
   for (OdDbObjectId id : leaving) setWatched(id, false);

@@ -94,7 +94,7 @@ void ObjectAccess::tellModified(OdDbStub* slot) {
   const OdDbObject* object = slot->object;
   if (!changed || slot->isErased()) return;
 
-  ++slot->database->state().changes;
+  slot->database->state().noteChange(slot);
   const OpenedObject held(OdDbObjectId(slot), OdDb::kForRead);  // a handler may take the object away
   if (const ObjectExtras* extras = object->extras_.get()) {
     extras->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.modified(object); });
@@ -134,7 +134,7 @@ OdResult OdDbObject::erase(bool erasing) {
   OdDbStub* slot = stub_;
   slot->database->state().log.erasing(slot);
   slot->set(OdDbStub::kErased, erasing);
-  ++slot->database->state().changes;
+  slot->database->state().noteChange(slot);
   subErase(erasing);
   if (extras_) {
     extras_->links.reactors.notify([&](OdDbObjectReactor& reactor) { reactor.erased(this, erasing); });

@@ -5,33 +5,58 @@
 #include "database/header_variables.h"
 #include "database/styles/layer_record.h"
 
-const DrawingState::Usage& DrawingState::usage() {
-  if (usage_.asOf == changes) return usage_;
-  usage_ = {changes, {}, {}};
+void DrawingState::noteChange(OdDbStub* slot) {
+  ++changes_;
+  if (slot && changed_.size() < manyChanged_) changed_.push_back(slot);
+}
+
+const std::unordered_set<OdDbObjectId>& DrawingState::layersInUse() {
+  if (std::exchange(layersAsOf_, changes_) == changes_) return layersInUse_;
+  layersInUse_.clear();
   slots.forEach([&](const OdDbStub& slot) {
     if (slot.isErased()) return;
-    if (OdDbObjectId layer = slot.object->layerId()) usage_.layers.insert(layer);
-    if (OdDbObjectId block = slot.object->blockTableRecord()) {
-      usage_.references[block].push_back(slot.object->objectId());
-    }
+    if (OdDbObjectId layer = slot.object->layerId()) layersInUse_.insert(layer);
   });
-  return usage_;
+  return layersInUse_;
+}
+
+OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
+  const auto shownBy = [](const OdDbStub* slot) {
+    return slot->object ? slot->object->blockTableRecord() : OdDbObjectId();
+  };
+  if (changed_.size() == manyChanged_) {
+    insertions_.clear();
+    slots.forEach([&](OdDbStub& slot) {
+      if (OdDbObjectId shown = shownBy(&slot)) insertions_[shown].push_back(OdDbObjectId(&slot));
+    });
+  } else {
+    for (OdDbStub* slot : changed_) {
+      const OdDbObjectId shown = shownBy(slot), id(slot);
+      if (!shown) continue;
+      std::vector<OdDbObjectId>& known = insertions_[shown];
+      if (std::ranges::find(known, id) == known.end()) known.push_back(id);
+    }
+  }
+  changed_.clear();
+  OdDbObjectIdArray ids;
+  if (const auto found = insertions_.find(block); found != insertions_.end()) {
+    for (OdDbObjectId id : found->second)
+      if (!id.stub()->isErased() && shownBy(id.stub()) == block) ids.push_back(id);
+  }
+  return ids;
 }
 
 bool OdDbLayerTableRecord::isInUse() const {
-  return database() && database()->state().usage().layers.count(objectId());
+  return database() && database()->state().layersInUse().contains(objectId());
 }
 
 OdDbObjectIdArray OdDbBlockTableRecord::getBlockReferenceIds(bool directOnly) const {
   OdDbObjectIdArray ids;
   if (!database()) return ids;
-  const auto& references = database()->state().usage().references;
   std::vector<OdDbObjectId> blocks{objectId()};
   std::unordered_set<OdDbObjectId> seen{objectId()};
   for (size_t i = 0; i < blocks.size(); ++i) {
-    auto found = references.find(blocks[i]);
-    if (found == references.end()) continue;
-    for (OdDbObjectId id : found->second) {
+    for (OdDbObjectId id : database()->state().insertionsOf(blocks[i])) {
       ids.push_back(id);
       const OdDbObjectId owner = OpenedObject(id, OdDb::kForRead).object()->ownerId();
       if (!directOnly && seen.insert(owner).second) blocks.push_back(owner);

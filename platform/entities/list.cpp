@@ -8,7 +8,9 @@
 #include "entities/viewport.h"
 
 OdString pointText(const OdGePoint3d& point) {
-  return formatText(L"X = %s  Y = %s  Z = %s", kvdbRToS(point.x), kvdbRToS(point.y), kvdbRToS(point.z));
+  const NumberStyle style = linearStyle();
+  const auto text = [&](double value) { return distanceText(value, style); };
+  return L"X = " + text(point.x) + L"  Y = " + text(point.y) + L"  Z = " + text(point.z);
 }
 
 OdString vectorText(const OdGeVector3d& vector) { return pointText(vector.asPoint()); }
@@ -20,7 +22,6 @@ OdString scaleText(double scale) {
 
 void OdDbEntity::list() const {
   const OdString& type = isA()->dxfName();
-  kvutPrintf(L"\n%s\n", type.empty() ? isA()->name() : type);
   Facts facts{{L"Layer", layer()}};
   if (auto block = open<OdDbBlockTableRecord>(blockId())) {
     const bool model = equalNoCase(block->getName(), L"*Model_Space");
@@ -42,5 +43,11 @@ void OdDbEntity::list() const {
   if (const auto* viewport = OdDbViewport::cast(this)) facts.append({L"number", formatText(L"%d", viewport->number())});
   seen.describe(facts);
   if (seen.normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(seen.normal())});
-  for (const auto& [name, value] : facts) kvutPrintf(L"%20s: %s\n", name, value);
+  OdString text = L"\n" + (type.empty() ? isA()->name() : type) + L"\n";
+  constexpr size_t width = 20;
+  for (const auto& [name, value] : facts) {
+    text.append(width - std::min(width, name.size()), L' ');
+    text += name + L": " + value + L"\n";
+  }
+  kvutPrintf(L"%s", text);
 }

@@ -1,5 +1,6 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepGProp.hxx>
@@ -7,15 +8,57 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
+#include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 
 #include "modeller/shapes.h"
 
+// The edges of a polyline follow each other: they share their ends without a search among all. Null when they don't, or
+// when one comes back to where it was.
+static TopoDS_Wire inOrder(const std::vector<TopoDS_Edge>& edges) {
+  std::vector<gp_Pnt> ends;
+  const double near = Precision::Confusion();
+  for (const TopoDS_Edge& edge : edges) {
+    const gp_Pnt from = BRep_Tool::Pnt(TopExp::FirstVertex(edge, true));
+    if (ends.empty()) ends.push_back(from);
+    if (edge.Orientation() != TopAbs_FORWARD || !from.IsEqual(ends.back(), near)) return {};
+    ends.push_back(BRep_Tool::Pnt(TopExp::LastVertex(edge, true)));
+  }
+  const bool isClosed = edges.size() > 1 && ends.front().IsEqual(ends.back(), near);
+  if (isClosed) ends.pop_back();
+  std::vector<gp_Pnt> sorted = ends;
+  const auto slanting = [](const gp_Pnt& p) {
+    return p.X() + 1.7 * p.Y() + 2.3 * p.Z();
+  };  // few lines have many in a row
+  std::ranges::sort(sorted, {}, slanting);
+  for (size_t i = 0; i < sorted.size(); ++i)
+    for (size_t k = i + 1; k < sorted.size() && slanting(sorted[k]) - slanting(sorted[i]) <= 4 * near; ++k)
+      if (sorted[i].IsEqual(sorted[k], near)) return {};
+
+  std::vector<TopoDS_Vertex> corners;
+  for (const gp_Pnt& end : ends) corners.push_back(BRepBuilderAPI_MakeVertex(end));
+  if (isClosed) corners.push_back(corners.front());
+  BRep_Builder builder;
+  TopoDS_Wire wire;
+  builder.MakeWire(wire);
+  for (size_t i = 0; i < edges.size(); ++i) {
+    double from = 0, until = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edges[i], from, until);
+    BRepBuilderAPI_MakeEdge edge(curve, corners[i], corners[i + 1], from, until);
+    if (!edge.IsDone()) return {};
+    builder.Add(wire, edge.Edge());
+  }
+  wire.Closed(isClosed);
+  return wire;
+}
+
 static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
+  if (TopoDS_Wire wire = inOrder(edges); !wire.IsNull()) return wire;
   TopTools_ListOfShape all;
   for (const TopoDS_Edge& edge : edges) all.Append(edge);
   BRepBuilderAPI_MakeWire wire;

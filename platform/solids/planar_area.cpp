@@ -28,34 +28,81 @@ double middleOf(const OdGeCurve2d& edge) {
   return (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
 }
 
+// An area with the boxes around its loops and edges: of thousands most lie far from what is asked.
+class Boxed {
+ public:
+  Boxed(const PlanarArea& area, double weld) : area_(&area) {
+    const OdGeVector2d margin(weld, weld);
+    for (const auto& loop : area.loops) {
+      OdGeBoundBlock2d around;
+      for (const auto& edge : loop) {
+        const OdGeBoundBlock2d box = edge->orthoBoundBlock();
+        edges_.push_back({{box.minPoint - margin, box.maxPoint + margin}, edge.get()});
+        around.addExt(edges_.back().box);
+      }
+      loops_.push_back({around, edges_.size()});
+    }
+  }
+
+  const PlanarArea& area() const { return *area_; }
+  // Edges near a place, until `see` gives true.
+  template <class See>
+  bool anyNear(const OdGeBoundBlock2d& place, See&& see) const {
+    size_t edge = 0;
+    for (const auto& [box, end] : loops_) {
+      if (!box.isDisjoint(place)) {
+        for (; edge < end; ++edge)
+          if (!edges_[edge].box.isDisjoint(place) && see(*edges_[edge].curve)) return true;
+      }
+      edge = end;
+    }
+    return false;
+  }
+  bool holds(OdGePoint2d point) const {
+    bool inside = false;
+    for (size_t i = 0; i < loops_.size(); ++i) {
+      if (loops_[i].box.isDisjoint({point, point})) continue;
+      inside ^= OdGeHatchBuilder::pointOnFace(point, area_->loops[i]) == OdGeLocation::inside;
+    }
+    return inside;
+  }
+
+ private:
+  struct LoopBox {
+    OdGeBoundBlock2d box;
+    size_t end;  // of its edges
+  };
+  struct EdgeBox {
+    OdGeBoundBlock2d box;
+    const OdGeCurve2d* curve;
+  };
+  const PlanarArea* area_;
+  std::vector<LoopBox> loops_;
+  std::vector<EdgeBox> edges_;
+};
+
 // How a piece of one area's boundary lies to the other area.
 enum class Side { inside, outside, along, against };
 
-Side sideOf(const OdGeCurve2d& piece, const PlanarArea& other, double weld) {
+Side sideOf(const OdGeCurve2d& piece, const Boxed& other, double weld) {
   OdGeVector2d direction, otherDirection;
   const OdGePoint2d middle = piece.evaluate(middleOf(piece), 1, &direction);
-  for (const auto& loop : other.loops) {
-    for (const auto& edge : loop) {
-      const double t = edge->closestParamTo(middle);
-      if (edge->evaluate(t, 1, &otherDirection).distanceTo(middle) > weld) continue;
-      return direction.dotProduct(otherDirection) > 0 ? Side::along : Side::against;
-    }
-  }
+  const bool isShared = other.anyNear({middle, middle}, [&](const OdGeCurve2d& edge) {
+    return edge.evaluate(edge.closestParamTo(middle), 1, &otherDirection).distanceTo(middle) <= weld;
+  });
+  if (isShared) return direction.dotProduct(otherDirection) > 0 ? Side::along : Side::against;
   return other.holds(middle) ? Side::inside : Side::outside;
 }
 
 // The boundary of an area, cut wherever it meets that of another one or runs together with it.
-OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const PlanarArea* const> others, double weld) {
+OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const Boxed* const> others, double weld) {
   OdArray<OdGeCurve2dPtr> pieces;
   OdArray<OdGeMeeting2d> meetings;
   for (const auto& loop : area.loops) {
     for (const auto& edge : loop) {
       const OdGeInterval range = edge->getInterval();
-      const OdGeBoundBlock2d own = edge->orthoBoundBlock();
-      const OdGeBoundBlock2d box(own.minPoint - OdGeVector2d(weld, weld), own.maxPoint + OdGeVector2d(weld, weld));
       std::vector<double> cuts = {range.lowerBound(), range.upperBound()};
       const auto cutAt = [&](const OdGeCurve2d& otherEdge) {
-        if (box.isDisjoint(otherEdge.orthoBoundBlock())) return;
         meetings.clear();
         intersect(*edge, otherEdge, OdGeTol(weld), meetings);
         for (const OdGeMeeting2d& meeting : meetings) cuts.push_back(meeting.t1);
@@ -63,12 +110,9 @@ OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const PlanarArea
           const double t = edge->closestParamTo(p);
           if (edge->evalPoint(t).distanceTo(p) <= weld) cuts.push_back(t);
         }
+        return false;
       };
-      for (const PlanarArea* other : others) {
-        for (const auto& otherLoop : other->loops) {
-          for (const auto& otherEdge : otherLoop) cutAt(*otherEdge);
-        }
-      }
+      for (const Boxed* other : others) other->anyNear(edge->orthoBoundBlock(), cutAt);
       std::sort(cuts.begin(), cuts.end());
       double from = cuts.front();
       for (double to : cuts) {
@@ -150,14 +194,14 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   OdGeHatchBuilder builder(true, 0, weld);
   OdArray<OdGeCurve2dPtr> boundary;
   const Side wanted = operation == AreaOperation::intersect ? Side::inside : Side::outside;
-  const PlanarArea *first = &a, *second = &b;
+  const Boxed boxedA(a, weld), boxedB(b, weld), *first = &boxedA, *second = &boxedB;
   for (auto& piece : cutBy(a, {&second, 1}, weld)) {
-    const Side side = sideOf(*piece, b, weld);
+    const Side side = sideOf(*piece, boxedB, weld);
     const Side shared = operation == AreaOperation::subtract ? Side::against : Side::along;
     if (side == wanted || side == shared) boundary.append(std::move(piece));
   }
   for (auto& piece : cutBy(b, {&first, 1}, weld)) {
-    if (sideOf(*piece, a, weld) == (operation == AreaOperation::unite ? Side::outside : Side::inside)) {
+    if (sideOf(*piece, boxedA, weld) == (operation == AreaOperation::unite ? Side::outside : Side::inside)) {
       boundary.append(std::move(piece));
     }
   }
@@ -165,7 +209,7 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   builder.evaluateHatch();
 
   const auto isKept = [&](OdGePoint2d p) {
-    const bool inA = a.holds(p), inB = b.holds(p);
+    const bool inA = boxedA.holds(p), inB = boxedB.holds(p);
     if (operation == AreaOperation::unite) return inA || inB;
     return operation == AreaOperation::intersect ? inA && inB : inA && !inB;
   };
@@ -237,13 +281,14 @@ AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
 // The new boundary is that of each area where it lies outside of all others, and once what several have in common.
 double unitedArea(const std::vector<PlanarArea>& areas) {
   struct Part {
-    const PlanarArea* area;
+    Boxed area;
     double size;
     OdGeExtents2d box;
   };
   std::vector<Part> parts;
   std::set<std::array<double, 6>> known;  // copies in one place would all meet each other
   double weld = 0;
+  for (const PlanarArea& area : areas) weld = std::max(weld, weldDistance(area));
   for (const PlanarArea& area : areas) {
     const AreaMoments moments = momentsOf(area);
     if (!known.insert({moments.area, moments.x, moments.y, moments.xx, moments.yy, moments.xy}).second) continue;
@@ -254,8 +299,7 @@ double unitedArea(const std::vector<PlanarArea>& areas) {
         box.addPoint(own.minPoint), box.addPoint(own.maxPoint);
       }
     }
-    parts.push_back({&area, moments.area, box});
-    weld = std::max(weld, weldDistance(area));
+    parts.push_back({Boxed(area, weld), moments.area, box});
   }
   std::ranges::sort(parts, {}, [](const Part& part) { return part.box.minPoint.x; });
 
@@ -279,11 +323,11 @@ double unitedArea(const std::vector<PlanarArea>& areas) {
       continue;
     }
     std::ranges::sort(met[i], std::greater(), [&](size_t other) { return parts[other].size; });  // they hide the most
-    std::vector<const PlanarArea*> others;
-    for (size_t other : met[i]) others.push_back(parts[other].area);
-    for (const auto& piece : cutBy(*parts[i].area, others, weld)) {
+    std::vector<const Boxed*> others;
+    for (size_t other : met[i]) others.push_back(&parts[other].area);
+    for (const auto& piece : cutBy(parts[i].area.area(), others, weld)) {
       const bool isHidden = std::ranges::any_of(met[i], [&](size_t other) {
-        const Side side = sideOf(*piece, *parts[other].area, weld);
+        const Side side = sideOf(*piece, parts[other].area, weld);
         return side == Side::inside || side == Side::against || (side == Side::along && other < i);
       });
       if (!isHidden) sum += piece->sweptArea(from);

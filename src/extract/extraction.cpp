@@ -204,7 +204,7 @@ std::vector<PropertyName> Extraction::propertiesOfChecked() const {
 // ---- What it says ----
 
 int Extraction::textNumber(const OdString& text) {
-  const auto [at, isNew] = textNumbers_.emplace(text, int(texts.size()));
+  const auto [at, isNew] = textNumbers_.try_emplace(text, int(texts.size()));
   if (isNew) texts.push_back(text);
   return at->second;
 }
@@ -229,15 +229,19 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     const SourceDrawing drawing(drawings_[size_t(number)]);
     if (!drawing.get()) return;
     PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
-    std::vector<OdString> values(wanted.size());
-    std::vector<bool> has(wanted.size());
+    std::vector<int> ofDrawing(wanted.size(), -1), found;
+    for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);
     for (const auto& [handle, type] : objects[size_t(number)]) {
       const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
       if (!object) continue;
-      reader.read(*object, values, has);
-      Row row{type, std::vector<int>(wanted.size(), -1)};
-      for (size_t i = 0; i < wanted.size(); ++i) {
-        if (has[i]) row.texts[i] = textNumber(values[i]);
+      found = ofDrawing;
+      reader.read(*object, [&](size_t i, const OdString& text) {
+        if (found[i] < 0) found[i] = textNumber(text);
+      });
+      Row row{type, {}};
+      row.cells.reserve(found.size() - size_t(std::ranges::count(found, -1)));
+      for (size_t i = 0; i < found.size(); ++i) {
+        if (found[i] >= 0) row.cells.push_back({int(i), found[i]});
       }
       rows.push_back(std::move(row));
     }

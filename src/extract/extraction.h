@@ -58,16 +58,21 @@ class Extraction {
 
   std::vector<PropertyName> propertiesOfChecked() const;  // sorted
 
-  // One row for each object of the checked types: its texts in the order of the wanted properties. What was read
-  // before isn't read again. False: the user has stopped it.
+  // One row for each object of the checked types. What was read before isn't read again. False: the user has stopped
+  // it.
+  struct Cell {
+    int column, text;  // places among the wanted properties and in `texts`
+    bool operator==(const Cell&) const = default;
+  };
   struct Row {
     int type;
-    std::vector<int> texts;  // places in `texts`; -1: it has no such property
+    std::vector<Cell> cells;  // in the order of the columns; there are none for properties that it lacks
   };
   bool readValues(const std::vector<PropertyName>& wanted);
   std::vector<Row> rows;
   std::vector<PropertyName> columns;  // of the rows
   std::vector<OdString> texts;
+  int textNumber(const OdString& text);  // its place there
 
  private:
   class Scan;
@@ -75,7 +80,6 @@ class Extraction {
   void finish();
   int drawingNumber(const OdString& path);
   ObjectTypeRecord& type(const OdString& name, bool isBlock);
-  int textNumber(const OdString& text);
 
   std::vector<OdString> drawings_;
   std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;

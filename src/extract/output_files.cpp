@@ -44,16 +44,28 @@ bool writeColumns(const OdString& path, const ExtractedGrid& grid) {
 
 // As tables are exported: a blank where there is nothing, and a comma behind every value.
 bool writeValues(const OdString& path, const ExtractedGrid& grid) {
+  const auto written = [](const OdString& value) {
+    OdString text = value.empty() ? OdString(L" ") : exportedValue(value);
+    text.replace(L"\r\n", L"\n"), text.replace(L"\n", L"\r\n");
+    return utf8(text) + ",";
+  };
+  std::vector<std::string> values;    // most texts come many times
   std::string text = "\xEF\xBB\xBF";  // spreadsheet programs look for this mark
   for (size_t row = 0; row < grid.size(); ++row) {
-    OdString line;
-    for (const OdString& value : grid[row]) {
-      value.empty() ? line += L" " : line += exportedValue(value);
-      line += L",";
+    constexpr size_t fewRows = 1000;
+    if (row == fewRows) text.reserve(text.size() / row * grid.size() * 5 / 4);
+    const std::vector<int> line = grid.line(row);
+    values.resize(grid.texts->size());
+    for (int number : line) {
+      if (number < 0) {
+        text += " ,";
+        continue;
+      }
+      std::string& value = values[size_t(number)];
+      if (value.empty()) value = written((*grid.texts)[size_t(number)]);
+      text += value;
     }
-    line += L"\n";
-    line.replace(L"\r\n", L"\n"), line.replace(L"\n", L"\r\n");
-    text += utf8(line);
+    text += "\r\n";
   }
   return writeFile(path, text);
 }

@@ -181,11 +181,7 @@ const PropertyReader::Lines& PropertyReader::linesOf(const OdDbEntity& object) {
   return lines_.emplace_back(kind, std::move(lines)).second;
 }
 
-void PropertyReader::read(const OdDbEntity& object, std::vector<OdString>& values, std::vector<bool>& has) {
-  std::fill(has.begin(), has.end(), false);
-  const auto take = [&](size_t i, const OdString& text) {
-    if (!has[i]) values[i] = text, has[i] = true;
-  };
+void PropertyReader::read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take) {
   const ObjectProperty* asked = nullptr;  // a point is read once for its three lines
   PropertyValue whole;
   for (const auto& [i, line] : linesOf(object)) {
@@ -198,7 +194,6 @@ void PropertyReader::read(const OdDbEntity& object, std::vector<OdString>& value
     const auto* point = std::get_if<OdGePoint3d>(&whole);
     if (point) take(i, textOf(line, line.element == 0 ? point->x : line.element == 1 ? point->y : point->z));
   }
-  for (const auto& [i, text] : ofDrawing_) take(i, text);
   const OdDbBlockReference* const reference = tags_.empty() ? nullptr : referenceOf(object);
   if (!reference) return;
   forEachAttribute(*reference, [&](const OdString& tag, const OdString& text) {

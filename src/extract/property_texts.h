@@ -16,7 +16,9 @@ void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names
 class PropertyReader {
  public:
   PropertyReader(const std::vector<PropertyName>& wanted, const OdDbDatabase& drawing, const OdString& path);
-  void read(const OdDbEntity& object, std::vector<OdString>& values, std::vector<bool>& has);
+  // With places among the wanted properties. The first text of each place counts.
+  void read(const OdDbEntity& object, const std::function<void(size_t, const OdString&)>& take);
+  const std::vector<std::pair<size_t, OdString>>& ofDrawing() const { return ofDrawing_; }  // the same for all objects
 
  private:
   using Lines = std::vector<std::pair<size_t, PropertyLine>>;  // with their places among the wanted ones

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr Text countHeading{27399, L"计数"}, nameHeading{27400, L"名称"};
-constexpr size_t countColumn = 0, nameColumn = 1, fixedColumns = 2;
+constexpr int countColumn = 0, nameColumn = 1, fixedColumns = 2;
 constexpr NumberStyle formulaNumbers{kDecimal, 4, 8};
 
 class CKvEattextOptimizeDataPage final : public ExtractionPage {
@@ -42,7 +42,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   };
   struct Row {
     int count = 0, type = 0;
-    std::vector<int> texts;  // as in rows of extractions: they can be very many
+    std::vector<Extraction::Cell> cells;  // the first two too
   };
 
   BOOL OnInitDialog() override;
@@ -55,11 +55,11 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   void fill();
   void sort();
   size_t columnNamed(const OdString& name) const;
-  OdString cell(const Row& row, size_t column) const;
+  OdString cell(const Row& row, int column) const;
   std::vector<OdString> headings() const;
-  std::vector<OdString> lineOf(const Row& row) const;
-  size_t lineCount() const;  // with the headings and the footer
-  std::vector<OdString> line(size_t i) const;
+  size_t lineCount() const;               // with the headings and the footer
+  std::vector<int> line(size_t i) const;  // the numbers of its texts
+  ExtractedGrid grid() const;
   void showColumn(size_t column, bool on);
   void openMenu(Notification& click);
   void menuChosen(int command);
@@ -85,9 +85,9 @@ CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) :
     if (chooseSorting(headings(), criteria_, this)) sort();
   });
   on(BN_CLICKED, kPreview, [this] {
-    std::vector<std::vector<OdString>> grid;
-    for (size_t i = 0; i < lineCount(); ++i) grid.push_back(line(i));
-    showFullPreview(grid, this);
+    std::vector<std::vector<OdString>> lines;
+    for (size_t i = 0; i < lineCount(); ++i) lines.push_back(grid()[i]);
+    showFullPreview(lines, this);
   });
   on(LVN_COLUMNCLICK, kGrid, [this](Notification& click) {
     criteria_ = {{item<CListCtrl>(kGrid).GetColumnText(click.subItem), std::exchange(ascending_, !ascending_)}};
@@ -154,60 +154,66 @@ size_t CKvEattextOptimizeDataPage::columnNamed(const OdString& name) const {
 
 // Objects that say the same are one row.
 void CKvEattextOptimizeDataPage::makeRows() {
-  const Extraction& found = data_.extraction;
-  // Where the texts of each column come from: the first property that an object has.
-  std::vector<std::vector<size_t>> sources(columns_.size());
+  Extraction& found = data_.extraction;
+  std::vector<int> places(found.columns.size());  // of the properties among the columns; 0: nowhere
   for (const auto& chosen : data_.chosen) {
-    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
-      if (columns_[i].name != chosen.displayName) continue;
-      sources[i].push_back(size_t(std::ranges::lower_bound(found.columns, chosen.property) - found.columns.begin()));
-    }
+    const auto column =
+        std::ranges::find(columns_.begin() + fixedColumns, columns_.end(), chosen.displayName, &Column::name);
+    const auto property = std::ranges::lower_bound(found.columns, chosen.property);
+    places[size_t(property - found.columns.begin())] = int(column - columns_.begin());
   }
-  for (auto& places : sources) std::ranges::sort(places);
+  std::vector<int> names;
+  for (const ObjectTypeRecord& type : found.types) names.push_back(found.textNumber(type.displayName));
   const bool combines = IsDlgButtonChecked(kCombine);
-  // Rows are compared where they stand: each may have hundreds of columns.
+  // Rows are compared where they stand: each may have many cells.
   const auto hash = [this](size_t i) {
     size_t number = size_t(rows_[i].type);
-    for (int text : rows_[i].texts) number = number * 0x9E3779B97F4A7C15u + size_t(text);
+    for (const Extraction::Cell& cell : rows_[i].cells)
+      number = (number ^ size_t(cell.column)) * 0x9E3779B97F4A7C15u + size_t(cell.text);
     return number ^ number >> 32;
   };
   const auto isSame = [this](size_t a, size_t b) {
-    return rows_[a].type == rows_[b].type && rows_[a].texts == rows_[b].texts;
+    return rows_[a].type == rows_[b].type && rows_[a].cells == rows_[b].cells;
   };
   std::unordered_set<size_t, decltype(hash), decltype(isSame)> known(found.rows.size(), hash, isSame);
   rows_.clear();
   for (const Extraction::Row& row : found.rows) {
-    std::vector<int> texts;
-    texts.reserve(columns_.size());
-    for (size_t i = fixedColumns; i < columns_.size(); ++i) {
-      const auto at = std::ranges::find_if(sources[i], [&](size_t place) { return row.texts[place] >= 0; });
-      texts.push_back(at == sources[i].end() ? -1 : row.texts[*at]);
+    std::vector<Extraction::Cell> cells{{countColumn, 0}, {nameColumn, names[size_t(row.type)]}};
+    cells.reserve(row.cells.size() + fixedColumns);
+    for (const auto& [property, text] : row.cells) {
+      if (places[size_t(property)]) cells.push_back({places[size_t(property)], text});
     }
-    rows_.push_back({1, row.type, std::move(texts)});
+    // Of several properties in one column the first one that an object has.
+    std::ranges::stable_sort(cells, {}, &Extraction::Cell::column);
+    const auto others = std::ranges::unique(cells, {}, &Extraction::Cell::column);
+    cells.erase(others.begin(), others.end());
+    rows_.push_back({1, row.type, std::move(cells)});
     const auto [at, isNew] = known.insert(rows_.size() - 1);
     if (!isNew) rows_.pop_back(), ++rows_[*at].count;
   }
   std::ranges::reverse(rows_);
+  for (Row& row : rows_) {
+    row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
+    for (int column = fixedColumns; column < int(columns_.size()); ++column) {
+      const OdString& formula = columns_[size_t(column)].formula;
+      if (formula.empty()) continue;
+      const auto value = computeColumn(formula, [&](const OdString& name) {
+        const int other = int(columnNamed(name));
+        return other < column ? cell(row, other) : OdString();
+      });
+      if (value) row.cells.push_back({column, found.textNumber(distanceText(*value, formulaNumbers))});
+    }
+  }
   if (combines) return;
   std::vector<Row> single;  // equal ones below each other
   single.reserve(found.rows.size());
-  for (Row& row : rows_) single.insert(single.end(), size_t(std::exchange(row.count, 1)), row);
+  for (const Row& row : rows_) single.insert(single.end(), size_t(row.count), row);
   rows_ = std::move(single);
 }
 
-OdString CKvEattextOptimizeDataPage::cell(const Row& row, size_t column) const {
-  if (column == countColumn) return formatText(L"%d", row.count);
-  const Extraction& found = data_.extraction;
-  if (column == nameColumn) return found.types[size_t(row.type)].displayName;
-  if (const OdString& formula = columns_[column].formula; !formula.empty()) {
-    const auto value = computeColumn(formula, [&](const OdString& name) {
-      const size_t other = columnNamed(name);
-      return other < column ? cell(row, other) : OdString();
-    });
-    return value ? distanceText(*value, formulaNumbers) : OdString();
-  }
-  const int text = row.texts[column - fixedColumns];
-  return text < 0 ? OdString() : found.texts[size_t(text)];
+OdString CKvEattextOptimizeDataPage::cell(const Row& row, int column) const {
+  const auto at = std::ranges::find(row.cells, column, &Extraction::Cell::column);
+  return at == row.cells.end() ? OdString() : data_.extraction.texts[size_t(at->text)];
 }
 
 std::vector<OdString> CKvEattextOptimizeDataPage::headings() const {
@@ -217,32 +223,35 @@ std::vector<OdString> CKvEattextOptimizeDataPage::headings() const {
   }
   return names;
 }
-std::vector<OdString> CKvEattextOptimizeDataPage::lineOf(const Row& row) const {
-  std::vector<OdString> line;
-  line.reserve(columns_.size());
-  for (size_t i = 0; i < columns_.size(); ++i) {
-    if (columns_[i].visible) line.push_back(cell(row, i));
-  }
-  return line;
-}
 
 size_t CKvEattextOptimizeDataPage::lineCount() const { return 1 + rows_.size() + (hasFooter_ && !headings().empty()); }
 
-std::vector<OdString> CKvEattextOptimizeDataPage::line(size_t i) const {
-  if (i == 0) return headings();
-  if (i <= rows_.size()) return lineOf(rows_[i - 1]);
-  std::vector<OdString> footer;
-  bool hasTotal = false;
-  for (size_t column = 0; column < columns_.size(); ++column) {
-    if (!columns_[column].visible) continue;
-    footer.emplace_back();
-    if (columns_[column].formula.empty()) continue;
-    double total = 0, number;
-    for (const Row& row : rows_) total += distanceFromText(cell(row, column), number) ? number : 0;
-    footer.back() = distanceText(total, formulaNumbers), hasTotal = true;
+std::vector<int> CKvEattextOptimizeDataPage::line(size_t i) const {
+  Extraction& found = data_.extraction;
+  std::vector<int> texts;
+  texts.reserve(columns_.size());
+  if (i == 0) {
+    for (const OdString& heading : headings()) texts.push_back(found.textNumber(heading));
+    return texts;
   }
-  if (!hasTotal) footer.front() = L"1";
-  return footer;
+  const bool isFooter = i > rows_.size();
+  auto cell = isFooter ? std::vector<Extraction::Cell>::const_iterator() : rows_[i - 1].cells.begin();
+  bool hasTotal = false;
+  for (int column = 0; column < int(columns_.size()); ++column) {
+    const bool has = !isFooter && cell != rows_[i - 1].cells.end() && cell->column == column;
+    if (columns_[size_t(column)].visible) texts.push_back(has ? cell->text : -1);
+    cell += has;
+    if (!isFooter || !columns_[size_t(column)].visible || columns_[size_t(column)].formula.empty()) continue;
+    double total = 0, number;
+    for (const Row& row : rows_) total += distanceFromText(this->cell(row, column), number) ? number : 0;
+    texts.back() = found.textNumber(distanceText(total, formulaNumbers)), hasTotal = true;
+  }
+  if (isFooter && !hasTotal) texts.front() = found.textNumber(L"1");
+  return texts;
+}
+
+ExtractedGrid CKvEattextOptimizeDataPage::grid() const {
+  return {lineCount(), [this](size_t i) { return line(i); }, &data_.extraction.texts};
 }
 
 void CKvEattextOptimizeDataPage::fill() {
@@ -253,7 +262,7 @@ void CKvEattextOptimizeDataPage::fill() {
   const std::vector<OdString> names = headings();
   for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
   const int count = names.empty() ? 0 : int(lineCount()) - 1;
-  showRows(list, count, [this](int row) { return line(size_t(row) + 1); });
+  showRows(list, count, [this](int row) { return grid()[size_t(row) + 1]; });
   list.SetRedraw(true);
   allow(PSWIZB_BACK | (names.empty() ? 0 : PSWIZB_NEXT));
 }
@@ -279,9 +288,7 @@ void CKvEattextOptimizeDataPage::sort() {
   for (Row& row : rows_) {
     std::vector<SortKey> keys(criteria.size());
     for (size_t i = 0; i < keys.size(); ++i) {
-      const size_t column = columnNamed(criteria[i].column);
-      if (column == columns_.size()) continue;
-      keys[i].text = cell(row, column);
+      keys[i].text = cell(row, int(columnNamed(criteria[i].column)));
       if (double number; distanceFromText(keys[i].text, number)) keys[i].number = number;
     }
     keyed.emplace_back(std::move(keys), std::move(row));
@@ -361,7 +368,7 @@ void CKvEattextOptimizeDataPage::menuChosen(int command) {
 void CKvEattextOptimizeDataPage::copy() const {
   OdString text;
   for (size_t row = 0; row < lineCount(); ++row) {
-    const std::vector<OdString> texts = line(row);
+    const std::vector<OdString> texts = grid()[row];
     if (!text.empty()) text += L"\n";
     for (size_t i = 0; i < texts.size(); ++i) text += (i ? L"\t" : L"") + texts[i];
   }
@@ -370,7 +377,7 @@ void CKvEattextOptimizeDataPage::copy() const {
 
 int CKvEattextOptimizeDataPage::OnWizardNext() {
   for (const Column& column : columns_) remembered_[column.name] = column.visible;
-  data_.dataGrid = {lineCount(), [this](size_t i) { return line(i); }};
+  data_.dataGrid = grid();
   return 0;
 }
 

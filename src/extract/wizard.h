@@ -5,14 +5,20 @@
 #include "tables/table.h"
 #include "windows/property_sheet.h"
 
-// The headings, then the rows. There may be very many: each line is made when it is wanted.
+// The headings, then the rows. There may be very many, mostly with the same texts: each line is made when it is wanted,
+// and names its texts by their numbers in the extraction; -1: nothing.
 struct ExtractedGrid {
   size_t lineCount = 0;
-  std::function<std::vector<OdString>(size_t)> line;
+  std::function<std::vector<int>(size_t)> line;
+  const std::vector<OdString>* texts = nullptr;
 
   size_t size() const { return lineCount; }
   bool isEmpty() const { return !lineCount || line(0).empty(); }
-  std::vector<OdString> operator[](size_t i) const { return line(i); }
+  std::vector<OdString> operator[](size_t i) const {
+    std::vector<OdString> cells;
+    for (int text : line(i)) cells.push_back(text < 0 ? OdString() : (*texts)[size_t(text)]);
+    return cells;
+  }
 };
 
 struct EattextSheetData {

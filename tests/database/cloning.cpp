@@ -189,6 +189,33 @@ TEST(Insert, ASheetBecomesALayoutOfItsOwn) {
   EXPECT_EQ(layout->getBlockTableRecordId(), id);
 }
 
+TEST(Usage, ReferencesAreKnownAfterEachChange) {
+  OdDbDatabase drawing;
+  const OdDbObjectId one = addBlock(drawing, L"One", {}), other = addBlock(drawing, L"Other", {});
+  const OdDbObjectId first = addReference(drawing.getModelSpaceId(), one);
+  const auto references = [](OdDbObjectId block) { return open<OdDbBlockTableRecord>(block)->getBlockReferenceIds(); };
+  EXPECT_EQ(references(one), OdDbObjectIdArray{first});
+  drawing.beginStep(L"CHANGE");
+  const OdDbObjectId second = addReference(drawing.getModelSpaceId(), one);
+  EXPECT_EQ(references(one), (OdDbObjectIdArray{first, second}));
+  {
+    const auto insertion = open<Insertion>(first, OdDb::kForWrite);
+    insertion->assertWriteEnabled();
+    insertion->block = other;
+  }
+  EXPECT_EQ(references(one), OdDbObjectIdArray{second});
+  open<Insertion>(second, OdDb::kForWrite)->erase();
+  drawing.endStep();
+  EXPECT_TRUE(references(one).isEmpty());
+  EXPECT_EQ(references(other), OdDbObjectIdArray{first});
+  EXPECT_EQ(drawing.undoSteps(1), 1);
+  EXPECT_EQ(references(one), OdDbObjectIdArray{first});
+  EXPECT_TRUE(references(other).isEmpty());
+  EXPECT_EQ(drawing.redoSteps(1), 1);
+  EXPECT_TRUE(references(one).isEmpty());
+  EXPECT_EQ(references(other), OdDbObjectIdArray{first});
+}
+
 TEST(Usage, ReferencesLayersAndWhatCanBePurged) {
   OdDbDatabase drawing;
   const OdDbObjectId used = addLayer(drawing, L"Used", 1), unused = addLayer(drawing, L"Unused", 1),
