@@ -58,6 +58,12 @@ OdResult OdDbRasterImage::getPlane(OdGePlane& plane, OdDb::Planarity& planarity)
   return eOk;
 }
 
+// The link to the definition that a copy names belongs to its source, and goes with that.
+void OdDbRasterImage::subAppended() {
+  const auto link = open<OdDbObject>(reactor_, OdDb::kForRead, kOpenErased);
+  if (link && link->ownerId() != objectId()) reactor_ = {};
+}
+
 // ---- Clip ----
 
 OdResult OdDbRasterImage::setClipBoundary(ClipBoundaryType type, const OdGePoint2dArray& points) {

@@ -61,6 +61,7 @@ class OdDbRasterImage : public OdDbImage {
   OdResult subTransformBy(const OdGeMatrix3d& matrix) override;
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
+  void subAppended() override;
   virtual OdGePoint2d sizeWithoutFile() const { return {100, 100}; }
 
  private:

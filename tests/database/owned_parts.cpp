@@ -6,9 +6,13 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/entity_lists.h"
+#include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/layer_record.h"
 #include "entities/polyline2d.h"
+#include "images/raster_definition.h"
+#include "images/raster_image.h"
 
 namespace {
 template <class Entity>
@@ -70,6 +74,24 @@ TEST(OwnedParts, AreCopiedWithinADrawingAndIntoOthers) {
     EXPECT_EQ(attribute.database(), target);
   }
   EXPECT_EQ(verticesOf(polyline), L"0,0 1,0 1,1 ");
+}
+
+TEST(OwnedParts, OfAPictureAreNotSharedWithItsCopy) {
+  OdDbDatabase drawing;
+  const OdDbObjectId id = add(drawing, std::make_unique<OdDbRasterImage>());
+  const OdDbObjectId link = drawing.addOdDbObject(std::make_unique<OdDbRasterImageDefReactor>(), id)->objectId();
+  const auto linkOf = [&](OdDbObjectId image) {
+    const OdResBufList groups =
+        groupsOf(&drawing, [&](OdDbDxfFiler& filer) { open<OdDbRasterImage>(image)->dxfOutFields(filer); });
+    return idOf(*std::ranges::find(groups, 360, &OdResBuf::type));
+  };
+  const auto picture = open<OdDbRasterImage>(id, OdDb::kForWrite);
+  OdResBufList groups = groupsOf(&drawing, [&](OdDbDxfFiler& filer) { picture->dxfOutFields(filer); });
+  *std::ranges::find(groups, 360, &OdResBuf::type) = idGroup(360, link);
+  readGroups(&drawing, groups, [&](OdDbDxfFiler& filer) { picture->dxfInFields(filer); });
+  ASSERT_EQ(linkOf(id), link);
+  EXPECT_FALSE(linkOf(add(drawing, cloneOf(*picture))));
+  EXPECT_EQ(linkOf(id), link);
 }
 
 TEST(OwnedParts, ComeBackWithUndo) {
