@@ -212,11 +212,14 @@ static void tellMissingShapes(const OdDbDatabase& drawing) {
     kvutPrintf(L"\nThe shape file \"%s\" is missing: linetypes show without its signs.", file);
 }
 
-void tellMissingReferences(bool isPersonThere) {
+void tellOfReferences(bool isPersonThere) {
   OdDbXrefGraph graph;
   if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
   tellMissingShapes(*curDatabase());
   for (const auto& node : graph.nodes()) {
+    const int dimensions = int(dimensionsToFollow(node->btrId).size());
+    if (dimensions)
+      kvutPrintf(L"\n\"%s\" has changed. Dimensions that follow when it is reloaded: %d.", node->name, dimensions);
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
     kvutPrintf(L"\nThe file of the reference \"%s\" is missing or cannot be read: %s", node->name,
                shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));

@@ -65,7 +65,7 @@ static bool askFileToOpen(OdString& path, bool& isTemplate) {
 static void beginWith(const OdString& templateFile) {
   OdString warning;
   if (!isDone(newDrawingFrom(templateFile, warning))) return;
-  tellMissingReferences(isPersonAsked());
+  tellOfReferences(isPersonAsked());
   tell(warning);
 }
 
@@ -79,7 +79,7 @@ static void openCommand() {
   }
   OdString warning;
   if (!isDone(openDrawing(path, warning))) return;
-  tellMissingReferences(isPersonAsked());
+  tellOfReferences(isPersonAsked());
   tell(warning);
   if (isOpenElsewhere(current())) kvutPrintf(L"\n%s is open in another session too", path);
 }

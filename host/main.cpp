@@ -116,7 +116,7 @@ static void work(const OdString& folderForUnsaved, const OdString& warning) {
   waitsForDisk = tellOfSilentDisk;
   kvedRegisterOnIdleWinMsg(tellChangedReferences);
   UnsavedWork unsaved(folderForUnsaved);
-  tellMissingReferences(true);
+  tellOfReferences(true);
   if (!warning.empty()) kvutPrintf(L"\n%s", warning);
   if (isOpenElsewhere(kvDocManagerPtr()->curDocument())) {
     kvutPrintf(L"\n%s is open in another session too", kvDocManagerPtr()->curDocument()->title());
@@ -219,7 +219,7 @@ static void run(const Options& options) {
     workInWindow(joinPath(place, L"unsaved"), warning);
   } else if (isTalking) {
     talk(profile.empty() ? "" : nativePath(joinPath(profile, L"history")), joinPath(place, L"unsaved"), warning);
-  } else if (tellMissingReferences(false); int line = runScript(script ? *script : std::cin, options.stops)) {
+  } else if (tellOfReferences(false); int line = runScript(script ? *script : std::cin, options.stops)) {
     const OdString& reason = fileProblem();
     problems.push_back(reason.empty() ? formatText(L"Line %d of the script has an answer that was refused", line)
                                       : reason);

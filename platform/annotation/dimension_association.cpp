@@ -117,7 +117,11 @@ bool OdDbDimAssoc::isAttached(const OdDbOsnapPointRef& reference) const {
 
 void OdDbDimAssoc::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
-  if (notifier->objectId() != dimension_) geometryMoved_ = true;
+  notifier->objectId() != dimension_ ? followGeometry() : followUpLater(objectId());
+}
+
+void OdDbDimAssoc::followGeometry() {
+  geometryMoved_ = true;
   followUpLater(objectId());
 }
 
@@ -364,6 +368,22 @@ static bool changeAtAllScales(OdDbDimension& dimension, const std::function<bool
   const bool isChanged = change(dimension);
   if (isChanged && finish) finish();
   return isChanged;
+}
+
+OdDbDimAssoc::Points OdDbDimAssoc::points() const {
+  Points points;
+  const auto annotation = open<OdDbEntity>(dimension_);
+  const auto* dimension = castTo<OdDbDimension>(annotation.get());
+  for (int i = 0; dimension && i < 4; ++i) {
+    const OdDbOsnapPointRef* reference = pointRef(i);
+    const OdGePoint3d *own = dimension->associationPoint(i),
+                      *other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
+    if (!reference || !own) continue;
+    OdDbOsnapPointRef::Place place;
+    ++points.all;
+    points.inPlace += reference->find(*own, place, other) && place.point.isEqualTo(*own, OdGeTol(1e-6));
+  }
+  return points;
 }
 
 void OdDbDimAssoc::followUp() {

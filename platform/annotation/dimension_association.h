@@ -86,6 +86,11 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   OdResult removeAssociativity(bool force = true);        // leaves the geometry and erases itself
 
   void followUp() override;
+  void followGeometry();  // which has changed without notice
+  struct Points {
+    int all = 0, inPlace = 0;  // where the geometry has them
+  };
+  Points points() const;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -112,3 +117,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
 };
 
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
+
+// The file of a reference was written anew: other objects have the handles that dimensions know. They stay as they are.
+void setKeepsHandles(OdDbObjectId reference, bool keeps);

@@ -1,5 +1,6 @@
 #include "services/references.h"
 
+#include "annotation/dimension_association.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -55,17 +56,33 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
 
-// Dimensions of what the reference shows listen to the inserts.
-static void tellFollowers(const OdDbBlockTableRecord& block) {
-  for (OdDbObjectId id : block.getBlockReferenceIds()) {
-    if (const auto insert = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)) insert->assertWriteEnabled();
+// They know what the reference shows by its handles in the other file. Where few points lie in place that file was
+// written anew, and these handles are those of other objects.
+OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block) {
+  setKeepsHandles(block, true);
+  const auto record = open<OdDbBlockTableRecord>(block);
+  OdDbDimAssoc::Points all;
+  OdDbObjectIdArray moved;
+  for (OdDbObjectId insert : record ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
+    const auto reference = open<OdDbObject>(insert);
+    for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
+      const auto association = open<OdDbDimAssoc>(id);
+      if (!association) continue;
+      const OdDbDimAssoc::Points points = association->points();
+      all.all += points.all, all.inPlace += points.inPlace;
+      if (points.inPlace < points.all) moved.push_back(id);
+    }
   }
+  if (2 * all.inPlace >= all.all) return moved;
+  setKeepsHandles(block, false);
+  return {};
 }
 
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const OdResult result = OdDbXRefMan::load(id);
   const auto block = open<OdDbBlockTableRecord>(id);
-  if (!result && block) tellFollowers(*block);
+  for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id))
+    if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
   if (quiet || !block) return result;
   if (!result) {
     kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), shownPath(oddbGetXrefActivePath(id)));
