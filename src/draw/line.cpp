@@ -35,6 +35,8 @@ constexpr Text selectLine{52112, L"\nSelect a line object:"};
 constexpr Keywords firstAngleOptions{25107, L"Reference _Reference"};
 constexpr Keywords nextAngleOptions{25106, L"Reference Previous Included_Reference Previous Included"};
 
+OdString angleQuestion(bool isFirst) { return formatText(isFirst ? askFirstAngle : askNextAngle, kvdbAngToS(0)); }
+
 constexpr Text nothingToContinue{25824, L"\nNo line or arc to continue."};
 constexpr Text allSegmentsUndone{25823, L"\nAll segments already undone."};
 constexpr Text zeroLengthLine{25819, L"已在 (%s, %s, %s) 创建零长度直线"};
@@ -186,7 +188,7 @@ LineCmd::Next LineCmd::askAngle() {
   const bool first = segments_.isEmpty();
   double angle = 0;
   kvedInitGet(0, first ? firstAngleOptions : nextAngleOptions);
-  status_ = kvedGetOrient(&last, formatText(first ? askFirstAngle : askNextAngle, kvdbAngToS(0)), angle);
+  status_ = kvedGetOrient(&last, angleQuestion(first), angle);
   if (status_ == RTNONE) return dragAlong(ucsXDir());
   if (status_ == RTNORM) return dragAlong(ucsXDir().rotateBy(angle, ucsNormalVector()));
   if (status_ != RTKWORD) return Next::kFinish;
@@ -250,7 +252,7 @@ LineCmd::Next LineCmd::dragAround(double length) {
   const bool first = segments_.isEmpty();
   KvLinelengthJig jig(points_.last(), length);
   jig.setKeywordList(first ? firstAngleOptions : nextAngleOptions);
-  jig.setDispPrompt(first ? askFirstAngle : askNextAngle);
+  jig.setDispPrompt(angleQuestion(first));
   int status = jig.drag();
   if (status >= kReference) {
     OdGeVector3d direction;

@@ -110,7 +110,7 @@ TEST_F(DrawingCommand, MakesSplinesOfSplineFitPolylines) {
   const TemporaryVariable deletes(L"DELOBJ", 1);
   type(L"O ALL\n\n");
   announced<Maker<RxCommand>>("SPlineCmd")()->execute();
-  EXPECT_TRUE(wasShown(L"1 selected objects could not"));
+  EXPECT_TRUE(wasShown(L"could not be converted: 1"));
   OdArray<int> degrees;
   int polylines = 0;
   auto space = open<OdDbBlockTableRecord>(curDatabase()->currentSpaceId());
