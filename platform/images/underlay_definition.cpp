@@ -56,10 +56,11 @@ void OdDbUnderlayDefinition::unload() {
 
 std::shared_ptr<const PageFile> OdDbUnderlayDefinition::file() const {
   if (!loaded_ || !isReadable()) return nullptr;
-  if (!file_ && std::exchange(triedIn_, searchRound()) != searchRound()) {
-    const OdString path = foundFile();
-    if (!path.empty()) file_ = openFile(path, {});
-  }
+  constexpr int notAgain = -1;  // there, but damaged, or the user doesn't know its password
+  if (file_ || triedIn_ == notAgain || triedIn_ == searchRound()) return file_;
+  const OdString path = foundFile();
+  triedIn_ = path.empty() ? searchRound() : notAgain;
+  if (!path.empty()) file_ = openFile(path, {});
   return file_;
 }
 
