@@ -26,8 +26,9 @@ class CKvDimcenterCmd final : public CKvDimRxCommand {
 };
 
 double overallScale() {
+  if (getObjectIdAnnotative(workingDatabase()->dimstyle())) return dimensionScale();
   double scale = realVariable(L"DIMSCALE", 1);
-  if (scale == 0 && !getObjectIdAnnotative(workingDatabase()->dimstyle())) scale = layoutScale();
+  if (scale == 0) scale = layoutScale();
   return scale > 0 ? scale : 1;
 }
 

@@ -5,6 +5,7 @@
 #include "core/profile.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "dim/new_dimension.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -68,7 +69,7 @@ struct CloudSettings {
  private:
   static ProfileKey key() { return currentProfile() / L"Revision Cloud"; }
   static double dimensionScale() {
-    const double scale = realVariable(L"DIMSCALE", 1);
+    const double scale = ::dimensionScale();
     return scale > 0 ? scale : 1;
   }
   static double lengthOf(const wchar_t* name) {
