@@ -5,6 +5,7 @@
 #include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
+#include "editor/fitted_view.h"
 #include "editor/session.h"
 #include "entities/spatial_index.h"
 
@@ -120,13 +121,8 @@ OdGeVector3d sightOf(const OdGePoint3d& wcs) {
 }
 
 void kvedZoomObject(const OdDbObjectIdArray& ids) {
-  const OdGeExtents3d all = extentsOf(ids, lmutads::getCurViewWcs2DcsMatrix());
-  if (!all.isValid()) return;
   ViewState view = currentView();
-  const OdGeVector3d size = all.maxPoint - all.minPoint;
-  const double height = std::max(size.y, size.x * screenSize().y / screenSize().x) * 1.05;
-  view.center = all.center().convert2d();
-  if (height > 0) view.height = height, view.width = height * screenSize().x / screenSize().y;
+  fitView(view, extentsOf(ids, lmutads::getCurViewWcs2DcsMatrix()));
   setCurrentView(view);
 }
 

@@ -2,11 +2,11 @@
 
 #include "core/variables.h"
 #include "database/database.h"
-#include "database/styles/shown_view.h"
 #include "editor/active_viewport.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/fitted_view.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
@@ -63,28 +63,15 @@ HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
                          margin);
 }
 
-// The eye steps back until it sees all of them. The target comes as near as they are, or it would be lost behind them.
-static HostStatus stepBackFrom(const OdGePoint3dArray& points, const OdGeExtents3d& box, Margin margin) {
-  ViewState view = currentView();
-  const double middle = box.center().z, back = distanceOfEye(view.lensLength, 1), aspect = currentAspect();
-  // What a point needs: the height that shows it at the border of a view whose middle lies in the origin.
-  double right = -1e300, left = right, up = right, down = right;
-  for (const OdGePoint3d& p : points) {
-    const double x = 2 * p.x / aspect, y = 2 * p.y, nearer = (p.z - middle) / back;
-    right = std::max(right, nearer + x), left = std::max(left, nearer - x);
-    up = std::max(up, nearer + y), down = std::max(down, nearer - y);
-  }
-  const double height = std::max(right + left, up + down) / 2;
-  view.target += view.direction.normal() * middle;
-  setCurrentView(view);
-  return setViewHeightAt(height > 0 ? height : view.height, {(right - left) * aspect / 4, (up - down) / 4}, margin);
-}
-
 HostStatus zoomToPoints(const OdGePoint3dArray& points, Margin margin) {
   if (points.empty()) return RTREJ;
+  if (ViewState view = currentView(); view.perspective) {
+    fitView(view, points);
+    setCurrentView(view);
+    return setViewHeightAt(view.height, view.center, margin);
+  }
   OdGeExtents3d box;
   for (const OdGePoint3d& p : points) box.addPoint(p);
-  if (currentView().perspective) return stepBackFrom(points, box, margin);
   const OdGePoint2d low = box.minPoint.convert2d(), high = box.maxPoint.convert2d();
   // A single point comes into the middle.
   return low == high ? setViewHeightAt(currentView().height, low) : zoomToWindow(low, high, margin);
@@ -115,9 +102,7 @@ OdGeExtents3d drawingLimits() {
   return {OdGePoint3d(min), OdGePoint3d(max)};
 }
 
-OdGeExtents3d thawedExtents() {
-  return thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId());
-}
+OdGeExtents3d thawedExtents() { return thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId()); }
 
 HostStatus zoomExtents() {
   const OdGeExtents3d box = thawedExtents();

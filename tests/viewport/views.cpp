@@ -14,6 +14,7 @@
 #include "entities/picture.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
+#include "graphics/view.h"
 #include "layer/current_layer.h"
 #include "plot/layout_manager.h"
 #include "viewport/plan_view.h"
@@ -49,6 +50,21 @@ TEST_F(ViewsAndMarks, AMaximizedViewportFillsTheScreen) {
   open<OdDbViewport>(id, OdDb::kForWrite)->maximize();
   EXPECT_EQ(placeOnScreen(id).left, 0);
   EXPECT_EQ(placeOnScreen(id).right, wholeScreen().x);
+}
+
+TEST_F(ViewsAndMarks, AnEyeStepsBackUntilItSeesAnObject) {
+  const OdGePoint3d ends[] = {{-10, 0, 50}, {10, 0, 50}};
+  const OdDbObjectId line = lmutads::postToDb(std::make_unique<OdDbLine>(ends[0], ends[1]));
+  ViewState view = currentView();
+  view.perspective = true;
+  setCurrentView(view);
+  kvedZoomObject({line});
+  for (const OdGePoint3d& end : ends) {
+    const auto seen = currentGsView().project(end);
+    ASSERT_TRUE(seen);
+    EXPECT_GT(seen->x, 0);
+    EXPECT_LT(seen->x, screenSize().x);
+  }
 }
 
 TEST_F(ViewsAndMarks, ExtentsFitWithTheirMargin) {

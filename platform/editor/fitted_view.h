@@ -1,0 +1,10 @@
+// Views that show as much as is asked for.
+#pragma once
+#include <span>
+
+#include "editor/views.h"
+
+// All points, in display coordinates, just fit in. In perspective the eye steps back, or comes near, until it sees
+// them.
+void fitView(ViewState& view, std::span<const OdGePoint3d> points);
+void fitView(ViewState& view, const OdGeExtents3d& box);  // with a small margin
