@@ -188,7 +188,7 @@ void ViewPicture::begin() {
   const OdGsView& view = now_.view;
   const int scale = screenScale();
   const bool isKnown = drawn_.block == now_.block && !changes_.isElsewhere && looksAlongSameWay(view, drawn_.view) &&
-                       drawing_.width == scale * view.width() && drawing_.height == scale * view.height();
+                       drawing_.scale == scale && !drawing_.isEmpty();
   const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isElsewhere &&
                         view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
                         view.faces->colors != FaceStyle::kBackground;  // contours take as long in a coarse picture
@@ -196,9 +196,9 @@ void ViewPicture::begin() {
       std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
   grows_ = now_, growsThrough_ = throughViewport(now_);
   changes_ = {}, spent_ = shownAt_ = 0;
-  const double longest = 15 * oneFrame;
+  constexpr double longest = 5 * oneFrame, longestRough = 15 * oneFrame;
   if (isTurned)
-    drawing_ = roughPicture(now_, longest), drawn_ = now_;
+    drawing_ = roughPicture(now_, longestRough), drawn_ = now_;
   else if (!isKnown)
     drawing_ = Pixels(), drawn_ = {};
   const double patience = isTurned ? 0 : isKnown ? (cost_ > oneFrame ? 0 : oneFrame) : longest;
@@ -240,10 +240,13 @@ void ViewPicture::showMeanwhile() {
     standIn_.scale = screenScale();
     return;
   }
-  const double scale = now_.view.fieldHeight() / drawn_.view.fieldHeight();
-  const OdGeVector2d way = wayTo(now_.view, drawn_.view);
-  const double left = drawing_.width / 2.0 * (1 - scale) + way.x, top = drawing_.height / 2.0 * (1 - scale) + way.y;
-  standIn_ = Pixels(drawing_.width, drawing_.height, now_.options.background), standIn_.scale = drawing_.scale;
+  const OdGsView& view = now_.view;
+  standIn_ = Pixels(screenScale() * view.width(), screenScale() * view.height(), now_.options.background);
+  standIn_.scale = drawing_.scale;
+  const double scale = view.pixelSize() / drawn_.view.pixelSize();
+  const OdGeVector2d way = wayTo(view, drawn_.view);
+  const double left = (drawing_.width - standIn_.width * scale) / 2 + way.x,
+               top = (drawing_.height - standIn_.height * scale) / 2 + way.y;
   std::vector<int> columns;
   for (int x = 0; x < standIn_.width; ++x) columns.push_back(int(std::floor(left + x * scale)));
   const auto isOut = [&](int column) { return column < 0 || column >= drawing_.width; };

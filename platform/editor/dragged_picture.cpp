@@ -140,10 +140,21 @@ static bool reachesEdge(const Pixels& pixels) {
   return false;
 }
 
+void DraggedPicture::keepMemory(std::optional<Layer>& of) {
+  constexpr size_t most = 2;
+  if (of && spare_.size() < most) spare_.push_back(std::move(of->pixels));
+  of.reset();
+}
+
+void DraggedPicture::forget() {
+  for (auto* layer : {&whole_, &growing_, &still_}) keepMemory(*layer);
+  content_ = 0, isSlow_ = isRough_ = false;
+}
+
 DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool reachesBeyond) {
   Layer layer{view_, placed, {}};
   if (reachesBeyond) {
-    constexpr int large = 3000000;  // pixels: of a fine screen less is kept
+    constexpr int large = 1000000;  // pixels: less is kept around them
     const int part = view_.width() * view_.height() > large ? 4 : 2;
     const int right = view_.width() / part, up = view_.height() / part;
     layer.view.setSize(view_.width() + 2 * right, view_.height() + 2 * up);
@@ -152,7 +163,7 @@ DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool r
                        view_.fieldHeight() * layer.view.height() / view_.height());
   }
   constexpr uint32_t black = 0xFF000000;
-  layer.pixels = std::move(spare_);  // fresh memory takes longer than a frame
+  if (!spare_.empty()) layer.pixels = std::move(spare_.back()), spare_.pop_back();
   layer.pixels.width = layer.view.width(), layer.pixels.height = layer.view.height();
   layer.pixels.argb.assign(size_t(layer.view.width()) * size_t(layer.view.height()), black);
   layer.pixels.scale = scale_;
@@ -174,7 +185,7 @@ static bool showsEnough(const Pixels& drawn, bool isCut, const PixelMap& map, co
 
 void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged) {
   const Kept kept(dragged);
-  if (kept.content != content_) *this = {}, content_ = kept.content;
+  if (kept.content != content_) forget(), content_ = kept.content;
   view_ = view, view_.setSize(picture.width, picture.height), scale_ = picture.scale;
   const auto drawAtOnce = [&](const OdGiDrawable& drawable) {
     constexpr double unnoticed = 8;
@@ -184,15 +195,15 @@ void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntit
   if (!isSlow_) return void(isRough_ = isSlow_ = !drawAtOnce(dragged));
   if (still_ && still_->change == Drag::changes && isSameView(still_->view, view_))
     return layOver(picture, still_->pixels);
-  if (growing_ && growing_->change && growing_->change != Drag::changes) growing_.reset();
+  if (growing_ && growing_->change && growing_->change != Drag::changes) keepMemory(growing_);
   if (kept.isAny()) showKept(picture, dragged, kept.now);
   if (kept.beside && !drawAtOnce(*kept.beside)) isRough_ = true;
 }
 
 void DraggedPicture::showKept(Pixels& picture, const OdDbEntity& dragged, const OdGeMatrix3d& now) {
   const auto mapOf = [&](const Layer& layer) { return mapTo(layer.view, layer.placed, view_, now); };
-  if (whole_ && !mapOf(*whole_)) whole_.reset();
-  if (growing_ && !mapOf(*growing_)) growing_.reset();
+  if (whole_ && !mapOf(*whole_)) keepMemory(whole_);
+  if (growing_ && !mapOf(*growing_)) keepMemory(growing_);
   if (!growing_ && !(whole_ && showsEnough(whole_->pixels, whole_->isCut, *mapOf(*whole_), picture)))
     growing_ = layerAt(now, !view_.isPerspective());
   constexpr double slice = 5;
@@ -212,7 +223,7 @@ bool DraggedPicture::grow(const OdDbEntity& dragged, double milliseconds) {
   growing_->isCut = reachesEdge(growing_->pixels);
   growing_->isTrue = growing_->change || kept.looksTrue();
   std::optional<Layer>& place = growing_->change && kept.beside ? still_ : whole_;
-  if (place) spare_ = std::move(place->pixels);
+  keepMemory(place);
   place = std::move(growing_);
   growing_.reset();
   return true;

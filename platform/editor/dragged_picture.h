@@ -13,6 +13,7 @@ class OdDbEntity;
 class DraggedPicture {
  public:
   void show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged);
+  void forget();                             // nothing is dragged
   bool isRough() const { return isRough_; }  // not all shows yet, or not as it will look
   bool refine(const OdDbEntity& dragged);    // a part of that, while the hand rests; true: it looks different
 
@@ -26,6 +27,7 @@ class DraggedPicture {
     bool isTrue = false;
     GradualDrawing drawing{};
   };
+  void keepMemory(std::optional<Layer>& of);
   Layer layerAt(const OdGeMatrix3d& placed, bool reachesBeyond);
   void showKept(Pixels& picture, const OdDbEntity& dragged, const OdGeMatrix3d& now);
   bool grow(const OdDbEntity& dragged, double milliseconds);
@@ -36,7 +38,7 @@ class DraggedPicture {
   double scale_ = 1;
   std::optional<Layer> whole_, growing_;
   std::optional<Layer> still_;  // at the last place where the hand rested, of what doesn't keep its shape
-  Pixels spare_;
+  std::vector<Pixels> spare_;   // fresh memory takes longer than a frame: some is kept for the next drag
   int slices_ = 0;
 };
 
