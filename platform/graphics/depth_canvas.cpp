@@ -179,7 +179,7 @@ static inline int firstFrom(double place) { return firstNear(std::clamp(place, -
 static inline int lastUpTo(double place) { return lastNear(std::clamp(place, -farOff, farOff)); }
 
 // How far a line that lies on a face may seem to lie behind it, half a pixel aside. More hides it: a leg below a board.
-static double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
+static inline double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
 
 template <class Shade>
 void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque,
@@ -210,7 +210,7 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   double top = 1e300, bottom = -1e300;
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
-  std::vector<std::pair<double, int>> crossings;  // and which way the outline runs there
+  std::vector<std::pair<double, int>>& crossings = crossings_;  // and which way the outline runs there
   const int last = std::min(pixels_.height - 1, int(std::floor(bottom - 0.5)));
   for (int row = std::max(0, int(std::ceil(top - 0.5))); row <= last; ++row) {
     const double y = row + 0.5;
@@ -259,25 +259,56 @@ void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shad
 static inline double lower(double a, double b) { return a < b ? a : b; }
 static inline double higher(double a, double b) { return a > b ? a : b; }
 
+// Whether a face shows at a pixel, where it is the nearest from then on.
+inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) {
+  float& depth = depths_[at];
+  if (!hasFace_.empty() && depth < nearest) hasFace_[at] = true;
+  if (z + 1e-3 + std::abs(z) * 1e-6 < depth) return false;
+  if (isLine_[at] && depth < nearest && z - depth <= lift) return false;
+  if (isOpaque) depth = float(z), isLine_[at] = false;
+  return true;
+}
+
 // Near the canvas. The color is asked for where it shows.
 template <class Shade>
-void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, bool isOpaque,
-                               const Shade& color) {
+void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, const PixelBox& box,
+                               bool isOpaque, const Shade& color) {
   const Plane plane{*a, (*b - *a).crossProduct(*c - *a), object};
   const OdGeVector3d& normal = plane.normal;
   if (!(normal.z * normal.z > 1e-18 * normal.lengthSqrd())) return;  // seen edge-on
   if (!planeAt_.empty()) planes_.push_back(plane);
+  const double across = normal.x / normal.z, down = normal.y / normal.z;
+  const double lift = liftOn(std::abs(across) + std::abs(down));
+  const bool isPlainCanvas = !clip && planeAt_.empty();
+  const int width = pixels_.width;
+  constexpr int few = 6;  // pixels: they are asked one by one
+  if (isPlainCanvas && box.left >= 0 && box.top >= 0 && box.right <= width && box.bottom <= pixels_.height &&
+      (box.right - box.left) * (box.bottom - box.top) <= few) {
+    const double turn = normal.z > 0 ? 1 : -1, lowest = higher(a->y, higher(b->y, c->y));
+    const auto isWithin = [&](const OdGePoint3d& from, const OdGePoint3d& to, double x, double y) {
+      return turn * ((to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y)) >= 0;
+    };
+    for (int row = box.top; row < box.bottom; ++row) {
+      const double y = row + 0.5;
+      if (y >= lowest) break;
+      for (int column = box.left; column < box.right; ++column) {
+        const double x = column + 0.5;
+        if (!isWithin(*a, *b, x, y) || !isWithin(*b, *c, x, y) || !isWithin(*c, *a, x, y)) continue;
+        const double z = plane.origin.z - down * (y - plane.origin.y) - across * (x - plane.origin.x);
+        const size_t at = size_t(row) * size_t(width) + size_t(column);
+        if (takes(at, z, lift, isOpaque)) pixels_.argb[at] = over(pixels_.argb[at], color(x, y));
+      }
+    }
+    return;
+  }
   if (a->y > b->y) std::swap(a, b);
   if (b->y > c->y) std::swap(b, c);
   if (a->y > b->y) std::swap(a, b);
   // From the upper end of each side: the triangle beyond it gets the same.
   const double along = (c->x - a->x) / (c->y - a->y), above = (b->x - a->x) / (b->y - a->y),
                below = (c->x - b->x) / (c->y - b->y);
-  const double across = normal.x / normal.z, down = normal.y / normal.z;
-  const double lift = liftOn(std::abs(across) + std::abs(down));
-  const bool isPlainCanvas = !clip && planeAt_.empty();
-  const int last = std::min(pixels_.height - 1, lastNear(c->y)), width = pixels_.width;
-  for (int row = std::max(0, firstNear(a->y)); row <= last; ++row) {
+  const int bottom = std::min(pixels_.height, box.bottom);
+  for (int row = std::max(0, box.top); row < bottom; ++row) {
     const double y = row + 0.5;
     if (y >= c->y) break;
     const double one = a->x + along * (y - a->y),
@@ -290,18 +321,12 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
     const int begin = std::max(0, firstNear(from)), end = std::min(width - 1, lastNear(to));
     if (begin > end) continue;
     const size_t start = size_t(row) * size_t(width);
-    float* const depths = &depths_[start];
-    uint8_t* const isLine = &isLine_[start];
-    uint8_t* const hasFace = hasFace_.empty() ? nullptr : &hasFace_[start];
-    uint32_t* const pixels = &pixels_.argb[start];
     const double atRow = plane.origin.z - down * (y - plane.origin.y);
-    for (int x = begin; x <= end; ++x) {
-      const double z = atRow - across * (x + 0.5 - plane.origin.x), known = depths[x];
-      if (hasFace && known < nearest) hasFace[x] = true;
-      if (z + 1e-3 + std::abs(z) * 1e-6 < known) continue;
-      if (isLine[x] && known < nearest && z - known <= lift) continue;
-      if (isOpaque) depths[x] = float(z), isLine[x] = false;
-      pixels[x] = over(pixels[x], color(x + 0.5, y));
+    for (int column = begin; column <= end; ++column) {
+      const double x = column + 0.5;
+      uint32_t& pixel = pixels_.argb[start + size_t(column)];
+      if (takes(start + size_t(column), atRow - across * (x - plane.origin.x), lift, isOpaque))
+        pixel = over(pixel, color(x, y));
     }
   }
 }
@@ -320,9 +345,9 @@ void DepthCanvas::finish() {
     const auto& [a, b, c] = face.corners;
     object = face.object, clip = face.clip;
     if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
-      fillTriangle(&a, &b, &c, false, [&](double, double) { return face.argb[0]; });
+      fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
     else
-      fillTriangle(&a, &b, &c, false, RunningShades(face.corners, face.argb));
+      fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
   }
   order_.clear(), waiting_.clear(), glass_.clear(), clip = nullptr;
   drawIntersections();
@@ -362,12 +387,12 @@ void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const
     if (!isOpaque) {
       if (glass_.empty() || glass_.back().size() == pile) glass_.emplace_back().reserve(pile);
       order_.push_back({(a.z + b.z + c.z) / 3, uint32_t((glass_.size() - 1) * pile + glass_.back().size()), true});
-      glass_.back().push_back({{a, b, c}, argb(at), object, clip});
+      glass_.back().push_back({{a, b, c}, {left, top, right + 1, bottom + 1}, argb(at), object, clip});
       continue;
     }
     std::optional<RunningShades> shades;
     uint32_t plain = 0;  // the same everywhere; 0: not yet known, or not so
-    fillTriangle(&a, &b, &c, true, [&](double x, double y) {
+    fillTriangle(&a, &b, &c, {left, top, right + 1, bottom + 1}, true, [&](double x, double y) {
       if (plain) return plain;
       if (!shades) {
         const Shades own = argb(at);
@@ -405,7 +430,8 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
   const int whole = int(longer), steps = whole + (whole < longer);
   double from = 0, to = 1;
   const int width = pixels_.width, height = pixels_.height;
-  if (!partOver(a, d, from, to)) return;
+  const auto isOver = [&](const OdGePoint3d& p) { return p.x >= 0 && p.y >= 0 && p.x <= width && p.y <= height; };
+  if (!(isOver(a) && isOver(b)) && !partOver(a, d, from, to)) return;
   const bool isSteep = std::abs(d.y) > std::abs(d.x);
   const int before = isSteep ? 1 : width;  // from a pixel to the ones beside the line
   const int last = -floorOf(-to * steps);
@@ -415,13 +441,14 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     if (x < 0 || y < 0 || x >= width || y >= height || (outline && isOutside(p, x, y))) continue;
     const size_t at = size_t(y) * size_t(width) + size_t(x);
     float& depth = depths_[at];
-    const bool mayLieBelow = lift == usualLift && p.z + liftOn(0) < depth;
-    const double z = p.z + (mayLieBelow ? liftOn(slantAt(x, y)) : lift);
     // On the contour of a round face the pixel beside the line already lies far in front of it.
     const bool hasBefore = isSteep ? x > 0 : y > 0, hasNext = isSteep ? x + 1 < width : y + 1 < height;
-    if (z < depth && !(hasBefore && z >= depths_[at - size_t(before)]) &&
-        !(hasNext && z >= depths_[at + size_t(before)]))
-      continue;
+    const auto isSeen = [&](double z) {
+      return z >= depth || (hasBefore && z >= depths_[at - size_t(before)]) ||
+             (hasNext && z >= depths_[at + size_t(before)]);
+    };
+    if (!isSeen(p.z + lift)) continue;
+    if (lift == usualLift && p.z + liftOn(0) < depth && !isSeen(p.z + liftOn(slantAt(x, y)))) continue;
     depth = std::max(depth, float(p.z)), isLine_[at] = true;
     pixels_.argb[at] = over(pixels_.argb[at], argb);
   }

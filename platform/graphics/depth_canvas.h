@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "geometry/point.h"
+#include "graphics/hairline.h"
 #include "graphics/pixels.h"
 
 uint32_t mixed(uint32_t rgb, uint32_t other, double partOfOther);
@@ -84,6 +85,7 @@ class DepthCanvas {
   };
   struct Glass {
     std::array<OdGePoint3d, 3> corners;
+    PixelBox box;
     Shades argb;
     size_t object;
     Clip clip;
@@ -109,8 +111,10 @@ class DepthCanvas {
   template <class Shade>
   void fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque, const Shade& color);
   template <class Shade>
-  void fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, bool isOpaque,
-                    const Shade& color);
+  void fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, const PixelBox& box,
+                    bool isOpaque, const Shade& color);
+  bool takes(size_t at, double z, double lift, bool isOpaque);
+  std::vector<std::pair<double, int>> crossings_;  // of the face at hand
   std::vector<Face> waiting_;
   static constexpr size_t pile = 4096;
   std::vector<std::vector<Glass>> glass_;  // in piles: there may be a great many

@@ -394,6 +394,23 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
   return depths->triangles(places_, faces, isOpaque, std::cref(shades), backs), true;
 }
 
+// False: some have holes, or aren't whole.
+bool Renderer::drawPlain(std::span<const int> faces, uint32_t argb) {
+  const auto isKnown = [&](int corner) { return corner >= 0 && size_t(corner) < places_.size(); };
+  for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1)
+    if (!areWhole_ || faces[at] < 1 || size_t(faces[at]) >= faces.size() - at ||
+        !std::ranges::all_of(faces.subspan(at + 1, size_t(faces[at])), isKnown))
+      return false;
+  OdGePoint3dArray outline;
+  for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1) {
+    outline.clear();
+    for (const int corner : faces.subspan(at + 1, size_t(faces[at])))
+      outline.push_back(OdGePoint3d(places_.data()[corner]));
+    depths->face({&outline, 1}, argb);
+  }
+  return true;
+}
+
 void Renderer::nameObject() const {
   if (!viewport().faces->intersections && !viewport().faces->haloGap) return;
   depths->object = 0;
@@ -405,7 +422,16 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
   const OdGePoint3d* const seen = places_.data();
   looksHere_.resize(faces.size());  // of the facet that begins there
   bool isAnyHere = false, isAnyAway = false;
-  for (size_t at = 0; at < faces.size();) {
+  const auto note = [&](size_t facet, double area) {
+    looksHere_[facet] = area > 0;
+    (area > 0 ? isAnyHere : isAnyAway) = true;
+  };
+  const bool areTriangles = kept_ && kept_->isTriangles;
+  for (size_t at = 0; areTriangles && at < faces.size(); at += 4) {
+    const OdGePoint3d &a = seen[faces[at + 1]], &b = seen[faces[at + 2]], &c = seen[faces[at + 3]];
+    note(at, a.x * b.y - b.x * a.y + (b.x * c.y - c.x * b.y) + (c.x * a.y - a.x * c.y));
+  }
+  for (size_t at = 0; !areTriangles && at < faces.size();) {
     const size_t facet = at;
     const int count = faces[at++];
     const std::span<const int> corners = faces.subspan(at, std::min(size_t(std::abs(count)), faces.size() - at));
@@ -416,8 +442,7 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
       const OdGePoint3d &a = seen[corners[i]], &b = seen[corners[i + 1 < corners.size() ? i + 1 : 0]];
       area += a.x * b.y - b.x * a.y;
     }
-    looksHere_[facet] = area > 0;
-    (area > 0 ? isAnyHere : isAnyAway) = true;
+    note(facet, area);
   }
   if (!isAnyHere || !isAnyAway) return;
   const double width = lineWidth(look());
@@ -479,7 +504,8 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
     how.color = material.value_or(how.color);
     Paint paint = paintOf(how, material.has_value());
     const bool isSmooth = paint.isLit && style.isSmooth;
-    const bool isDrawn = !faceData && drawTriangles(vertices, faces, paint, isSmooth);
+    const bool isDrawn = !faceData && (drawTriangles(vertices, faces, paint, isSmooth) ||
+                                       (!paint.isLit && drawPlain(faces, paint.argb)));
     const CornerNormals corners(vertices, faces);
     std::vector<OdGePoint3dArray> loops;
     Normals normals;
@@ -507,7 +533,21 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
   const double cosine = std::cos(std::min(bend, 180.0) * OdaPI / 180);
   if (kept_) {
     constexpr double everywhere = 2;
-    for (const auto& [from, to] : kept_->edges(bend > 0 ? cosine : everywhere)) {
+    const std::vector<KeptFaces::Edge>& lines = kept_->edges(bend > 0 ? cosine : everywhere);
+    Look how = look();
+    if (depths && areWhole_ && !context()->linePattern(how.lineType) && !viewport().faces->overhang &&
+        !viewport().faces->jitter) {  // as drawLine does, all at once
+      const FaceStyle& style = *viewport().faces;
+      how.color = style.edgeColor.value_or(how.color);
+      setPen(readable(argb(how)));
+      const int width = int(std::lround(lineWidth(how)));
+      for (const auto& [from, to] : lines) {
+        const OdGePoint3d ends[] = {places_.data()[from], places_.data()[to]};
+        depths->line(ends, pen_, width, style.edgesOnTop ? DepthCanvas::onTop : DepthCanvas::usualLift);
+      }
+      return;
+    }
+    for (const auto& [from, to] : lines) {
       const OdGePoint3d line[] = {vertices[size_t(from)], vertices[size_t(to)]};
       lineOut(line, true);
     }

@@ -106,6 +106,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void drawFace(std::span<const OdGePoint3dArray> loops, const Paint& paint, const Normals& normals = {});
   DepthCanvas::Backs hiddenBacks() const;
   bool drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint, bool isSmooth);
+  bool drawPlain(std::span<const int> faces, uint32_t argb);
   void drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdGePoint3dArray& face, const Paint& paint,
                        const Normals& normals);
   void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
