@@ -1,6 +1,7 @@
 #include "graphics/hatch_pattern.h"
 
 #include <charconv>
+#include <chrono>
 
 #include "core/path.h"
 #include "core/text_file.h"
@@ -82,7 +83,25 @@ static const std::vector<HatchPattern>& patternsOf(const OdString& path) {
   return file.patterns;
 }
 
+static const HatchPattern* patternIn(const OdString& path, std::wstring_view name) {
+  for (const HatchPattern& pattern : patternsOf(path)) {
+    if (equalNoCase(plainName(pattern.name), plainName(name))) return &pattern;
+  }
+  return nullptr;
+}
+
 std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric) {
+  // Thousands of hatches may get one pattern: its file isn't looked for in all folders again at once.
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::milliseconds moment(100);
+  static struct {
+    OdString name, path;
+    bool metric;
+    Clock::time_point until;
+  } last;
+  if (Clock::now() < last.until && last.metric == metric && equalNoCase(last.name, name)) {
+    if (const HatchPattern* pattern = patternIn(last.path, name)) return *pattern;
+  }
   std::vector<OdString> paths;
   OdString standard = metric ? L"acadiso.pat" : L"acad.pat", ownFile = OdString(name) + L".pat";
   for (const OdString& file : {standard, OdString(L"tarnusr.pat"), ownFile}) {
@@ -91,8 +110,9 @@ std::optional<HatchPattern> findHatchPattern(std::wstring_view name, bool metric
   }
   paths.push_back(visiblePath(resourceFolder() + "/patterns/") + standard);
   for (const OdString& path : paths) {
-    for (const HatchPattern& pattern : patternsOf(path)) {
-      if (equalNoCase(plainName(pattern.name), plainName(name))) return pattern;
+    if (const HatchPattern* pattern = patternIn(path, name)) {
+      last = {OdString(name), path, metric, Clock::now() + moment};
+      return *pattern;
     }
   }
   return std::nullopt;

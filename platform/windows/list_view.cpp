@@ -153,8 +153,9 @@ void CListCtrl::SetCheck(int row, bool on) const {
   if (ListViewWindow* v = view(m_hWnd, row)) v->setCheck(row, on);
 }
 int CListCtrl::GetNextItem(int after, UINT state) const {
-  for (int i = std::max(after, -1) + 1; i < GetItemCount(); ++i)
-    if (!state || GetItemState(i, state)) return i;
+  const ListViewWindow* v = view(m_hWnd);
+  for (int i = std::max(after, -1) + 1; v && i < int(v->rows.size()); ++i)
+    if (!state || v->rows[size_t(i)].state & state) return i;
   return -1;
 }
 std::vector<int> CListCtrl::GetSelectedItems() const {
@@ -175,8 +176,9 @@ int CListCtrl::FindItem(std::wstring_view text, int after) const {
   return -1;
 }
 int CListCtrl::FindItemData(LPARAM data) const {
-  for (int i = 0; i < GetItemCount(); ++i)
-    if (GetItemData(i) == data) return i;
+  const ListViewWindow* v = view(m_hWnd);
+  for (int i = 0; v && i < int(v->rows.size()); ++i)
+    if (v->rows[size_t(i)].data == data) return i;
   return -1;
 }
 void CListCtrl::SortItems(const std::function<bool(LPARAM, LPARAM)>& before) const {

@@ -25,7 +25,9 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
  public:
   explicit CKvEattextCmdSelobjPage(EattextSheetData& data) : ExtractionPage(kObjectsPage, data) {
     on(BN_CLICKED, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks}, [this] { fill(); });
-    on(LVN_ITEMCHANGED, kTypes, [this] { takeChecks(), showPicture(); });
+    on(LVN_ITEMCHANGED, kTypes, [this] {
+      if (!isFilling_) takeChecks(), showPicture();
+    });
     on(NM_RCLICK, kTypes, &CKvEattextCmdSelobjPage::openMenu);
     on(BN_CLICKED, {kMenuCheckAll, kMenuClearAll, kMenuInvert}, &CKvEattextCmdSelobjPage::checkAll);
     on(BN_CLICKED, kMenuRename, [this] { list_.EditCell(list_.GetNextItem(-1, LVIS_SELECTED), 1); });
@@ -106,7 +108,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     }
     list_.SortByColumn(0);
     isFilling_ = false;
-    showButtons();
+    showButtons(), showPicture();
   }
 
   void takeChecks() {
@@ -125,9 +127,11 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void checkAll(int command) {
+    isFilling_ = true;
     for (int row = 0; row < list_.GetItemCount(); ++row) {
       list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
     }
+    isFilling_ = false;
     takeChecks();
   }
 
