@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "services/references.h"
+#include "silent_disk.h"
 #include "windows/message_loop.h"
 
 void tellChangedReferences() {
@@ -14,6 +15,7 @@ void tellChangedReferences() {
   const DWORD interval = DWORD(shortVariable(L"XNOTIFYTIME", 300)) * 1000;
   if (GetTickCount() - last < interval || !curDatabase() || session().isBusy()) return;
   last = GetTickCount();
+  const InBackground background;
   OdDbObjectIdArray changed;
   if (!shortVariable(L"XREFNOTIFY", 1) || !kvdbGetXrefNeedReloadList(curDatabase(), changed)) return;
   OdString names;

@@ -122,6 +122,7 @@ static void work(const OdString& folderForUnsaved, const OdString& warning) {
     kvutPrintf(L"\n%s is open in another session too", kvDocManagerPtr()->curDocument()->title());
   }
   runCommands();
+  waitsForDisk = waitBriefly;
   if (!quitRequested()) unsaved.keep();
 }
 
@@ -140,6 +141,7 @@ static void talk(const std::string& historyFile, const OdString& unsavedWork, co
 
 static void workInWindow(const OdString& unsavedWork, const OdString& warning) {
   whenScreenIsLost = [] {
+    waitsForDisk = waitBriefly;
     if (UnsavedWork* work = UnsavedWork::current()) work->keep();
     saveProfile();
   };

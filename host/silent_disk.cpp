@@ -1,5 +1,6 @@
 #include "silent_disk.h"
 
+#include "core/network_disk.h"
 #include "core/text.h"
 #include "core/user_break.h"
 #include "windows/cwnd.h"
@@ -31,3 +32,8 @@ bool waitBriefly(const std::string&, double, double silentSeconds) {
   constexpr double longest = 5;
   return silentSeconds < longest;
 }
+
+InBackground::InBackground() : before_(waitsForDisk) {
+  if (before_) waitsForDisk = [](const std::string&, double, double) { return false; };
+}
+InBackground::~InBackground() { waitsForDisk = before_; }

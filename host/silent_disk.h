@@ -4,3 +4,14 @@
 
 bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);  // until Esc is pressed
 bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);       // nobody can be told yet
+
+// What the user hasn't asked for doesn't hold him up.
+class InBackground {
+ public:
+  InBackground();
+  ~InBackground();
+  InBackground(const InBackground&) = delete;
+
+ private:
+  bool (*const before_)(const std::string& disk, double seconds, double silentSeconds);
+};

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "core/child_process.h"
+#include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/variables.h"
@@ -20,6 +21,7 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "entities/previews.h"
+#include "silent_disk.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -47,10 +49,18 @@ OdString freePath(const OdString& folder, const OdString& name) {
 
 // A folder that the system gives back with the program, however that ends; -1 while another one has it.
 int claim(const OdString& folder) {
-  const int file = open(nativePath(joinPath(folder, L"lock")).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  const std::string lock = nativePath(joinPath(folder, L"lock"));
+  const int file = diskAnswers(lock) ? open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600) : -1;
   if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0) return file;
   if (file >= 0) close(file);
   return -1;
+}
+
+// It was ended while a disk is silent: until that answers the system takes back nothing that it had claimed.
+bool isEnding(const OdString& folder) {
+  std::string state;
+  const OdString process = fileName(folder).substr(fileName(folder).rfind(L' ') + 1);
+  return readFile(L"/proc/" + process + L"/stat", state) && state.find(") Z") != state.npos;
 }
 
 void giveBack(const OdString& folder, int lock) {
@@ -105,7 +115,7 @@ UnsavedWork::~UnsavedWork() {
 void UnsavedWork::takeOver() {
   for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
     const int lock = folderExists(left) ? claim(left) : -1;
-    if (lock < 0) continue;
+    if (lock < 0 && !isEnding(left)) continue;
     for (const OdString& copy : findFiles(joinPath(left, L"*.dwg")))
       moveFile(copy, freePath(folder_, withoutExtension(fileName(copy))));
     giveBack(left, lock);
@@ -161,13 +171,15 @@ static constexpr wchar_t copiesOfWork[] = L"Copies of unsaved work";
 
 void UnsavedWork::tellOfFailure(std::wstring_view what, const OdString& folder) {
   if (session().isBusy() || !failures_.emplace(what).second) return;
-  kvutPrintf(L"\n%s cannot be written to %s. Perhaps the disk is full.", what, fromUtf8(nativePath(folder)));
+  const wchar_t* reason = isOutOfReach(folder) ? L"Its disk does not answer." : L"Perhaps the disk is full.";
+  kvutPrintf(L"\n%s cannot be written to %s. %s", what, fromUtf8(nativePath(folder)), reason);
   kvedPostCommandPrompt();
 }
 
 void UnsavedWork::everyMinute() {
   uint64_t count;
   if (read(timer_, &count, sizeof count) < 0) return;
+  const InBackground background;
   ++minutes_;
   int status = 0;
   if (writer_ > 0 && waitpid(writer_, &status, WNOHANG) == 0) return;
@@ -204,7 +216,8 @@ void UnsavedWork::copyChanged() {
 void UnsavedWork::endWriter() {
   if (writer_ <= 0) return;
   kill(writer_, SIGKILL);
-  waitpid(writer_, nullptr, 0);
+  onDisk(nativePath(own_),
+         [writer = writer_](const GivenUp&) { waitpid(writer, nullptr, 0); });  // its disk may be silent
   writer_ = 0;
   minutes_ = INT16_MAX;  // what it didn't come to is due
 }

@@ -96,6 +96,9 @@ bool doOn(std::pair<const std::string, Disk>& place, const std::function<void(co
   task->work = work;
   const std::shared_future<void> done = disk.work = task->end.get_future().share();
   std::thread([task] {
+    // It may outlive the program as long as the disk is silent: what that has open, its windows and claims too, must
+    // go.
+    close_range(3, ~0u, CLOSE_RANGE_UNSHARE);
     try {
       task->work(task->isGivenUp);
       task->error = errno;

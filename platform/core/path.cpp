@@ -405,7 +405,7 @@ class Draft {
     return fsync(file_) == 0;
   }
   bool giveName() {
-    const std::string nameless = "/proc/self/fd/" + std::to_string(file_);
+    const std::string nameless = "/proc/thread-self/fd/" + std::to_string(file_);
     return hasName_ || tryNames([&](const char* name) {
              return linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW) == 0;
            });

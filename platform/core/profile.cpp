@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cstdlib>
 
+#include "core/network_disk.h"
 #include "core/profile_changes.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
@@ -352,6 +353,7 @@ uint64_t profileChanges() { return changeCount; }
 
 bool saveProfile() {
   if (store().file.empty() || !store().changed) return true;
+  if (!diskAnswers(nativePath(store().file))) return false;
   const FolderLock lock(folderOf(store().file));
   const Key now = store().root;
   Key whole = store().inFile;

@@ -18,7 +18,7 @@ OpenFile::OpenFile(const OdString& path)
 }
 
 OpenFile::~OpenFile() {
-  if (file_ >= 0) onDisk(path_, [file = file_](const GivenUp&) { close(file); });
+  if (file_ >= 0 && diskAnswers(path_)) close(file_);  // else it would wait
 }
 
 bool OpenFile::isOpenElsewhere() {
