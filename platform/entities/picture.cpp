@@ -416,7 +416,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   if (depths) {
     Steps shadows = drawShadows(*pixels, *depths, view, drawing->getModelSpaceId(), options, context, renderer.lights);
     while (shadows.next()) co_yield Steps::pause;
-    depths->finish();
+    while (depths->finishSome()) co_yield Steps::pause;
   }
 }
 
@@ -494,7 +494,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   if (depths) {
     Steps shadows = drawShadows(*pixels, *depths, view, block, options, context, renderer.lights);
     while (shadows.next()) co_yield Steps::pause;
-    depths->finish();
+    while (depths->finishSome()) co_yield Steps::pause;
   }
   renderer.depths = nullptr;
   if (part) co_return;

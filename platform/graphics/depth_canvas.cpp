@@ -332,28 +332,52 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
 }
 
 void DepthCanvas::finish() {
-  isFinishing_ = true;
-  std::ranges::stable_sort(order_, {}, &Waiting::depth);
-  for (const auto& [depth, index, isTriangle] : order_) {
-    if (!isTriangle) {
-      const Face& face = waiting_[index];
-      object = face.object, clip = face.clip;
-      fill(face.loops, face.isNonZero, face.isArea, false, face.color);
-      continue;
-    }
-    const Glass& face = glass_[index / pile][index % pile];
-    const auto& [a, b, c] = face.corners;
-    object = face.object, clip = face.clip;
-    if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
-      fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
-    else
-      fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
+  while (finishSome()) continue;
+}
+
+bool DepthCanvas::finishSome() {
+  constexpr size_t some = 500;
+  if (!isFinishing_) {
+    isFinishing_ = true, finished_ = 0;
+    std::ranges::stable_sort(order_, {}, &Waiting::depth);
+    return true;
   }
-  order_.clear(), waiting_.clear(), glass_.clear(), clip = nullptr;
-  drawIntersections();
-  drawOutline();
-  for (const Line& line : lines_) draw(line);
-  lines_.clear(), isFinishing_ = false;
+  if (finished_ < order_.size()) {
+    const size_t end = std::min(finished_ + some, order_.size());
+    for (; finished_ < end; ++finished_) drawWaiting(order_[finished_]);
+    return true;
+  }
+  if (finished_ == order_.size()) {
+    clip = nullptr;
+    drawIntersections();
+    drawOutline();
+  }
+  // Then the lines.
+  const size_t first = finished_ - order_.size(), end = std::min(first + some, lines_.size());
+  for (size_t i = first; i < end; ++i) {
+    const Line& line = lines_[i];
+    const bool isThin = line.width == 1 && !line.clip && !gap_ && !hidden_;
+    isThin ? drawThin(line.from, line.to, line.argb, line.lift) : draw(line);
+  }
+  finished_ = order_.size() + end;
+  if (end < lines_.size()) return true;
+  order_.clear(), waiting_.clear(), glass_.clear(), lines_.clear(), isFinishing_ = false;
+  return false;
+}
+
+void DepthCanvas::drawWaiting(const Waiting& next) {
+  const auto& [depth, index, isTriangle] = next;
+  if (!isTriangle) {
+    const Face& face = waiting_[index];
+    object = face.object, clip = face.clip;
+    return fill(face.loops, face.isNonZero, face.isArea, false, face.color);
+  }
+  const Glass& face = glass_[index / pile][index % pile];
+  const auto& [a, b, c] = face.corners;
+  object = face.object, clip = face.clip;
+  if (face.argb[0] == face.argb[1] && face.argb[0] == face.argb[2])
+    return fillTriangle(&a, &b, &c, face.box, false, [&](double, double) { return face.argb[0]; });
+  fillTriangle(&a, &b, &c, face.box, false, RunningShades(face.corners, face.argb));
 }
 
 void DepthCanvas::triangles(std::span<const OdGePoint3d> points, std::span<const int> faces, bool isOpaque,
@@ -480,6 +504,8 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
   double length = 0;
   for (size_t i = 0; i + 1 < points.size(); ++i) length += points[i].distanceTo(points[i + 1]);
   if (length < 4) return line(points, argb);
+  const bool isThin = !linesLast_ && !clip && !gap_;
+  const double lift = usualLift + 4 * jitter;
   for (int stroke = 0; stroke <= jitter; ++stroke) {
     const OdGeVector3d atStart(aside(), aside(), 0), atEnd = isClosed ? atStart : OdGeVector3d(aside(), aside(), 0);
     std::vector<OdGePoint3d> moved;
@@ -493,7 +519,7 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
     }
     for (size_t i = 0; i + 1 < moved.size(); ++i)
-      draw({moved[i], moved[i + 1], argb, usualLift + 4 * jitter, 1, 0, object});
+      isThin ? drawThin(moved[i], moved[i + 1], argb, lift) : draw({moved[i], moved[i + 1], argb, lift, 1, 0, object});
   }
 }
 

@@ -57,6 +57,7 @@ class DepthCanvas {
   void leaveGaps(int pixels);                // before an object that hides a line
   void outlineFaces(int width, uint32_t argb);
   void finish();
+  bool finishSome();  // a part of it; false: it is finished
 
  private:
   struct Line {
@@ -119,7 +120,9 @@ class DepthCanvas {
   static constexpr size_t pile = 4096;
   std::vector<std::vector<Glass>> glass_;  // in piles: there may be a great many
   std::vector<Waiting> order_;             // of both
-  std::vector<uint8_t> isLine_;            // whether the nearest thing at a pixel is a line
+  size_t finished_ = 0;                    // of these, and then of the lines
+  void drawWaiting(const Waiting& next);
+  std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
   std::vector<float> depths_;
