@@ -168,13 +168,13 @@ void DrawingArea::changeView(const std::function<void(ViewState&)>& change) {
 static constexpr int pauseOfHand = 100;  // milliseconds
 
 bool DrawingArea::drawOn() {
+  drewOn_ = GetTickCount();
   if (isDragRough() && GetTickCount() - moved_ >= DWORD(pauseOfHand)) {
     if (refineDrag()) Invalidate();
     return true;
   }
   if (!picture_.isGrowing() || picture_.isWaiting()) return false;
   picture_.drawOn();
-  drewOn_ = GetTickCount();
   return true;
 }
 

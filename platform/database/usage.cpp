@@ -30,11 +30,19 @@ OdDbObjectIdArray DrawingState::insertionsOf(OdDbObjectId block) {
       if (OdDbObjectId shown = shownBy(&slot)) insertions_[shown].push_back(OdDbObjectId(&slot));
     });
   } else {
-    for (OdDbStub* slot : changed_) {
-      const OdDbObjectId shown = shownBy(slot), id(slot);
-      if (!shown) continue;
+    std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> changed;
+    for (OdDbStub* slot : changed_)
+      if (const OdDbObjectId shown = shownBy(slot)) changed[shown].push_back(OdDbObjectId(slot));
+    for (const auto& [shown, insertions] : changed) {
       std::vector<OdDbObjectId>& known = insertions_[shown];
-      if (std::ranges::find(known, id) == known.end()) known.push_back(id);
+      constexpr size_t few = 10;
+      std::unordered_set<OdDbObjectId> all;
+      if (insertions.size() > few) all.insert(known.begin(), known.end());
+      for (OdDbObjectId id : insertions) {
+        const bool isNew =
+            insertions.size() > few ? all.insert(id).second : std::ranges::find(known, id) == known.end();
+        if (isNew) known.push_back(id);
+      }
     }
   }
   changed_.clear();

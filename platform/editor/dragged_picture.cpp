@@ -21,17 +21,19 @@ static void mixOver(uint32_t& below, uint32_t over) {
   below = mixed;
 }
 
-// From this pixel of what was drawn on.
-static void layOver(Pixels& picture, const Pixels& drawn, int left, int top) {
-  const int first = std::max(-left, 0), last = std::min(picture.width, drawn.width - left);
-  for (int y = std::max(-top, 0); y < std::min(picture.height, drawn.height - top); ++y) {
+static PixelBox wholeOf(const Pixels& pixels) { return {0, 0, pixels.width, pixels.height}; }
+
+// From this pixel of what was drawn on; of that only a part.
+static void layOver(Pixels& picture, const Pixels& drawn, const PixelBox& part, int left, int top) {
+  const int first = std::max(part.left - left, 0), last = std::min(picture.width, part.right - left);
+  for (int y = std::max(part.top - top, 0); y < std::min(picture.height, part.bottom - top); ++y) {
     const uint32_t* const row = &drawn.argb[size_t(top + y) * size_t(drawn.width)];
     uint32_t* const to = &picture.at(0, y);
     for (int x = first; x < last; ++x)
       if (row[left + x] & 0xFFFFFF) mixOver(to[x], row[left + x]);
   }
 }
-void layOver(Pixels& picture, const Pixels& drawn) { layOver(picture, drawn, 0, 0); }
+void layOver(Pixels& picture, const Pixels& drawn) { layOver(picture, drawn, wholeOf(drawn), 0, 0); }
 
 namespace {
 
@@ -71,6 +73,10 @@ struct PixelMap {
   double xx, xy, x, yx, yy, y;
   OdGePoint2d operator*(OdGePoint2d p) const { return {xx * p.x + xy * p.y + x, yx * p.x + yy * p.y + y}; }
   double scale() const { return std::sqrt(std::abs(xx * yy - xy * yx)); }
+  OdGePoint2d back(OdGePoint2d p) const {
+    const double size = xx * yy - xy * yx, right = p.x - x, down = p.y - y;
+    return {(yy * right - xy * down) / size, (xx * down - yx * right) / size};
+  }
   bool onlyMoves() const {
     constexpr double unseen = 1e-4;  // of a pixel, for each of them
     return std::max({std::abs(xx - 1), std::abs(yy - 1), std::abs(xy), std::abs(yx)}) < unseen;
@@ -116,28 +122,45 @@ static uint32_t pixelAt(const Pixels& pixels, int64_t x, int64_t y) {
   return mix(mix(upper[0], upper[1], right), mix(lower[0], lower[1], right), down);
 }
 
-static void layOver(Pixels& picture, const Pixels& drawn, const PixelMap& map) {
-  if (map.onlyMoves()) return layOver(picture, drawn, int(std::lround(map.x)), int(std::lround(map.y)));
+static void layOver(Pixels& picture, const Pixels& drawn, const PixelBox& part, const PixelMap& map) {
+  if (map.onlyMoves()) return layOver(picture, drawn, part, int(std::lround(map.x)), int(std::lround(map.y)));
+  OdGeExtents2d shown;
+  for (const int x : {part.left - 1, part.right + 1})
+    for (const int y : {part.top - 1, part.bottom + 1}) shown.addPoint(map.back({double(x), double(y)}));
+  const auto pixel = [](double value, int last) { return int(std::clamp(value, 0.0, double(last))); };
+  const int first = pixel(shown.minPoint.x, picture.width), end = pixel(shown.maxPoint.x + 1, picture.width),
+            bottom = pixel(shown.maxPoint.y + 1, picture.height);
   const auto fixed = [](double value) { return int64_t(value * 65536); };
   const int64_t right = fixed(map.xx), down = fixed(map.yx);
-  for (int y = 0; y < picture.height; ++y) {
-    const OdGePoint2d start = map * OdGePoint2d(0.5, y + 0.5);
+  for (int y = pixel(shown.minPoint.y, picture.height); y < bottom; ++y) {
+    const OdGePoint2d start = map * OdGePoint2d(first + 0.5, y + 0.5);
     int64_t column = fixed(start.x - 0.5), row = fixed(start.y - 0.5);
     uint32_t* const to = &picture.at(0, y);
-    for (int x = 0; x < picture.width; ++x, column += right, row += down)
+    for (int x = first; x < end; ++x, column += right, row += down)
       if (const uint32_t over = pixelAt(drawn, column, row)) mixOver(to[x], over);
   }
 }
 
-static bool reachesEdge(const Pixels& pixels) {
-  const auto isDrawn = [](uint32_t argb) { return argb & 0xFFFFFF; };
-  const auto row = [&](int y) {
-    return std::span(pixels.argb).subspan(size_t(y) * size_t(pixels.width), size_t(pixels.width));
-  };
-  if (std::ranges::any_of(row(0), isDrawn) || std::ranges::any_of(row(pixels.height - 1), isDrawn)) return true;
-  for (int y = 0; y < pixels.height; ++y)
-    if (isDrawn(row(y).front()) || isDrawn(row(y).back())) return true;
-  return false;
+// The part of a picture where something is drawn.
+static PixelBox drawnPart(const Pixels& pixels) {
+  PixelBox box{pixels.width, pixels.height, 0, 0};
+  for (int y = 0; y < pixels.height; ++y) {
+    const uint32_t* const row = &pixels.argb[size_t(y) * size_t(pixels.width)];
+    const auto isDrawn = [&](int x) { return row[x] & 0xFFFFFF; };
+    int first = 0, last = pixels.width;
+    while (first < last && !isDrawn(first)) ++first;
+    if (first == last) continue;
+    while (last > box.right && !isDrawn(last - 1)) --last;
+    box = {std::min(box.left, first), std::min(box.top, y), std::max(box.right, last), y + 1};
+  }
+  return box;
+}
+
+bool DraggedPicture::Layer::isCut() const {
+  return drawn.left <= 0 || drawn.top <= 0 || drawn.right >= pixels.width || drawn.bottom >= pixels.height;
+}
+bool DraggedPicture::Layer::isReady() const {
+  return pixels.argb.size() == size_t(pixels.width) * size_t(pixels.height);
 }
 
 void DraggedPicture::keepMemory(std::optional<Layer>& of) {
@@ -162,11 +185,10 @@ DraggedPicture::Layer DraggedPicture::layerAt(const OdGeMatrix3d& placed, bool r
                        view_.fieldWidth() * layer.view.width() / view_.width(),
                        view_.fieldHeight() * layer.view.height() / view_.height());
   }
-  constexpr uint32_t black = 0xFF000000;
   if (!spare_.empty()) layer.pixels = std::move(spare_.back()), spare_.pop_back();
   layer.pixels.width = layer.view.width(), layer.pixels.height = layer.view.height();
-  layer.pixels.argb.assign(size_t(layer.view.width()) * size_t(layer.view.height()), black);
-  layer.pixels.scale = scale_;
+  layer.pixels.argb.clear(), layer.pixels.argb.reserve(size_t(layer.view.width()) * size_t(layer.view.height()));
+  layer.pixels.scale = scale_, layer.drawn = wholeOf(layer.pixels);
   return layer;
 }
 
@@ -204,23 +226,34 @@ void DraggedPicture::showKept(Pixels& picture, const OdDbEntity& dragged, const 
   const auto mapOf = [&](const Layer& layer) { return mapTo(layer.view, layer.placed, view_, now); };
   if (whole_ && !mapOf(*whole_)) keepMemory(whole_);
   if (growing_ && !mapOf(*growing_)) keepMemory(growing_);
-  if (!growing_ && !(whole_ && showsEnough(whole_->pixels, whole_->isCut, *mapOf(*whole_), picture)))
+  if (!growing_ && !(whole_ && showsEnough(whole_->pixels, whole_->isCut(), *mapOf(*whole_), picture)))
     growing_ = layerAt(now, !view_.isPerspective());
   constexpr double slice = 5;
   if (growing_ && !growing_->change) grow(dragged, slice);
+  if (!whole_ && !growing_->isReady()) {
+    isRough_ = true;
+    return void(GradualDrawing().drawMore(picture, view_, dragged, slice));
+  }
   const Layer& shown = whole_ ? *whole_ : *growing_;
   const PixelMap map = *mapOf(shown);
-  layOver(picture, shown.pixels, map);
+  layOver(picture, shown.pixels, shown.drawn, map);
   isRough_ = growing_ || !map.onlyMoves() || !shown.isTrue;
 }
 
 // True: all of it is there.
 bool DraggedPicture::grow(const OdDbEntity& dragged, double milliseconds) {
+  if (!growing_->isReady()) {  // to ask for all of the memory at once takes longer than a frame
+    constexpr size_t some = 1 << 21;
+    constexpr uint32_t black = 0xFF000000;
+    std::vector<uint32_t>& argb = growing_->pixels.argb;
+    argb.resize(std::min(argb.size() + some, size_t(growing_->pixels.width) * size_t(growing_->pixels.height)), black);
+    return false;
+  }
   Kept kept(dragged);
   kept.placed = growing_->placed;
   const OdGiDrawable& drawn = growing_->change ? static_cast<const OdGiDrawable&>(dragged) : kept;
   if (!growing_->drawing.drawMore(growing_->pixels, growing_->view, drawn, milliseconds)) return false;
-  growing_->isCut = reachesEdge(growing_->pixels);
+  growing_->drawn = drawnPart(growing_->pixels);
   growing_->isTrue = growing_->change || kept.looksTrue();
   std::optional<Layer>& place = growing_->change && kept.beside ? still_ : whole_;
   keepMemory(place);

@@ -6,6 +6,7 @@
 
 #include "entities/gradual_drawing.h"
 #include "geometry/matrix.h"
+#include "graphics/hairline.h"
 #include "graphics/view.h"
 
 class OdDbEntity;
@@ -23,9 +24,12 @@ class DraggedPicture {
     OdGeMatrix3d placed;
     Pixels pixels;
     uint64_t change = 0;  // as the objects were after this one; 0: as they lay, under the transform
-    bool isCut = true;    // something lies at its edge
+    PixelBox drawn{};     // nothing lies outside of it
     bool isTrue = false;
     GradualDrawing drawing{};
+
+    bool isCut() const;    // something lies at its edge
+    bool isReady() const;  // to be drawn on
   };
   void keepMemory(std::optional<Layer>& of);
   Layer layerAt(const OdGeMatrix3d& placed, bool reachesBeyond);

@@ -60,6 +60,7 @@ struct BlockIndex {
   BoxTree looks;                             // annotative objects that viewports may show elsewhere or larger
   std::unordered_set<OdDbObjectId> endless;  // without a box
   Noted changed;                             // looked at again before the next question
+  std::vector<OdDbObjectId> due;             // the first of them, the last ones first
   bool hasSigns = false;
 
   OdDbObjectIdArray unread;             // the last ones first, until the first question
@@ -75,14 +76,17 @@ class Indexes final : public OdDbDatabaseReactor {
     BlockIndex& index = begin(block);
     while (read(index, index.unread.size())) {
     }
-    // New ones get their places in the order in which they came.
-    for (OdDbObjectId id : index.changed.take()) look(id, block, index);
+    if (!index.due.empty()) lookAgain(index, block, SIZE_MAX);
+    lookAgain(index, block, SIZE_MAX);
     return index;
   }
 
   bool prepare(OdDbObjectId block) {
+    refreshReferences(block.database());
+    forgetIfMostChanged(block);
     constexpr size_t some = 1000;
-    return read(begin(block), some);
+    BlockIndex& index = begin(block);
+    return read(index, some) || lookAgain(index, block, some);
   }
 
   // What an entity owns changes it, also what lies in its extension dictionary, like a clip; what a block holds changes
@@ -208,6 +212,18 @@ class Indexes final : public OdDbDatabaseReactor {
       measure(id, index, [&](const BoxTree::Entry& entry) { index.entries.push_back(entry); });
     }
     if (index.unread.empty()) index.boxes.fill(std::exchange(index.entries, {}));
+    return true;
+  }
+
+  // False: nothing has changed. New ones get their places in the order in which they came.
+  bool lookAgain(BlockIndex& index, OdDbObjectId block, size_t count) {
+    if (index.due.empty()) index.due = index.changed.take(), std::ranges::reverse(index.due);
+    if (index.due.empty()) return false;
+    for (size_t i = 0; i < count && !index.due.empty(); ++i) {
+      const OdDbObjectId id = index.due.back();
+      index.due.pop_back();
+      look(id, block, index);
+    }
     return true;
   }
 
