@@ -91,6 +91,11 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
     int all = 0, inPlace = 0;  // where the geometry has them
   };
   Points points() const;
+  // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it is.
+  bool isLost() const { return isLost_; }
+  void setIsLost(bool lost) { isLost_ = lost; }
+  OdResBufList xData(const OdString& application) const override;
+  OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
@@ -110,13 +115,10 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
 
   OdDbObjectId dimension_;
   int flag_ = 0, rotatedType_ = 0;
-  bool isTransSpatial_ = false;
+  bool isTransSpatial_ = false, isLost_ = false;
   bool geometryMoved_ = false;  // since the last command; else the dimension was
   std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
   OdGeVector3d followedAxis_;  // of the measured arc when the dimension last followed it; zero: not since it was read
 };
 
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
-
-// The file of a reference was written anew: other objects have the handles that dimensions know. They stay as they are.
-void setKeepsHandles(OdDbObjectId reference, bool keeps);

@@ -221,7 +221,7 @@ void OdDbHatch::subClose() {
   }
   if (database() && !background_.isNone()) registerApplication(database(), backgroundData);
   auto* watcher = query<OdDbEvalWatcherPE>(this);
-  if (watcher && associative_ && database()) watcher->modifiedItself(this);
+  if (watcher && associative_ && database() && !OnlyThisScale::isOn()) watcher->modifiedItself(this);
 }
 
 // ---- Results ----

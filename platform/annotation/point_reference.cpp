@@ -1,6 +1,4 @@
 // Where a snapped point lies now.
-#include <unordered_set>
-
 #include "annotation/dimension_association.h"
 #include "annotation/nested_entity.h"
 #include "blocks/block_reference.h"
@@ -29,18 +27,13 @@ struct Nested {
   OdGeMatrix3d toWorld;
 };
 
-std::unordered_set<OdDbObjectId>& writtenAnew() {
-  static std::unordered_set<OdDbObjectId> references;
-  return references;
-}
-
 Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   if (ids.isEmpty()) return {};
   if (!handles.isEmpty()) {
     auto insert = open<OdDbBlockReference>(ids.last());
     auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());
     OdDbDatabase* other = block ? block->xrefDatabase() : nullptr;
-    if (!other || writtenAnew().contains(block->objectId())) return {};
+    if (!other) return {};
     for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
   }
   Nested nested{ids.last(), {}};
@@ -156,10 +149,6 @@ OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
 }
 
 }  // namespace
-
-void setKeepsHandles(OdDbObjectId reference, bool keeps) {
-  keeps ? void(writtenAnew().erase(reference)) : void(writtenAnew().insert(reference));
-}
 
 std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   const Nested nested = atEndOf(std::move(ids), handles);

@@ -723,6 +723,13 @@ bool isOutdated(OdDbObjectId id) {
   return now && now != file->written;
 }
 
+int64_t timeOfFileLoadedLast(OdDbObjectId id) {
+  if (id.isNull()) return 0;
+  const auto& references = id.database()->state().references;
+  const auto file = references.find(id);
+  return file == references.end() ? 0 : file->second.written;
+}
+
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();

@@ -36,6 +36,7 @@ OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other references that show it
 OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
+int64_t timeOfFileLoadedLast(OdDbObjectId block);                // also when it has been unloaded; 0: none was
 OdDbHandle originalHandle(OdDbObjectId copy);                    // in the file that an object of a reference comes from
 OdString oddbGetXrefActivePath(OdDbObjectId block);              // of the file that is loaded
 

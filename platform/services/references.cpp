@@ -58,30 +58,35 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
 
 // They know what the reference shows by its handles in the other file. Where few points lie in place that file was
 // written anew, and these handles are those of other objects.
-OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block) {
-  setKeepsHandles(block, true);
+static OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block, bool isSameFile) {
   const auto record = open<OdDbBlockTableRecord>(block);
+  if (!record || !record->xrefDatabase()) return {};
   OdDbDimAssoc::Points all;
   OdDbObjectIdArray moved;
-  for (OdDbObjectId insert : record ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
+  for (OdDbObjectId insert : record->getBlockReferenceIds()) {
     const auto reference = open<OdDbObject>(insert);
     for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
       const auto association = open<OdDbDimAssoc>(id);
       if (!association) continue;
       const OdDbDimAssoc::Points points = association->points();
+      if (points.inPlace == points.all) association->setIsLost(false);
+      if (association->isLost()) continue;
       all.all += points.all, all.inPlace += points.inPlace;
       if (points.inPlace < points.all) moved.push_back(id);
     }
   }
-  if (2 * all.inPlace >= all.all) return moved;
-  setKeepsHandles(block, false);
+  if (isSameFile || 2 * all.inPlace >= all.all) return moved;
+  for (OdDbObjectId id : moved) open<OdDbDimAssoc>(id)->setIsLost(true);
   return {};
 }
+OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block) { return dimensionsToFollow(block, false); }
 
 static OdResult reload(OdDbObjectId id, bool quiet) {
+  const int64_t before = timeOfFileLoadedLast(id);
   const OdResult result = OdDbXRefMan::load(id);
+  const bool isSameFile = before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
   const auto block = open<OdDbBlockTableRecord>(id);
-  for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id))
+  for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id, isSameFile))
     if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
   if (quiet || !block) return result;
   if (!result) {
