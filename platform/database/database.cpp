@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/external_references.h"
 #include "database/header_variables.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
@@ -246,8 +247,16 @@ OdDbLayerStateManager* OdDbDatabase::getLayerStateManager() const { return &stat
 
 void OdDbDatabase::beginStep(const wchar_t* name) { state_->log.beginStep(name); }
 void OdDbDatabase::endStep() { state_->log.endStep(); }
-int OdDbDatabase::undoSteps(int count) { return state_->log.undoSteps(count); }
-int OdDbDatabase::redoSteps(int count) { return state_->log.redoSteps(count); }
+int OdDbDatabase::undoSteps(int count) {
+  const int done = state_->log.undoSteps(count);
+  followMoves(*this);
+  return done;
+}
+int OdDbDatabase::redoSteps(int count) {
+  const int done = state_->log.redoSteps(count);
+  followMoves(*this);
+  return done;
+}
 OdString OdDbDatabase::undoName() const { return state_->log.undoName(); }
 OdString OdDbDatabase::redoName() const { return state_->log.redoName(); }
 void OdDbDatabase::startUndoRecord(const wchar_t* name) { state_->log.mark(name); }

@@ -66,6 +66,7 @@ class DrawingState {
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 
   OdString filename, originalName;
+  std::vector<OdString> formerFolders;  // where it lay since it was opened
   int originalVersion = 33;
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;

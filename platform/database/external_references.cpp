@@ -129,9 +129,14 @@ Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
 
 // ---- Loading ----
 
-// A nested one may be known to the reference that shows it.
+// A nested one lies where the reference that shows it found it. The drawing may have another file at the same path.
 OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
-  if (const OdString found = findMovedFile(block.pathName(), &host); !found.empty()) return absolutePath(found);
+  const auto find = [&] {
+    const OdString found = findMovedFile(block.pathName(), &host);
+    return found.empty() ? found : absolutePath(found);
+  };
+  const bool isOwn = shownBy(host, block).byDrawing;
+  if (const OdString found = isOwn ? find() : OdString(); !found.empty()) return found;
   for (OdDbObjectId id : showersOf(host, block.getName())) {
     const OdDbDatabase& drawing = *host.state().references.at(id).drawing;
     const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block.getName()));
@@ -139,7 +144,7 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
       return file->getFilename();
     }
   }
-  return {};
+  return isOwn ? OdString() : find();
 }
 
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
@@ -417,7 +422,9 @@ bool leadsTo(OdDbObjectId id, const OdString& file) {
   if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
   const OdString now = fileBehind(id);
   if (now.empty() || !isSamePath(now, file)) return false;
-  if (const OdString below = findFileBelow(folder, stored); !below.empty() && isSamePath(below, file)) return true;
+  // Other programs follow relative paths only as they stand.
+  if (const OdString below = findFileBelow(folder, stored); !below.empty() && isSamePath(below, file))
+    return isAbsolutePath(stored);
   const auto isHere = [&](const OdString& name) { return isSamePath(joinPath(currentFolder(), name), file); };
   return (isAbsolutePath(stored) && fileExists(stored)) || (!isHere(stored) && !isHere(fileName(stored)));
 }
@@ -524,14 +531,14 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
   return eOk;
 }
 
-// Nested ones may be found only through those that show them: they get a second try.
+// Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
   Loading loading;
-  for (int round = 0; round < 2; ++round) {
+  for (int round = 0; round < 3; ++round) {
     for (OdDbObjectId id : referencesOf(drawing)) {
       const auto block = open<OdDbBlockTableRecord>(id);
       const bool isMissing = !block->isUnloaded() && !drawing.state().references.contains(id);
-      if (isMissing) load(id, wayTo(drawing), loading);
+      if (isMissing && (round > 0 || !block->getBlockReferenceIds().isEmpty())) load(id, wayTo(drawing), loading);
     }
   }
 }
@@ -863,6 +870,42 @@ OdResult OdDbXrefGraph::getFrom(OdDbDatabase* drawing, OdDbXrefGraph& graph, boo
 
 // ---- Into another file ----
 
+// Those of the drawing itself, not of what its references show.
+static std::vector<OdDbObjectId> filesNamedBy(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> found = referencesOf(drawing);
+  for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
+    const auto dictionary = open<OdDbDictionary>(id);
+    if (!dictionary) continue;
+    for (const auto& [name, definition] : dictionary->entries()) {
+      if (hasFile(definition.objectClass()) && name.find(L'|') == name.npos) found.push_back(definition);
+    }
+  }
+  return found;
+}
+
+// No step that could be undone: the drawing stays where it is.
+static void storeForGood(OdDbDatabase& drawing, OdDbObjectId id, const OdString& path) {
+  drawing.disableUndoRecording(true);
+  storePath(id, path);
+  drawing.disableUndoRecording(false);
+}
+
+void followMoves(OdDbDatabase& drawing) {
+  const std::vector<OdString>& former = drawing.state().formerFolders;
+  if (former.empty()) return;
+  const OdString folder = folderOf(drawing.getFilename());
+  for (OdDbObjectId id : filesNamedBy(drawing)) {
+    const OdString stored = storedPath(id);
+    if (stored.empty() || fileExists(joinPath(folder, stored))) continue;
+    OdString file;
+    for (size_t i = former.size(); i-- > 0 && file.empty();) {
+      const OdString there = joinPath(former[i], stored);
+      file = fileExists(there) ? there : findFileBelow(former[i], stored);
+    }
+    if (!file.empty() && !leadsTo(id, file)) storeForGood(drawing, id, pathFrom(drawing, file));
+  }
+}
+
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()) {
@@ -876,35 +919,26 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
       file = joinPath(folderOf(before_), stored);
     if (!file.empty()) files.emplace_back(id, absolutePath(file));
   };
-  if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path))) {
-    for (OdDbObjectId id : referencesOf(drawing)) note(id);
-    for (const auto& [key, id] : drawing.getNamedObjectsDictionary()->entries()) {
-      const auto dictionary = open<OdDbDictionary>(id);
-      if (!dictionary) continue;
-      for (const auto& [name, definition] : dictionary->entries()) {
-        if (hasFile(definition.objectClass()) && name.find(L'|') == name.npos) note(definition);
-      }
-    }
-  }
+  if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path)))
+    for (OdDbObjectId id : filesNamedBy(drawing)) note(id);
   drawing.setFilename(path);
   for (const auto& [id, file] : files) {
     const OdString stored = storedPath(id);
     const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
     if (hasOther || leadsTo(id, file)) continue;
     paths_.emplace_back(id, stored);
-    store(id, pathFrom(drawing, file));
+    storeForGood(drawing, id, pathFrom(drawing, file));
   }
 }
 
 MovedDrawing::~MovedDrawing() {
+  const OdString folder = before_.empty() ? OdString() : folderOf(before_);
+  std::vector<OdString>& former = drawing_.state().formerFolders;
+  if (isKept_ && !folder.empty() && !isSamePath(folder, folderOf(drawing_.getFilename()))) {
+    std::erase(former, folder);
+    former.push_back(folder);
+  }
   if (isKept_) return;
   drawing_.setFilename(before_);
-  for (const auto& [id, path] : paths_) store(id, path);
-}
-
-// No step that could be undone: the drawing stays where it is.
-void MovedDrawing::store(OdDbObjectId id, const OdString& path) {
-  drawing_.disableUndoRecording(true);
-  storePath(id, path);
-  drawing_.disableUndoRecording(false);
+  for (const auto& [id, path] : paths_) storeForGood(drawing_, id, path);
 }

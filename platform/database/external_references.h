@@ -63,13 +63,14 @@ class MovedDrawing {
   void keep() { isKept_ = true; }
 
  private:
-  void store(OdDbObjectId id, const OdString& path);
-
   OdDbDatabase& drawing_;
   const OdString before_;
   std::vector<std::pair<OdDbObjectId, OdString>> paths_;  // as they were
   bool isKept_ = false;
 };
+
+// Undo and redo may bring back paths that led from where the drawing lay before: they lead to the same files again.
+void followMoves(OdDbDatabase& drawing);
 
 // Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {

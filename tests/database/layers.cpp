@@ -177,3 +177,28 @@ TEST(LayerFilters, AreKeptAndRead) {
   EXPECT_TRUE(current->filter(doors));
   EXPECT_FALSE(current->filter(walls));
 }
+
+TEST(LayerFilters, OfOtherProgramsStayAndHideNothing) {
+  OdDbDatabase drawing;
+  const OdDbObjectId walls = addLayer(drawing, L"Walls", 1), doors = addLayer(drawing, L"Doors", 2);
+  const auto table = drawing.getLayerTable(OdDb::kForWrite);
+  table->createExtensionDictionary();
+  const auto extension = open<OdDbDictionary>(table->extensionDictionary(), OdDb::kForWrite);
+  const auto records = [&] { return open<OdDbDictionary>(extension->getAt(L"ACLYDICTIONARY"), OdDb::kForWrite); };
+  extension->setAt(L"ACLYDICTIONARY", std::make_unique<OdDbDictionary>());
+  const OdResBufList known = {{290, 1}, {1, L"AcLyLayerFilter"}, {300, L"W"}, {301, L"SHADE==\"2\" AND NAME==\"W*\""}};
+  const OdResBufList unknown = {{1, L"AcLyCustomFilter"}, {300, L"Other"}};
+  for (const OdResBufList& data : {known, unknown})
+    records()->setAt(L"*", std::make_unique<OdDbXrecord>())->setFromRbChain(data);
+
+  auto manager = odlyGetLayerFilterManager(&drawing);
+  std::unique_ptr<OdLyLayerFilter> root;
+  OdLyLayerFilter* current = nullptr;
+  ASSERT_EQ(manager.getFilters(root, current), eOk);
+  EXPECT_TRUE(current->filter(walls));
+  EXPECT_FALSE(current->filter(doors));
+  ASSERT_EQ(manager.setFilters(*root, root.get()), eOk);
+  int found = 0;
+  for (const auto& entry : records()->entries()) found += open<OdDbXrecord>(entry.id)->rbChain() == unknown;
+  EXPECT_EQ(found, 1);
+}

@@ -37,7 +37,7 @@ struct Comparison {
   bool isEqual = true, startsAlternative = false;
 };
 
-// Nothing when the text is no expression.
+// Nothing when the text is no expression. Other programs know more properties.
 std::optional<std::vector<Comparison>> comparisons(OdString text) {
   text.trim();
   // As typed at the command line the whole stands in quotes.
@@ -60,7 +60,7 @@ std::optional<std::vector<Comparison>> comparisons(OdString text) {
     next.property = word();
     blanks();
     const OdString sign = text.mid(int(at), 2);
-    if (!properties().count(next.property) || (sign != L"==" && sign != L"!=")) return std::nullopt;
+    if (next.property.empty() || (sign != L"==" && sign != L"!=")) return std::nullopt;
     next.isEqual = sign == L"==";
     at += 2;
     blanks();
@@ -82,20 +82,24 @@ std::optional<std::vector<Comparison>> comparisons(OdString text) {
 
 OdResult OdLyLayerFilter::setFilterExpression(const OdString& expression) {
   if (builtIn_) return eNotAllowedForThisEntry;
-  if (!comparisons(expression)) return eInvalidInput;
+  const auto all = comparisons(expression);
+  const auto isKnown = [](const Comparison& c) { return properties().contains(c.property); };
+  if (!all || !std::ranges::all_of(*all, isKnown)) return eInvalidInput;
   expression_ = expression;
   return eOk;
 }
 
+// What can't be read hides no layer.
 bool OdLyLayerFilter::filter(OdDbObjectId id) const {
   auto layer = open<OdDbLayerTableRecord>(id);
   const auto all = comparisons(expression_);
-  if (!layer || !all) return layer && expression_.empty();
+  if (!layer || !all) return bool(layer);
   bool matches = true;
   for (const Comparison& c : *all) {
     if (c.startsAlternative && matches) return true;
     if (c.startsAlternative) matches = true;
-    matches &= kvutWcMatchEx(properties().at(c.property)(*layer), c.value) == c.isEqual;
+    const auto property = properties().find(c.property);
+    matches &= property == properties().end() || kvutWcMatchEx(property->second(*layer), c.value) == c.isEqual;
   }
   return matches;
 }
@@ -127,7 +131,7 @@ OdResult OdLyLayerFilter::removeNested(OdLyLayerFilter* filter) {
 
 std::unique_ptr<OdLyLayerFilter> OdLyLayerFilter::cloneOne() const {
   auto copy = std::make_unique<OdLyLayerFilter>();
-  copy->name_ = name_, copy->expression_ = expression_, copy->builtIn_ = builtIn_;
+  copy->name_ = name_, copy->expression_ = expression_, copy->builtIn_ = builtIn_, copy->unknown_ = unknown_;
   return copy;
 }
 
@@ -151,7 +155,7 @@ OdResult OdLyLayerGroup::removeLayerId(OdDbObjectId id) { return layers_.remove(
 std::unique_ptr<OdLyLayerFilter> OdLyLayerGroup::cloneOne() const {
   auto copy = std::make_unique<OdLyLayerGroup>();
   copy->name_ = name_;
-  copy->layers_ = layers_;
+  copy->layers_ = layers_, copy->unknown_ = unknown_;
   return copy;
 }
 
@@ -174,6 +178,7 @@ struct StoredFilters {
     for (const auto& entry : records->entries()) {
       const auto record = open<OdDbXrecord>(entry.id);
       std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
+      if (!filter && record) parent.unknown_.push_back(record->rbChain());
       if (!filter) continue;
       const bool isBuiltIn = !parent.parent() && filter->name() == usedLayers;  // there already
       OdLyLayerFilter* added = isBuiltIn ? parent.getNestedFilters().front().get() : filter.get();
@@ -189,7 +194,7 @@ struct StoredFilters {
     const auto& nested = parent.getNestedFilters();
     // A built-in one is always there, and stored only as the current one.
     const auto isStored = [&](auto& filter) { return filter->allowDelete() || filter.get() == current; };
-    const bool isNeeded = std::any_of(nested.begin(), nested.end(), isStored);
+    const bool isNeeded = !parent.unknown_.empty() || std::any_of(nested.begin(), nested.end(), isStored);
     if (isNeeded) holder.createExtensionDictionary();
     auto extension = open<OdDbDictionary>(holder.extensionDictionary(), OdDb::kForWrite);
     if (!extension) return;
@@ -202,6 +207,8 @@ struct StoredFilters {
     }
     auto records = extension->setAt(filterKey, std::make_unique<OdDbDictionary>());
     extension.close();
+    for (const OdResBufList& data : parent.unknown_)
+      records->setAt(L"*", std::make_unique<OdDbXrecord>())->setFromRbChain(data);
     for (const auto& filter : nested) {
       if (!isStored(filter)) continue;
       auto record = records->setAt(L"*", std::make_unique<OdDbXrecord>());

@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 
+#include "core/resbuf.h"
 #include "core/text.h"
 #include "database/id.h"
 
@@ -29,6 +30,7 @@ class OdLyLayerFilter {
   OdString name_, expression_;
   OdLyLayerFilter* parent_ = nullptr;
   std::vector<std::unique_ptr<OdLyLayerFilter>> nested_;
+  std::vector<OdResBufList> unknown_;  // records of other programs below it
   bool builtIn_ = false;
 };
 
