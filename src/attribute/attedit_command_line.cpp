@@ -453,14 +453,18 @@ HostStatus CKvSubAtteditCmd::editEach() {
 // ---- All at once
 
 void CKvSubAtteditCmd::selectIn(OdDbObjectId space) {
+  int locked = 0;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(space)->newIterator()) {
     const auto reference = open<OdDbBlockReference>(id);
-    if (!reference || lmutads::isObjLocked(id)) continue;
+    if (!reference) continue;
+    const bool isLocked = lmutads::isObjLocked(id);
     for (const OdDbAttribute* attribute : reference->attributes()) {
       const bool isEmptyByChance = contentsOf(*attribute).empty() && values_ != L"\\";
-      if (!isEmptyByChance && matches(*reference, *attribute)) selected_.append(attribute->objectId());
+      if (isEmptyByChance || !matches(*reference, *attribute)) continue;
+      isLocked ? void(++locked) : selected_.append(attribute->objectId());
     }
   }
+  if (locked) kvedPromptF(lockedCount, locked);
 }
 
 HostStatus CKvSubAtteditCmd::editGlobally() {

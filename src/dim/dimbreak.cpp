@@ -30,6 +30,8 @@ constexpr Text nothingSelected{20223, L"\nNothing selected."};
 constexpr Text notDimension{20229, L"\nSelected object is not a dimension or multileader."};
 constexpr Text cannotBreak{20230, L"\nSelected object cannot be used to break the dimension."};
 constexpr Text howMany{20224, L"\n%d objects modified\n"};
+constexpr Text nothingCrosses{0, L"\nNo other object crosses what was selected."};
+constexpr Text hasNoBreaks{0, L"\nWhat was selected has no breaks."};
 
 template <class T>
 Opened<T> openForWrite(OdDbObjectId id) {
@@ -292,6 +294,7 @@ int CKvDimBreakCmd::execute() {
     changed = breakWithPicked(pick);
   } else if (option == L"Auto" || picked == Picked::kEnter) {
     changed = breakAtCrossings();
+    if (!changed) kvedPrompt(nothingCrosses);
   } else if (option == L"Manual") {
     const Highlighted highlighted(broken_);
     changed = breakBetweenPoints();
@@ -299,6 +302,7 @@ int CKvDimBreakCmd::execute() {
     for (OdDbObjectId id : broken_.ids()) {
       if (removeBreaks(id)) recompute(id), ++changed;
     }
+    if (!changed) kvedPrompt(hasNoBreaks);
   }
   if (changed) kvedPromptF(howMany, changed);
   return RTNORM;

@@ -21,6 +21,7 @@ constexpr Text askEdit{22545, L"\n输入标注编辑类型 [默认(H)/新建(N)/
 constexpr Keywords editOptions{20640, L"Home New Rotate Oblique _Home New Rotate Oblique"};
 constexpr Text askNewText{21454, L"\n标注文字 <%s>: "};
 constexpr Text askAngle{22546, L"\n指定标注文字的角度: "}, isDefaultAngle{22544, L"\n指定默认文字角度。"};
+constexpr Text onlyLinear{0, L"\nDimensions that are not linear and stay as they are: %d."};
 constexpr Text askOblique{22543, L"\n输入倾斜角度 (按 ENTER 表示无): "};
 
 class CKvDimEditCmd final : public CKvDimRxCommand {
@@ -47,15 +48,16 @@ HostStatus askText(OdString& text) {
   return status;
 }
 
-// The extension lines run at this angle from the X axis of the UCS.
-void setDimObliqueAngle(OdDbDimension& dimension, double angle) {
+// The extension lines run at this angle from the X axis of the UCS. Other dimensions have none that could be slanted.
+bool setDimObliqueAngle(OdDbDimension& dimension, double angle) {
   auto* linear = dynamic_cast<LinearDimension*>(&dimension);
-  if (!linear) return;
+  if (!linear) return false;
   const OdGeVector3d normal = linear->normal(), along = linear->alongLine();
   const OdGeVector3d slant = ucsXDir().rotateBy(angle, normal);
   if (!slant.isParallelTo(along)) {
     linear->setOblique(std::fmod(along.angleTo(slant, normal), OdaPI));
   }
+  return true;
 }
 
 int CKvDimEditCmd::execute() {
@@ -79,6 +81,7 @@ int CKvDimEditCmd::execute() {
   SelectionSet selection;
   if (!selectDimensions(selection)) return RTCAN;
   if (edit == kOblique && getDimAngle(askOblique, angle) != RTNORM) return RTCAN;
+  int unslanted = 0;
   forEachDimension(selection, [&](OdDbDimension& dimension) {
     switch (edit) {
       case kNew:
@@ -88,13 +91,14 @@ int CKvDimEditCmd::execute() {
         dimension.setTextRotation(angle);
         break;
       case kOblique:
-        setDimObliqueAngle(dimension, angle);
+        unslanted += !setDimObliqueAngle(dimension, angle);
         break;
       default:
         dimension.setTextRotation(0);
         dimension.useDefaultTextPosition();
     }
   });
+  if (unslanted) kvutPrintf(onlyLinear, unslanted);
   return RTNORM;
 }
 

@@ -98,11 +98,12 @@ void CKvDiminspectDlg::selected() {
 
 void CKvDiminspectDlg::select() {
   UpdateData(true);
-  pick([this] {
+  const HostStatus status = pick([this] {
     highlighted_.reset();
     return data_.selectByPrompt() ? RTNORM : RTNONE;
   });
-  selected();
+  if (status == RTNORM) return selected();
+  highlighted_.emplace(data_.selection);  // the same as before, and so is what was typed
 }
 
 // E alone is enough, unless a text is being typed.

@@ -38,6 +38,7 @@ constexpr Text askPattern{24344, L"\n输入要列出的标注样式 <*>: "}, sty
 constexpr Text noneMatches{24438, L"\n  找不到匹配的标注样式。\n"};
 constexpr Text annotativeMark{24347, L"注释性"}, fromReference{24354, L"  %-39s外部依赖: %s\n"};
 constexpr Text annotativeFromReference{24353, L"  %-39s %s   外部依赖: %s\n"};
+constexpr Text withoutStyle{0, L"\nObjects without a dimension style, which stay as they are: %d."};
 constexpr Text styleIs{24356, L"\n标注样式: %s\n"};
 constexpr Text differencesAre{24355, L"\n%s 和当前设置的区别:\n"}, noDifferences{24441, L"\n 没有区别。\n"};
 constexpr Text currentSettings{24349, L"当前设置"};
@@ -273,6 +274,7 @@ HostStatus CKvSubDimstyleCmd::apply() {
   const OdResBufList filter{{-4, L"<NOT"}, {8, L"`*ADSK_CONSTRAINTS"}, {-4, L"NOT>"}};
   if (selection.impliedSelect(filter) != kSelected && selection.userSelect(filter) != kSelected) return RTCAN;
   const bool isAnnotative = getObjectIdAnnotative(curDatabase()->dimstyle());
+  int others = 0;
   for (OdDbObjectId id : selection.ids()) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (auto* dimension = castTo<OdDbDimension>(entity.get())) {
@@ -282,11 +284,13 @@ HostStatus CKvSubDimstyleCmd::apply() {
     } else if (auto* tolerance = castTo<OdDbFcf>(entity.get())) {
       applyCurrentDimStyleToFcf(*tolerance);
     } else {
+      ++others;
       continue;
     }
     if (auto* extension = query<OdDbAnnotativeObjectPE>(entity.get()))
       extension->setAnnotative(entity.get(), isAnnotative);
   }
+  if (others) kvutPrintf(withoutStyle, others);
   return RTNORM;
 }
 

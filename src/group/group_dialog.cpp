@@ -266,7 +266,6 @@ void CGroupDlg::makeGroup() {
   group->description = GetDlgItemText(kDescription);
   if (!group->anonymous && !takeName(group->name)) return;
   const Group before = selected();
-  SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
   SelectionSet chosen;
   HostStatus status;
   const auto pick = [&] {
@@ -274,17 +273,16 @@ void CGroupDlg::makeGroup() {
     return kvedSSGet(L":L:R", chosen);
   };
   if (!inDrawing(pick, status)) return;
-  if (status == RTNORM) {
-    group->memberIds = chosen.ids();
-    if (createGroup(*group, false) == eOk) {
-      recordGroupOrder(group->name, group->memberIds);
-      groups_.append(group);
-      fillGroupList();
-    }
+  group->memberIds = chosen.ids();
+  if (status == RTNORM && createGroup(*group, false) == eOk) {
+    recordGroupOrder(group->name, group->memberIds);
+    groups_.append(group);
+    fillGroupList();
+    SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
+    if (before) select(before);
   } else if (status == RTERROR) {
     setStatus(noObjects);
   }
-  if (before) select(before);
   GotoDlgCtrl(GetDlgItem(item<CButton>(kNewUnnamed).GetCheck() ? kDescription : kName));
 }
 

@@ -673,8 +673,8 @@ void CKvHatchDlg::inheritProperties() {
     prepareSearch();
     return askBoundaries(picksObjects_ ? Way::kObjects : Way::kPoints);
   });
-  if (status == RTCAN) return;
   enableControls();
+  if (status == RTCAN) return;
   GetDlgItem(builder_.activeBoundaryCount() ? IDOK : IDCANCEL)->SetFocus();
   doWhatIsWanted();
 }

@@ -20,6 +20,7 @@ namespace {
 constexpr Text onlyOneSource{21875, L"\n只能选择一个图元作为源对象。"};
 constexpr Text askSource{21876, L"\n选择源对象: "};
 constexpr Text onLockedLayer{21878, L"\n目标对象在锁定的图层上。无法更新。"};
+constexpr Text countOnLockedLayer{20757, L"\n有 %d 个在锁定的图层上。"};
 constexpr Text annotativeChanged{21880, L"\n目标对象的注释性特性已更改"};
 constexpr Text askTargets{21881, L"\n选择目标对象或 [设置(S)]: "};
 constexpr Text nothingSelected{21882, L"\n未选择任何对象。\n"};
@@ -145,16 +146,17 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
   const auto* viewport = castTo<OdDbViewport>(source.get());
   const auto outline = open<OdDbEntity>(viewport ? viewport->nonRectClipEntityId() : OdDbObjectId());
   const uint32_t groups = matchGroups();
-  bool annotativeTold = false;
+  bool annotativeTold = false, lightsTold = false;
+  int locked = 0;
   for (OdDbObjectId id : targets.ids()) {
     if (id == sourceId || (outline && id == outline->objectId())) continue;
     auto target = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!target) {
-      kvutPrintf(onLockedLayer);
+      ++locked;
       continue;
     }
     if (isLight(*target)) {
-      kvutPrintf(notForLights);
+      if (!std::exchange(lightsTold, true)) kvutPrintf(notForLights);
       continue;
     }
     const bool wasAnnotative = getObjectAnnotative(target.get());
@@ -170,6 +172,8 @@ void CKvMatchPropCmd::match(OdDbObjectId sourceId, const SelectionSet& targets) 
     if (outline) target->setPropertiesFrom(outline.get());
     if (keepsScale) kvutPrintf(viewportLocked);
   }
+  if (locked == 1) kvutPrintf(onLockedLayer);
+  if (locked > 1) kvutPrintf(countOnLockedLayer, locked);
 }
 
 ANNOUNCE_COMMAND(CKvMatchPropCmd);

@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/command_run.h"
 #include "editor/document.h"
+#include "editor/session.h"
 #include "editor/text_editing.h"
 #include "quickcalc/panels.h"
 #include "windows/clipboard.h"
@@ -76,7 +77,10 @@ void CQcExpEdit::replaceAll(const OdString& text) {
 
 void CQcExpEdit::makeWayFor(wchar_t typed) {
   constexpr std::wstring_view goesOn = L"+-*/^&.";
-  if (std::exchange(isFresh_, false) && GetWindowText() == L"0" && goesOn.find(typed) == goesOn.npos) SetSel(0, -1);
+  int from = 0, to = 0;
+  GetSel(from, to);
+  const bool isAtEnd = from == int(GetWindowText().size());
+  if (std::exchange(isFresh_, false) && isAtEnd && typed >= L' ' && goesOn.find(typed) == goesOn.npos) SetSel(0, -1);
 }
 
 void CQcExpEdit::typeText(const OdString& text) {
@@ -240,10 +244,12 @@ void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
   struct Aside {
     CKvQuickCalcDlg& calculator;
     std::function<void()> outer = std::exchange(beforeCalAsks, nullptr);
-    const OdString question = shortVariable(L"CMDACTIVE") ? shownPrompt() : OdString();
+    const OdString question = shownPrompt();
     bool isOn = false;
+    std::optional<Held<int>> isBusy{};  // neither another drawing nor another sheet comes up meanwhile
     void begin() {
       if (std::exchange(isOn, true)) return;
+      isBusy.emplace(session().evaluating, session().evaluating + 1);
       if (calculator.modal_) return calculator.modal_->BeginEditorCommand();
       drawingView()->SetFocus();  // what is typed answers the question
       calculator.EnableWindow(false);
@@ -251,12 +257,8 @@ void CKvQuickCalcDlg::stepAsideWhile(const std::function<void()>& work) {
     ~Aside() {
       beforeCalAsks = outer;
       if (!isOn) return;
-      if (calculator.modal_) {
-        calculator.modal_->CompleteEditorCommand();
-      } else {
-        calculator.EnableWindow(true);
-        if (!question.empty()) showPrompt(question);  // of the command that goes on
-      }
+      calculator.modal_ ? calculator.modal_->CompleteEditorCommand() : void(calculator.EnableWindow(true));
+      if (!question.empty()) showPrompt(question);  // of the command that goes on, or the command prompt
     }
   } aside{*this};
   beforeCalAsks = [&] { aside.begin(); };
@@ -286,6 +288,7 @@ bool CKvQuickCalcDlg::evaluate(const OdString& request, QuickValue* value) {
     input.typeText(shown);
   else
     input.replaceAll(shown);
+  input.setFresh(isInserted && input.GetWindowText() == shown);  // the next one would only stick to it
   input.SetFocus();
   if (value) *value = result;
   return true;

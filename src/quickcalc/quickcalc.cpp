@@ -55,7 +55,7 @@ BOOL CKvQuickcalcModalDlg::OnInitDialog() {
   EnableItems({kApply}, canApply);
   calculator_->create(this, frame, this);
   calculator_->input.replaceAll(value);
-  calculator_->input.setFresh(value == L"0");
+  calculator_->input.setFresh(true);  // what is picked or typed next takes its place, an operator goes on with it
   calculator_->input.SetFocus();
   return FALSE;
 }

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "database/database.h"
+#include "database/transactions.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -19,7 +20,7 @@ constexpr Text selected{55397, L"(选择了截面平面)"}, noneSelected{55396, 
     askSectionObject{55398, L"\n选择截面对象: "}, wrongObject{55408, L"无效对象，请选择截面平面"};
 using Settings = OdDbSectionSettings;
 
-// Works on a copy of the settings: only OK gives it to the section.
+// Works on a copy of the settings. A section gets it when another one is picked, and with OK; Cancel takes all back.
 class CKvSPSettingsDlg final : public CKvUiDialog {
   enum Control { k2d = 55351, k3d, kLive, kIsLive, kReset, kApplyToAll, kSelect = 55358, kNoneSign, kState, kRows };
 
@@ -31,10 +32,12 @@ class CKvSPSettingsDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void load(OdDbObjectId section);
+  void giveTo(OdDbObjectId section, bool allTypes) const;
   void updateSelectionState();
   void onSelectSection();
   void showRows() { rows_.show(settings_, type_); }
 
+  Transaction changes_{curDatabase()};
   OdDbObjectId section_;
   int type_;
   const bool isSectionFixed_;
@@ -93,7 +96,16 @@ void CKvSPSettingsDlg::updateSelectionState() {
   EnableItems({kIsLive}, section && type_ == Settings::kLiveSection);
 }
 
+void CKvSPSettingsDlg::giveTo(OdDbObjectId id, bool allTypes) const {
+  const auto section = open<OdDbSection>(id);
+  auto stored = section ? open<Settings>(section->getSettings(), OdDb::kForWrite) : Opened<Settings>();
+  if (!stored) return;
+  for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
+    if (allTypes || type == type_) stored->copyFrom(settings_, type);
+}
+
 void CKvSPSettingsDlg::onSelectSection() {
+  giveTo(section_, true);
   BeginEditorCommand();
   OdDbObjectId id;
   const auto isSection = [](OdDbObjectId picked) {
@@ -109,21 +121,15 @@ void CKvSPSettingsDlg::onSelectSection() {
 void CKvSPSettingsDlg::OnOK() {
   const bool toAll = IsDlgButtonChecked(kApplyToAll);
   if (section_) {
-    const auto give = [&](OdDbObjectId id, bool whole) {
-      const auto section = open<OdDbSection>(id);
-      auto stored = section ? open<Settings>(section->getSettings(), OdDb::kForWrite) : Opened<Settings>();
-      if (!stored) return;
-      for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
-        if (whole || type == type_) stored->copyFrom(settings_, type);
-    };
-    give(section_, true);
+    giveTo(section_, true);
     const auto manager = getSectionManager(*curDatabase(), OdDb::kForRead);
     for (OdDbObjectId id : toAll&& manager ? manager->sections() : OdDbObjectIdArray())
-      if (id != section_) give(id, false);
+      if (id != section_) giveTo(id, false);
     const bool isLive = IsDlgButtonChecked(kIsLive);
     const bool changes = open<OdDbSection>(section_)->isLiveSectionEnabled() != isLive;
     if (changes && !refuseLocked(section_)) open<OdDbSection>(section_, OdDb::kForWrite)->enableLiveSection(isLive);
   }
+  changes_.end();
   lmutads::KvedRegen();
   CKvUiDialog::OnOK();
 }
