@@ -27,6 +27,7 @@ const std::thread::id mainThread = std::this_thread::get_id();  // the one that 
 
 struct Disk {
   bool isMounted = false;
+  bool mountsOthers = false;  // when they are asked for: that it answers says nothing of them
   std::shared_future<void> work;  // the last that it was given
   Clock::time_point answered = {};
   bool isBusy() const { return work.valid() && work.wait_for(std::chrono::seconds(0)) != std::future_status::ready; }
@@ -50,12 +51,15 @@ std::map<std::string, Disk>& networkDisks() {
   isRead = true;
   rewind(table);
   for (auto& [place, disk] : disks) disk.isMounted = false;
-  while (const mntent* entry = getmntent(table))
-    if (isNetwork(entry->mnt_type)) disks[entry->mnt_dir].isMounted = true;
+  while (const mntent* entry = getmntent(table)) {
+    if (!isNetwork(entry->mnt_type)) continue;
+    Disk& disk = disks[entry->mnt_dir];
+    disk.isMounted = true, disk.mountsOthers = std::string_view(entry->mnt_type) == "autofs";
+  }
   return disks;
 }
 
-// Links are followed as long as they lie on disks of this machine.
+// Links are followed as long as they lie on disks of this machine. Of disks within others it is the innermost.
 std::pair<const std::string, Disk>* diskOf(std::string path) {
   static std::mutex mutex;
   const std::lock_guard lock(mutex);
@@ -63,10 +67,21 @@ std::pair<const std::string, Disk>* diskOf(std::string path) {
   if (disks.empty()) return nullptr;
   char buffer[4096];
   if (!path.starts_with('/') && getcwd(buffer, sizeof buffer)) path = std::string(buffer) + "/" + path;
+  const auto mounted = [&](const std::string& place) {
+    const auto disk = disks.find(place);
+    return disk == disks.end() || disk->second.isMounted ? disk : disks.end();
+  };
   int links = 0;
   for (size_t end = path.find('/', 1);; end = path.find('/', end + 1)) {
     const std::string part = path.substr(0, end);
-    if (const auto disk = disks.find(part); disk != disks.end() && disk->second.isMounted) return &*disk;
+    if (const auto disk = mounted(part); disk != disks.end()) {
+      auto innermost = disk;
+      while (end != path.npos) {
+        end = path.find('/', end + 1);
+        if (const auto inner = mounted(path.substr(0, end)); inner != disks.end()) innermost = inner;
+      }
+      return &*innermost;
+    }
     constexpr int mostLinks = 40;
     const ssize_t size = links < mostLinks ? readlink(part.c_str(), buffer, sizeof buffer) : -1;
     if (size > 0) {
@@ -137,8 +152,9 @@ bool diskAnswers(const std::string& path) {
   auto* disk = canAsk() ? diskOf(path) : nullptr;
   if (!disk) return true;
   if (disk->second.isBusy()) return errno = ETIMEDOUT, false;
-  if (Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
-  return doOn(*disk, [place = disk->first](const GivenUp&) {
+  const bool mountsOthers = disk->second.mountsOthers;
+  if (!mountsOthers && Clock::now() - disk->second.answered < std::chrono::seconds(1)) return true;
+  return doOn(*disk, [place = mountsOthers ? path : disk->first](const GivenUp&) {
     struct statvfs space;  // what is known of files might come from memory
     statvfs(place.c_str(), &space);
   });

@@ -3,6 +3,7 @@
 #include "blocks/block_reference.h"
 #include "core/profile.h"
 #include "database/block_record.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
@@ -33,7 +34,7 @@ static OdDbObjectId atNesting(const NestedPick& picked, int nesting) {
 bool takeLayerName(OdDbObjectId object, OdString& name) {
   constexpr Text hiddenRefused{48085, L"\n隐藏图层上的对象被拒绝。"};
   name = getSymbolRecordNameChecked(layerOf(object));
-  return !isHiddenLayer(name) || (kvedPromptF(hiddenRefused), false);
+  return !isHiddenLayer(name) || (kvedRefuse(hiddenRefused), false);
 }
 
 static ProfileKey settings() { return dialogSettings() / L"LayerTools"; }

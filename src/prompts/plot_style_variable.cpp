@@ -11,8 +11,9 @@ constexpr wchar_t variable[] = L"CPLOTSTYLE";
 bool write(const OdResBuf& value) {
   OdDbDatabase* drawing = workingDatabase();
   if (!drawing) return false;
-  const bool isName = !equalNoCase(value.text(), L"ByLayer") && !equalNoCase(value.text(), L"ByBlock");
-  if (!drawing->plotStyleMode() && isName && !plotStyleNamed(value.text())) return false;
+  for (const wchar_t* usual : {L"ByLayer", L"ByBlock"})
+    if (equalNoCase(value.text(), usual)) return drawing->setHeaderVar(variable, {RTSTR, usual}) == eOk;
+  if (!drawing->plotStyleMode() && !plotStyleNamed(value.text())) return false;
   return drawing->setHeaderVar(variable, value) == eOk;
 }
 
