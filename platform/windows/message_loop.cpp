@@ -225,14 +225,9 @@ int remove(std::vector<T>& list, T function) {
 
 void pumpMessages(const std::function<bool()>& done, const std::function<bool()>& whenIdle) {
   bool idleRan = false;
-  DWORD looked = GetTickCount();
   while (!done()) {
     if (deliverOne()) {
       idleRan = false;
-      constexpr DWORD unnoticed = 10;  // milliseconds: timers may keep it busy all the time
-      if (!screen() || GetTickCount() - looked < unnoticed) continue;
-      wait(0);
-      looked = GetTickCount();
       continue;
     }
     if (!idleRan) {
@@ -243,11 +238,9 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
     if (whenIdle && whenIdle()) {
       idleRan = false;
       if (screen()) wait(0);  // what has come meanwhile
-      looked = GetTickCount();
       continue;
     }
     wait(virtualTime ? -1 : timeToNext());
-    looked = GetTickCount();
   }
 }
 
