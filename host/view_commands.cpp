@@ -1,6 +1,7 @@
 // REDRAW, REGEN and PICTURE.
 #include "core/missing_files.h"
 #include "core/path.h"
+#include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -18,7 +19,7 @@ void picture() {
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
   if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(L"\n%s shows the view.", file);
-  kvedRefuse(L"\nThe picture %s cannot be written.", file);
+  kvedRefuse(L"\n%s", writingFailed(file));
 }
 
 }  // namespace

@@ -234,7 +234,7 @@ bool folderExists(std::wstring_view path) {
 
 bool isWritable(std::wstring_view path) {
   const std::string native = nativePath(path);
-  if (exists(native)) return !isLocked(native) && access(native.c_str(), W_OK) == 0;
+  if (exists(native)) return isLocked(native) ? (errno = EACCES, false) : access(native.c_str(), W_OK) == 0;
   const std::string folder = fs::path(native).parent_path().string();
   return diskAnswers(folder) && access(folder.empty() ? "." : folder.c_str(), W_OK) == 0;
 }

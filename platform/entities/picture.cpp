@@ -179,15 +179,57 @@ class Crowd {
   std::vector<uint8_t> drawn_;
 };
 
+enum ShadowMode { kCastsAndReceives, kCasts, kReceives, kIgnores };
+
 // Draws what casts shadows.
 class CasterRenderer final : public Renderer {
  public:
   using Renderer::Renderer;
   void draw(const OdGiDrawable* drawable) override {
-    enum { kCastsAndReceives, kCasts };
     const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
     if (!entity || entity->shadowMode() <= kCasts) Renderer::draw(drawable);
   }
+};
+
+// Draws what no shadow falls on.
+class UnshadedRenderer final : public Renderer {
+ public:
+  using Renderer::Renderer;
+  void draw(const OdGiDrawable* drawable) override {
+    static const OdRxClass* const reference = OdRxClass::find(L"AcDbBlockReference");
+    const auto* entity = castTo<OdDbEntity>(static_cast<const OdRxObject*>(drawable));
+    const bool isWithin = isWithin_;
+    if (entity) isWithin_ |= entity->shadowMode() == kCasts || entity->shadowMode() == kIgnores;
+    const bool mayHold = !entity || (reference && entity->isA()->isDerivedFrom(reference));
+    if (isWithin_ || mayHold) Renderer::draw(drawable);
+    isWithin_ = isWithin;
+  }
+
+ private:
+  bool isWithin_ = false;
+};
+
+// Takes the shadows away again from what none falls on.
+class Unshaded {
+ public:
+  template <class Draw>
+  Unshaded(const Pixels& picture, const DepthCanvas& depths, OdGsView view, const Draw& draw) {
+    view.faces->hasEdges = false, view.faces->lighting = FaceStyle::kPlain;
+    Pixels unused(picture.width, picture.height, 0);
+    DepthCanvas own(unused);
+    own.linesLast();
+    draw(view, own);
+    for (int y = 0; y < picture.height; ++y)
+      for (int x = 0; x < picture.width; ++x)
+        if (const auto depth = own.depthAt(x, y); depth && depth >= depths.depthAt(x, y))
+          pixels_.emplace_back(x, y, picture.at(x, y));
+  }
+  void restore(Pixels& picture) const {
+    for (const auto& [x, y, argb] : pixels_) picture.at(x, y) = argb;
+  }
+
+ private:
+  std::vector<std::tuple<int, int, uint32_t>> pixels_;
 };
 
 // Without lights of the model those of the viewer cast shadows. On the ground only parallel light does.
@@ -196,14 +238,20 @@ static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsV
                          const std::vector<LightSource>* lights) {
   const FaceStyle& style = *view.faces;
   if (!style.shadows && !style.groundShadows) co_return;
-  const auto draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
+  const auto drawWith = [&]<class Kind>(std::type_identity<Kind>, const OdGsView& from, DepthCanvas& seen) {
     Pixels unused(1, 1, 0);
     Canvas canvas(unused);
-    CasterRenderer renderer(canvas, fromLight, options, &context);
+    Kind renderer(canvas, from, options, &context);
     renderer.depths = &seen;
-    for (OdDbObjectId id : drawOrder(block, ViewPrism::all(fromLight)))
+    for (OdDbObjectId id : drawOrder(block, ViewPrism::all(from)))
       if (const auto entity = open<OdDbEntity>(id)) renderer.draw(entity.get());
   };
+  const auto draw = [&](const OdGsView& fromLight, DepthCanvas& seen) {
+    drawWith(std::type_identity<CasterRenderer>(), fromLight, seen);
+  };
+  const Unshaded unshaded(picture, depths, view, [&](const OdGsView& plain, DepthCanvas& seen) {
+    drawWith(std::type_identity<UnshadedRenderer>(), plain, seen);
+  });
   const ShadowCasters casters{extentsOf(block), draw};
   const bool isLitByModel = lights && style.lighting == FaceStyle::kLit;
   if (isLitByModel && style.shadows)
@@ -213,10 +261,11 @@ static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsV
                       style.groundShadows};
   if (lights) {
     const auto distant = std::ranges::find_if(*lights, &LightSource::isDistant);
-    if (distant == lights->end()) co_return;
+    if (distant == lights->end()) co_return unshaded.restore(picture);
     light.source = -distant->direction;
   }
   if (light.fallsOnFaces || light.fallsOnGround) castShadows(picture, depths, view, casters, light);
+  unshaded.restore(picture);
 }
 
 // The outline of a viewport on its sheet: a curve, or the edges of a face or region, which lie head to tail.

@@ -90,8 +90,9 @@ struct Canvas::Surface {
   ObjectCover cover{{}, ++lastObject};
   std::unique_ptr<PdfWriter> pdf{};
   std::unique_ptr<MetafileWriter> metafile{};
-  std::string metafilePath{};
-  std::vector<Cut> cuts{};  // of the metafile
+  std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
+  std::string file{};                  // of the metafile or this one
+  std::vector<Cut> cuts{};             // of the metafile
   std::map<const OdFont*, cairo_font_face_t*> faces{};
   int joined = 0;  // corners of lines that wait for the next stroke: files take it much faster than single lines
   double joinedWidth = 0;
@@ -148,9 +149,15 @@ std::unique_ptr<Canvas> Canvas::pdf(const std::string& nativePath, double width,
 }
 
 std::unique_ptr<Canvas> Canvas::eps(const std::string& nativePath, double width, double height) {
-  cairo_surface_t* surface = cairo_ps_surface_create(nativePath.c_str(), width, height);
-  cairo_ps_surface_set_eps(surface, true);
-  return std::unique_ptr<Canvas>(new Canvas(std::make_unique<Surface>(surface)));
+  auto file = std::make_unique<std::string>();
+  const auto append = [](void* to, const unsigned char* data, unsigned size) {
+    static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(data), size);
+    return CAIRO_STATUS_SUCCESS;
+  };
+  auto surface = std::make_unique<Surface>(cairo_ps_surface_create_for_stream(append, file.get(), width, height));
+  cairo_ps_surface_set_eps(surface->surface, true);
+  surface->eps = std::move(file), surface->file = nativePath;
+  return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 
 static constexpr int metafileUnits = 15;  // to one of the canvas
@@ -158,7 +165,7 @@ static constexpr int metafileUnits = 15;  // to one of the canvas
 std::unique_ptr<Canvas> Canvas::metafile(const std::string& nativePath, int width, int height) {
   auto surface = std::make_unique<Surface>(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1, 1));
   surface->metafile = std::make_unique<MetafileWriter>(CSize{width * metafileUnits, height * metafileUnits});
-  surface->metafilePath = nativePath;
+  surface->file = nativePath;
   constexpr double most = 32767 / metafileUnits;  // its numbers go no further
   surface->cuts.push_back({{{{-most, -most}, {most, -most}, {most, most}, {-most, most}}}, false});
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
@@ -396,13 +403,14 @@ void Canvas::nextPage(double width, double height) {
 bool Canvas::finish() {
   if (surface_->pdf) return surface_->pdf->finish();
   if (surface_->metafile) {
-    const bool isEnhanced = equalNoCase(fileExtension(fromUtf8(surface_->metafilePath)), L".emf");
-    return writeFile(visiblePath(surface_->metafilePath),
+    const bool isEnhanced = equalNoCase(fileExtension(fromUtf8(surface_->file)), L".emf");
+    return writeFile(visiblePath(surface_->file),
                      isEnhanced ? surface_->metafile->enhanced() : surface_->metafile->placeable());
   }
   surface_->ready();
   cairo_surface_flush(surface_->surface);
   if (cairo_surface_get_type(surface_->surface) != CAIRO_SURFACE_TYPE_IMAGE) cairo_surface_finish(surface_->surface);
   return cairo_surface_status(surface_->surface) == CAIRO_STATUS_SUCCESS &&
-         cairo_status(surface_->context) == CAIRO_STATUS_SUCCESS;
+         cairo_status(surface_->context) == CAIRO_STATUS_SUCCESS &&
+         (!surface_->eps || writeFile(visiblePath(surface_->file), *surface_->eps));
 }

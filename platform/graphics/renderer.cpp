@@ -921,8 +921,10 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
   const bool isEnlarged = seen[0].convert2d().distanceTo(seen[1].convert2d()) > 2 * pixels.width;
   const bool isOpaque = std::ranges::all_of(pixels.argb, [](uint32_t argb) { return argb >> 24 == 255; });
   const auto kept = isOpaque ? nullptr : std::make_shared<const Pixels>(pixels);  // it waits for what lies behind it
-  const auto color = [=, own = &pixels](double x, double y) {
-    const Pixels& pixels = kept ? *kept : *own;
+  const bool isLamplit = lights && viewport().faces->lighting == FaceStyle::kLit;
+  const OdGeVector3d normal = towardsViewer(middleOf(corners), u.crossProduct(v).normalize());
+  const auto color = [=, this, passed = &pixels](double x, double y) {
+    const Pixels& pixels = kept ? *kept : *passed;
     const double right = (x - middle) * size - eye.eye.x, above = (half - y) * size - eye.eye.y;
     const double a = along.x + right * along.z * flatter, b = up.x + right * up.z * flatter, c = right * w0 - x0;
     const double d = along.y + above * along.z * flatter, e = up.y + above * up.z * flatter, f = above * w0 - y0;
@@ -930,9 +932,10 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
     if (area == 0) return 0u;
     const double s = (c * e - b * f) / area, t = (a * f - c * d) / area;
     const uint32_t argb = sample(pixels, s * pixels.width, (1 - t) * pixels.height, isEnlarged), alpha = argb >> 24;
-    if (alpha == 0 || alpha == 255) return argb;
+    if (alpha == 0) return argb;
     const auto full = [&](int shift) { return std::min(255u, (argb >> shift & 255) * 255 / alpha) << shift; };
-    return alpha << 24 | full(16) | full(8) | full(0);
+    const uint32_t own = alpha << 24 | full(16) | full(8) | full(0);
+    return isLamplit ? lit({own, true, 0}, origin + u * s + v * t, normal) : own;
   };
   depths->picture(solidPoints(piece), isOpaque, color);
 }

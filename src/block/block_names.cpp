@@ -1,5 +1,8 @@
 #include "block/block_names.h"
 
+#include <algorithm>
+
+#include "block/standard_blocks.h"
 #include "core/guid.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -43,6 +46,7 @@ OdArray<OdString> collectOrdinaryBlockNames() {
     const bool isOrdinary = !block->isLayout() && !block->isAnonymous() && !block->isFromExternalReference();
     if (isOrdinary && !block->isDependent()) names.append(block->getName());
   }
+  std::ranges::stable_partition(names, isNotReservedBlockName);  // one of the user's own is offered first
   return names;
 }
 

@@ -76,6 +76,24 @@ CString predefBlockDisplayName(const CString& blockName) {
   return at == std::end(predefBlocks) ? blockName : predefNames[at - predefBlocks];
 }
 
+static OdDbObjectIdArray standardBlocks() {
+  OdDbObjectIdArray ids;
+  const auto add = [&](const wchar_t* name) {
+    if (const OdDbObjectId id = *name ? getBlockIdByName(name) : OdDbObjectId()) ids.append(id);
+  };
+  std::ranges::for_each(arrowheadBlocks, add), std::ranges::for_each(predefBlocks, add);
+  return ids;
+}
+
+ChosenStandardBlocks::ChosenStandardBlocks() : before_(standardBlocks()) {}
+ChosenStandardBlocks::~ChosenStandardBlocks() {
+  OdDbObjectIdArray unused = standardBlocks();
+  std::erase_if(unused, [this](OdDbObjectId id) { return before_.contains(id); });
+  if (unused.isEmpty()) return;
+  curDatabase()->purge(unused);
+  for (OdDbObjectId id : unused) open<OdDbBlockTableRecord>(id, OdDb::kForWrite)->erase();
+}
+
 static void addOutline(OdDbBlockTableRecord& block, std::initializer_list<OdGePoint2d> corners) {
   auto outline = std::make_unique<OdDbPolyline>();
   for (OdGePoint2d corner : corners) outline->addVertexAt(outline->numVerts(), corner);

@@ -1,6 +1,7 @@
 // DIMSTYLE: the dimension styles of the drawing, made, changed, compared and chosen.
 #include "annotation/annotative.h"
 #include "app/command.h"
+#include "block/standard_blocks.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "database/database.h"
@@ -391,6 +392,7 @@ struct CKvDimstyleCmd final : RxCommand {
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx())
       return runCommandObject("CKvSubDimstyleCmd") ? RTNORM : RTERROR;
+    const ChosenStandardBlocks blocks;
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }
 };

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/writing_failed.h"
 #include "database/open.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
@@ -23,7 +24,6 @@ constexpr Text notInReference{49044, L"** 参照编辑期间不允许使用 %s �
 constexpr Text nothingSelected{24188, L"未选择到对象。\n"};
 constexpr Text noBodies{24187, L"未选择实体、面域或 ShapeManager 体。\n"};
 constexpr Text passedOver{24186, L"忽略%s个不是面域、实体或 ShapeManager 体的对象。\n"}, one{241921, L"一"};
-constexpr Text cantWrite{41296, L"无法打开文件。"};
 
 class CKvAcisinCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"AcisinCmd"; }
@@ -76,6 +76,6 @@ HostStatus exportBodies(OdString file) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }
   if (writeBodyFile(file, bodies)) return tellSaved(file), RTNORM;
-  kvedRefuse(L"\n%s\n%s", file, OdString(cantWrite));
+  kvedRefuse(L"\n%s", writingFailed(file));
   return RTERROR;
 }

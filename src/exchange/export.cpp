@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -41,13 +42,12 @@ constexpr Text askSolids{27444, L"\n选择实体或无间隙网格: "};
 constexpr Text solidsNeeded{27445, L"\n选定对象必须为实体或无间隙网格。"};
 constexpr Text removed{27446, L"\n已从选择集内删除了 %d 个对象。"};
 constexpr Text isOpen{26262, L"%s 已存在并被另一任务或其他用户打开，\n不能替换。"}, errorTitle{26263, L"错误 消息"};
-constexpr Text cantWrite{41296, L"无法打开文件。"};
 
 constexpr Remembered<OdString> lastFile(L"EXPORT_FILENAME", L"", RememberedFor::kProgram);
 
 HostStatus statusOf(bool written, const OdString& path) {
   if (written) return tellSaved(path), RTNORM;
-  kvedRefuse(L"\n%s\n%s", shownPath(path), OdString(cantWrite));
+  kvedRefuse(L"\n%s", writingFailed(path));
   return RTERROR;
 }
 

@@ -3,12 +3,14 @@
 #include "app/remembered.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
@@ -18,7 +20,6 @@ namespace {
 
 constexpr Text title{52505, L"Save As PDF"}, files{52502, L"PDF Files"};
 constexpr const wchar_t* allSheets = L"PDF files with all sheets";
-constexpr Text cantWrite{41296, L"无法打开文件。"};
 constexpr Text notWritten{0, L"\nDWF and DWFx files cannot be written. EXPORTPDF writes a PDF file.\n"};
 constexpr Text askFormat{26769, L"选择默认的 DWF 格式 [Dwf(D)/dwfX(X)] <%s>: "};
 constexpr Keywords formats{20960, L"Dwf dwfX _ Dwf dwfX"};
@@ -54,7 +55,7 @@ int ExportPdfCmd::execute() {
   updateTextFields(*curDatabase(), kWhenPlotted);
   file = withExtension(file, L".pdf");
   if (form ? writeSheets(file) : writePage(file)) return tellSaved(file), RTNORM;
-  kvutPrintf(L"\n%s\n%s", shownPath(file), OdString(cantWrite));
+  kvedRefuse(L"\n%s", writingFailed(file));
   return RTERROR;
 }
 

@@ -3,6 +3,7 @@
 #include "app/variable_store.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -27,7 +28,6 @@ constexpr Text createMetafile{25464, L"创建 WMF 文件"};
 constexpr Text createPicture{25465, L"创建光栅文件"}, createBodyFile{24189, L"创建 ACIS 文件"};
 constexpr Text askFile{25432, L"输入文件名 <%s%s>: "}, askBodyFile{24190, L"输入 SAT 文件名 <%s>: "};
 constexpr Text badName{41297, L"未知的光栅文件类型扩展"}, noFileName{241922, L"无效文件名。"};
-constexpr Text cantOpen{41296, L"无法打开文件。"};
 constexpr Text askObjects{25466, L"选择对象或 <全部对象和视口>: "};
 constexpr Text askReplace{23452, L"\n%s已经存在，是否覆盖？[是(Y)/否(N)] <N>: "};
 constexpr wchar_t lastFolderName[] = L"lastFileDir";
@@ -97,7 +97,7 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
     if (folderEnd == name.npos) return take(folder + name, extension, file);
     if (pathExists(name.substr(0, folderEnd + 1))) return take(name, extension, file);
     if (shortVariable(L"FILEDIA", 1) == 0) {
-      kvedRefuse(L"%s\n%s", completed(name, extension), OdString(cantOpen));
+      kvedRefuse(L"\nCannot find the folder \"%s\".", name.substr(0, folderEnd + 1));
       return RTERROR;
     }
   }
@@ -139,6 +139,6 @@ HostStatus exportScreenImage(const OdString& extension) {
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
   if (saveImage(file, pictureOfScreen(objects))) return tellSaved(file), tellMissing(objects.ids()), RTNORM;
-  kvedRefuse(L"%s\n%s", file, OdString(cantOpen));
+  kvedRefuse(L"\n%s", writingFailed(file));
   return RTERROR;
 }

@@ -1,4 +1,6 @@
 #include "app/command.h"
+#include "core/writing_failed.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
@@ -8,8 +10,6 @@
 #include "windows/resources.h"
 
 namespace {
-
-constexpr Text cantOpen{41296, L"无法打开文件。"};
 
 class CKvWmfOutCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"WMFOUTCMD"; }
@@ -29,7 +29,7 @@ int CKvWmfOutCmd::execute() {
   }
   if (entities.empty()) return RTNORM;
   if (kvdbWmfOut(file, entities)) return tellSaved(file), tellMissing(selected.ids()), RTNORM;
-  kvutPrintf(L"\n%s\n%s", file, OdString(cantOpen));
+  kvedRefuse(L"\n%s", writingFailed(file));
   return RTERROR;
 }
 

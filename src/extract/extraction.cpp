@@ -4,6 +4,7 @@
 #include <set>
 #include <unordered_set>
 
+#include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
@@ -104,7 +105,7 @@ class Extraction::Scan {
     }
   }
 
-  void entity(OdDbObjectId id) {
+  void entity(OdDbObjectId id, bool isNested = false) {
     const auto object = open<OdDbEntity>(id);
     if (!object || castTo<OdDbViewport>(object.get())) return;
     const auto* reference = castTo<OdDbBlockReference>(object.get());
@@ -114,7 +115,10 @@ class Extraction::Scan {
     const auto shown = open<OdDbBlockTableRecord>(insertedBlock(*reference));
     if (!shown) return;
     const bool isXref = shown->isFromExternalReference() && settings_.references;
-    ObjectTypeRecord& type = record(shown->getName(), true, *object);
+    const bool isArray = OdDbAssocArrayActionBody::isAssociativeArray(reference);
+    if (isNested && !isArray && shown->isAnonymous()) return block(reference->blockTableRecord());  // an array's item
+    const OdString name = isArray ? L"Array" : shown->isAnonymous() ? kindNameOf(*object) : shown->getName();
+    ObjectTypeRecord& type = record(name, !shown->isAnonymous(), *object);
     type.hasAttributes = type.hasAttributes || shown->hasAttributeDefinitions();
     type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
     if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
@@ -131,7 +135,7 @@ class Extraction::Scan {
     if (!seen_.insert(id).second) return;
     const auto record = open<OdDbBlockTableRecord>(id);
     if (!record) return;
-    for (OdDbObjectId inside : record->newIterator()) entity(inside);
+    for (OdDbObjectId inside : record->newIterator()) entity(inside, !record->isLayout());
   }
 
   void external(const OdDbBlockTableRecord& reference) {

@@ -1,6 +1,7 @@
 // The extracted data as workbook, values between commas, or columns of text.
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/writing_failed.h"
 #include "editor/output.h"
 #include "extract/wizard.h"
 #include "packages/workbook.h"
@@ -9,8 +10,7 @@
 
 namespace {
 
-constexpr Text cantWrite{27300, L"写入文件\"%s\"时出错。"}, madeFile{27301, L"\n已成功创建外部文件\""},
-    endOfPath{27302, L"\"。\n"};
+constexpr Text madeFile{27301, L"\n已成功创建外部文件\""}, endOfPath{27302, L"\"。\n"};
 
 bool writeWorkbook(const OdString& path, const ExtractedGrid& grid) {
   Workbook book;
@@ -82,6 +82,6 @@ void writeOutputFile(const EattextSheetData& data) {
   if (done) {
     kvutPrintf(L"%s%s%s", OdString(madeFile), shownPath(path), OdString(endOfPath));
   } else {
-    KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(path)).c_str(), MB_ICONSTOP);
+    KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONSTOP);
   }
 }

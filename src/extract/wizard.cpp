@@ -6,6 +6,7 @@
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "datalink/link_record.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/place_table.h"
@@ -26,7 +27,6 @@ constexpr Text exitTitle{412128, L"数据提取 - 退出向导"}, askExit{27387,
 constexpr Text yes{412126, L"是(&Y)"}, no{412127, L"否(&N)"};
 constexpr Text askLarge{412139,
                         L"\"表格的单元数超过2000个。\"如果表格太大，很快就会耗尽系统资源。是否仍要创建该表格？"};
-constexpr Text cantWrite{27300, L"写入文件\"%s\"时出错。"};
 constexpr Text noFile{0, L"Cannot find file \"%s\" of this data extraction."};
 constexpr int largeTable = 2000;
 
@@ -147,7 +147,7 @@ bool runExtractionWizard(EattextSheetData& data, CWnd* parent) {
   for (const auto& page : pages) sheet.AddPage(*page);
   if (sheet.DoModal() == ID_WIZFINISH) {
     if (data.keepsChoices && !data.saved.write(data.dxeFilePath)) {
-      KvUiMessageBox(nullptr, formatText(cantWrite, shownPath(data.dxeFilePath)).c_str(), MB_ICONSTOP);
+      KvUiMessageBox(nullptr, writingFailed(data.dxeFilePath).c_str(), MB_ICONSTOP);
     }
     writeOutputFile(data);
     data.dataGrid = {};  // its lines come from a page

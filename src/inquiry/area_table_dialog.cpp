@@ -1,6 +1,7 @@
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/styles/text_style.h"
@@ -16,7 +17,7 @@ namespace {
 
 constexpr Text title{56081, L"面积表格"}, numberHeading{56082, L"编号"}, areaHeading{52563, L"面积"};
 constexpr Text placements[] = {{56084, L"区域中心"}, {56085, L"拾取点"}, {56086, L"添加引线"}};
-constexpr Text badPath{56118, L"错误路径！"}, isOpen{56119, L"文件已被打开,不可写入！"};
+constexpr Text badPath{56118, L"错误路径！"};
 constexpr Text isInvalid{56121, L"指定的值无效!"}, isEmpty{56120, L"值不能为空!"};
 constexpr Text badNumber{56122, L"值必须是整数或字母!"};
 constexpr Text askReplace{26463,
@@ -255,7 +256,7 @@ void CKvAreaTableDlg::browse() {
   dialog.SetInitialFileName(fileName(path));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   if (!isWritable(dialog.GetData(0))) {
-    KvUiMessageBox(nullptr, isOpen);
+    KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str());
   } else {
     SetDlgItemText(kPath, shownPath(dialog.GetData(0)));
   }

@@ -4,12 +4,14 @@
 #include "core/text_file.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "inquiry/principal_axes.h"
 #include "prompts/prompts.h"
@@ -54,7 +56,6 @@ constexpr Text inch{20534, L" 英寸"}, squareInch{20535, L" 平方英寸"}, cub
 constexpr Text askWrite{20524, L"\n是否将分析结果写入文件？[是(Y)/否(N)] <否>: "};
 constexpr Text askFile{20526, L"输入文件名 <%s>: "}, askReplace{20527, L"\n%s已经存在，是否覆盖？"};
 constexpr Text dialogTitle{20525, L"创建质量与面积特性文件"};
-constexpr Text cantWriteBox{20530, L"\"%s\"\n无法打开文件"}, cantWrite{20531, L"\n\"%s\":  无法打开文件"};
 
 constexpr double smallest = 1e-18;  // what has less area or volume counts as a failure
 
@@ -359,9 +360,9 @@ HostStatus MassRun::writeReport() const {
     return status;
   if (writeTextFile(path, report_)) return RTNORM;
   if (hasDialogs) {
-    kvedAlert(formatText(cantWriteBox, shownPath(path)));
+    kvedAlert(writingFailed(path));
   } else {
-    kvutPrintf(cantWrite, shownPath(path));
+    kvedRefuse(L"\n%s", writingFailed(path));
   }
   return RTERROR;
 }

@@ -6,6 +6,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/current_space.h"
@@ -32,7 +33,7 @@ namespace {
 
 constexpr Text columns[] = {{24115, L"旧图层名"}, {24116, L"新图层名"}, {24117, L"颜色"},    {24118, L"线型"},
                             {24119, L"线宽"},     {40127, L"透明度"},   {24120, L"打印样式"}};
-constexpr Text chooseDrawing{24123, L"选择图形文件"}, cantWrite{24124, L"写入/关闭文件时出错"};
+constexpr Text chooseDrawing{24123, L"选择图形文件"};
 constexpr Text unsaved{24125, L"对图层转换映射数据的更改尚未保存。希望执行什么操作？"};
 constexpr Text saveToo{24126, L"转换并保存映射消息(&T)"}, onlyTranslate{24127, L"仅转换(&R)"};
 constexpr Text unsavedTitle{24128, L"图层转换器 - 未保存更改"}, saveTitle{24136, L"保存图层映射"};
@@ -497,7 +498,7 @@ bool LayerTranslator::save() {
     return false;
   }
   isSaved_ = writeStandard(files[0].text(), mappings_);
-  if (!isSaved_) KvUiMessageBox(nullptr, cantWrite, MB_ICONEXCLAMATION);
+  if (!isSaved_) KvUiMessageBox(nullptr, writingFailed(files[0].text()).c_str(), MB_ICONEXCLAMATION);
   updateButtons();
   return isSaved_;
 }

@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "controls/delete_key.h"
 #include "core/shown_path.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
@@ -343,7 +344,10 @@ void LayerStatesManager::exportState() {
   dialog.SetInitialFileName(selectedName() + L".las");
   dialog.SetDefaultFileExtension(L"las");
   if (dialog.DoModal() != IDOK) return;
-  if (layerStates().exportLayerState(selectedName(), dialog.GetData(0)) != eOk) {
+  const OdResult result = layerStates().exportLayerState(selectedName(), dialog.GetData(0));
+  if (result == eFileAccessErr) {
+    KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str());
+  } else if (result != eOk) {
     KvUiMessageBox(nullptr, OdString(cantExport).trim().c_str());
   }
 }

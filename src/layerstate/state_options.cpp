@@ -1,8 +1,10 @@
 // The option stAte of -LAYER.
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/styles/layer_states.h"
 #include "database/symbol_names.h"
+#include "editor/refusal.h"
 #include "layer/layer_command.h"
 #include "layerstate/saved_states.h"
 #include "layerstate/state_dialogs.h"
@@ -160,7 +162,9 @@ void exportState() {
     if (fileExists(file)) getYesNoByString(formatText(askOverwrite, shownPath(file)), yes = false, yes);
     if (!yes) return;
   }
-  if (layerStates().exportLayerState(name, file) != eOk) printfTerminalLsp(cantExport);
+  const OdResult result = layerStates().exportLayerState(name, file);
+  if (result == eFileAccessErr) return kvedRefuse(L"\n%s", writingFailed(file));
+  if (result != eOk) printfTerminalLsp(cantExport);
 }
 
 void importState() {

@@ -1,5 +1,6 @@
 // MLEADERSTYLE: the multileader styles of the drawing, made, changed and chosen.
 #include "app/command.h"
+#include "block/standard_blocks.h"
 #include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
@@ -282,7 +283,10 @@ void CKvMleaderStyleMainDlg::openMenu(Notification& click) {
 
 struct CKvMLeaderStyleCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"MLeaderStyleCmd"; }
-  int execute() override { return CKvMleaderStyleMainDlg().DoModal(), RTNORM; }
+  int execute() override {
+    const ChosenStandardBlocks blocks;
+    return CKvMleaderStyleMainDlg().DoModal(), RTNORM;
+  }
 };
 ANNOUNCE_COMMAND(CKvMLeaderStyleCmd);
 

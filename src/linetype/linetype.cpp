@@ -5,6 +5,7 @@
 #include "core/shown_path.h"
 #include "core/text_file.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/linetype_file.h"
 #include "database/symbol_names.h"
@@ -242,7 +243,7 @@ void CKvSubLintTypeCmd::create() {
   }
   const OdString path = askFileToWriteTo();
   if (path.empty()) return;
-  if (!isWritable(path)) return printfTerminalLsp(fileRefused, path);
+  if (!isWritable(path)) return kvedRefuse(L"\n%s", writingFailed(path));
 
   OdString text;
   TextEncoding encoding = TextEncoding::kUtf8;
@@ -272,7 +273,7 @@ void CKvSubLintTypeCmd::create() {
   if (writeTextFile(path, text, encoding)) {
     kvedPrompt(saved);
   } else {
-    printfTerminalLsp(fileRefused, shownPath(path));
+    kvedRefuse(L"\n%s", writingFailed(path));
   }
 }
 

@@ -4,6 +4,7 @@
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/writing_failed.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
@@ -123,10 +124,10 @@ bool CAECmdObj::writeAliasFile(bool useCurrentPath) {
   if (!lastLine_.empty()) text += lastLine_ + L"\n";
 
   if (!writeSupportFile(path, text)) {
-    tell(cantOpen);
+    KvUiMessageBox(caption, writingFailed(path).c_str());
     path = askWhereToSave(L"tarn.pgp");
     if (path.empty()) return false;
-    if (!writeSupportFile(path, text)) return tell(cantOpen), false;
+    if (!writeSupportFile(path, text)) return KvUiMessageBox(caption, writingFailed(path).c_str()), false;
     aliasFilePath = path;
   }
   isModified = false;

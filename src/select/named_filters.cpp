@@ -5,12 +5,13 @@
 #include "app/remembered.h"
 #include "core/path.h"
 #include "core/text_file.h"
+#include "core/writing_failed.h"
 #include "editor/output.h"
 #include "services/folders.h"
 
 namespace {
 
-constexpr Text cannotWrite{2574, L"The named filters file cannot be written."}, header{2575, L"Named filters\n"};
+constexpr Text header{2575, L"Named filters\n"};
 constexpr std::wstring_view conditionMark = L":ai_lisp|", textMark = L":ai_str|";
 constexpr Remembered<OdString> unnamedContents{L"UNNAMEDFILTERCONTENTS"};
 constexpr int material = 347;  // in the file with a minus
@@ -162,6 +163,6 @@ bool writeNamedFilters(const NamedFilters& filters) {
   const OdString path = filePath();
   createFolder(folderOf(path));
   if (writeTextFile(path, text, TextEncoding::kUtf16, LineEnds::kLf)) return true;
-  kvedAlert(cannotWrite);
+  kvedAlert(writingFailed(path));
   return false;
 }

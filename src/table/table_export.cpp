@@ -1,6 +1,7 @@
 // TABLEEXPROT: the texts of a table as a file of values separated by commas.
 #include "app/command.h"
 #include "core/text_file.h"
+#include "core/writing_failed.h"
 #include "database/filer.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr Text askTable{27033, L"\n选择表格: "}, nothingSelected{27036, L"未选择对象。"};
 constexpr Text notATable{27037, L"所选对象不是表格。"}, fileKind{27038, L"逗号分隔"}, title{27039, L"输出数据"};
-constexpr Text cantOpen{27040, L"\"%s\"\n无法打开文件。"}, blockLabel{52905, L"块:"};
+constexpr Text blockLabel{52905, L"块:"};
 
 OdString valueText(const OdDbTable& table, int row, int column) {
   OdString text;
@@ -70,7 +71,7 @@ int CKvTableExportCmd::execute() {
         dialog.SetInitialFileName(L"Table1.csv");
         if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTNORM;
         if (writeTextFile(dialog.GetData(0), valuesOf(*table), TextEncoding::kUtf8Marked)) return RTNORM;
-        KvUiMessageBox(nullptr, formatText(cantOpen, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+        KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
         return RTNORM;
       }
       kvutPrintf(notATable);

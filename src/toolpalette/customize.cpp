@@ -1,6 +1,7 @@
 // Customize: all palettes on the left, the groups that show them on the right.
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/writing_failed.h"
 #include "toolpalette/dialogs.h"
 #include "toolpalette/group_files.h"
 #include "windows/controls.h"
@@ -21,7 +22,7 @@ namespace {
 
 constexpr Text title{23056, L"自定义"}, allPalettes{23036, L"所有选项板"}, newPaletteName{23032, L"新建 工具选项板"},
     newGroupName{23077, L"新建组"}, confirmTitle{23039, L"确认 选项板 删除"},
-    askReplace{23085, L"文件已经存在，是否覆盖?"}, notExported{23086, L"导出文件失败！"}, closeCaption{23035, L"关闭"};
+    askReplace{23085, L"文件已经存在，是否覆盖?"}, closeCaption{23035, L"关闭"};
 constexpr Text askDelete{9046, L"确实要删除\"%s\"选项板吗？\r\n此删除操作是永久性的，被删除的选项板将无法恢复。"};
 constexpr Text groupFile{9047, L"Pallet Group"}, exportTitle{9048, L"Export Group"}, importTitle{9049, L"Import Group"};
 constexpr Text notImported{0, L"%s holds no tool palettes."};
@@ -263,7 +264,7 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
   const bool isThere = fileExists(joinPath(exportedFolder(palette, folder), catalogFileName));
   if (isThere && KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION) != IDYES) return;
   const OdString failed = exportPalette(palette, folder);
-  if (!failed.empty()) KvUiMessageBox(nullptr, formatText(L"%s\n%s", notExported, failed).c_str(), MB_ICONEXCLAMATION);
+  if (!failed.empty()) KvUiMessageBox(nullptr, writingFailed(failed).c_str(), MB_ICONEXCLAMATION);
 }
 
 void YbTcCustomPage::loadPalette() {
@@ -336,7 +337,7 @@ void YbTcCustomPage::saveGroups(const std::vector<YbTcCatalog*>& groups) {
   dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
   dialog.SetInitialFileName(groupFile), dialog.SetDefaultFileExtension(L"xpg");
   if (dialog.DoModal() != IDOK || exportGroups(groups, dialog.GetData(0))) return;
-  KvUiMessageBox(nullptr, formatText(L"%s\n%s", notExported, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
 }
 
 void YbTcCustomPage::loadGroups() {

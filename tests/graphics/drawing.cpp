@@ -302,6 +302,7 @@ TEST(Drawing, PagesAreFiles) {
   }
   removeFile(visiblePath(path));
   EXPECT_FALSE(Canvas::pdf("/no/such/folder/x.pdf", 100, 100)->finish());
+  EXPECT_FALSE(Canvas::eps("/no/such/folder/x.eps", 100, 100)->finish());
 }
 
 TEST(Drawing, LargePicturesAreReducedToTheMeanOfTheirPixels) {

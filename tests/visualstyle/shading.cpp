@@ -191,8 +191,7 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
     face->setColorIndex(3);
     return lmutads::postToDb(std::move(face));
   };
-  square(100, 0);
-  const OdDbObjectId plate = square(2, 5);
+  const OdDbObjectId floor = square(100, 0), plate = square(2, 5);
   auto made = std::make_unique<OdDbLight>();
   made->setLightType(OdDbLight::kPoint), made->setPosition({0, 0, 10});
   const OdDbObjectId lamp = lmutads::postToDb(std::move(made));
@@ -216,7 +215,11 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
     EXPECT_EQ(green(5, 5), beside);
     open<OdDbLight>(lamp, OdDb::kForWrite)->setShadowParameters(OdGiShadowParameters{true});
   }
-  enum { kReceives = 2 };
+  enum { kCastsAndReceives, kCasts, kReceives };
+  const int shade = green(3, 3);
+  open<OdDbEntity>(floor, OdDb::kForWrite)->setShadowMode(kCasts);
+  EXPECT_GT(green(3, 3), 2 * shade) << "no shadow falls on it";
+  open<OdDbEntity>(floor, OdDb::kForWrite)->setShadowMode(kCastsAndReceives);
   open<OdDbEntity>(plate, OdDb::kForWrite)->setShadowMode(kReceives);
   const int lit = green(3, 3);
   EXPECT_GT(lit, green(5, 5));
