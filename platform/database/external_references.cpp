@@ -932,9 +932,9 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
 }
 
 MovedDrawing::~MovedDrawing() {
-  const OdString folder = before_.empty() ? OdString() : folderOf(before_);
+  const OdString folder = before_.empty() ? currentFolder() : folderOf(before_);
   std::vector<OdString>& former = drawing_.state().formerFolders;
-  if (isKept_ && !folder.empty() && !isSamePath(folder, folderOf(drawing_.getFilename()))) {
+  if (isKept_ && !isSamePath(folder, folderOf(drawing_.getFilename()))) {
     std::erase(former, folder);
     former.push_back(folder);
   }
