@@ -1,6 +1,7 @@
 #include "database/external_references.h"
 
 #include "core/moved_file.h"
+#include "core/network_disk.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -416,10 +417,20 @@ OdString pathFrom(const OdDbDatabase& drawing, const OdString& file) {
   return relative.empty() ? absolutePath(file) : relative;
 }
 
+// A disk that isn't mounted leaves an empty folder behind.
+bool isOnMissingDisk(const OdString& path) {
+  if (fileExists(path)) return false;
+  if (isOutOfReach(path)) return true;
+  OdString folder = folderOf(path);
+  while (!folderExists(folder) && folderOf(folder) != folder) folder = folderOf(folder);
+  return folderExists(folder) && findFiles(joinPath(folder, L"*")).empty();
+}
+
 // Whatever folder is the current one.
 bool leadsTo(OdDbObjectId id, const OdString& file) {
   const OdString stored = storedPath(id), folder = folderOf(id.database()->getFilename());
   if (!folder.empty() && isSamePath(joinPath(folder, stored), file)) return true;
+  if (isAbsolutePath(stored) && isOnMissingDisk(stored)) return true;  // what is found meanwhile may be another file
   const OdString now = fileBehind(id);
   if (now.empty() || !isSamePath(now, file)) return false;
   // Other programs follow relative paths only as they stand.

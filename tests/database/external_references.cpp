@@ -144,4 +144,14 @@ TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
   EXPECT_TRUE(isSamePath(findReferenceFile(block), part.path));
   MovedDrawing(drawing, temporaryFolder() + L"elsewhere\\host.dwg").keep();
   EXPECT_EQ(open<OdDbBlockTableRecord>(block)->pathName(), L"..\\moved-part.dwg");
+
+  // One that lies on a disk that isn't mounted now keeps its path, whatever is found meanwhile.
+  const OdString disk = temporaryFolder() + L"unmounted", there = disk + L"\\plans\\moved-part.dwg";
+  ASSERT_TRUE(createFolder(disk));
+  storePath(block, there);
+  drawing.setFilename(temporaryFolder() + L"host.dwg");
+  EXPECT_TRUE(isSamePath(findReferenceFile(block), part.path));
+  MovedDrawing(drawing, temporaryFolder() + L"elsewhere\\host.dwg").keep();
+  EXPECT_EQ(open<OdDbBlockTableRecord>(block)->pathName(), there);
+  removeFolder(disk);
 }

@@ -178,11 +178,13 @@ struct StoredFilters {
     for (const auto& entry : records->entries()) {
       const auto record = open<OdDbXrecord>(entry.id);
       std::unique_ptr<OdLyLayerFilter> filter = record ? one(record->rbChain()) : nullptr;
-      if (!filter && record) parent.unknown_.push_back(record->rbChain());
-      if (!filter) continue;
-      const bool isBuiltIn = !parent.parent() && filter->name() == usedLayers;  // there already
+      if (!record) continue;
+      const bool isBuiltIn = filter && !parent.parent() && filter->name() == usedLayers;  // there already
       OdLyLayerFilter* added = isBuiltIn ? parent.getNestedFilters().front().get() : filter.get();
-      if (!isBuiltIn && parent.addNested(std::move(filter)) != eOk) continue;
+      if (!isBuiltIn && parent.addNested(std::move(filter)) != eOk) {
+        parent.unknown_.push_back(record->rbChain());
+        continue;
+      }
       for (const OdResBuf& item : record->rbChain()) {
         if (item.type == kIsCurrent && item.integer()) current = added;
       }
