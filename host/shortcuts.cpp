@@ -28,6 +28,7 @@ constexpr Shortcut shortcuts[] = {
     {'N', true, L"NEW"},
     {'O', true, L"OPEN"},
     {'S', true, L"QSAVE"},
+    {'A', true, L"SELECT\nALL\n", true},
     {'Z', true, L"U", true},
     {'Y', true, L"REDO", true},
     {'C', true, L"COPYCLIP", true},
