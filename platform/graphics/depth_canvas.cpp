@@ -153,15 +153,14 @@ static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& norma
 }
 
 template <class Shade>
-void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque,
-                       Shade color) {
-  if (isOpaque || isFinishing_) return fill(loops, isNonZero, isArea, isOpaque, color);
+void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque, Shade color) {
+  if (isOpaque || isFinishing_) return fill(loops, isNonZero, kind, isOpaque, color);
   double sum = 0;
   size_t count = 0;
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) sum += p.z, ++count;
   order_.push_back({count ? sum / double(count) : 0, uint32_t(waiting_.size()), false});
-  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, isArea, color, object, clip});
+  waiting_.push_back({{loops.begin(), loops.end()}, isNonZero, kind, color, object, clip});
 }
 
 // The first and the last pixel whose middle lies behind or before a place; without calling the library.
@@ -182,7 +181,7 @@ static inline int lastUpTo(double place) { return lastNear(std::clamp(place, -fa
 static inline double liftOn(double slant) { return std::min(DepthCanvas::usualLift, 0.3 + slant); }
 
 template <class Shade>
-void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque,
+void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, Kind kind, bool isOpaque,
                           const Shade& color) {
   const double y = row + 0.5;
   const double lift = liftOn((std::abs(plane.normal.x) + std::abs(plane.normal.y)) / std::abs(plane.normal.z));
@@ -191,9 +190,9 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, b
     const double z = plane.depthAt(x + 0.5, y);
     const size_t at = size_t(row) * pixels_.width + x;
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
-    if (!hasFace_.empty() && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines drawn before
-    if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;            // of faces in one plane the last one shows
-    if (!isArea && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
+    if (!hasFace_.empty() && kind != kPicture && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines
+    if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
+    if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
       planeAt_[at] = int(planes_.size()) - 1;
@@ -202,7 +201,7 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, b
 }
 
 template <class Shade>
-void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque,
+void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque,
                        const Shade& color) {
   Plane plane{{}, {}, object};
   if (!planeOf(loops, plane.normal, plane.origin)) return;
@@ -227,32 +226,32 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
     for (size_t i = 0; i + 1 < crossings.size(); ++i) {
       depth += isNonZero ? crossings[i].second : 1;
       if (isNonZero ? depth == 0 : depth % 2 == 0) continue;
-      fillRow(plane, row, crossings[i].first, crossings[i + 1].first, isArea, isOpaque, color);
+      fillRow(plane, row, crossings[i].first, crossings[i + 1].first, kind, isOpaque, color);
     }
   }
 }
 
 void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, uint32_t argb) {
-  show(loops, false, false, argb >> 24 == 255, [argb](double, double) { return argb; });
+  show(loops, false, kFace, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
 void DepthCanvas::area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero) {
-  show(loops, isNonZero, true, argb >> 24 == 255, [argb](double, double) { return argb; });
+  show(loops, isNonZero, kArea, argb >> 24 == 255, [argb](double, double) { return argb; });
 }
 
 void DepthCanvas::face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb) {
-  show(loops, false, false, isOpaque, std::move(argb));
+  show(loops, false, kFace, isOpaque, std::move(argb));
 }
 
 void DepthCanvas::picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb) {
-  show({&outline, 1}, false, true, isOpaque, std::move(argb));
+  show({&outline, 1}, false, kPicture, isOpaque, std::move(argb));
 }
 
 void DepthCanvas::triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb) {
   const RunningShades shades(corners, argb);
   if (shades.area == 0) return;
   const OdGePoint3dArray loop(corners.begin(), corners.end());
-  show({&loop, 1}, false, false, argb[0] >> 24 == 255, shades);
+  show({&loop, 1}, false, kFace, argb[0] >> 24 == 255, shades);
 }
 
 // By value: no branches.
@@ -315,7 +314,7 @@ void DepthCanvas::fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const
                  other = y < b->y ? a->x + above * (y - a->y) : b->x + below * (y - b->y);
     const double from = lower(one, other), to = higher(one, other);
     if (!isPlainCanvas) {
-      fillRow(plane, row, from, to, false, isOpaque, color);
+      fillRow(plane, row, from, to, kFace, isOpaque, color);
       continue;
     }
     const int begin = std::max(0, firstNear(from)), end = std::min(width - 1, lastNear(to));
@@ -370,7 +369,7 @@ void DepthCanvas::drawWaiting(const Waiting& next) {
   if (!isTriangle) {
     const Face& face = waiting_[index];
     object = face.object, clip = face.clip;
-    return fill(face.loops, face.isNonZero, face.isArea, false, face.color);
+    return fill(face.loops, face.isNonZero, face.kind, false, face.color);
   }
   const Glass& face = glass_[index / pile][index % pile];
   const auto& [a, b, c] = face.corners;

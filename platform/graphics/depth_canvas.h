@@ -27,8 +27,8 @@ class DepthCanvas {
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
   using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its middle
   void face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb);
-  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);
-  using Shades = std::array<uint32_t, 3>;  // at the corners: they run on inside
+  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);  // likewise; no outline runs around it
+  using Shades = std::array<uint32_t, 3>;                                    // at the corners: they run on inside
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
   // For each a 3 and the indices of its corners. Their shades are asked for, by where that 3 stands, once a part of
   // them shows. Opaque ones of closed bodies have others in front of them where they turn away.
@@ -77,9 +77,11 @@ class DepthCanvas {
   void drawOutline();
   void drawIntersections();
   bool isByOther(const Line& line, int x, int y, double z) const;
+  enum Kind { kFace, kArea, kPicture };
   struct Face {
     std::vector<OdGePoint3dArray> loops;
-    bool isNonZero, isArea;
+    bool isNonZero;
+    Kind kind;
     Color color;
     size_t object;
     Clip clip;
@@ -106,11 +108,11 @@ class DepthCanvas {
   };
   // Opaque faces at once, others when all is there.
   template <class Shade>
-  void show(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, Shade color);
+  void show(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque, Shade color);
   template <class Shade>
-  void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, bool isArea, bool isOpaque, const Shade& color);
+  void fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque, const Shade& color);
   template <class Shade>
-  void fillRow(const Plane& plane, int row, double from, double to, bool isArea, bool isOpaque, const Shade& color);
+  void fillRow(const Plane& plane, int row, double from, double to, Kind kind, bool isOpaque, const Shade& color);
   template <class Shade>
   void fillTriangle(const OdGePoint3d* a, const OdGePoint3d* b, const OdGePoint3d* c, const PixelBox& box,
                     bool isOpaque, const Shade& color);

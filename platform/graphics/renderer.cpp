@@ -885,13 +885,13 @@ void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdG
   OdGiBaseVectorizer::image(origin, u, v, reducedPicture(pixels, wanted));
 }
 
-static uint32_t sample(const Pixels& pixels, double right, double down, bool isEnlarged) {
+// Between the middles of four pixels.
+static uint32_t sample(const Pixels& pixels, const OdGePoint2d& place) {
   const auto at = [&](int x, int y) {
     return pixels.at(std::clamp(x, 0, pixels.width - 1), std::clamp(y, 0, pixels.height - 1));
   };
-  if (isEnlarged) return at(int(right), int(down));  // pixels keep their edges
-  const double x = std::floor(right - 0.5), y = std::floor(down - 0.5);
-  const double toRight = right - 0.5 - x, below = down - 0.5 - y;
+  const double x = std::floor(place.x - 0.5), y = std::floor(place.y - 0.5);
+  const double toRight = place.x - 0.5 - x, below = place.y - 0.5 - y;
   const uint32_t corners[] = {at(int(x), int(y)), at(int(x) + 1, int(y)), at(int(x), int(y) + 1),
                               at(int(x) + 1, int(y) + 1)};
   uint32_t argb = 0;
@@ -901,6 +901,28 @@ static uint32_t sample(const Pixels& pixels, double right, double down, bool isE
                          (part(2) * (1 - toRight) + part(3) * toRight) * below;
     argb |= uint32_t(value + 0.5) << shift;
   }
+  return argb;
+}
+
+// Of all that a pixel of the screen shows: thin lines must not break up. Right and down lead to the next ones.
+static uint32_t average(const Pixels& pixels, const OdGePoint2d& middle, const OdGeVector2d& right,
+                        const OdGeVector2d& down) {
+  const auto countOf = [](const OdGeVector2d& way) {
+    constexpr double most = 8;
+    return int(std::ceil(std::max(1.0, std::min(most, std::max(std::abs(way.x), std::abs(way.y)) - 0.01))));
+  };
+  const int columns = countOf(right), rows = countOf(down), count = columns * rows;
+  if (count == 1) return sample(pixels, middle);
+  std::array<uint32_t, 4> sums{};
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      const uint32_t argb =
+          sample(pixels, middle + right * ((column + 0.5) / columns - 0.5) + down * ((row + 0.5) / rows - 0.5));
+      for (size_t i = 0; i < 4; ++i) sums[i] += argb >> 8 * i & 255;
+    }
+  }
+  uint32_t argb = 0;
+  for (size_t i = 0; i < 4; ++i) argb |= (sums[i] + uint32_t(count) / 2) / uint32_t(count) << 8 * i;
   return argb;
 }
 
@@ -923,19 +945,29 @@ void Renderer::hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const
   const auto kept = isOpaque ? nullptr : std::make_shared<const Pixels>(pixels);  // it waits for what lies behind it
   const bool isLamplit = lights && viewport().faces->lighting == FaceStyle::kLit;
   const OdGeVector3d normal = towardsViewer(middleOf(corners), u.crossProduct(v).normalize());
-  const auto color = [=, this, passed = &pixels](double x, double y) {
-    const Pixels& pixels = kept ? *kept : *passed;
+  const auto placeOf = [=, width = pixels.width, height = pixels.height](double x, double y) {
     const double right = (x - middle) * size - eye.eye.x, above = (half - y) * size - eye.eye.y;
     const double a = along.x + right * along.z * flatter, b = up.x + right * up.z * flatter, c = right * w0 - x0;
     const double d = along.y + above * along.z * flatter, e = up.y + above * up.z * flatter, f = above * w0 - y0;
-    const double area = a * e - b * d;
-    if (area == 0) return 0u;
-    const double s = (c * e - b * f) / area, t = (a * f - c * d) / area;
-    const uint32_t argb = sample(pixels, s * pixels.width, (1 - t) * pixels.height, isEnlarged), alpha = argb >> 24;
+    const double area = a * e - b * d;  // 0: it is seen edge-on
+    return area == 0 ? OdGePoint2d()
+                     : OdGePoint2d((c * e - b * f) / area * width, (1 - (a * f - c * d) / area) * height);
+  };
+  const auto color = [=, this, passed = &pixels](double x, double y) {
+    const Pixels& pixels = kept ? *kept : *passed;
+    const OdGePoint2d place = placeOf(x, y);
+    const auto nearest = [&] {  // enlarged pixels keep their edges
+      return pixels.at(std::clamp(int(place.x), 0, pixels.width - 1), std::clamp(int(place.y), 0, pixels.height - 1));
+    };
+    const uint32_t argb = isEnlarged ? nearest()
+                                     : average(pixels, place, placeOf(x + 0.5, y) - placeOf(x - 0.5, y),
+                                               placeOf(x, y + 0.5) - placeOf(x, y - 0.5));
+    const uint32_t alpha = argb >> 24;
     if (alpha == 0) return argb;
     const auto full = [&](int shift) { return std::min(255u, (argb >> shift & 255) * 255 / alpha) << shift; };
     const uint32_t own = alpha << 24 | full(16) | full(8) | full(0);
-    return isLamplit ? lit({own, true, 0}, origin + u * s + v * t, normal) : own;
+    if (!isLamplit) return own;
+    return lit({own, true, 0}, origin + u * (place.x / pixels.width) + v * (1 - place.y / pixels.height), normal);
   };
   depths->picture(solidPoints(piece), isOpaque, color);
 }

@@ -236,6 +236,27 @@ TEST(Drawing, FacesHidePicturesAndPicturesFaces) {
   EXPECT_EQ(at(85, 50), 0xFF00FF00);
 }
 
+// Every fourth column of a picture is red, and each pixel shows four.
+TEST(Drawing, ThinLinesOfPicturesShowAmongFaces) {
+  const Drawable all([](OdGiWorldDraw& draw) {
+    auto pixels = std::make_shared<Pixels>(240, 1, 0xFF000000);
+    for (int x = 0; x < pixels->width; x += 4) pixels->at(x, 0) = 0xFFFF0000;
+    draw.geometry().image({20, 20, 0}, {60, 0, 0}, {0, 60, 0}, pixels);
+  });
+  const Pixels seen = picture(all, OdGsView::kFlatShaded);
+  for (int x = 25; x < 75; ++x) EXPECT_EQ(seen.at(x, 50), 0xFF400000) << x;
+}
+
+TEST(Drawing, OutlinesOfFacesLeavePicturesOut) {
+  Pixels seen(20, 20, 0);
+  DepthCanvas depths(seen);
+  depths.outlineFaces(3, 0xFFFFFFFF);
+  depths.picture({{5, 5, 0}, {15, 5, 0}, {15, 15, 0}, {5, 15, 0}}, true, [](double, double) { return 0xFFFF0000; });
+  depths.finish();
+  EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFF0000), 100);
+  EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFFFFFF), 0);
+}
+
 TEST(Drawing, RecordingLooksTheSame) {
   const Drawable all([](OdGiWorldDraw& draw) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
