@@ -9,6 +9,7 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
+#include "editor/box_prompt.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -289,7 +290,7 @@ HostStatus Paragraphs::askOptions(const OdGePoint3d& corner) {
   for (;;) {
     OdGePoint3d other;
     kvedInitGet(kNoEnter, L"Height Justify Line Rotation Style Width _Height Justify Line Rotation Style Width");
-    HostStatus status = kvedGetCorner(
+    HostStatus status = getBoxCorner(
         corner, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: ", other);
     if (status == RTNORM) {  // the point of the box that the text hangs on
       const int attachment = justification_->attachment - 1;

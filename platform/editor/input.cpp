@@ -3,6 +3,7 @@
 #include "core/directions.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/box_prompt.h"
 #include "editor/coordinates.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
@@ -75,12 +76,12 @@ HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
       });
 }
 
-HostStatus getPoint(const OdGePoint3d* base, const OdString& text, bool ortho, OdGePoint3d& point) {
+HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::Shape shape, OdGePoint3d& point) {
   Prompt prompt(text);
   EditorSession& session = prompt.session();
   PointRules rules = rulesOf(prompt, base);
-  rules.ortho = ortho;
-  const RubberBand band(session, rules, !ortho);
+  rules.ortho = shape == RubberBand::kLine;
+  const RubberBand band(session, rules, shape);
   while (prompt.ask()) {
     const PointAnswer got = readPoint(prompt, rules, point);
     if (got == PointAnswer::kPoint) {
@@ -125,10 +126,13 @@ HostStatus kvedInitGet(int bits, const OdString& keywords) {
 }
 
 HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
-  return getPoint(base, prompt, true, point);
+  return getPoint(base, prompt, RubberBand::kLine, point);
 }
 HostStatus kvedGetCorner(const OdGePoint3d& base, const OdString& text, OdGePoint3d& point) {
-  return getPoint(&base, text, false, point);
+  return getPoint(&base, text, RubberBand::kWindow, point);
+}
+HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint3d& point) {
+  return getPoint(&base, text, RubberBand::kBox, point);
 }
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {

@@ -201,11 +201,14 @@ PointAnswer readPoint(Prompt& prompt, const PointRules& rules, OdGePoint3d& poin
   return answer;
 }
 
-RubberBand::RubberBand(EditorSession& session, const PointRules& rules, bool isWindow)
-    : RubberBand(session, [&session, &rules, isWindow] {
+RubberBand::RubberBand(EditorSession& session, const PointRules& rules, Shape shape)
+    : RubberBand(session, [&session, &rules, shape] {
         if (!rules.base) return OdGePoint3dArray();
-        const OdGePoint3d from = kvdbUcs2Wcs(*rules.base), to = kvdbUcs2Wcs(underCursor(session, rules));
-        if (!isWindow) return OdGePoint3dArray{from, to};
+        const OdGePoint3d &base = *rules.base, corner = underCursor(session, rules);
+        const OdGePoint3d from = kvdbUcs2Wcs(base), to = kvdbUcs2Wcs(corner);
+        if (shape == kLine) return OdGePoint3dArray{from, to};
+        const OdGePoint3d beside(corner.x, base.y, base.z), above(base.x, corner.y, base.z);
+        if (shape == kBox) return OdGePoint3dArray{from, kvdbUcs2Wcs(beside), to, kvdbUcs2Wcs(above), from};
         OdGePoint3dArray outline = screenWindow(from, to);
         outline.push_back(OdGePoint3d(from));
         return outline;

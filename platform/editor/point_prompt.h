@@ -40,7 +40,8 @@ OdGePoint3d aligned(const OdGePoint3d& base, const OdGePoint3d& point, bool also
 // Shows the way from the base to the cursor until the end of the scope. The rules are asked anew each time.
 class RubberBand {
  public:
-  RubberBand(EditorSession& session, const PointRules& rules, bool isWindow = false);
+  enum Shape { kLine, kWindow, kBox };  // along the screen, along the axes of the UCS
+  RubberBand(EditorSession& session, const PointRules& rules, Shape shape = kLine);
   RubberBand(EditorSession& session, std::function<OdGePoint3dArray()> band)
       : session_(session),
         outer_(std::exchange(session.rubberBand, std::move(band))),

@@ -4,6 +4,7 @@
 
 #include "app/remembered.h"
 #include "core/variables.h"
+#include "editor/box_prompt.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -80,7 +81,7 @@ void CArrayRectDlg::pickBothOffsets() {
   OdGePoint3d first, second;
   const HostStatus picked = pick([&] {
     const HostStatus status = kvedGetPoint(nullptr, askUnitCell, first);
-    return status == RTNORM ? kvedGetCorner(first, askOtherCorner, second) : status;
+    return status == RTNORM ? getBoxCorner(first, askOtherCorner, second) : status;
   });
   if (picked != RTNORM) return;
   array_.rowSpacing = second.y - first.y, array_.columnSpacing = second.x - first.x;

@@ -2,6 +2,7 @@
 #include "array/array_options.h"
 #include "array/expression_input.h"
 #include "core/units.h"
+#include "editor/box_prompt.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 
@@ -29,7 +30,7 @@ HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
   OdGePoint3d first, second;
   HostStatus status = kvedGetPoint(nullptr, askUnitCell, first);
   if (status == RTNORM) {
-    status = kvedGetCorner(first, askOppositeCorner, second);
+    status = getBoxCorner(first, askOppositeCorner, second);
     if (status != RTNORM) return status;
     const OdGeVector3d cell = second - first;
     if (std::abs(cell.x) > 1e-10) data.itemSpacing = cell.x;

@@ -6,6 +6,7 @@
 #include "blocks/minsert_block.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "editor/box_prompt.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -93,7 +94,7 @@ bool CKvMInsertBlockRefJig::askSpacing() {
     if (status == RTCAN) return false;
     if (status == RTNORM && !hasTypedZ()) {
       kvedInitGet(kNoEnter);
-      const HostStatus corner = kvedGetCorner(first, askCorner, second);
+      const HostStatus corner = getBoxCorner(first, askCorner, second);
       if (corner == RTCAN) return false;
       if (corner != RTNORM || hasTypedZ()) {
         printfTerminalLsp(badSpacing);
