@@ -1,6 +1,7 @@
 #include "database/dictionary.h"
 
 #include "database/drawing_state.h"
+#include "database/entity_lists.h"
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/object_access.h"
@@ -215,7 +216,12 @@ OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbXrecord");
   filer.wrInt8(280, int8_t(mergeStyle_));
-  filer.wrResBufs(data_);
+  const auto isGone = [](const OdResBuf& item) { return idOf(item).isErased() && idOf(item).objectClass(); };
+  if (filer.filerType() == OdDb::kCopyFiler || std::ranges::none_of(data_, isGone)) return filer.wrResBufs(data_), eOk;
+  OdResBufList data = data_;
+  for (OdResBuf& item : data)
+    if (isGone(item)) item = idGroup(item.type, {});  // it may come back with undo, but nobody finds it in a file
+  filer.wrResBufs(data);
   return eOk;
 }
 
