@@ -236,7 +236,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   if (!command && session.functions.contains(L"C:" + typed)) {  // functions called so are typed like commands
     session.lastCommand = typed;
     OdResBufList value;
-    if (!evaluateLisp(L"(C:" + typed + L")", value)) noteRefusal();
+    if (!evaluateLisp(L"(C:" + typed + L")", value, typed.upper())) noteRefusal();
     return settle(session);
   }
   if (!command) {

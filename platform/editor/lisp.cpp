@@ -312,13 +312,13 @@ bool isLispCall(const OdString& text) {
   return isLispFunction(text.substr(start, text.find_first_of(L" \t()'\"", start) - start));
 }
 
-bool evaluateLisp(const OdString& text, OdResBufList& value) {
+bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& step) {
   const OdString firstLine(text.substr(0, text.find(L'\n')));
   EditorSession& home = session();  // its drawing stays, even when the expression closes it
   OdDbDatabase* database = home.database();
   ++home.evaluating;
   odedEditor()->notify([&](OdEditorReactor& r) { r.lispWillStart(firstLine); });
-  if (database) database->beginStep(L"LISP");
+  if (database) database->beginStep(step.c_str());
   bool done = true;
   try {
     Reader reader(text[0] == L'!' ? std::wstring_view(text).substr(1) : std::wstring_view(text));

@@ -28,6 +28,6 @@ HostStatus kvedPutSym(const OdString& name, const OdResBufList& value);
 // Tells the module to run the function with this code; set by whoever loads modules.
 extern void (*callLispFunction)(int code);
 
-// Evaluates one expression or several; false after printing what is wrong.
-bool evaluateLisp(const OdString& text, OdResBufList& value);
+// Evaluates one expression or several, for undo one step of this name; false after printing what is wrong.
+bool evaluateLisp(const OdString& text, OdResBufList& value, const OdString& step = L"LISP");
 OdString lispText(const OdResBufList& value);  // as the command line shows a value

@@ -181,11 +181,15 @@ OdResult kvIntersectWith(const OdDbCurve* curve, const OdDbEntity* edge, OdDb::I
                                    : curve->intersectWith(edge, type, points)) {
     return result;
   }
+  const OdGeTol near(1e-6);  // a crossing of numerically found curves may miss the exact curve by a little
+  if (const auto* polyline = dynamic_cast<const SegmentedCurve*>(curve)) {
+    params.append(polyline->paramsAt(points, near));
+    return eOk;
+  }
   for (const OdGePoint3d& point : points) {
-    // A crossing of numerically found curves may miss the exact curve by a little.
     OdGePoint3d onCurve;
     double param;
-    if (curve->getClosestPointTo(point, onCurve) || !onCurve.isEqualTo(point, OdGeTol(1e-6))) continue;
+    if (curve->getClosestPointTo(point, onCurve) || !onCurve.isEqualTo(point, near)) continue;
     if (!curve->getParamAtPoint(onCurve, param)) params.append(param);
   }
   return eOk;

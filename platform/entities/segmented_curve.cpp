@@ -2,6 +2,7 @@
 
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/edge_tree.h"
 
 OdDbCurve::Range SegmentedCurve::range() const {
   OdGePoint3d first;
@@ -136,18 +137,64 @@ double SegmentedCurve::nearestParam(const OdGePoint3d& point, bool extend) const
   return nearestParam(point, OdGeVector3d::kIdentity, extend);
 }
 
+namespace {
+// The place that is nearest of all offered, the first of equals.
+struct Nearest {
+  double param = 0, distance = INFINITY;
+  void offer(double offered, double away) {
+    if (away < distance - 1e-12 * (1 + distance) || distance == INFINITY) param = offered, distance = away;
+  }
+};
+}  // namespace
+
 double SegmentedCurve::nearestParam(const OdGePoint3d& point, const OdGeVector3d& direction, bool extend) const {
   const std::vector<PathSegment> all = segments();
   const OdGeVector3d sight = direction.normal();
   const bool open = extend && !isClosed();
-  double best = 0, least = INFINITY;
+  Nearest best;
   for (size_t i = 0; i < all.size(); ++i) {
     const double fraction = all[i].nearest(point, direction, open && i == 0, open && i + 1 == all.size());
     const OdGeVector3d gap = all[i].pointAt(fraction) - point;
-    const double distance = (gap - sight * gap.dotProduct(sight)).length();
-    if (distance < least - 1e-12 * (1 + least) || least == INFINITY) best = double(i) + fraction, least = distance;
+    best.offer(double(i) + fraction, (gap - sight * gap.dotProduct(sight)).length());
   }
-  return best;
+  return best.param;
+}
+
+OdGeDoubleArray SegmentedCurve::paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const {
+  const std::vector<PathSegment> all = segments();
+  const double margin = 2 * tol.equalPoint();
+  std::vector<EdgeTree::Entry> boxes;
+  for (const PathSegment& segment : all) {
+    OdGeExtents3d box;
+    box.addPoint(segment.start), box.addPoint(segment.end);
+    if (segment.isArc()) box.addExt(segment.arc().extents());
+    boxes.push_back(
+        {{{box.minPoint.x - margin, box.minPoint.y - margin}, {box.maxPoint.x + margin, box.maxPoint.y + margin}},
+         int(boxes.size())});
+  }
+  const EdgeTree tree(std::move(boxes));
+  const auto pointAt = [&](double param) {
+    const size_t i = std::min(size_t(param), all.size() - 1);
+    return all[i].pointAt(param - double(i));
+  };
+  const auto nearest = [&](const OdGePoint3d& point) {
+    std::vector<int> near;
+    tree.visit({point.convert2d(), point.convert2d()}, [&](int i) { near.push_back(i); });
+    std::ranges::sort(near);
+    Nearest best;
+    for (int i : near) {
+      const double fraction = all[size_t(i)].nearest(point, {}, false, false);
+      best.offer(i + fraction, all[size_t(i)].pointAt(fraction).distanceTo(point));
+    }
+    return best;
+  };
+  OdGeDoubleArray params;
+  for (const OdGePoint3d& point : points) {
+    const Nearest found = nearest(point);
+    if (found.distance == INFINITY || !pointAt(found.param).isEqualTo(point, tol)) continue;
+    params.append(nearest(pointAt(found.param)).param);  // of a place that is passed twice the lowest one
+  }
+  return params;
 }
 
 void SegmentedCurve::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const {

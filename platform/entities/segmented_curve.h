@@ -13,6 +13,8 @@ class SegmentedCurve : public OdDbCurve {
                                     const OdGeMatrix3d& worldToDisplay,
                                     OdArray<OdDbFullSubentPath>& paths) const override;
   std::unique_ptr<OdDbEntity> subentPtr(const OdDbFullSubentPath& path) const override;
+  // Where each point lies, of those on the curve: many take little longer than one.
+  OdGeDoubleArray paramsAt(const OdGePoint3dArray& points, const OdGeTol& tol) const;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
 

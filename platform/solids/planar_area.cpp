@@ -4,6 +4,7 @@
 #include <span>
 
 #include "geometry/arc2d.h"
+#include "geometry/edge_tree.h"
 #include "geometry/hatch_builder.h"
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
@@ -28,57 +29,69 @@ double middleOf(const OdGeCurve2d& edge) {
   return (edge.getInterval().lowerBound() + edge.getInterval().upperBound()) / 2;
 }
 
-// An area with the boxes around its loops and edges: of thousands most lie far from what is asked.
+// Numbered boxes: of thousands most lie far from what is asked.
+class Boxes {
+ public:
+  void add(const OdGeExtents2d& box) { all_.push_back({box, int(all_.size())}); }
+  void arrange() {
+    if (all_.size() > few) tree_ = EdgeTree(all_);
+  }
+  // The numbers of those that touch a place, in order, until `see` gives true.
+  template <class See>
+  bool anyNear(const OdGeBoundBlock2d& place, See&& see) const {
+    if (all_.size() <= few) {
+      return std::ranges::any_of(all_, [&](const EdgeTree::Entry& one) {
+        return !place.isDisjoint({one.box.minPoint, one.box.maxPoint}) && see(size_t(one.index));
+      });
+    }
+    std::vector<int> found;
+    tree_.visit(place, [&](int index) { found.push_back(index); });
+    std::ranges::sort(found);
+    return std::ranges::any_of(found, [&](int index) { return see(size_t(index)); });
+  }
+
+ private:
+  static constexpr size_t few = 32;
+  std::vector<EdgeTree::Entry> all_;
+  EdgeTree tree_;
+};
+
+// An area with the boxes around its loops and edges.
 class Boxed {
  public:
   Boxed(const PlanarArea& area, double weld) : area_(&area) {
     const OdGeVector2d margin(weld, weld);
     for (const auto& loop : area.loops) {
-      OdGeBoundBlock2d around;
+      OdGeExtents2d around;
       for (const auto& edge : loop) {
-        const OdGeBoundBlock2d box = edge->orthoBoundBlock();
-        edges_.push_back({{box.minPoint - margin, box.maxPoint + margin}, edge.get()});
-        around.addExt(edges_.back().box);
+        const OdGeBoundBlock2d own = edge->orthoBoundBlock(), box(own.minPoint - margin, own.maxPoint + margin);
+        edges_.push_back(edge.get()), edgeBoxes_.add(box);
+        around.addExt(box);
       }
-      loops_.push_back({around, edges_.size()});
+      loopBoxes_.add(around);
     }
+    edgeBoxes_.arrange(), loopBoxes_.arrange();
   }
 
   const PlanarArea& area() const { return *area_; }
   // Edges near a place, until `see` gives true.
   template <class See>
   bool anyNear(const OdGeBoundBlock2d& place, See&& see) const {
-    size_t edge = 0;
-    for (const auto& [box, end] : loops_) {
-      if (!box.isDisjoint(place)) {
-        for (; edge < end; ++edge)
-          if (!edges_[edge].box.isDisjoint(place) && see(*edges_[edge].curve)) return true;
-      }
-      edge = end;
-    }
-    return false;
+    return edgeBoxes_.anyNear(place, [&](size_t edge) { return see(*edges_[edge]); });
   }
   bool holds(OdGePoint2d point) const {
     bool inside = false;
-    for (size_t i = 0; i < loops_.size(); ++i) {
-      if (loops_[i].box.isDisjoint({point, point})) continue;
-      inside ^= OdGeHatchBuilder::pointOnFace(point, area_->loops[i]) == OdGeLocation::inside;
-    }
+    loopBoxes_.anyNear({point, point}, [&](size_t loop) {
+      inside ^= OdGeHatchBuilder::pointOnFace(point, area_->loops[loop]) == OdGeLocation::inside;
+      return false;
+    });
     return inside;
   }
 
  private:
-  struct LoopBox {
-    OdGeBoundBlock2d box;
-    size_t end;  // of its edges
-  };
-  struct EdgeBox {
-    OdGeBoundBlock2d box;
-    const OdGeCurve2d* curve;
-  };
   const PlanarArea* area_;
-  std::vector<LoopBox> loops_;
-  std::vector<EdgeBox> edges_;
+  std::vector<const OdGeCurve2d*> edges_;
+  Boxes edgeBoxes_, loopBoxes_;
 };
 
 // How a piece of one area's boundary lies to the other area.

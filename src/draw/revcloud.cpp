@@ -6,6 +6,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/new_dimension.h"
+#include "edit/marks_on_curve.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -282,13 +283,14 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     cloud = newEntity<OdDbPolyline>();
     cloud->setNormal(isFlat ? plane.normal() : curve->normal());
     const int count = int(length / settings_.least + 0.5);
-    OdGePoint3d point, last;
-    for (int i = 0; i < count; ++i) {
-      if (curve->getPointAtDist(i * settings_.least, point) != eOk) continue;
-      if (!i) cloud->setElevation(kvdbWcs2Ecs(point, cloud->normal()).z);
-      addPoint(*cloud, last = point, settings_);
-    }
-    if (!isClosed && curve->getEndPoint(point) == eOk && !point.isEqualTo(last)) addPoint(*cloud, point, settings_);
+    OdArray<double> distances;
+    for (int i = 0; i < count; ++i) distances.append(i * settings_.least);
+    const OdGePoint3dArray points = pointsAlong(*curve, distances);
+    if (!points.isEmpty()) cloud->setElevation(kvdbWcs2Ecs(points.first(), cloud->normal()).z);
+    for (const OdGePoint3d& point : points) addPoint(*cloud, point, settings_);
+    OdGePoint3d end;
+    if (!isClosed && curve->getEndPoint(end) == eOk && !(points.length() && end.isEqualTo(points.last())))
+      addPoint(*cloud, end, settings_);
     cloud->setClosed(isClosed);
     orient(*cloud);
   }

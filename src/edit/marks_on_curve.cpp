@@ -111,6 +111,12 @@ std::vector<Mark> marksOn(const OdDbCurve& curve, const OdArray<double>& distanc
 
 }  // namespace
 
+OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& distances) {
+  OdGePoint3dArray points;
+  for (const Mark& mark : marksOn(curve, distances, false)) points.append(mark.place);
+  return points;
+}
+
 static bool hasLength(OdDbObjectId id) {
   auto curve = open<OdDbCurve>(id);
   return curve && !castTo<OdDbXline>(curve.get()) && !castTo<OdDbRay>(curve.get());

@@ -3,6 +3,7 @@
 #include "core/array.h"
 #include "database/id.h"
 #include "editor/input.h"
+#include "geometry/point.h"
 #include "windows/resources.h"
 
 class OdDbCurve;
@@ -19,6 +20,8 @@ struct BlockQuestions {
 // A block of the drawing, and whether it turns with the curve. RTCAN on Esc.
 HostStatus askBlock(const BlockQuestions& questions, OdDbObjectId& block, bool& aligned);
 
+// The places at these distances from the start, which a curve of thousands of vertices is measured once for.
+OdGePoint3dArray pointsAlong(const OdDbCurve& curve, const OdArray<double>& distances);
 // New objects in the current space, at these distances from the start of the curve.
 OdDbObjectIdArray markWithPoints(const OdDbCurve& curve, const OdArray<double>& distances);
 OdDbObjectIdArray markWithBlocks(const OdDbCurve& curve, const OdArray<double>& distances, OdDbObjectId block,

@@ -59,6 +59,7 @@ class LayerWalkDialog final : public CKvUiDialog {
     on(CBN_SELCHANGE, kFilter, &LayerWalkDialog::filterChosen);
     for (const MenuRow& row : menuRows) on(BN_CLICKED, row.command, row.run);
   }
+  bool isAllAsBefore() const { return isRestored_ && !hasDoneMore_; }
 
  private:
   enum { kFilter = 282, kList, kFilterOn, kPurge, kSelect, kRestore };
@@ -149,6 +150,7 @@ class LayerWalkDialog final : public CKvUiDialog {
   WalkedLayers walked_;
   std::vector<int> rows_;     // places in walked_.layers
   bool showsOthers_ = false;  // than at the start
+  bool isRestored_ = false, hasDoneMore_ = false;  // than to show and hide layers
   OdArray<OdString> references_;
 };
 
@@ -275,6 +277,7 @@ void LayerWalkDialog::filterChosen() {
 // ---- Buttons
 
 void LayerWalkDialog::selectObjects() {
+  hasDoneMore_ = true;  // commands may run inside the selection
   BeginEditorCommand();
   SelectionSet selection;
   const HostStatus status = kvedSSGet({}, selection);
@@ -301,6 +304,7 @@ void LayerWalkDialog::selectObjects() {
 }
 
 void LayerWalkDialog::purge() {
+  hasDoneMore_ = true;
   OdDbObjectIdArray unused;
   for (int row : list().GetSelItems()) {
     if (!at(row).isInUse) unused.append(at(row).id);
@@ -345,7 +349,9 @@ void LayerWalkDialog::OnContextMenu(CWnd*, CPoint onScreen) {
 
 void LayerWalkDialog::saveAsState() {
   NewStateDialog dialog(NewStateDialog::kSaveListed, this);
-  if (dialog.DoModal() != IDOK || !saveState(dialog.name, dialog.description, OdDbLayerStateManager::kAll)) return;
+  if (dialog.DoModal() != IDOK) return;
+  hasDoneMore_ = true;
+  if (!saveState(dialog.name, dialog.description, OdDbLayerStateManager::kAll)) return;
   OdDbObjectIdArray ids;
   for (int row = 0; row < rowCount(); ++row) ids.append(at(row).id);
   layerStates().addLayerStateLayers(dialog.name, ids);
@@ -393,7 +399,8 @@ void LayerWalkDialog::OnCancel() {
     if (message.DoModal() != IDOK) return;
     if (message.getCheckState()) SetDialogData(L"WarnIfNoReset", 0);
   }
-  if (restores || !showsOthers_) walked_.restore();
+  isRestored_ = restores || !showsOthers_;
+  if (isRestored_) walked_.restore();
   SetDialogData(L"ResetOnExit", int(restores));
   int count = 0;
   while (count < filter().GetCount()) {
@@ -410,7 +417,10 @@ class CKvLayWalkCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"LayWalkCmd"; }
   int execute() override {
     beginUndoGroup(L"laywalk");
-    LayerWalkDialog().DoModal();
+    undoMark();
+    LayerWalkDialog dialog;
+    dialog.DoModal();
+    if (dialog.isAllAsBefore()) undoBack();
     return RTNORM;
   }
 };

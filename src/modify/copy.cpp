@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "drag/preview_entity.h"
 #include "drag/transform_jig.h"
+#include "edit/marks_on_curve.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
@@ -83,6 +84,7 @@ class CKvCopyCmd final : public RxCommand {
   void copyAlongPath(const OdGePoint3d& base);
   void copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoint3d& base);
   void copyAlongCurveByCount(const OdDbCurve& curve, const OdGePoint3d& base);
+  void copyTo(const OdGePoint3dArray& places, const OdGePoint3d& base);
 
   OdDbObjectIdArray copyBy(const OdGeVector3d& displacement) const;
   bool copyAfterDrag(const OdGePoint3d& base, const OdString& prompt, OdGeVector3d& displacement);
@@ -323,10 +325,9 @@ void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoin
   }
   const double length = lengthOf(curve);
   if (length / step > 32767) return kvutPrintf(tooManyCopies);
-  for (int i = 0; i * step <= length * (1 + 1e-12) && !kvedUsrBrk(); ++i) {
-    OdGePoint3d point;
-    if (curve.getPointAtDist(std::min(i * step, length), point) == eOk) copyBy(point - base);
-  }
+  OdArray<double> distances;
+  for (int i = 0; i * step <= length * (1 + 1e-12); ++i) distances.append(std::min(i * step, length));
+  copyTo(pointsAlong(curve, distances), base);
 }
 
 // An open curve gets copies at both ends.
@@ -334,9 +335,15 @@ void CKvCopyCmd::copyAlongCurveByCount(const OdDbCurve& curve, const OdGePoint3d
   int number = 0;
   if (kvedGetInt(askNumber, number) != RTNORM) return;
   const double length = lengthOf(curve), step = length / (curve.isClosed() ? number : std::max(number - 1, 1));
-  for (int i = 0; i < number && !kvedUsrBrk(); ++i) {
-    OdGePoint3d point;
-    if (curve.getPointAtDist(std::min(i * step, length), point) == eOk) copyBy(point - base);
+  OdArray<double> distances;
+  for (int i = 0; i < number; ++i) distances.append(std::min(i * step, length));
+  copyTo(pointsAlong(curve, distances), base);
+}
+
+void CKvCopyCmd::copyTo(const OdGePoint3dArray& places, const OdGePoint3d& base) {
+  for (const OdGePoint3d& place : places) {
+    if (kvedUsrBrk()) return;
+    copyBy(place - base);
   }
 }
 

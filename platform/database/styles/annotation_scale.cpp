@@ -86,6 +86,9 @@ void OdDbObjectContextCollection::setOrder(const OdDbObjectIdArray& scales) {
   for (const auto& [key, id] : dictionary->entries()) {
     if (!order.contains(id)) order.push_back(id);
   }
+  bool isInOrder = true;
+  for (int i = 0; i < order.length(); ++i) isInOrder &= dictionary->nameAt(order[i]) == keyAt(i);
+  if (isInOrder) return;
   // By way of names that no scale has, since each may want the key of another.
   for (int i = 0; i < order.length(); ++i) dictionary->setName(dictionary->nameAt(order[i]), formatText(L"~%d", i));
   for (int i = 0; i < order.length(); ++i) dictionary->setName(formatText(L"~%d", i), keyAt(i));
