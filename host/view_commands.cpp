@@ -10,6 +10,7 @@
 #include "editor/screen_picture.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
+#include "output_file.h"
 #include "tables/text_fields.h"
 
 namespace {
@@ -18,6 +19,8 @@ void picture() {
   OdString file;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
+  const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
+  if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
   if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(L"\n%s shows the view.", file);
   kvedRefuse(L"\n%s", writingFailed(file));
 }

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include "core/path.h"
 #include "core/shown_path.h"
 
 OdString writingFailed(std::wstring_view path) {
@@ -16,5 +17,7 @@ OdString writingFailed(std::wstring_view path) {
   if (reason == ENOMEM) text = L"memory has run out";
   if (reason == ENAMETOOLONG) text = L"its name is too long";
   if (reason == ENOENT || reason == EINVAL) text = L"its folder takes no files";
+  const OdString folder = folderOf(path);
+  if (reason == ENOENT && !folder.empty() && !folderExists(folder)) text = L"its folder does not exist";
   return formatText(L"%s cannot be written: %s", shownPath(path), text);
 }

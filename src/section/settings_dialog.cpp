@@ -1,9 +1,11 @@
 // SECTIONPLANESETTINGS.
 #include "section/settings_dialog.h"
 
+#include <map>
+#include <span>
+
 #include "app/command.h"
 #include "database/database.h"
-#include "database/transactions.h"
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -19,8 +21,9 @@ namespace {
 constexpr Text selected{55397, L"(选择了截面平面)"}, noneSelected{55396, L"(未选择平面截面对象)"},
     askSectionObject{55398, L"\n选择截面对象: "}, wrongObject{55408, L"无效对象，请选择截面平面"};
 using Settings = OdDbSectionSettings;
+constexpr int allTypes[] = {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection};
 
-// Works on a copy of the settings. A section gets it when another one is picked, and with OK; Cancel takes all back.
+// Works on copies of the settings, one for each section that was picked: only OK gives them to the sections.
 class CKvSPSettingsDlg final : public CKvUiDialog {
   enum Control { k2d = 55351, k3d, kLive, kIsLive, kReset, kApplyToAll, kSelect = 55358, kNoneSign, kState, kRows };
 
@@ -32,12 +35,14 @@ class CKvSPSettingsDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void load(OdDbObjectId section);
-  void giveTo(OdDbObjectId section, bool allTypes) const;
+  void keep() {
+    if (section_) kept_.insert_or_assign(section_, settings_);
+  }
   void updateSelectionState();
   void onSelectSection();
   void showRows() { rows_.show(settings_, type_); }
 
-  Transaction changes_{curDatabase()};
+  std::map<OdDbObjectId, Settings> kept_;
   OdDbObjectId section_;
   int type_;
   const bool isSectionFixed_;
@@ -73,8 +78,9 @@ void CKvSPSettingsDlg::load(OdDbObjectId id) {
   const auto section = open<OdDbSection>(id);
   const auto stored = section ? open<Settings>(section->getSettings()) : Opened<Settings>();
   if (!stored) section_ = {};
-  for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
-    stored ? settings_.copyFrom(*stored, type) : settings_.reset(type);
+  const auto kept = kept_.find(section_);
+  const Settings* const last = kept != kept_.end() ? &kept->second : stored.get();
+  for (int type : allTypes) last ? settings_.copyFrom(*last, type) : settings_.reset(type);
 }
 
 BOOL CKvSPSettingsDlg::OnInitDialog() {
@@ -96,16 +102,8 @@ void CKvSPSettingsDlg::updateSelectionState() {
   EnableItems({kIsLive}, section && type_ == Settings::kLiveSection);
 }
 
-void CKvSPSettingsDlg::giveTo(OdDbObjectId id, bool allTypes) const {
-  const auto section = open<OdDbSection>(id);
-  auto stored = section ? open<Settings>(section->getSettings(), OdDb::kForWrite) : Opened<Settings>();
-  if (!stored) return;
-  for (int type : {Settings::kLiveSection, Settings::k2dSection, Settings::k3dSection})
-    if (allTypes || type == type_) stored->copyFrom(settings_, type);
-}
-
 void CKvSPSettingsDlg::onSelectSection() {
-  giveTo(section_, true);
+  keep();
   BeginEditorCommand();
   OdDbObjectId id;
   const auto isSection = [](OdDbObjectId picked) {
@@ -120,16 +118,22 @@ void CKvSPSettingsDlg::onSelectSection() {
 
 void CKvSPSettingsDlg::OnOK() {
   const bool toAll = IsDlgButtonChecked(kApplyToAll);
+  const auto give = [](OdDbObjectId id, const Settings& settings, std::span<const int> types) {
+    const auto section = open<OdDbSection>(id);
+    const auto stored = section ? open<Settings>(section->getSettings(), OdDb::kForWrite) : Opened<Settings>();
+    for (int type : types)
+      if (stored) stored->copyFrom(settings, type);
+  };
+  keep();
+  for (const auto& [id, settings] : kept_) give(id, settings, allTypes);
   if (section_) {
-    giveTo(section_, true);
     const auto manager = getSectionManager(*curDatabase(), OdDb::kForRead);
     for (OdDbObjectId id : toAll&& manager ? manager->sections() : OdDbObjectIdArray())
-      if (id != section_) giveTo(id, false);
+      give(id, settings_, {&type_, 1});
     const bool isLive = IsDlgButtonChecked(kIsLive);
     const bool changes = open<OdDbSection>(section_)->isLiveSectionEnabled() != isLive;
     if (changes && !refuseLocked(section_)) open<OdDbSection>(section_, OdDb::kForWrite)->enableLiveSection(isLive);
   }
-  changes_.end();
   lmutads::KvedRegen();
   CKvUiDialog::OnOK();
 }
