@@ -1,6 +1,9 @@
 #include "services/references.h"
 
+#include <unordered_map>
+
 #include "annotation/dimension_association.h"
+#include "blocks/block_reference.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -39,8 +42,93 @@ OdString kvedXrefCreateBlockname(const OdString& path) {
   return name;
 }
 
+namespace {
+
+// Dimensions know what a reference shows by its handles in the other file, but what is bound by itself. Binding keeps
+// the order in the blocks.
+class DimensionsOnBound {
+ public:
+  explicit DimensionsOnBound(OdDbObjectId block) {
+    const auto record = open<OdDbBlockTableRecord>(block);
+    OdDbDatabase* file = record ? record->xrefDatabase() : nullptr;
+    for (OdDbObjectId insert : file ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
+      const auto reference = open<OdDbObject>(insert);
+      for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
+        const auto association = open<OdDbDimAssoc>(id);
+        for (int i = 0; association && !association->isLost() && i < 4; ++i) {
+          const OdDbOsnapPointRef* point = association->pointRef(i);
+          if (!point || point->xrefHandles().isEmpty() || !point->xrefIntHandles().isEmpty()) continue;
+          if (point->getIdPath().objectIds.last() == insert) points_.push_back({id, i, places(*file, *point)});
+        }
+      }
+    }
+  }
+  void follow() {
+    for (const auto& [id, index, places] : points_) {
+      const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+      if (!association || places.empty()) continue;
+      OdDbOsnapPointRef point = *association->pointRef(index);
+      OdDbFullSubentPath path = point.getIdPath();
+      for (size_t place : places) {
+        const std::vector<OdDbObjectId>& objects = contents(blockOf(path.objectIds.last()));
+        path.objectIds.append(place < objects.size() ? objects[place] : OdDbObjectId());
+      }
+      const OdDbOsnapPointRef before = point;
+      const int inPlace = association->points().inPlace;
+      point.setIdPath(path), point.setXrefHandles({});
+      association->setPointRef(index, &point);
+      const auto object = open<OdDbObject>(path.objectIds.last(), OdDb::kForWrite, kOpenOnLockedLayer);
+      if (object && association->points().inPlace > inPlace)
+        object->addPersistentReactor(id);
+      else
+        association->setPointRef(index, &before);  // it isn't the same object
+    }
+  }
+
+ private:
+  struct Point {
+    OdDbObjectId association;
+    int index;
+    std::vector<size_t> places;  // from the outermost block inwards; empty: it can't follow
+  };
+  static OdDbObjectId blockOf(OdDbObjectId insert) {
+    const auto reference = open<OdDbBlockReference>(insert);
+    return reference ? reference->blockTableRecord() : OdDbObjectId();
+  }
+  const std::vector<OdDbObjectId>& contents(OdDbObjectId block) {
+    const auto [at, isNew] = contents_.try_emplace(block);
+    const auto record = isNew ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
+    if (record)
+      for (OdDbObjectId id : record->newIterator()) at->second.push_back(id);
+    return at->second;
+  }
+  std::vector<size_t> places(OdDbDatabase& file, const OdDbOsnapPointRef& point) {
+    std::vector<size_t> places;
+    OdDbObjectId block = file.getModelSpaceId();
+    for (OdDbHandle handle : point.xrefHandles()) {
+      const OdDbObjectId id = file.getOdDbObjectId(handle);
+      std::unordered_map<OdDbObjectId, size_t>& known = places_[block];
+      if (known.empty())
+        for (OdDbObjectId each : contents(block)) known.emplace(each, known.size());
+      const auto at = known.find(id);
+      if (at == known.end()) return {};
+      places.push_back(at->second);
+      block = blockOf(id);
+    }
+    return places;
+  }
+
+  std::vector<Point> points_;
+  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> contents_;
+  std::unordered_map<OdDbObjectId, std::unordered_map<OdDbObjectId, size_t>> places_;
+};
+
+}  // namespace
+
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
+  DimensionsOnBound dimensions(blockNamed(drawing, name));
   const OdResult result = OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle);
+  if (!result) dimensions.follow();
   if (result && !quiet)
     kvutPrintf(L"\n\"%s\" cannot be bound%s.", name, result == eFileNotFound ? L": its file is not loaded" : L"");
   return result;
@@ -84,7 +172,8 @@ OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block) { return dimensionsToFo
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const int64_t before = timeOfFileLoadedLast(id);
   const OdResult result = OdDbXRefMan::load(id);
-  const bool isSameFile = before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
+  const bool isSameFile =
+      before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
   const auto block = open<OdDbBlockTableRecord>(id);
   for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id, isSameFile))
     if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
