@@ -7,18 +7,21 @@
 #include <BRep_CurveOnClosedSurface.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box2d.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <ShapeAnalysis_Surface.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Shape.hxx>
 #include <TopExp_Explorer.hxx>
@@ -244,6 +247,79 @@ class Reader {
     return all;
   }
 
+  // A sphere, a torus and their like: without loops it is whole.
+  static bool isClosedAllAround(const Handle(Geom_Surface)& surface) {
+    double u1, u2, v1, v2;
+    surface->Bounds(u1, u2, v1, v2);
+    if (!surface->IsUClosed() || Precision::IsInfinite(v1) || Precision::IsInfinite(v2)) return false;
+    const auto isPole = [&](double v) {
+      const gp_Pnt start = surface->Value(u1, v);
+      return start.Distance(surface->Value((u1 + u2) / 2, v)) + start.Distance(surface->Value((3 * u1 + u2) / 4, v)) <
+             closeBy;
+    };
+    return surface->IsVClosed() || (isPole(v1) && isPole(v2));
+  }
+  // In the parameters of such a surface, below 0 clockwise; 0 for a loop that leads around it, or around a pole.
+  static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface)& surface, Bnd_Box2d* covered = nullptr) {
+    constexpr int steps = 32;
+    double u1, u2, v1, v2;
+    surface->Bounds(u1, u2, v1, v2);
+    const double around[] = {u2 - u1, surface->IsVClosed() ? v2 - v1 : 0};
+    const auto nearTo = [&](const gp_Pnt2d& before, gp_Pnt2d point) {
+      for (int i : {0, 1}) {
+        const double by = before.Coord(i + 1) - point.Coord(i + 1);
+        if (around[i] > 0) point.SetCoord(i + 1, point.Coord(i + 1) + around[i] * std::round(by / around[i]));
+      }
+      return point;
+    };
+    ShapeAnalysis_Surface plane(surface);
+    std::vector<gp_Pnt2d> way;
+    for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
+      double from, until;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Value()), from, until);
+      if (e.Value().Orientation() == TopAbs_REVERSED) std::swap(from, until);
+      for (int i = 0; i < steps; ++i) {
+        const gp_Pnt2d point = plane.ValueOfUV(curve->Value(from + (until - from) * i / steps), closeBy);
+        way.push_back(way.empty() ? point : nearTo(way.back(), point));
+      }
+    }
+    if (nearTo(way.back(), way.front()).Distance(way.front()) > closeBy) return 0;
+    double area = 0;
+    for (size_t i = 0; i < way.size(); ++i) {
+      area += way[i].XY().Crossed(way[(i + 1) % way.size()].XY());
+      if (covered) covered->Add(way[i]);
+    }
+    return area;
+  }
+  // Turns the surface around its axis until its seam runs beside the holes: of several that it cuts some get lost.
+  static void moveSeam(const Handle(Geom_Surface)& surface, const std::vector<TopoDS_Wire>& holes) {
+    constexpr double turn = 2 * M_PI;
+    const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
+    if (round.IsNull() || holes.empty()) return;
+    std::vector<std::pair<double, double>> taken;
+    for (const TopoDS_Wire& hole : holes) {
+      Bnd_Box2d box;
+      areaWithin(hole, surface, &box);
+      double from, until, low, high;
+      box.Get(from, low, until, high);
+      const double shift = turn * std::floor(from / turn);
+      taken.push_back({from - shift, until - shift});
+    }
+    std::ranges::sort(taken);
+    double reached = 0, widest = 0, seam = 0;
+    for (const auto& [from, until] : taken) reached = std::max(reached, until - turn);  // across the seam of now
+    taken.push_back({taken[0].first + turn, 0});
+    reached = std::max(reached, taken[0].second);
+    for (size_t i = 1; i < taken.size(); ++i) {
+      const double gap = taken[i].first - reached;
+      if (gap > widest) widest = gap, seam = reached + gap / 2;
+      reached = std::max(reached, taken[i].second);
+    }
+    gp_Ax3 frame = round->Position();
+    frame.Rotate(frame.Axis(), frame.Direct() ? seam : -seam);
+    if (widest > 0) round->SetPosition(frame);
+  }
+
   TopoDS_Face face(Words words, bool& isClosed) {
     const int loop = words.link();
     words.link(), words.link();  // shell, subshell
@@ -255,7 +331,7 @@ class Reader {
     const bool isTurned = isReversed != isInward;  // the kernel's surfaces look outwards
     TopoDS_Face face;
     build_.MakeFace(face, surface, closeBy);
-    int wires = 0;
+    std::vector<TopoDS_Wire> wires;
     chain(loop, "loop", [&](Words loop) {
       TopoDS_Wire wire;
       build_.MakeWire(wire);
@@ -271,9 +347,17 @@ class Reader {
         build_.Add(wire, coedge.reversed() ? edge.Reversed() : TopoDS_Shape(edge)), ++edges;
       }
       wire.Closed(true);
-      if (edges) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire)), ++wires;
+      if (edges) wires.push_back(wire);
     });
-    if (!wires) face = BRepBuilderAPI_MakeFace(surface, closeBy);  // a whole sphere or torus
+    const auto isHole = [&](const TopoDS_Wire& wire) {
+      const double area = areaWithin(wire, surface);
+      return isTurned ? area > 0 : area < 0;
+    };
+    if (wires.empty() || (isClosedAllAround(surface) && std::ranges::all_of(wires, isHole))) {
+      moveSeam(surface, wires);
+      face = BRepBuilderAPI_MakeFace(surface, closeBy);  // with its seam
+    }
+    for (const TopoDS_Wire& wire : wires) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
     return isTurned ? TopoDS::Face(face.Reversed()) : face;
   }
 

@@ -108,7 +108,11 @@ class BodyWriter {
     out_.place(center), out_.direction(normal), out_.direction(major), out_.number(ratio);
   }
 
-  void writeSpline(const OdGeNurbCurve3d& spline) {
+  // The form has no place for knots outside the curve, which closed ones may have.
+  void writeSpline(const OdGeNurbCurve3d& curve) {
+    OdGeNurbsData data = curve.data();
+    data.clamp();
+    const OdGeNurbCurve3d spline(std::move(data));
     const OdGeDoubleArray knots = spline.knots().distinct();
     out_.begin("intcurve-curve");
     out_.flag("forward");

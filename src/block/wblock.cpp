@@ -54,7 +54,7 @@ int CKvWBlockCmd::execute() {
   CKvWblockDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK) return RTNORM;
   const auto made = dialog.source == CKvWblockDialog::kBlock     ? drawingOfBlock(findBlockRecordId(dialog.blockName))
-                    : dialog.source == CKvWblockDialog::kDrawing ? curDatabase()->wblock()
+                    : dialog.source == CKvWblockDialog::kDrawing ? wholeDrawing()
                                                                  : drawingOfObjects(dialog.objects, dialog.basePoint);
   if (!made) return RTERROR;
   made->setInsunits(OdDb::UnitsValue(dialog.insertUnits));

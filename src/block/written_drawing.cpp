@@ -33,17 +33,24 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   return result || leftOut ? RTERROR : RTNORM;
 }
 
+static std::unique_ptr<OdDbDatabase> madeOrRefused(std::unique_ptr<OdDbDatabase> made) {
+  if (!made) kvedRefuse(L"\nThe objects cannot be copied: no file was written.");
+  return made;
+}
+
+std::unique_ptr<OdDbDatabase> wholeDrawing() { return madeOrRefused(curDatabase()->wblock()); }
+
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return nullptr;
-  if (!block->isFromExternalReference()) return curDatabase()->wblock(id);
+  if (!block->isFromExternalReference()) return madeOrRefused(curDatabase()->wblock(id));
   kvutPrintf(isReference);
   return nullptr;
 }
 
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase) {
   lmutads::sortAarryByDrawOrder(ids);
-  return curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase));
+  return madeOrRefused(curDatabase()->wblock(ids, kvdbUcs2Wcs(ucsBase)));
 }
 
 HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& options) {
@@ -75,7 +82,7 @@ HostStatus promptSourceAndWrite(const OdString& path, const WblockSaveOptions& o
       kvedRefuse(noSuchBlock, answer == name ? answer : fileName(path));
       continue;
     }
-    if (const auto made = isWhole ? curDatabase()->wblock() : drawingOfBlock(block)) {
+    if (const auto made = isWhole ? wholeDrawing() : drawingOfBlock(block)) {
       return writeDrawing(*made, path, options);
     }
     if (isWhole) return RTERROR;

@@ -16,7 +16,8 @@ struct WblockSaveOptions {
 // As its extension says; the files of other formats are drawings. An error, too, when the file lacks something.
 HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSaveOptions& options);
 
-// Null where the drawing has no such block, or an attached one.
+// Null after the user was told why, and for a block that doesn't exist.
+std::unique_ptr<OdDbDatabase> wholeDrawing();
 std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId block);
 std::unique_ptr<OdDbDatabase> drawingOfObjects(OdDbObjectIdArray ids, const OdGePoint3d& ucsBase);
 

@@ -76,7 +76,7 @@ HostStatus saveLayout() {
   if (equalNoCase(fileExtension(path), L".dxf")) {
     if (const HostStatus status = askDxfOptions(options); status != RTNORM) return status;
   }
-  const auto made = curDatabase()->wblock(layout->getBlockTableRecordId());
+  const auto made = drawingOfBlock(layout->getBlockTableRecordId());
   if (made && writeDrawing(*made, path, options) == RTNORM) return RTNORM;
   noteRefusal();
   return RTERROR;

@@ -38,6 +38,7 @@
 namespace {
 
 constexpr Text askObjects{52083, L"Select objects to convert to 2d..."};
+constexpr Text cannotBeFlat{0, L"\nObjects that cannot be flattened and stay as they are: %d."};
 constexpr Text leftAsTheyAre{5208301, L"\n%d 个对象未更改: 其块包含过多嵌套部分。\n"};
 
 class CKvFlattenCmd final : public RxCommand {
@@ -189,12 +190,15 @@ int CKvFlattenCmd::execute() {
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   plane_.set(kvdbUcs2Wcs(OdGePoint3d::kOrigin), lmutads::getCurViewDirection());
-  int left = 0;
+  int left = 0, others = 0;
   std::map<OdDbObjectId, OdDbObjectId> became;
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> leaders;
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-    if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) continue;
+    if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) {
+      ++others;
+      continue;
+    }
     const NestedWalk walk;
     std::optional<Transaction> newBlocks;
     if (castTo<OdDbBlockReference>(entity.get())) newBlocks.emplace(curDatabase());
@@ -204,7 +208,10 @@ int CKvFlattenCmd::execute() {
       continue;
     }
     if (newBlocks) newBlocks->end();
-    if (flat.isEmpty()) continue;
+    if (flat.isEmpty()) {
+      ++others;
+      continue;
+    }
     const auto* leader = castTo<OdDbLeader>(entity.get());
     const OdDbObjectId annotation = leader ? leader->annotationObjId() : OdDbObjectId();
     entity->erase();
@@ -219,6 +226,7 @@ int CKvFlattenCmd::execute() {
     if (auto leader = open<OdDbLeader>(id, OdDb::kForWrite); leader && became.contains(annotation))
       leader->attachAnnotation(became[annotation]);
   if (left) kvutPrintf(leftAsTheyAre, left);
+  if (others) kvutPrintf(cannotBeFlat, others);
   return RTNORM;
 }
 

@@ -12,6 +12,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "prompts/refusals.h"
 #include "text/object_texts.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -148,7 +149,8 @@ class CKvGB2BIG5Dialog final : public CKvUiDialog {
     progress.SetRange(0, 100);
     SetDlgItemText(kStatus, atWork);
     Converter converter(IsDlgButtonChecked(kSimplified));
-    const OdDbObjectIdArray ids = chosenObjects();
+    OdDbObjectIdArray ids = chosenObjects();
+    leaveOutLocked(ids);
     for (int i = 0; i < ids.length(); ++i) {
       converter.convert(ids[size_t(i)]);
       progress.SetPos(int(100.0 * (i + 1) / ids.length()));

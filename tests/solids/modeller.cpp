@@ -207,12 +207,18 @@ TEST(Modeller, LoftsSmoothly) {
 
 TEST(Modeller, BodiesComeBackFromTheirRecords) {
   Modeller& m = modeller();
+  const auto cut = [&](const BodyShape& body, const OdGeVector3d& at) {
+    const BodyShape drill = m.transformed(m.frustum(20, 1, 1, 1), OdGeMatrix3d::translation(at));
+    return m.combine(body, {drill}, BodyOperation::kSubtract);
+  };
   const BodyShape arc = m.wire(std::vector<BodyCurve>{
       std::make_shared<OdGeCircArc3d>(OdGePoint3d(), OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, 1, 0, 2)});
   for (const BodyShape& body :
        {m.box(2, 3, 4), m.combine(m.box(2, 2, 2), {m.sphere(1.2)}, BodyOperation::kSubtract), m.torus(3, 1),
         m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0),
-        m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3}))}) {
+        m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3})),
+        // With holes beside the poles
+        cut(m.sphere(5), {4, 0, 0})}) {
     ASSERT_TRUE(body) << m.error();
     for (bool binary : {false, true}) {
       BodyOutput out(binary);
