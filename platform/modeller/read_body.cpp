@@ -9,6 +9,7 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box2d.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -320,6 +321,30 @@ class Reader {
     if (widest > 0) round->SetPosition(frame);
   }
 
+  // Beside holes the kernel does not see by itself that a cone goes on to its tip.
+  void addTip(TopoDS_Face& face, const Handle(Geom_Surface)& surface, const std::vector<TopoDS_Wire>& wires) {
+    const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
+    const auto leadsAround = [&](const TopoDS_Wire& wire) { return areaWithin(wire, surface) == 0; };
+    if (cone.IsNull() || std::ranges::count_if(wires, leadsAround) != 1) return;
+    const TopoDS_Wire& rim = *std::ranges::find_if(wires, leadsAround);
+    TopoDS_Vertex tip;
+    build_.MakeVertex(tip, cone->Apex(), closeBy);
+    const double v = -cone->RefRadius() / std::sin(cone->SemiAngle());
+    const gp_Pnt onRim = BRep_Tool::Pnt(TopoDS::Vertex(TopExp_Explorer(rim, TopAbs_VERTEX).Current()));
+    const bool isAbove = v > ShapeAnalysis_Surface(surface).ValueOfUV(onRim, closeBy).Y();
+    TopoDS_Edge edge;
+    build_.MakeEdge(edge);
+    build_.UpdateEdge(edge, new Geom2d_Line(gp_Pnt2d(0, v), gp_Dir2d(1, 0)), face, closeBy);
+    build_.Add(edge, tip.Oriented(TopAbs_FORWARD)), build_.Add(edge, tip.Oriented(TopAbs_REVERSED));
+    build_.Range(edge, 0, 2 * M_PI);
+    build_.Degenerated(edge, true);
+    TopoDS_Wire wire;
+    build_.MakeWire(wire);
+    build_.Add(wire, isAbove ? edge.Reversed() : TopoDS_Shape(edge));
+    wire.Closed(true);
+    build_.Add(face, wire);
+  }
+
   TopoDS_Face face(Words words, bool& isClosed) {
     const int loop = words.link();
     words.link(), words.link();  // shell, subshell
@@ -358,6 +383,7 @@ class Reader {
       face = BRepBuilderAPI_MakeFace(surface, closeBy);  // with its seam
     }
     for (const TopoDS_Wire& wire : wires) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
+    addTip(face, surface, wires);
     return isTurned ? TopoDS::Face(face.Reversed()) : face;
   }
 

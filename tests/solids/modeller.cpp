@@ -217,8 +217,8 @@ TEST(Modeller, BodiesComeBackFromTheirRecords) {
        {m.box(2, 3, 4), m.combine(m.box(2, 2, 2), {m.sphere(1.2)}, BodyOperation::kSubtract), m.torus(3, 1),
         m.frustum(3, 1, 1, 0), m.frustum(1, 3, 2, 1), m.extrude(arc, {0, 0, 1}, 0),
         m.transformed(m.sphere(1), OdGeMatrix3d::scaling(OdGeScale3d{1, 2, 3})),
-        // With holes beside the poles
-        cut(m.sphere(5), {4, 0, 0})}) {
+        // With holes beside the poles, and beside the tip
+        cut(m.sphere(5), {4, 0, 0}), cut(m.frustum(10, 5, 5, 0), {2.5, 0, 0})}) {
     ASSERT_TRUE(body) << m.error();
     for (bool binary : {false, true}) {
       BodyOutput out(binary);
