@@ -184,6 +184,8 @@ class Writer {
     std::vector<TopoDS_Edge> left;
     for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
       const TopoDS_Edge edge = TopoDS::Edge(e.Value());
+      const TopAbs_Orientation side = edge.Orientation();
+      if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;  // where another body touched the face
       if (!BRep_Tool::Degenerated(edge) && !isSeam(edge, face)) left.push_back(edge);
     }
     while (!left.empty()) {
