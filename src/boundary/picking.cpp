@@ -254,10 +254,11 @@ bool CKvHatchLoopBuilder::addBoundaryObjects(const OdDbObjectIdArray& ids, const
 // Who picks an outline means what lies below it.
 void CKvHatchLoopBuilder::setBoundarySet(const OdDbObjectIdArray& picked) {
   OdDbObjectIdArray ids;
+  std::unordered_set<OdDbObjectId> known;
   for (OdDbObjectId id : picked) {
     const HatchLoopInfo* loop = findShownLoopWithObject(id);
     for (OdDbObjectId object : loop ? loop->boundaryIds : OdDbObjectIdArray{id})
-      if (!ids.contains(object)) ids.append(object);
+      if (known.insert(object).second) ids.append(object);
   }
   CKvBoundLoopBuilder::setBoundarySet(ids);
   needsEvaluation_ = true;

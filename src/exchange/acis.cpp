@@ -3,7 +3,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "core/writing_failed.h"
+#include "core/shown_path.h"
 #include "database/open.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
@@ -46,7 +46,7 @@ ANNOUNCE_COMMAND(CKvAcisoutCmd);
 
 HostStatus importBodies(const OdString& file) {
   std::vector<std::unique_ptr<OdDbEntity>> bodies = readBodyFile(file);
-  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), file);
+  if (bodies.empty()) kvedRefuse(L"%s%s.", OdString(cantRead), shownPath(file));
   for (auto& body : bodies) {
     body->setDatabaseDefaults();
     appendEntityToCurrentSpace(std::move(body));
@@ -75,7 +75,5 @@ HostStatus exportBodies(OdString file) {
   if (file.empty()) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }
-  if (writeBodyFile(file, bodies)) return tellSaved(file), RTNORM;
-  kvedRefuse(L"\n%s", writingFailed(file));
-  return RTERROR;
+  return tellSaved(writeBodyFile(file, bodies), file);
 }

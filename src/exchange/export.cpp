@@ -6,14 +6,12 @@
 #include "blocks/block_reference.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "core/writing_failed.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
-#include "entities/spatial_index.h"
 #include "exchange/acis.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
@@ -21,7 +19,6 @@
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "services/metafile_output.h"
 #include "solids/body_file.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -45,29 +42,9 @@ constexpr Text isOpen{26262, L"%s 已存在并被另一任务或其他用户打�
 
 constexpr Remembered<OdString> lastFile(L"EXPORT_FILENAME", L"", RememberedFor::kProgram);
 
-HostStatus statusOf(bool written, const OdString& path) {
-  if (written) return tellSaved(path), RTNORM;
-  kvedRefuse(L"\n%s", writingFailed(path));
-  return RTERROR;
-}
-
-template <class Write>
-HostStatus writeEntities(const OdDbObjectIdArray& ids, const OdString& path, Write write) {
-  std::vector<Opened<OdDbEntity>> opened;
-  std::vector<const OdDbEntity*> entities;
-  for (OdDbObjectId id : ids) {
-    opened.push_back(open<OdDbEntity>(id));
-    if (opened.back()) entities.push_back(opened.back().get());
-  }
-  return statusOf(write(path, entities), path);
-}
-
 HostStatus exportMetafile(const OdString& path) {
   RxSelectSet selected;
-  if (selected.userSelect() != kSelected) return RTCAN;
-  const HostStatus status = writeEntities(inDrawOrder(selected.ids()), path, kvdbWmfOut);
-  if (status == RTNORM) tellMissing(selected.ids());
-  return status;
+  return selected.userSelect() == kSelected ? writeMetafile(path, selected.ids()) : RTCAN;
 }
 
 bool isSolid(const OdDbEntity& entity) {
@@ -113,12 +90,12 @@ HostStatus exportTriangles(const OdString& path) {
   }
   std::vector<const OdDbEntity*> bodies;
   for (const auto& solid : solids) bodies.push_back(solid.get());
-  return statusOf(writeTriangleFile(path, bodies), path);
+  return tellSaved(writeTriangleFile(path, bodies), path);
 }
 
 HostStatus exportPage(const OdString& path) {
   updateTextFields(*curDatabase(), kWhenPlotted);
-  return statusOf(writePage(path), path);
+  return tellSaved(writePage(path), path);
 }
 
 HostStatus exportAttributes(const OdString& path) {
@@ -130,15 +107,13 @@ HostStatus exportAttributes(const OdString& path) {
       references.append(id);
   }
   std::ranges::reverse(references);  // the last one first
-  return selected.isEmpty() ? RTNORM : statusOf(writeExtractObjects(references, path), path);
+  return selected.isEmpty() ? RTNORM : tellSaved(writeExtractObjects(references, path), path);
 }
 
 HostStatus exportPicture(const OdString& path) {
   SelectionSet selected;
-  HostStatus status = selectObjectsOptional(selected);
-  if (status == RTNORM) status = statusOf(saveImage(path, pictureOfScreen(selected)), path);
-  if (status == RTNORM) tellMissing(selected.ids());
-  return status;
+  const HostStatus status = selectObjectsOptional(selected);
+  return status == RTNORM ? tellSaved(saveImage(path, pictureOfScreen(selected)), path, selected.ids()) : status;
 }
 
 HostStatus exportBlock(const OdString& path) {

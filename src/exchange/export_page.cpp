@@ -3,14 +3,12 @@
 #include "app/remembered.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "editor/refusal.h"
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
@@ -54,9 +52,7 @@ int ExportPdfCmd::execute() {
   keepPublishedSettings();
   updateTextFields(*curDatabase(), kWhenPlotted);
   file = withExtension(file, L".pdf");
-  if (form ? writeSheets(file) : writePage(file)) return tellSaved(file), RTNORM;
-  kvedRefuse(L"\n%s", writingFailed(file));
-  return RTERROR;
+  return tellSaved(form ? writeSheets(file) : writePage(file), file);
 }
 
 class ExportDwfCmd final : public RxCommand {

@@ -4,6 +4,7 @@
 
 #include "core/shown_path.h"
 #include "core/variables.h"
+#include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -72,11 +73,13 @@ OdString folderOfDrawing() {
   return folder;
 }
 
-void tellSaved(const OdString& path) { kvutPrintf(L"\nSaved as %s", shownPath(path)); }
-
-void tellMissing(const OdDbObjectIdArray& objects) {
-  std::unordered_set<OdDbObjectId> missing(objects.begin(), objects.end());
+HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
+  if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
+  kvutPrintf(L"\nSaved as %s", shownPath(path));
+  if (seen.isEmpty()) return RTNORM;
+  std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
   visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),
         [&](OdDbObjectId id) { return missing.erase(id), true; });
   if (!missing.empty()) kvutPrintf(L"\nObjects outside the view, missing in the file: %d.", int(missing.size()));
+  return RTNORM;
 }

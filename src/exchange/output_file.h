@@ -12,6 +12,6 @@ HostStatus askOutputFile(const OdString& title, const CNavFilter& filter, const 
 HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, const OdString& offered, OdString& path,
                          int& chosen);
 OdString folderOfDrawing();  // with its separator; nothing while the drawing has no file
-void tellSaved(const OdString& path);
-// For files that show objects as the current view does: how many of them lay outside it and are missing there.
-void tellMissing(const OdDbObjectIdArray& objects);
+// Where the file is, or right after it could not be written why there is none. Of objects that it shows as the current
+// view does also how many lay outside that and are missing.
+HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen = {});

@@ -3,7 +3,6 @@
 #include "app/variable_store.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -138,7 +137,5 @@ HostStatus exportScreenImage(const OdString& extension) {
   HostStatus status = getOutputFileName(extension, file);
   if (status == RTNORM) status = selectObjectsOptional(objects);
   if (status != RTNORM) return status;
-  if (saveImage(file, pictureOfScreen(objects))) return tellSaved(file), tellMissing(objects.ids()), RTNORM;
-  kvedRefuse(L"\n%s", writingFailed(file));
-  return RTERROR;
+  return tellSaved(saveImage(file, pictureOfScreen(objects)), file, objects.ids());
 }

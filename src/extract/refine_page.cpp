@@ -69,6 +69,7 @@ class CKvEattextOptimizeDataPage final : public ExtractionPage {
   std::map<OdString, bool> remembered_;  // whether they show
   std::vector<FormulaColumn> formulas_;
   std::vector<Row> rows_;
+  std::vector<Extraction::Cell> totals_;  // of the computed columns, for the footer
   std::vector<SortCriterion> criteria_;
   size_t currentColumn_ = 0;  // that the menu was opened over
   bool ascending_ = true, hasFooter_ = false;
@@ -192,17 +193,22 @@ void CKvEattextOptimizeDataPage::makeRows() {
     if (!isNew) rows_.pop_back(), ++rows_[*at].count;
   }
   std::ranges::reverse(rows_);
-  for (Row& row : rows_) {
-    row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
-    for (int column = fixedColumns; column < int(columns_.size()); ++column) {
-      const OdString& formula = columns_[size_t(column)].formula;
-      if (formula.empty()) continue;
+  for (Row& row : rows_) row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
+  totals_.clear();
+  for (int column = fixedColumns; column < int(columns_.size()); ++column) {
+    const OdString& formula = columns_[size_t(column)].formula;
+    if (formula.empty()) continue;
+    double total = 0;
+    for (Row& row : rows_) {
       const auto value = computeColumn(formula, [&](const OdString& name) {
         const int other = int(columnNamed(name));
         return other < column ? cell(row, other) : OdString();
       });
-      if (value) row.cells.push_back({column, found.textNumber(distanceText(*value, formulaNumbers))});
+      if (!value) continue;
+      row.cells.push_back({column, found.textNumber(distanceText(*value, formulaNumbers))});
+      total += *value * (combines ? 1 : row.count);
     }
+    totals_.push_back({column, found.textNumber(distanceText(total, formulaNumbers))});
   }
   if (combines) return;
   std::vector<Row> single;  // equal ones below each other
@@ -235,18 +241,14 @@ std::vector<int> CKvEattextOptimizeDataPage::line(size_t i) const {
     return texts;
   }
   const bool isFooter = i > rows_.size();
-  auto cell = isFooter ? std::vector<Extraction::Cell>::const_iterator() : rows_[i - 1].cells.begin();
-  bool hasTotal = false;
+  const std::vector<Extraction::Cell>& cells = isFooter ? totals_ : rows_[i - 1].cells;
+  auto cell = cells.begin();
   for (int column = 0; column < int(columns_.size()); ++column) {
-    const bool has = !isFooter && cell != rows_[i - 1].cells.end() && cell->column == column;
+    const bool has = cell != cells.end() && cell->column == column;
     if (columns_[size_t(column)].visible) texts.push_back(has ? cell->text : -1);
     cell += has;
-    if (!isFooter || !columns_[size_t(column)].visible || columns_[size_t(column)].formula.empty()) continue;
-    double total = 0, number;
-    for (const Row& row : rows_) total += distanceFromText(this->cell(row, column), number) ? number : 0;
-    texts.back() = found.textNumber(distanceText(total, formulaNumbers)), hasTotal = true;
   }
-  if (isFooter && !hasTotal) texts.front() = found.textNumber(L"1");
+  if (isFooter && std::ranges::count(texts, -1) == int(texts.size())) texts.front() = found.textNumber(L"1");
   return texts;
 }
 

@@ -4,7 +4,6 @@
 #include "app/command.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
-#include "core/writing_failed.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -295,9 +294,7 @@ HostStatus CKvSubEtransmitCmd::writeReport() {
   const OdString offered = withExtension(currentDrawingPath(), L".txt");
   if (askOutputFile(saveReport, {textFiles, L"*.txt"}, offered, path) != RTNORM) return RTNORM;
   kvedGetString(true, askNotes, notes_);
-  if (writeFile(path, reportText(expectedReport(files(), notes_)))) return tellSaved(path), RTNORM;
-  kvutPrintf(L"\n%s", writingFailed(path));
-  return RTERROR;
+  return tellSaved(writeFile(path, reportText(expectedReport(files(), notes_))), path);
 }
 
 ANNOUNCE_COMMAND(CKvSubEtransmitCmd);
