@@ -487,7 +487,8 @@ class AnnotationScales final : public OtherScales {
     OdGePoint3dArray places;
     if (auto* leader = castTo<OdDbLeader>(look.get())) {
       const auto text = open<OdDbMText>(leader->annotationObjId());
-      const std::unique_ptr<OdDbEntity> textThere = lookAt(*text, scale, 0, isHidden);
+      bool isTextHidden = false;
+      const std::unique_ptr<OdDbEntity> textThere = lookAt(*text, scale, 0, isTextHidden);
       const OdGePoint3d place = textThere ? castTo<OdDbMText>(textThere.get())->location() : text->location();
       const OdGeVector3d along = turnAround(place) * text->direction();
       leader->setVertexAt(leader->numVertices() - 1, turnAround(place) * leader->lastVertex());

@@ -159,6 +159,7 @@ std::optional<LightSource> OdDbLight::source(bool isPhotometric) const {
   LightSource light;
   light.isDistant = type_ == kDistant, light.isSpot = type_ == kSpot;
   light.position = position_, light.direction = target_ - position_;
+  if (light.direction.length() == 0) light.direction = -OdGeVector3d::kZAxis;  // it was moved onto its target
   light.hotspot = hotspot_, light.falloff = falloff_;
   light.hotspotCosine = std::cos(hotspot_ / 2), light.falloffCosine = std::cos(falloff_ / 2);
   light.attenuation = type_ == kDistant ? 0 : attenuation_.type;

@@ -39,10 +39,13 @@ bool PartsInTurn::goesOnTo(size_t part) {
 }
 
 bool GradualRenderer::drawMore(const OdGiDrawable& drawable, PlaceInParts& place, Clock::time_point end) {
-  GradualRenderer* const outer = std::exchange(::drawing, this);
+  const struct Turn {  // it ends also where an object can't be drawn
+    GradualRenderer* const outer = ::drawing;
+    ~Turn() { ::drawing = outer; }
+  } turn;
+  ::drawing = this;
   from_ = std::exchange(place, {}), at_ = {}, loops_ = {0}, known_ = 0, end_ = end;
   draw(&drawable);
-  ::drawing = outer;
   if (isOver_) place = std::move(at_);
   return !std::exchange(isOver_, false);
 }

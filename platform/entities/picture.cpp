@@ -131,9 +131,7 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
 
 bool GradualDrawing::drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable,
                               double milliseconds) {
-  using Clock = GradualRenderer::Clock;
-  const auto end = Clock::now() +
-                   std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double, std::milli>(milliseconds));
+  const auto end = WorkOnDrawing::after(milliseconds);
   constexpr uint32_t black = 0xFF000000;
   bool isAll = false;
   drawOnto(picture, view, {&drawable}, black, true,

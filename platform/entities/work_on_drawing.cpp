@@ -12,10 +12,13 @@ WorkOnDrawing::~WorkOnDrawing() {
 static constexpr auto never = WorkOnDrawing::Clock::time_point::max();
 static WorkOnDrawing::Clock::time_point end = never;
 WorkOnDrawing::Clock::time_point WorkOnDrawing::sliceEnd() { return end; }
+WorkOnDrawing::Clock::time_point WorkOnDrawing::after(double milliseconds) {
+  return Clock::now() +
+         std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double, std::milli>(milliseconds));
+}
 
 bool WorkOnDrawing::goOn(double milliseconds) {
-  end = Clock::now() +
-        std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double, std::milli>(milliseconds));
+  end = after(milliseconds);
   constexpr int some = 4;  // between two looks at the clock
   bool goesOn = true;
   for (int count = 1; (goesOn = steps_.next()); ++count)

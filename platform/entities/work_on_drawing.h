@@ -15,6 +15,7 @@ class WorkOnDrawing final : OdDbDatabaseReactor {
   // For steps that can stop anywhere: when the part at hand is over.
   using Clock = std::chrono::steady_clock;
   static Clock::time_point sliceEnd();
+  static Clock::time_point after(double milliseconds);
 
  private:
   void goodbye(const OdDbDatabase*) override { steps_ = {}, drawing_ = nullptr; }

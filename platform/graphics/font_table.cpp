@@ -61,7 +61,8 @@ static std::shared_ptr<const OdFont> readFont(const OdString& name) {
 
 static void forgetMissing() {
   static int round = searchRound();
-  if (std::exchange(round, searchRound()) == round) return;
+  if (round == searchRound()) return;
+  round = searchRound();
   const auto isMissing = [](const auto& font) { return !font.second; };
   std::erase_if(askedFonts(), isMissing), std::erase_if(loadedFonts(), isMissing);
 }

@@ -60,6 +60,7 @@ static bool isClosed(const std::vector<BodyTriangles>& parts) {
   double volume = 0;
   size_t count = 0;
   for (const BodyTriangles& part : parts) {
+    if (part.points.isEmpty()) return false;  // a damaged face
     std::vector<uint64_t> ids;
     for (const OdGePoint3d& p : part.points)
       ids.push_back(corners.try_emplace({p.x, p.y, p.z}, uint32_t(corners.size())).first->second);

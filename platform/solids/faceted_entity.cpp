@@ -73,15 +73,16 @@ OdResult FacetedEntity::subTransformBy(const OdGeMatrix3d& matrix) {
 
 bool FacetedEntity::subWorldDraw(OdGiWorldDraw* draw) const { return drawFacets(draw, facets()), true; }
 
+bool FacetedEntity::areSame(const OdGePoint3dArray& some, const OdGePoint3dArray& others) {
+  return std::ranges::equal(
+      some, others, [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.x == b.x && a.y == b.y && a.z == b.z; });
+}
+
 struct FacetedEntity::Kept {
   explicit Kept(FacetList facets) : list(std::move(facets)), faces(list.points, list.faces, list.visible) {}
   Kept(const Kept&) = delete;
   bool shows(const FacetList& other) const {
-    const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) {
-      return a.x == b.x && a.y == b.y && a.z == b.z;
-    };
-    return list.faces == other.faces && list.visible == other.visible &&
-           std::ranges::equal(list.points, other.points, isSame);
+    return list.faces == other.faces && list.visible == other.visible && areSame(list.points, other.points);
   }
   const FacetList list;
   const KeptFaces faces;

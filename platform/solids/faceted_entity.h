@@ -33,6 +33,7 @@ class FacetedEntity : public OdDbEntity {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   // Of those that don't all look alike each group has a number.
   void drawFacets(OdGiWorldDraw* draw, FacetList list, size_t group = 0) const;
+  static bool areSame(const OdGePoint3dArray& some, const OdGePoint3dArray& others);  // to the last digit
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { parts_.change(change); }
   void subAppended() override { parts_.store(*this); }
   void subClose() override { parts_.store(*this); }

@@ -79,7 +79,7 @@ class Boxed {
   bool anyNear(const OdGeBoundBlock2d& place, See&& see) const {
     return edgeBoxes_.anyNear(place, [&](size_t edge) { return see(*edges_[edge]); });
   }
-  bool holds(OdGePoint2d point) const {
+  bool holds(OdGePoint2d point) const {  // either answer for a point on an edge
     bool inside = false;
     loopBoxes_.anyNear({point, point}, [&](size_t loop) {
       inside ^= OdGeHatchBuilder::pointOnFace(point, area_->loops[loop]) == OdGeLocation::inside;
@@ -192,12 +192,6 @@ void reverse(PlanarArea::Loop& loop) {
 }
 
 }  // namespace
-
-bool PlanarArea::holds(OdGePoint2d point) const {
-  bool inside = false;
-  for (const auto& loop : loops) inside ^= OdGeHatchBuilder::pointOnFace(point, loop) == OdGeLocation::inside;
-  return inside;
-}
 
 double weldDistance(const PlanarArea& area) { return std::max(1e-8, 1e-12 * largestCoordinate(area)); }
 

@@ -6,8 +6,6 @@
 struct PlanarArea {
   using Loop = OdArray<OdGeCurve2dPtr>;
   std::vector<Loop> loops;
-
-  bool holds(OdGePoint2d point) const;  // either answer for a point on an edge
 };
 
 // The largest distance at which points of an area of that size are taken for one.

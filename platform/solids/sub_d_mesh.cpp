@@ -337,8 +337,7 @@ FacetList OdDbSubDMesh::facets() const {
 }
 
 bool OdDbSubDMesh::isStill(const Source& source) const {
-  const auto isSame = [](const OdGePoint3d& a, const OdGePoint3d& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
-  return source.level == level_ && source.faces == faces_ && std::ranges::equal(source.vertices, vertices_, isSame);
+  return source.level == level_ && source.faces == faces_ && areSame(source.vertices, vertices_);
 }
 
 FacetList OdDbSubDMesh::facets(int level) const {

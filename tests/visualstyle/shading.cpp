@@ -146,6 +146,10 @@ TEST_F(StylesOfViewports, ShowWhereLightsFall) {
   open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensityMethod(OdDbLight::kLumen);
   open<OdDbLight>(above, OdDb::kForWrite)->setPhysicalIntensity(300 * around);
   EXPECT_EQ(brightness(0.1), weak);
+  open<OdDbLight>(above, OdDb::kForWrite)->setLightType(OdDbLight::kSpot);
+  open<OdDbLight>(above, OdDb::kForWrite)->setTargetLocation({0, 0, 5});
+  open<OdDbLight>(above, OdDb::kForWrite)->setPosition({0, 0, 5});
+  EXPECT_GT(brightness(0), brightness(0.4) + 50) << "moved onto its target it shines down";
 }
 
 // A plate 10 above the floor keeps the light away from what lies 3.5 to the left of it and 5 below, and from there
