@@ -136,9 +136,10 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
     const OdString found = findMovedFile(block.pathName(), &host);
     return found.empty() ? found : absolutePath(found);
   };
-  const bool isOwn = shownBy(host, block).byDrawing;
+  const std::vector<OdDbObjectId> showers = showersOf(host, block.getName());
+  const bool isOwn = showers.empty() || shownBy(host, block).byDrawing;
   if (const OdString found = isOwn ? find() : OdString(); !found.empty()) return found;
-  for (OdDbObjectId id : showersOf(host, block.getName())) {
+  for (OdDbObjectId id : showers) {
     const OdDbDatabase& drawing = *host.state().references.at(id).drawing;
     const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block.getName()));
     if (const OdDbDatabase* file = inner->xrefDatabase(); file && fileExists(file->getFilename())) {
@@ -545,11 +546,12 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
   Loading loading;
-  for (int round = 0; round < 3; ++round) {
-    for (OdDbObjectId id : referencesOf(drawing)) {
-      const auto block = open<OdDbBlockTableRecord>(id);
-      const bool isMissing = !block->isUnloaded() && !drawing.state().references.contains(id);
-      if (isMissing && (round > 0 || !block->getBlockReferenceIds().isEmpty())) load(id, wayTo(drawing), loading);
+  std::vector<OdDbObjectId> next = referencesOf(drawing);
+  std::erase_if(next, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
+  for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
+    for (OdDbObjectId id : next) {
+      const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);
+      if (isMissing) load(id, wayTo(drawing), loading);
     }
   }
 }

@@ -2,8 +2,8 @@
 
 #include "database/styles/shown_view.h"
 
-// The target comes as near as the points are, or it would be lost behind them.
-static void stepBackFrom(std::span<const OdGePoint3d> points, double middle, double aspect, ViewState& view) {
+// The height that they need. The target comes as near as the points are, or it would be lost behind them.
+static double stepBackFrom(std::span<const OdGePoint3d> points, double middle, double aspect, ViewState& view) {
   const double back = distanceOfEye(view.lensLength, 1);
   // What a point needs: the height that shows it at the border of a view whose middle lies in the origin.
   double right = -1e300, left = right, up = right, down = right;
@@ -14,19 +14,20 @@ static void stepBackFrom(std::span<const OdGePoint3d> points, double middle, dou
   }
   view.target += view.direction.normal() * middle;
   view.center = {(right - left) * aspect / 4, (up - down) / 4};
-  const double height = std::max(right + left, up + down) / 2;
-  if (height > 0) view.height = height, view.width = height * aspect;
+  return std::max(right + left, up + down) / 2;
 }
 
-void fitView(ViewState& view, std::span<const OdGePoint3d> points) {
+void fitView(ViewState& view, std::span<const OdGePoint3d> points, double margin) {
   if (points.empty()) return;
   OdGeExtents3d box;
   for (const OdGePoint3d& p : points) box.addPoint(p);
   const double aspect = currentAspect();
-  if (view.perspective) return stepBackFrom(points, box.center().z, aspect, view);
   const OdGeVector3d size = box.maxPoint - box.minPoint;
-  const double height = std::max(size.y, size.x / aspect);
-  view.center = box.center().convert2d();
+  double height = std::max(size.y, size.x / aspect) * margin;
+  if (view.perspective)
+    height = stepBackFrom(points, box.center().z, aspect, view) * margin;
+  else
+    view.center = box.center().convert2d();
   if (height > 0) view.height = height, view.width = height * aspect;
 }
 
@@ -36,7 +37,5 @@ void fitView(ViewState& view, const OdGeExtents3d& box) {
   std::vector<OdGePoint3d> corners;
   for (int i = 0; i < 8; ++i)
     corners.push_back({i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z});
-  fitView(view, corners);
-  constexpr double margin = 1.05;
-  view.height *= margin, view.width *= margin;
+  fitView(view, corners, 1.05);
 }

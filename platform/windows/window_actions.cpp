@@ -1,6 +1,7 @@
 #include "windows/window_actions.h"
 
 #include "core/path.h"
+#include "core/writing_failed.h"
 #include "windows/controls.h"
 #include "windows/driver.h"
 #include "windows/edit_window.h"
@@ -486,7 +487,7 @@ void act(Window* top, std::wstring_view text) {
   }
   if (word == L"picture") {
     const OdString file = line.all();
-    if (!saveWindowPicture(top->handle, file)) throw Obstacle{formatText(L"The picture %s cannot be written.", file)};
+    if (!saveWindowPicture(top->handle, file)) throw Obstacle{writingFailed(file) + L"."};
     return;
   }
   if (word == L"cancel" && top->children.empty()) return PostMessage(top->handle, WM_CLOSE);

@@ -67,6 +67,13 @@ TEST_F(ViewsAndMarks, AnEyeStepsBackUntilItSeesAnObject) {
   }
 }
 
+TEST_F(ViewsAndMarks, WhatShowsAsAPointComesIntoTheMiddleAtTheSameScale) {
+  const double height = currentView().height;
+  kvedZoomObject({lmutads::postToDb(std::make_unique<OdDbLine>(OdGePoint3d(70, 30, 0), OdGePoint3d(70, 30, 9)))});
+  EXPECT_EQ(currentView().height, height);
+  EXPECT_EQ(currentView().center, OdGePoint2d(70, 30));
+}
+
 TEST_F(ViewsAndMarks, ExtentsFitWithTheirMargin) {
   const struct {
     OdGePoint3d max;
