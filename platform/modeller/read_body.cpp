@@ -8,8 +8,8 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box2d.hxx>
-#include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -249,7 +249,7 @@ class Reader {
   }
 
   // A sphere, a torus and their like: without loops it is whole.
-  static bool isClosedAllAround(const Handle(Geom_Surface)& surface) {
+  static bool isClosedAllAround(const Handle(Geom_Surface) & surface) {
     double u1, u2, v1, v2;
     surface->Bounds(u1, u2, v1, v2);
     if (!surface->IsUClosed() || Precision::IsInfinite(v1) || Precision::IsInfinite(v2)) return false;
@@ -261,7 +261,8 @@ class Reader {
     return surface->IsVClosed() || (isPole(v1) && isPole(v2));
   }
   // In the parameters of such a surface, below 0 clockwise; 0 for a loop that leads around it, or around a pole.
-  static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface)& surface, Bnd_Box2d* covered = nullptr) {
+  static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface,
+                           Bnd_Box2d* covered = nullptr) {
     constexpr int steps = 32;
     double u1, u2, v1, v2;
     surface->Bounds(u1, u2, v1, v2);
@@ -292,37 +293,72 @@ class Reader {
     }
     return area;
   }
-  // Turns the surface around its axis until its seam runs beside the holes: of several that it cuts some get lost.
-  static void moveSeam(const Handle(Geom_Surface)& surface, const std::vector<TopoDS_Wire>& holes) {
-    constexpr double turn = 2 * M_PI;
-    const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
-    if (round.IsNull() || holes.empty()) return;
+  // Where a line around the surface, at one u or one v, crosses the fewest holes, and lies farthest from them.
+  static double beside(const std::vector<Bnd_Box2d>& holes, int direction) {
+    constexpr double turn = 2 * M_PI, narrow = 1e-3;
+    const auto within = [](double at) { return at - turn * std::floor(at / turn); };
     std::vector<std::pair<double, double>> taken;
-    for (const TopoDS_Wire& hole : holes) {
-      Bnd_Box2d box;
-      areaWithin(hole, surface, &box);
-      double from, until, low, high;
-      box.Get(from, low, until, high);
-      const double shift = turn * std::floor(from / turn);
-      taken.push_back({from - shift, until - shift});
+    std::vector<double> ends;
+    for (const Bnd_Box2d& hole : holes) {
+      double low[2], high[2];
+      hole.Get(low[0], low[1], high[0], high[1]);
+      taken.push_back({low[direction], high[direction]});
+      ends.push_back(within(low[direction])), ends.push_back(within(high[direction]));
     }
-    std::ranges::sort(taken);
-    double reached = 0, widest = 0, seam = 0;
-    for (const auto& [from, until] : taken) reached = std::max(reached, until - turn);  // across the seam of now
-    taken.push_back({taken[0].first + turn, 0});
-    reached = std::max(reached, taken[0].second);
-    for (size_t i = 1; i < taken.size(); ++i) {
-      const double gap = taken[i].first - reached;
-      if (gap > widest) widest = gap, seam = reached + gap / 2;
-      reached = std::max(reached, taken[i].second);
+    std::ranges::sort(ends);
+    ends.push_back(ends[0] + turn);
+    double best = 0, widest = 0;
+    auto fewest = std::ssize(holes) + 1;
+    for (size_t i = 1; i < ends.size(); ++i) {
+      const double width = ends[i] - ends[i - 1], middle = ends[i - 1] + width / 2;
+      const auto crossed = std::ranges::count_if(
+          taken, [&](const auto& hole) { return within(middle - hole.first) < hole.second - hole.first; });
+      if (width < narrow || crossed > fewest || (crossed == fewest && width <= widest)) continue;
+      best = middle, widest = width, fewest = crossed;
     }
+    return best;
+  }
+  // With seams that run beside the holes: of several that a seam cuts some get lost.
+  TopoDS_Face wholeFace(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& holes) {
+    const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
+    if (round.IsNull() || holes.empty()) return BRepBuilderAPI_MakeFace(surface, closeBy);
+    std::vector<Bnd_Box2d> boxes(holes.size());
+    for (size_t i = 0; i < holes.size(); ++i) areaWithin(holes[i], surface, &boxes[i]);
+    const double u = beside(boxes, 0);
     gp_Ax3 frame = round->Position();
-    frame.Rotate(frame.Axis(), frame.Direct() ? seam : -seam);
-    if (widest > 0) round->SetPosition(frame);
+    frame.Rotate(frame.Axis(), frame.Direct() ? u : -u);
+    round->SetPosition(frame);
+    return surface->IsVClosed() ? ring(surface, beside(boxes, 1)) : BRepBuilderAPI_MakeFace(surface, closeBy).Face();
+  }
+  // A whole torus whose seam around the axis runs at this v.
+  TopoDS_Face ring(const Handle(Geom_Surface) & surface, double v) {
+    constexpr double turn = 2 * M_PI;
+    TopoDS_Face face;
+    build_.MakeFace(face, surface, closeBy);
+    TopoDS_Vertex corner;
+    build_.MakeVertex(corner, surface->Value(0, v), closeBy);
+    const auto seam = [&](const Handle(Geom_Curve) & curve, double from, const gp_Dir2d& along, const gp_Pnt2d& ahead,
+                          const gp_Pnt2d& back) {
+      TopoDS_Edge edge;
+      build_.MakeEdge(edge, curve, closeBy);
+      build_.UpdateEdge(edge, new Geom2d_Line(ahead, along), new Geom2d_Line(back, along), face, closeBy);
+      build_.Add(edge, corner.Oriented(TopAbs_FORWARD)), build_.Add(edge, corner.Oriented(TopAbs_REVERSED));
+      build_.Range(edge, from, from + turn);
+      return edge;
+    };
+    const TopoDS_Edge around = seam(surface->VIso(v), 0, gp::DX2d(), {0, v}, {0, v + turn});
+    const TopoDS_Edge across = seam(surface->UIso(0), v, gp::DY2d(), {turn, 0}, {0, 0});
+    TopoDS_Wire wire;
+    build_.MakeWire(wire);
+    for (const TopoDS_Shape& edge : {TopoDS_Shape(around), TopoDS_Shape(across), around.Reversed(), across.Reversed()})
+      build_.Add(wire, edge);
+    wire.Closed(true);
+    build_.Add(face, wire);
+    return face;
   }
 
   // Beside holes the kernel does not see by itself that a cone goes on to its tip.
-  void addTip(TopoDS_Face& face, const Handle(Geom_Surface)& surface, const std::vector<TopoDS_Wire>& wires) {
+  void addTip(TopoDS_Face& face, const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
     const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
     const auto leadsAround = [&](const TopoDS_Wire& wire) { return areaWithin(wire, surface) == 0; };
     if (cone.IsNull() || std::ranges::count_if(wires, leadsAround) != 1) return;
@@ -379,8 +415,7 @@ class Reader {
       return isTurned ? area > 0 : area < 0;
     };
     if (wires.empty() || (isClosedAllAround(surface) && std::ranges::all_of(wires, isHole))) {
-      moveSeam(surface, wires);
-      face = BRepBuilderAPI_MakeFace(surface, closeBy);  // with its seam
+      face = wholeFace(surface, wires);
     }
     for (const TopoDS_Wire& wire : wires) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
     addTip(face, surface, wires);

@@ -166,8 +166,8 @@ class Writer {
     const int record = add("face");
     addLook(face, record);
     std::vector<int> loops;
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-      addLoops(TopoDS::Wire(wire.Value()), face, record, loops);
+    for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next())  // points where bodies touch lie there, too
+      addLoops(TopoDS::Wire(wire.Current()), face, record, loops);
     chain(loops);
     bool isTurned = false;
     const int surface = this->surface(face, isTurned);
