@@ -1,13 +1,16 @@
 // Bodies from the records that drawings and files hold them in, of versions 4 to 7 and of newer ones as far as their
 // records begin alike. Nothing in them is trusted.
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_GTransform.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepGProp.hxx>
 #include <BRepLib.hxx>
 #include <BRep_CurveOnClosedSurface.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box2d.hxx>
+#include <GProp_GProps.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -261,8 +264,9 @@ class Reader {
     return surface->IsVClosed() || (isPole(v1) && isPole(v2));
   }
   // In the parameters of such a surface, below 0 clockwise; 0 for a loop that leads around it, or around a pole.
-  static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface,
-                           Bnd_Box2d* covered = nullptr) {
+  // The skin is what it holds of a torus.
+  static double areaWithin(const TopoDS_Wire& wire, const Handle(Geom_Surface) & surface, Bnd_Box2d* covered = nullptr,
+                           double* skin = nullptr) {
     constexpr int steps = 32;
     double u1, u2, v1, v2;
     surface->Bounds(u1, u2, v1, v2);
@@ -290,6 +294,12 @@ class Reader {
     for (size_t i = 0; i < way.size(); ++i) {
       area += way[i].XY().Crossed(way[(i + 1) % way.size()].XY());
       if (covered) covered->Add(way[i]);
+      if (const auto ring = Handle(Geom_ToroidalSurface)::DownCast(surface); skin && !ring.IsNull()) {
+        const gp_Pnt2d &a = way[i], &b = way[(i + 1) % way.size()];
+        const double rise =
+            ring->MajorRadius() * (b.Y() - a.Y()) + ring->MinorRadius() * (std::sin(b.Y()) - std::sin(a.Y()));
+        *skin += (a.X() + b.X()) / 2 * ring->MinorRadius() * rise;
+      }
     }
     return area;
   }
@@ -329,6 +339,25 @@ class Reader {
     frame.Rotate(frame.Axis(), frame.Direct() ? u : -u);
     round->SetPosition(frame);
     return surface->IsVClosed() ? ring(surface, beside(boxes, 1)) : BRepBuilderAPI_MakeFace(surface, closeBy).Face();
+  }
+  // The kernel finds the seams of most rings by itself. Whether it did shows in how much is left beside the holes.
+  bool closesItself(const Handle(Geom_ToroidalSurface) & ring, const std::vector<TopoDS_Wire>& holes, bool isTurned) {
+    TopoDS_Face face;
+    build_.MakeFace(face, ring, closeBy);
+    const double whole = 4 * M_PI * M_PI * ring->MajorRadius() * ring->MinorRadius();
+    double expected = whole;
+    for (const TopoDS_Wire& hole : holes) {
+      double skin = 0;
+      areaWithin(hole, ring, nullptr, &skin);
+      expected -= std::abs(skin);
+      build_.Add(face, isTurned ? hole.Reversed() : TopoDS_Shape(hole));
+    }
+    ShapeFix_Shape fix(BRepBuilderAPI_Copy(face).Shape());
+    fix.FixWireTool()->FixSelfIntersectionMode() = 0;
+    fix.Perform();
+    GProp_GProps found;
+    BRepGProp::SurfaceProperties(fix.Shape(), found);
+    return std::abs(std::abs(found.Mass()) - expected) < 1e-3 * whole;
   }
   // A whole torus whose seam around the axis runs at this v.
   TopoDS_Face ring(const Handle(Geom_Surface) & surface, double v) {
@@ -415,7 +444,8 @@ class Reader {
       return isTurned ? area > 0 : area < 0;
     };
     if (wires.empty() || (isClosedAllAround(surface) && std::ranges::all_of(wires, isHole))) {
-      face = wholeFace(surface, wires);
+      const auto ring = Handle(Geom_ToroidalSurface)::DownCast(surface);
+      if (wires.empty() || ring.IsNull() || !closesItself(ring, wires, isTurned)) face = wholeFace(surface, wires);
     }
     for (const TopoDS_Wire& wire : wires) build_.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
     addTip(face, surface, wires);
