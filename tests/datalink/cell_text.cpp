@@ -2,7 +2,6 @@
 
 #include "core/calendar.h"
 #include "core/wintypes.h"
-#include "windows/resources.h"
 
 namespace {
 
@@ -43,7 +42,6 @@ TEST(CellText, PointsAnglesAndAmounts) {
   EXPECT_NEAR(angle, 90.5 * OdaPI / 180, 1e-12);
   EXPECT_FALSE(parseAngleText(L"N", angle));
 
-  setLanguage("en");
   AmountText amount;
   ASSERT_TRUE(parseCurrencyText(L"12.5 eur", amount));
   EXPECT_EQ(amount.symbol, L"EUR");

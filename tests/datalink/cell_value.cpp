@@ -3,14 +3,12 @@
 #include "database/database.h"
 #include "editor/document.h"
 #include "graphics/text_layout.h"
-#include "windows/resources.h"
 
 namespace {
 
 // What cells without a type make of a text, and how it shows then.
 TEST(CellValue, TextsGiveCellsTheirType) {
   kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
-  setLanguage("en");
   const struct {
     const wchar_t* text;
     OdValue::DataType type;
