@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "entities/circle.h"
+#include "solid/new_solid.h"
 #include "windows/resources.h"
 
 namespace {
@@ -77,14 +78,16 @@ class CKvHelixJig final : public KvEdJig {
   std::function<const Text*(OdDbHelix&, double)> giveHeight;  // with the turns asked for; the reason why not
   mutable OdDbHelix helix;
 
+  // The base tilts along with the axis and isn't turned otherwise.
   const Text* reachTo(const OdGePoint3d& end) {
     const OdGeVector3d axis = end - helix.axisPoint();
     if (const Text* reason = giveHeight(helix, axis.length())) return reason;
     const double radius = helix.baseRadius();
     helix.setAxisVector(axis);
-    helix.setStartPoint(helix.axisPoint() + axis.perpVector() * radius);
+    helix.setStartPoint(helix.axisPoint() + tilted(toStart_, ucsNormalVector(), axis.normal()) * radius);
     return nullptr;
   }
+  void keepStart() { toStart_ = (helix.startPoint() - helix.axisPoint()).normal(); }
 
  private:
   int sampler() override {
@@ -104,6 +107,7 @@ class CKvHelixJig final : public KvEdJig {
 
   Stage stage_ = kBase;
   OdGePoint3d center_, point_;  // WCS
+  OdGeVector3d toStart_;        // while the axis stood upright
   double distance_ = 0;
   bool picked_ = false;
   mutable OdDbCircle circle_;
@@ -212,6 +216,7 @@ bool CKvHelixCmd::askHelixHeight(CKvHelixJig& jig) {
 HostStatus CKvHelixCmd::askAxis(CKvHelixJig& jig) {
   const OdGeVector3d axis = jig.helix.axisVector();
   const OdGePoint3d start = jig.helix.startPoint();
+  jig.keepStart();
   const auto standUpright = [&] { jig.helix.setAxisVector(axis), jig.helix.setStartPoint(start); };
   for (;;) {
     const int status = jig.ask(CKvHelixJig::kAxis, askAxisEnd, {});

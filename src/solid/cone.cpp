@@ -62,7 +62,6 @@ class ConeCommand : public RxCommand {
   void setRound(const RoundBase& base);
   // From the centre to the end of the second axis.
   void setEllipse(double firstRadius, const OdGeVector3d& second);
-  void setAxis(const OdGeVector3d& axis);
   std::unique_ptr<OdDbEntity> solid(double height) const;
 
   const bool isCone_;
@@ -211,26 +210,19 @@ HostStatus ConeCommand::askHeightByPoints() {
   }
 }
 
-// The axis of the UCS that lies across the new one says how an elliptic base is turned.
-void ConeCommand::setAxis(const OdGeVector3d& axis) {
-  if (axis.isZeroLength()) return;
-  axis_ = axis.normal();
-  OdGeVector3d y = axis_.perpVector();
-  for (const OdGeVector3d& across : {ucsXDir(), ucsYDir(), ucsNormalVector()}) {
-    if (axis_.isPerpendicularTo(across)) y = across;
-  }
-  x_ = axis_.crossProduct(y).normal();
-}
-
+// The base tilts along with the axis and isn't turned otherwise.
 HostStatus ConeCommand::askAxis() {
-  SizeDrag drag([&](const SizeDrag& at) {
-    setAxis(at.point() - center_);
-    return solid(at.point().distanceTo(center_));
-  });
+  const OdGeVector3d x = x_, up = axis_;
+  const auto take = [&](const OdGePoint3d& end) {
+    const OdGeVector3d axis = end - center_;
+    if (axis.length() <= 1e-6) return false;
+    axis_ = axis.normal(), x_ = tilted(x, up, axis_);
+    return true;
+  };
+  SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
   for (;;) {
     if (drag.askPoint(askEndOfAxis, center_) != KvEdJig::kNormal) return RTCAN;
-    const OdGeVector3d axis = drag.point() - center_;
-    if (axis.length() > 1e-6) return setAxis(axis), finish(axis.length());
+    if (take(drag.point())) return finish(drag.point().distanceTo(center_));
     kvutPrintf(noDistance);
   }
 }

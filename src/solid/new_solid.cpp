@@ -43,6 +43,11 @@ double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis, con
   return (point - onAxis).crossProduct(axis).length();
 }
 
+OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const OdGeVector3d& to) {
+  const double share = 1 + from.dotProduct(to);
+  return share > 1e-12 ? across - (from + to) * (across.dotProduct(to) / share) : across;  // else upside down
+}
+
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
   if (!body) return kvutPrintf(L"\nA body of this size cannot be made."), RTERROR;
   body->setDatabaseDefaults();

@@ -33,6 +33,8 @@ std::unique_ptr<OdDbEntity> placed(std::unique_ptr<OdDbEntity> body, const OdGeP
                                    const OdGeVector3d& z);
 double distanceFromAxis(const OdGePoint3d& point, const OdGePoint3d& onAxis,
                         const OdGeVector3d& axis);  // a unit vector
+// Where a direction across one axis comes to lie when that axis tilts into another; both are unit vectors.
+OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const OdGeVector3d& to);
 // Into the current space. RTERROR for null.
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory = true);
 

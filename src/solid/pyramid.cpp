@@ -192,11 +192,13 @@ HostStatus CKvPyramidCmd::askHeightByPoints() {
   }
 }
 
+// The base tilts along with the axis and isn't turned otherwise.
 HostStatus CKvPyramidCmd::askAxis() {
+  const OdGeVector3d toSide = toSide_, up = axis_;
   const auto take = [&](const OdGePoint3d& end) {
     const OdGeVector3d axis = end - center_;
     if (axis.length() <= least) return false;
-    axis_ = axis.normal(), toSide_ = axis_.perpVector().crossProduct(axis_);
+    axis_ = axis.normal(), toSide_ = tilted(toSide, up, axis_);
     return true;
   };
   SizeDrag drag([&](const SizeDrag& at) { return take(at.point()), solid(at.point().distanceTo(center_)); });
