@@ -150,6 +150,22 @@ TopoDS_Shape awayFromSeams(const TopoDS_Shape& shape) {
   return change.Apply(shape);
 }
 
+// The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units. A power of two leaves
+// all digits as they are.
+gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+  constexpr double least = 1, most = 64;
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box);
+  for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box);
+  gp_Trsf place = towardOrigin(shape);
+  if (box.IsVoid()) return place;
+  const double size = std::sqrt(box.SquareExtent());
+  if (size >= least && size <= most) return place;
+  gp_Trsf scaling;
+  scaling.SetScaleFactor(std::exp2(std::round(std::log2(most / 2 / size))));
+  return scaling * place;
+}
+
 // Done at another place, and brought back.
 template <class Operation>
 TopoDS_Shape builtAt(const gp_Trsf& place, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools,
@@ -241,7 +257,7 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
     return !box.IsOut(other);
   };
   const bool mayCross = std::ranges::any_of(tools, isNear);
-  const gp_Trsf near = towardOrigin(shape);
+  const gp_Trsf near = toModerateSize(shape, tools);
   TopoDS_Shape sound;  // though no faces cross
   for (const double turn : {0.0, 0.6, 1.7}) {
     gp_Trsf place;

@@ -319,4 +319,32 @@ TEST(Modeller, CombinesTheSameEverywhere) {
   EXPECT_TRUE(m.shell(moved(m.box(0.1, 0.1, 0.1), {0.5, 0.5, 0.5}), {}, -0.01));
 }
 
+// The volumes for the size 1 are sums over lines through the solids.
+TEST(Modeller, CombinesTheSameAtEverySize) {
+  Modeller& m = modeller();
+  for (const double size : {0.001, 0.1, 1.0, 1e3, 1e4}) {
+    for (const OdGeVector3d& place : {OdGeVector3d(), OdGeVector3d(500000, 5800000, 80)}) {
+      if (size < 1 && !place.isZeroLength()) continue;
+      const auto ball = [&](double x, double y, double z, double radius) {
+        return moved(m.sphere(radius * size), OdGeVector3d(x, y, z) * size + place);
+      };
+      const auto cone = [&](double x, double y, double z, double radius, double height) {
+        return moved(m.frustum(height * size, radius * size, radius * size, 0),
+                     OdGeVector3d(x, y, z + height / 2) * size + place);
+      };
+      const struct {
+        BodyShape made;
+        double volume;
+      } cases[] = {
+          {m.combine(ball(5, -1, 0, 9), {ball(-2, 3, 2, 8), cone(0, -3, 1, 3, 7)}, BodyOperation::kSubtract), 2216.12},
+          {m.combine(cone(4, 5, 0, 8, 4), {ball(5, 3, 0, 7), ball(0, -3, 0, 8)}, BodyOperation::kUnite), 3108.59},
+          {m.combine(ball(-3.23, 1.08, -0.95, 4.93), {cone(-2.14, -0.44, -2.5, 3.36, 4.74)}, BodyOperation::kIntersect),
+           55.552},
+      };
+      for (const auto& [made, expected] : cases)
+        EXPECT_NEAR(volume(made) / std::pow(size, 3), expected, 1e-5 * expected) << size << " " << place.x;
+    }
+  }
+}
+
 }  // namespace
