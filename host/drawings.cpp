@@ -328,7 +328,11 @@ OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
     return isElsewhere ? formatText(L"%s is open in another session.", name) : OdString();
   }
   OpenFile& file = *known->second.file;
-  if (known->second.isDamaged) return formatText(L"%s was damaged, and not all of it could be read.", name);
+  if (known->second.isDamaged) {
+    return formatText(isForeignDrawingFile(path) ? L"Not all of %s could be read."
+                                                 : L"%s was damaged, and not all of it could be read.",
+                      name);
+  }
   if (file.isDiskGone()) return formatText(L"The disk or network folder that %s comes from is no longer there.", name);
   if (file.isChanged()) return formatText(L"%s was changed by another session since it was opened.", name);
   return file.isOpenElsewhere() ? formatText(L"%s is open in another session.", name) : OdString();

@@ -13,7 +13,7 @@ std::unique_ptr<OdDbObject> CopyFiler::copyOf(const OdDbObject& source) {
     const ProxyContent& from = proxy->proxyContent();
     ProxyContent& to = dynamic_cast<ProxyHolder&>(*copy).proxyContent();
     to.dxfName = from.dxfName, to.className = from.className, to.application = from.application;
-    to.flags = from.flags, to.isDerived = from.isDerived;
+    to.standsFor = from.standsFor, to.flags = from.flags, to.isDerived = from.isDerived;
   }
   return copy;
 }

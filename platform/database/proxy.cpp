@@ -17,8 +17,21 @@ const OdString& dxfNameOf(const OdDbObject& object) {
   return proxy ? proxy->proxyContent().dxfName : object.isA()->dxfName();
 }
 
+// Since 2010 the sizes of its data stand in other groups.
+static int sizeGroup(int group, OdDb::DwgVersion version) {
+  constexpr std::pair<int, int> groups[] = {{92, 160}, {93, 161}, {96, 162}};
+  for (auto [old, now] : groups) {
+    if (group == old || group == now) return version < OdDb::k2010 ? old : now;
+  }
+  return group;
+}
+
 void ProxyContent::write(OdDbDxfFiler& filer) const {
-  filer.wrResBufs(groups);
+  if (dxfName.starts_with(L"ACAD_PROXY_") && filer.filerType() == OdDb::kDxfFileFiler) {
+    for (OdResBuf item : groups) item.type = sizeGroup(item.type, filer.dwgVersion()), filer.wrResBuf(item);
+  } else {
+    filer.wrResBufs(groups);
+  }
   for (OdDbObjectId id : parts) {
     if (const auto part = open<OdDbObject>(id)) filer.wrPart(*part);
   }

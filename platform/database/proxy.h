@@ -4,7 +4,8 @@
 
 struct ProxyContent {
   OdString dxfName, className, application;
-  int flags = 0;  // what may be done with it; 1 erase
+  OdString standsFor;  // the type of its class, where the file itself holds a proxy
+  int flags = 0;       // what may be done with it; 1 erase
   OdResBufList groups;
   std::vector<OdDbObjectId> parts;  // entities that belong to it
   bool isDerived = false;           // made from what others hold, for a file

@@ -1,6 +1,7 @@
 // What stands for entities in the oldest files: they hold lines, arcs, texts, polylines of vertices and little more.
 #include "database/database.h"
 #include "database/files/drawing_writer.h"
+#include "database/proxy.h"
 #include "entities/drawing_context.h"
 #include "entities/ellipse.h"
 #include "entities/polyline.h"
@@ -89,6 +90,13 @@ class Look final : public OdGiBaseVectorizer {
  private:
   void add(std::unique_ptr<OdDbEntity> piece, const OdGiGradient* gradient = nullptr) {
     piece->setPropertiesFrom(&entity_);
+    if (isProxy_) {  // its picture has colors and layers of its own
+      EntityProperties look = piece->properties();
+      look.color = traits().trueColor(), look.lineWeight = traits().lineWeight();
+      look.linetype = traits().lineType(), look.linetypeScale = traits().lineTypeScale();
+      if (traits().layer()) look.layer = traits().layer();
+      piece->setProperties(look);
+    }
     if (gradient && !gradient->colors.empty()) piece->setColor(gradient->colors.front().second);
     pieces_.push_back(std::move(piece));
   }
@@ -99,8 +107,10 @@ class Look final : public OdGiBaseVectorizer {
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
     OdGePlane plane;
     OdDb::Planarity planarity = OdDb::kNonPlanar;
-    if (entity_.getPlane(plane, planarity) != eOk) return;
-    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal()), toWorld = toPlane.inverse();
+    const bool isFlat = entity_.getPlane(plane, planarity) == eOk;
+    const OdGeVector3d normal = isFlat ? plane.normal() : normalOf(loops.front());
+    if (normal.isZeroLength()) return;
+    const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal), toWorld = toPlane.inverse();
     std::vector<OdGePoint2dArray> flat;
     double height = 0;
     for (const OdGePoint3dArray& loop : loops) {
@@ -114,12 +124,19 @@ class Look final : public OdGiBaseVectorizer {
       const auto corner = [&](double x, double y) { return toWorld * OdGePoint3d(x, y, height); };
       auto solid = std::make_unique<OdDbSolid>(corner(piece.lowLeft, piece.low), corner(piece.lowRight, piece.low),
                                                corner(piece.highLeft, piece.high), corner(piece.highRight, piece.high));
-      solid->setNormal(plane.normal());
+      solid->setNormal(normal);
       add(std::move(solid), fill.gradient);
     }
   }
 
+  static OdGeVector3d normalOf(const OdGePoint3dArray& loop) {
+    OdGeVector3d normal;
+    for (size_t i = 2; i < loop.size(); ++i) normal += (loop[i - 1] - loop[0]).crossProduct(loop[i] - loop[0]);
+    return normal.isZeroLength() ? normal : normal.normal();
+  }
+
   const OdDbEntity& entity_;
+  const bool isProxy_ = ProxyHolder::of(entity_) && entity_.isA()->dxfName() == L"ACAD_PROXY_ENTITY";
   Pieces& pieces_;
 };
 
@@ -128,9 +145,10 @@ Pieces formOf(const OdDbObject& object, IsTypeHeld isHeld) {
   const auto* entity = castTo<OdDbEntity>(&object);
   if (!entity) return pieces;
   addForm(*entity, isHeld, 0, pieces);
-  // Solid hatches, and bodies without a straight edge.
+  // Solid hatches, bodies without a straight edge, and what is known by its picture.
   const OdString& type = entity->isA()->dxfName();
-  if (pieces.empty() && (type == L"HATCH" || type == L"3DSOLID" || type == L"BODY" || type == L"SURFACE")) {
+  if (pieces.empty() && (type == L"HATCH" || type == L"3DSOLID" || type == L"BODY" || type == L"SURFACE" ||
+                         type == L"ACAD_PROXY_ENTITY")) {
     const OdGsView view;
     Look(*entity, view, OdGiContextForDbDatabase(entity->database()), pieces);
   }

@@ -12,8 +12,9 @@
 ODRX_DEFINE(OdDbProxyEntity, OdDbEntity, L"ACAD_PROXY_ENTITY")
 
 void OdDbProxyEntity::describe(Facts& facts) const {
-  facts.append({L"made as", proxyContent().dxfName});
-  if (!proxyContent().application.empty()) facts.append({L"made by", proxyContent().application});
+  const ProxyContent& content = proxyContent();
+  facts.append({L"made as", content.standsFor.empty() ? content.dxfName : content.standsFor});
+  if (!content.application.empty()) facts.append({L"made by", content.application});
 }
 
 OdResult OdDbProxyEntity::dxfOutFields(OdDbDxfFiler& filer) const {
@@ -65,6 +66,29 @@ OwnBlock ownBlock(const OdDbProxyEntity& entity) {
               OdGeMatrix3d::scaling(scale)};
 }
 
+// Behind its size, in as many pieces as the file has.
+std::vector<uint8_t> pictureIn(const OdResBufList& groups) {
+  const auto isSize = [](const OdResBuf& item) { return item.type == 92 || item.type == 160; };
+  std::vector<uint8_t> picture;
+  for (auto at = std::ranges::find_if(groups, isSize); at != groups.end() && ++at != groups.end();) {
+    const auto* piece = std::get_if<std::vector<uint8_t>>(&at->value);
+    if (at->type != 310 || !piece) break;
+    picture.insert(picture.end(), piece->begin(), piece->end());
+  }
+  return picture;
+}
+
+// A file that calls the entity a proxy keeps the picture among the proxy's own data.
+std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
+  const ProxyContent& content = entity.proxyContent();
+  if (content.dxfName == entity.isA()->dxfName()) return pictureIn(content.groups);
+  const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
+  if (!extras || !extras->foreign) return {};
+  const auto& parts = extras->foreign->parts;
+  const auto part = std::ranges::find(parts, L"AcDbEntity", &ForeignGroups::Part::marker);
+  return part == parts.end() ? std::vector<uint8_t>() : pictureIn(part->groups);
+}
+
 }  // namespace
 
 bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
@@ -83,13 +107,6 @@ bool OdDbProxyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
     --depth;
     return true;
   }
-  const ObjectExtras* extras = ObjectAccess::extrasIfAny(*this);
-  if (!extras || !extras->foreign) return true;
-  for (const ForeignGroups::Part& part : extras->foreign->parts) {
-    for (const OdResBuf& item : part.groups) {
-      const auto* picture = std::get_if<std::vector<uint8_t>>(&item.value);
-      if (part.marker == L"AcDbEntity" && item.type == 310 && picture) drawProxyPicture(*picture, database(), *draw);
-    }
-  }
+  drawProxyPicture(pictureOf(*this), database(), *draw);
   return true;
 }

@@ -2,7 +2,9 @@
 
 #include "database/database.h"
 #include "database/symbol_tables.h"
+#include "entities/bit_polyline.h"
 #include "graphics/draw.h"
+#include "graphics/text_style.h"
 
 namespace {
 
@@ -31,6 +33,7 @@ enum Part : uint32_t {
   kPushMatrixAgain = 30,
   kPopMatrix = 31,
   kPolylineWithNormal = 32,
+  kPolylineOfArcs = 33,
   kWideText = 36,
   kStyledWideText = 38
 };
@@ -78,6 +81,7 @@ class Values {
     return text;
   }
   bool isWhole() const { return isWhole_; }
+  std::span<const uint8_t> left() const { return bytes_; }
 
  private:
   std::span<const uint8_t> bytes_;
@@ -96,6 +100,7 @@ class Picture {
   void setTrait(uint32_t part, Values& values);
   void arc(uint32_t part, Values& values);
   void faces(uint32_t part, Values& values);
+  void looksOf(std::span<const int> list, Values& values, OdGiEdgeData& edges, OdGiFaceData& faces);
   void text(uint32_t part, Values& values);
   OdDbObjectId record(OdDbObjectId table, uint32_t number) const;
 
@@ -135,8 +140,12 @@ void Picture::setTrait(uint32_t part, Values& values) {
       }
       return;
     case kLinetype:
-      if (const OdDbObjectId type = drawing_ ? record(drawing_->getLinetypeTableId(), value) : OdDbObjectId()) {
-        traits.setLineType(type);
+      if (drawing_) {
+        enum { kByBlock = 32766, kByLayer = 32767 };
+        const OdDbObjectId type = value == kByBlock   ? drawing_->getLinetypeByBlockId()
+                                  : value >= kByLayer ? drawing_->getLinetypeByLayerId()
+                                                      : record(drawing_->getLinetypeTableId(), value);
+        if (type) traits.setLineType(type);
       }
       return;
     case kFill:
@@ -172,6 +181,29 @@ void Picture::arc(uint32_t part, Values& values) {
   geometry.circularArc(center, toCenter.length(), normal.normal(), a - center, sweep);
 }
 
+// Behind the faces stands what their edges look like, then they themselves.
+void Picture::looksOf(std::span<const int> list, Values& values, OdGiEdgeData& edges, OdGiFaceData& faces) {
+  enum { kColors = 1, kLayers = 2, kLinetypes = 4, kMarkers = 32, kVisible = 64 };
+  size_t faceCount = 0, edgeCount = 0;
+  for (size_t i = 0; i < list.size(); i += size_t(std::abs(list[i])) + 1)
+    ++faceCount, edgeCount += size_t(std::abs(list[i]));
+  const auto take = [&](size_t count) {
+    std::vector<uint32_t> all;
+    while (values.isWhole() && all.size() < count) all.push_back(values.next<uint32_t>());
+    return all;
+  };
+  const auto ofEdges = values.next<uint32_t>();
+  for (uint32_t what : {kColors, kLayers, kLinetypes, kMarkers, kVisible}) {
+    const std::vector<uint32_t> all = take(ofEdges & what ? edgeCount : 0);
+    if (what == kVisible) edges.visible.assign(all.begin(), all.end());
+  }
+  const auto ofFaces = values.next<uint32_t>();
+  for (uint32_t color : take(ofFaces & kColors ? faceCount : 0)) {
+    faces.colors.emplace_back().setColorIndex(color <= 256 ? int(color) : 256);
+  }
+  if (!values.isWhole()) edges.visible.clear(), faces.colors.clear();
+}
+
 void Picture::faces(uint32_t part, Values& values) {
   if (part == kMesh) {
     const auto rows = values.next<uint32_t>(), columns = values.next<uint32_t>();
@@ -192,7 +224,11 @@ void Picture::faces(uint32_t part, Values& values) {
       if (list[i] < 0 || size_t(list[i]) >= points.size()) return;
     }
   }
-  draw_.geometry().shell({points.begin(), points.end()}, list);
+  OdGiEdgeData edges;
+  OdGiFaceData looks;
+  looksOf(list, values, edges, looks);
+  draw_.geometry().shell({points.begin(), points.end()}, list, edges.visible.empty() ? nullptr : &edges,
+                         looks.colors.empty() ? nullptr : &looks);
 }
 
 void Picture::text(uint32_t part, Values& values) {
@@ -201,12 +237,30 @@ void Picture::text(uint32_t part, Values& values) {
   const OdGePoint3d position = values.point();
   const OdGeVector3d normal = values.vector(), direction = values.vector();
   OdString text;
-  if (isStyled) text = values.text(isWide), values.next<int32_t>(), values.next<int32_t>();
+  bool isRaw = false;
+  if (isStyled) text = values.text(isWide), values.next<int32_t>(), isRaw = values.next<int32_t>();
   const double height = values.real(), width = values.real(), slant = values.real();
   if (!isStyled) text = values.text(isWide);
-  if (values.isWhole() && height > 0 && !normal.isZeroLength() && !direction.isZeroLength()) {
-    draw_.geometry().text(position, normal, direction, height, width > 0 ? width : 1, slant, text);
+  if (!values.isWhole() || height <= 0 || normal.isZeroLength() || direction.isZeroLength()) return;
+  if (!isStyled) return draw_.geometry().text(position, normal, direction, height, width > 0 ? width : 1, slant, text);
+  OdGiTextStyle style;
+  style.textSize = height, style.xScale = width > 0 ? width : 1, style.obliquingAngle = slant;
+  const double tracking = values.real();
+  if (tracking > 0) style.trackingPercent = tracking;
+  for (bool OdGiTextStyle::*flag :
+       {&OdGiTextStyle::isBackward, &OdGiTextStyle::isUpsideDown, &OdGiTextStyle::isVertical,
+        &OdGiTextStyle::isUnderlined, &OdGiTextStyle::isOverlined}) {
+    style.*flag = values.next<uint32_t>();
   }
+  if (isWide) {
+    const bool isBold = values.next<uint32_t>(), isItalic = values.next<uint32_t>();
+    const auto charset = values.next<int32_t>(), pitch = values.next<int32_t>();
+    style.setFont(values.text(isWide), isBold, isItalic, charset, pitch);
+  }
+  const OdString file = values.text(isWide), bigFont = values.text(isWide);
+  if (!file.empty()) style.fileName = file;
+  style.bigFontFileName = bigFont;
+  draw_.geometry().text(position, normal, direction, text, isRaw, style);
 }
 
 void Picture::show(uint32_t part, Values values) {
@@ -225,6 +279,9 @@ void Picture::show(uint32_t part, Values values) {
       const std::span<const OdGePoint3d> all(points.begin(), points.end());
       return part == kPolygon ? geometry.polygon(all) : geometry.polyline(all);
     }
+    case kPolylineOfArcs:
+      if (const auto polyline = polylineOfBits(values.left())) geometry.pline(*polyline);
+      return;
     case kMesh:
     case kShell:
       return faces(part, values);

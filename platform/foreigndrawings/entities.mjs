@@ -197,7 +197,7 @@ export function takeEntities(reader, code, drawing, types, version) {
   const words = new Uint32Array(reader.HEAPU8.buffer);
   for (const one of taken) one.type = words[(one.object + typeAt) / 4];
   for (const { object } of taken) words[(object + typeAt) / 4] = types.DWG_TYPE_BLOCK_CONTROL;
-  return { reader, common, taken, places };
+  return { reader, code, common, order, taken, places };
 }
 
 export function putBack(reader, { taken }) {
@@ -223,15 +223,29 @@ function linetype(common, names) {
     names.LTYPE.get(common.reference("ltype"));
 }
 
-function written({ object, owner, of: { name, kind, values } }, reader, common, names) {
+function written({ object, owner, whole, of: { name, kind, values, marker = "" } }, reader, common, names) {
+  if (whole) return whole;
   const byLayer = 256, onSheet = 1;
-  common.of(reader.dwg_object_to_entity(object)), values.of(reader.dwg_object_to_entity_tio(object));
+  common.of(reader.dwg_object_to_entity(object)), values?.of(reader.dwg_object_to_entity_tio(object));
   return group(0, name) + group(5, hexadecimal(reader.dwg_obj_get_handle_value(object))) +
-    (owner ? group(330, owner) : "") + (common.byte("entmode") === onSheet ? group(67, 1) : "") +
+    (owner ? group(330, owner) : "") + marker + (common.byte("entmode") === onSheet ? group(67, 1) : "") +
     group(8, names.LAYER.get(common.reference("layer")) ?? 0) +
     unless(undefined, 6, linetype(common, names)) + unless(byLayer, 62, colorNumber(common)) +
     unless(undefined, 370, lineWeights[common.byte("linewt")]) + unless(1, 48, common.real("ltype_scale")) +
     unless(0, 60, common.short("invisible")) + kind.write(values, names);
+}
+
+// Gives those that the package left out their places among the others.
+export function addMissing(entities, missing) {
+  const { reader, code, order, taken } = entities;
+  for (const { object, whole, write } of missing) {
+    const entity = reader.dwg_object_to_entity(object), { place, owner } = order.get(object);
+    entities.common ??= new Values(reader, commonPlaces(reader, code, entity, reader.dwg_object_to_entity_tio(object)));
+    const isInBlock = !entities.common.of(entity).byte("entmode");
+    const of = { name: "ACAD_PROXY_ENTITY", kind: { write }, marker: group(100, "AcDbEntity") };
+    taken.push({ object, place, owner: isInBlock ? owner : 0, whole, of });
+  }
+  if (missing.length) taken.sort((a, b) => a.place - b.place);
 }
 
 // Puts them into the package's text, each in its block and behind what stood before it.

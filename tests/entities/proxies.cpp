@@ -8,6 +8,8 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
+#include "database/proxy.h"
 #include "entities/entity.h"
 
 namespace {
@@ -51,6 +53,11 @@ std::string extentsOf(const std::string& sections) {
   return utf8(formatText(L"%g,%g %g,%g", box.minPoint.x, box.minPoint.y, box.maxPoint.x, box.maxPoint.y));
 }
 
+std::string textOfFile(const std::string& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 std::string widget(const Picture& picture) {
   return "0\nSECTION\n2\nENTITIES\n0\nWIDGET\n5\n40\n100\nAcDbEntity\n8\n0\n" + picture.groups() +
          "100\nAcDbWidget\n70\n1\n0\nENDSEC\n0\nEOF\n";
@@ -82,4 +89,28 @@ TEST(Proxies, LookLikeTheirBlocks) {
   EXPECT_EQ(extentsOf(block + end), "20,30 23,34");
   EXPECT_EQ(extentsOf(block + "41\n2\n42\n3\n50\n90\n" + end), "8,30 20,36");
   EXPECT_EQ(extentsOf(block + "210\n0\n220\n0\n230\n-1\n" + end), "-23,30 -20,34");
+}
+
+// Files of other programs call them proxies, keep the picture elsewhere and name the class by its place.
+TEST(Proxies, StayWhatTheyWere) {
+  const Picture line = Picture().part(6, int32_t(2), 1., 1., 0., 3., 4., 0.);
+  const std::string classes =
+      "0\nSECTION\n2\nCLASSES\n0\nCLASS\n1\nUNUSED\n2\nAcmeUnused\n0\nCLASS\n1\nWIDGET\n2\nAcmeWidget\n0\nENDSEC\n";
+  const std::string entity =
+      "0\nSECTION\n2\nENTITIES\n0\nACAD_PROXY_ENTITY\n5\n40\n100\nAcDbEntity\n8\n0\n100\nAcDbProxyEntity\n90\n498\n91\n"
+      "501\n" +
+      line.groups() + "161\n8\n311\nAB\n94\n0\n0\nENDSEC\n0\nEOF\n";
+  EXPECT_EQ(extentsOf(classes + entity), "1,1 3,4");
+
+  const std::string path = std::filesystem::temp_directory_path() / "proxy.dxf";
+  OdDbDatabase drawing(false, true);
+  ASSERT_EQ(drawing.dxfIn(visiblePath(path)), eOk);
+  ASSERT_EQ(drawing.dxfOut(visiblePath(path), 16, OdDb::k2018), eOk);
+  EXPECT_EQ(extentsOf(textOfFile(path)), "1,1 3,4");
+  OdDbDatabase again(false, true);
+  ASSERT_EQ(again.dxfIn(visiblePath(path)), eOk);
+  const OdDbObjectId id = open<OdDbBlockTableRecord>(again.getModelSpaceId())->newIterator().objectId();
+  const ProxyContent& content = ProxyHolder::of(*open<OdDbObject>(id))->proxyContent();
+  EXPECT_EQ(content.standsFor, L"WIDGET");
+  EXPECT_EQ(content.className, L"AcmeWidget");
 }

@@ -158,10 +158,11 @@ class DrawingReader {
   std::set<OdString> applications_;  // that extended data names
   std::vector<OdDbHandle> textFrames_;
   std::map<OdString, ClassRecord, LessNoCase> classes_;
+  std::vector<OdString> classOrder_;  // proxies name theirs by its place
   ClassFinder classFinder_;
   ForeignGroupFinder foreign_;
   UsualGroups usual_;
-  std::optional<ReadAhead> ahead_;  // while blocks and entities are read
+  std::optional<ReadAhead> ahead_;                                    // while blocks and entities are read
   std::optional<std::map<OdDbHandle, std::vector<uint8_t>>> bodies_;  // of solids, by their owners
   std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
@@ -317,6 +318,7 @@ void DrawingReader::classRecord() {
     if (group == 90) record.flags = filer_.rdInt32();
   }
   classes_[dxfName] = record;
+  classOrder_.push_back(dxfName);
 }
 
 void DrawingReader::thumbnail() {
@@ -338,7 +340,7 @@ DrawingReader::Head DrawingReader::head() const {
 DrawingReader::Object DrawingReader::make(bool isEntity) {
   static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
   const OdRxClass* type = classFinder_.find(type_, items_);
-  if (!type || (entity && type->isDerivedFrom(entity)) != isEntity) return nullptr;
+  if (!type || (entity && type->isDerivedFrom(entity)) != isEntity || isProxyType(type->dxfName())) return nullptr;
   std::unique_ptr<OdRxObject> made = type->create();
   return castOwned<OdDbObject>(made);
 }
@@ -350,7 +352,9 @@ DrawingReader::Object DrawingReader::proxy(bool isEntity) {
   if (auto* holder = dynamic_cast<ProxyHolder*>(object.get())) {
     ProxyContent& content = holder->proxyContent();
     content.dxfName = fromUtf8(type_);
-    const ClassRecord& record = classes_[content.dxfName];
+    const int64_t place = isProxyType(content.dxfName) ? integerOf(items_, 91) - firstProxyClass : -1;
+    if (place >= 0 && size_t(place) < classOrder_.size()) content.standsFor = classOrder_[size_t(place)];
+    const ClassRecord& record = classes_[content.standsFor.empty() ? content.dxfName : content.standsFor];
     content.className = record.className, content.application = record.application, content.flags = record.flags;
   }
   return object;

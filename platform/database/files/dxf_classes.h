@@ -12,6 +12,10 @@ struct ClassRecord {
 // What other programs want to know of a class in order to keep its objects. Empty for one that nobody knows.
 ClassRecord usualClassRecord(std::wstring_view dxfName);
 
+// Types that files themselves call proxies. They tell their class by its place among all, counted from the first one.
+inline bool isProxyType(std::wstring_view dxfName) { return dxfName.starts_with(L"ACAD_PROXY_"); }
+constexpr int firstProxyClass = 500;
+
 // By the last class that the groups name; by type and flags where they name none. Null for an unknown class.
 const OdRxClass* classOfGroups(std::wstring_view type, std::span<const DxfItem> groups);
 

@@ -34,6 +34,9 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   nextForeign_ = 0;
   const bool hasOneLine = form_.isDxf && form_.version < OdDb::k2018 && linesApart;
   lines_ = hasOneLine ? linesApart(object) : LinesApart();
+  const ProxyHolder* proxy = ProxyHolder::of(object);
+  const auto number = proxy ? classNumbers_.find(proxy->proxyContent().standsFor) : classNumbers_.end();
+  classNumber_ = number == classNumbers_.end() ? 0 : number->second;
   object.dxfOutFields(*this);
   isEmbedded_ = false;
   if (tail) tail();
@@ -118,6 +121,7 @@ void FileWriter::writeString(int group, std::wstring_view value) {
 }
 
 void FileWriter::writeInteger(int group, int64_t value) {
+  if (group == 91 && classNumber_ && class_.starts_with(L"AcDbProxy")) value = classNumber_;
   if (isHeld(group)) return out_.integer(group, value);
   lacksLooks_ |= value != 0 && (group == 420 || group == 440 || (group == 90 && class_ == L"AcDbMText"));
 }

@@ -33,6 +33,7 @@ class FileWriter final : public OdDbDxfFiler {
   void writeObject(const OdDbObject& object, const std::function<void()>& tail = {});
   // The same behind a beginning that the caller wrote.
   void writeFields(const OdDbObject& object, const std::function<void()>& tail = {});
+  void setClassNumber(const OdString& dxfName, int number) { classNumbers_[dxfName] = number; }
   void setInPaperSpace(bool paper) { inPaperSpace_ = paper; }
   // For the groups that files have between objects: they get handles that no object has.
   uint64_t spareHandle() { return nextSpareHandle_++; }
@@ -85,6 +86,8 @@ class FileWriter final : public OdDbDxfFiler {
   std::vector<NewerGroup> newer_;  // what this version lacks in the class at hand
   std::vector<const OdDbObject*> parts_;
   uint64_t handle_ = 0;  // of the object at hand
+  int classNumber_ = 0;  // of what it stands for, when it is a proxy
+  std::map<OdString, int> classNumbers_;
   std::vector<std::pair<uint64_t, std::vector<uint8_t>>> bodies_;
   std::unordered_map<OdDbObjectId, OdString> names_;
   std::unordered_map<std::wstring, Class> classes_;  // by their names

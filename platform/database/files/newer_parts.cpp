@@ -23,6 +23,7 @@ constexpr Kind entityKinds[] = {
     {"LIGHT", L"light", L"lights", L"simpler shapes", L"simpler shapes"},
     {"3DSOLID", L"solid", L"solids", L"simpler shapes", L"simpler shapes"},
     {"REGION", L"region", L"regions", L"simpler shapes", L"simpler shapes"},
+    {"ACAD_PROXY_ENTITY", L"object of another program", L"objects of other programs", L"lines", L"lines"},
     {"", L"object of a newer kind", L"objects of newer kinds", L"simpler shapes", L"simpler shapes"}};
 
 struct Part {
@@ -90,7 +91,9 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
     if (isBody || !hasBitForm(fromUtf8(object.type))) {
       const auto entity = open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(object.handle)));
       const HeldForm form = entity ? formForAll(*entity) : HeldForm::kWhole;
-      if (form != HeldForm::kWhole) ++counts[{kindOf(entityKinds, object.type), form == HeldForm::kSimpler}];
+      const Kind* kind = kindOf(entityKinds, object.type);
+      if (entity && kind->type.empty()) kind = kindOf(entityKinds, utf8(entity->isA()->dxfName()));
+      if (form != HeldForm::kWhole) ++counts[{kind, form == HeldForm::kSimpler}];
     }
     const bool isAttribute = object.type == "ATTRIB" || object.type == "ATTDEF";
     if (isAttribute && object.find(101)) note(L"attributes of several lines become single lines");
