@@ -217,9 +217,12 @@ static void quit() {
 void addFileCommands() {
   addHostCommand(L"NEW", newCommand, kNotInsideOthers);
   addHostCommand(L"OPEN", openCommand, kNotInsideOthers);
-  addHostCommand(L"SAVE", [] { askNameAndSave(current()); });
-  addHostCommand(L"QSAVE", [] { save(current()); });
-  addHostCommand(L"SAVEAS", [] { askNameAndSave(current()); });
+  addHostCommand(
+      L"SAVE", [] { askNameAndSave(current()); }, kRedrawCommand);
+  addHostCommand(
+      L"QSAVE", [] { save(current()); }, kRedrawCommand);
+  addHostCommand(
+      L"SAVEAS", [] { askNameAndSave(current()); }, kRedrawCommand);
   addHostCommand(L"CLOSE", closeCommand, kNotInsideOthers);
   addHostCommand(L"QUIT", quit, kNotInsideOthers);
   addHostCommand(L"EXIT", quit, kNotInsideOthers);

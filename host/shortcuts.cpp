@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "drawing_aids.h"
 #include "editor/document.h"
+#include "editor/selection.h"
 #include "editor/session.h"
 #include "windows/clipboard.h"
 #include "windows/edit_window.h"
@@ -80,6 +81,7 @@ bool takeShortcut(MSG* message) {
     const bool needsSelection = key == VK_DELETE || key == 'C' || key == 'X';
     if (needsSelection && session().pickfirst.isEmpty()) return false;
     if (key == 'V' && clipboardHasText()) return false;  // for the command line
+    if (key == 'A') clearPickfirst();  // SELECT would take it and ask nothing
     const bool isOpen = one.state && shortVariable(one.state);
     return startCommand(OdString(isOpen ? one.close : one.command) + L"\n"), true;
   }

@@ -77,13 +77,18 @@ void tellEnd(CommandEnd end, const OdString& name) {
   });
 }
 
+// What looks at the drawing or sets something may run at any time, and the selection outlasts it.
+bool keepsSelection(uint32_t flags) {
+  return flags & kRedrawCommand || (flags & (kTransparentCommand | kUsesPickSet)) == kTransparentCommand;
+}
+
 CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool transparent) {
   const OdString reason = refusal(session, command);
   if (!reason.empty()) {
     kvedPrompt(reason);
     return CommandEnd::kRefused;
   }
-  if (!transparent && !(command.flags & (kUsesPickSet | kRedrawCommand))) clearPickfirst();
+  if (!transparent && !(command.flags & kUsesPickSet) && !keepsSelection(command.flags)) clearPickfirst();
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
@@ -104,7 +109,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
   const bool selects = session.running.back().selects;
   session.running.pop_back();
-  if (!transparent && !selects && !(command.flags & kRedrawCommand)) clearPickfirst();
+  if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
   tellEnd(end, command.globalName);
   if (step && session.running.empty()) runPostedRegens();  // dimensions may be made anew: U takes that back, too
   if (step) database->endStep();

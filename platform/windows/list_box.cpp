@@ -239,8 +239,10 @@ LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
       return press(int(w)), 0;
     case WM_CHAR: {
       const int found = typed.add(wchar_t(w), caret, itemCount(), [&](int i) { return itemText(i); });
-      if (found >= 0 && !isMultiple() && found != selection()) selectOnly(found), chosen(LBN_SELCHANGE);
-      return 0;
+      if (found < 0) return 0;
+      if (style & LBS_MULTIPLESEL) return caret = found, reveal(found), invalidate(), 0;  // the blank chooses there
+      if (!isMultiple() && found == selection()) return 0;
+      return selectOnly(found), anchor_ = found, chosen(LBN_SELCHANGE), 0;
     }
     case WM_SETFOCUS:
       return invalidate(), command(LBN_SETFOCUS);

@@ -76,6 +76,21 @@ TEST(ComboBox, LettersTypedSoonAfterOneAnotherAddUp) {
   EXPECT_EQ(seen, (std::vector<OdString>{L"Oblique", L"Box", L"Closed filled", L"Open", L"Open", L"Open"}));
 }
 
+TEST(ListBox, TypingChoosesAlsoWhereSeveralCanBeChosen) {
+  ControlDialog d("list 5 extended\nlist 6 multiple");
+  d.prepare = [](CDialog& d) {
+    for (int list : {5, 6})
+      for (const wchar_t* entry : {L"Box", L"Dot", L"Open"}) d.item<CListBox>(list).AddString(entry);
+  };
+  d.atTheEnd = [&](CDialog& d) {
+    for (int list : {5, 6}) d.GetDlgItem(list)->SendMessage(WM_CHAR, 'd');
+    EXPECT_EQ(d.item<CListBox>(5).GetSelItems(), std::vector<int>{1});
+    EXPECT_EQ(d.item<CListBox>(6).GetCaretIndex(), 1);  // the blank chooses there
+    EXPECT_EQ(d.item<CListBox>(6).GetSelCount(), 0);
+  };
+  d.answer({L"ok"});
+}
+
 TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
   ControlDialog d("combo 5 editable");
   OdString shown;
