@@ -52,7 +52,7 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
   return met;
 }
 
-// What touches a box around a point: the nearest first, of equals the topmost.
+// What touches a box around a point: the nearest first, of equals the one in front, then the topmost.
 std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
                               OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
@@ -60,8 +60,9 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
     found.push_back({id, std::move(at)});
   });
   std::reverse(found.begin(), found.end());
-  std::stable_sort(found.begin(), found.end(),
-                   [](const Found& a, const Found& b) { return a.hit.distance < b.hit.distance; });
+  std::ranges::stable_sort(found, {}, [&](const Found& one) {
+    return std::pair(one.hit.distance, -std::round(one.hit.depth / view.pixelSize()));
+  });
   return found;
 }
 

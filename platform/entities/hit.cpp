@@ -30,11 +30,11 @@ struct Offer {
   bool isArea = false;
 };
 
-// Of one entity. Of two areas the one in front counts.
-bool isBetter(double distance, double depth, bool isArea, const std::optional<Hit>& best, double tie) {
+// Of one entity. Of two areas, or lines over each other, the one in front counts.
+bool isBetter(double distance, double depth, const std::optional<Hit>& best, double tie) {
   if (!best) return true;
   const double farther = distance - best->distance;
-  return farther < -tie || (farther <= tie && isArea && depth > best->depth + tie);
+  return farther < -tie || (farther <= tie && depth > best->depth + tie);
 }
 
 // The faces over a pick box: what lies behind them can't be seen.
@@ -67,10 +67,11 @@ class Cover {
   // An edge lies on its faces, and is seen when there is nothing before it on one of its sides.
   bool hides(const OdGePoint3d& seen) const {
     constexpr std::pair<int, int> around[] = {{0, 0}, {1, 0}, {-1, 0}, {0, 1}, {0, -1}};
+    const double leeway = pixel_ / 2;  // round faces are broken down as finely; thin tubes hide what runs through them
     return std::ranges::all_of(around, [&](const auto& step) {
       const OdGePoint2d at(seen.x + step.first * pixel_, seen.y + step.second * pixel_);
       return std::ranges::any_of(
-          faces_, [&](const Face& face) { return face.depthAt(at) > seen.z + 2 * pixel_ && face.covers(at); });
+          faces_, [&](const Face& face) { return face.depthAt(at) > seen.z + leeway && face.covers(at); });
     });
   }
 
@@ -109,7 +110,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   std::vector<Offer> offers;
   void chooseFromOffers() {
     for (Offer& offer : offers) {
-      if (isBetter(offer.hit.distance, offer.hit.depth, offer.isArea, best, tie()) &&
+      if (isBetter(offer.hit.distance, offer.hit.depth, best, tie()) &&
           !cover->hides(region_.seen(offer.hit.point))) {
         best = std::move(offer.hit);
       }
@@ -301,7 +302,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     // before the lines that end at them.
     const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
     const double distance = seen.convert2d().distanceTo(middle_) + handicap;
-    if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
+    if (!cover && !isBetter(distance, seen.z, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
     hit.slack = slack_, hit.toWorld = getModelToWorldTransform();
