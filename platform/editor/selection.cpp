@@ -316,9 +316,13 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
     } else if (!faces.isEmpty() && faces.first().objectIds.first() != set[0].id) {
       kvutPrintf(L"\nThe faces must belong to one solid.");
     } else {
+      const OdArray<OdDbFullSubentPath> picked = subentitiesOf(set[0], OdDb::kFaceSubentType);
+      if (picked.isEmpty()) {  // laid open by a live section
+        kvutPrintf(L"\nThere is no face.");
+        continue;
+      }
       before.push_back(faces);
       if (faces.isEmpty()) firstPick = set[0].point;
-      const OdArray<OdDbFullSubentPath> picked = subentitiesOf(set[0], OdDb::kFaceSubentType);
       if (picked.length() > 1) kvutPrintf(L"\nFaces at the picked edge: %d.", picked.length());
       for (const OdDbFullSubentPath& face : picked) {
         const bool isChosen = faces.contains(face);

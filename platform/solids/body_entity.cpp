@@ -292,17 +292,18 @@ void BodyEntity::takeLook(OdGiSubEntityTraits& traits, const PartLook& look) con
   if (look.material && database()) traits.setMaterial(database()->getOdDbObjectId(OdDbHandle(look.material)));
 }
 
-void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, int firstMarker) const {
-  const std::vector<BodyParts::Face>& all = modeller().parts(body).faces;
+void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body,
+                           const MarkerOf& markerOf) const {
+  const BodyParts& parts = modeller().parts(body);
   const double deviation = draw->deviation(kOdGiMaxDevForFacet, modeller().extents(body).center());
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const OdGiSubEntityTraits whole = traits;
-  int marker = firstMarker;
+  size_t face = 0;
   const bool isPicture = display.isPicture();
   for (const BodyTriangles& part :
        isPicture ? drawnTriangles(body, deviation) : modeller().triangles(body, deviation)) {
-    traits = whole, takeLook(traits, all[size_t(marker - firstMarker)].look);
-    traits.setSelectionMarker(marker++);
+    traits = whole, takeLook(traits, parts.faces[face].look);
+    traits.setSelectionMarker(markerOf(parts.edges.size() + face++));
     if (isPicture) {
       display.drawKept(*part.kept);
       continue;
@@ -310,21 +311,20 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const Body
     const OdGiEdgeData hidden{std::vector<uint8_t>(part.faces.size() / 4 * 3, 0), {}};
     draw->geometry().shell(part.points, part.faces, &hidden);
   }
-  traits = whole, traits.setSelectionMarker(marker);
+  traits = whole;
 }
 
-// With the markers of its parts from `firstMarker` on.
-void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const {
+void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf) const {
   const BodyParts& parts = modeller().parts(body);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   auto* display = dynamic_cast<FaceDisplay*>(draw);
-  const int firstFace = firstMarker + int(parts.edges.size());
-  if (display && display->showsFaces()) drawFaces(draw, *display, body, firstFace);
+  const size_t edgeCount = parts.edges.size();
+  if (display && display->showsFaces()) drawFaces(draw, *display, body, markerOf);
   if (display && !display->showsEdges()) return;
   const OdGiSubEntityTraits whole = traits;
-  const auto wear = [&](const PartLook& look, int marker) {
+  const auto wear = [&](const PartLook& look, size_t part) {
     traits = whole, takeLook(traits, look);
-    traits.setSelectionMarker(marker);
+    traits.setSelectionMarker(markerOf(part));
   };
   const bool hasIsolines = !display || display->showsIsolines();
   const int isolines = shortVariable(L"ISOLINES", 4);
@@ -332,25 +332,25 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
     const auto lines =
         linesOf(body, draw->deviation(kOdGiMaxDevForCurve, OdGePoint3d::kOrigin), hasIsolines ? isolines : -1);
     for (const auto& [edge, points] : lines->edges) {
-      wear(parts.edges[size_t(edge)].look, firstMarker + edge);
+      wear(parts.edges[size_t(edge)].look, size_t(edge));
       draw->geometry().polyline(points);
     }
     for (const auto& [face, points] : lines->isolines) {
       if (!hasIsolines) break;
-      wear(parts.faces[size_t(face)].look, firstFace + face);
+      wear(parts.faces[size_t(face)].look, edgeCount + size_t(face));
       draw->geometry().polyline(points);
     }
     return void(traits = whole);
   }
   for (size_t i = 0; i < parts.edges.size(); ++i) {
-    wear(parts.edges[i].look, firstMarker + int(i));
+    wear(parts.edges[i].look, i);
     drawEdge(*parts.edges[i].curve, draw);
   }
   if (!hasIsolines) return void(traits = whole);
   size_t face = 0;
   if (display) display->drawsIsolines(true);
   for (const auto& lines : modeller().isolines(body, isolines)) {  // each stands for its face
-    wear(parts.faces[face].look, firstFace + int(face)), ++face;
+    wear(parts.faces[face].look, edgeCount + face), ++face;
     for (const BodyCurve& line : lines) drawEdge(*line, draw);
   }
   if (display) display->drawsIsolines(false);
@@ -360,11 +360,10 @@ void BodyEntity::drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstM
 bool BodyEntity::subWorldDraw(OdGiWorldDraw* draw) const {
   if (!shape()) return true;
   const auto section = draw->regenType() == kOdGiStandardDisplay ? liveSectionFor(*this) : Opened<OdDbSection>();
-  if (!section) return drawBody(draw, shape(), 1), true;
-  // The parts of what is left can't be told from those of the whole: behind the last marker is the body.
-  const BodyParts& parts = modeller().parts(shape());
-  const int none = int(parts.edges.size() + parts.faces.size()) + 1;
-  section->drawCut(draw, shape(), [&](const BodyShape& part) { drawBody(draw, part, none); });
+  if (!section) return drawBody(draw, shape(), [](size_t part) { return int(part) + 1; }), true;
+  section->drawCut(draw, shape(), [&](const BodyShape& piece, const std::vector<int>& markers) {
+    drawBody(draw, piece, [&](size_t part) { return part < markers.size() ? markers[part] : 0; });
+  });
   return true;
 }
 

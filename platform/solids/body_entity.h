@@ -53,8 +53,9 @@ class BodyEntity : public OdDbEntity {
   std::vector<uint64_t> materials() const;  // of its faces
   OdResult writeMaterials(OdDbDxfFiler& filer) const;
   void readMaterials(OdDbDxfFiler& filer);
-  void drawBody(OdGiWorldDraw* draw, const BodyShape& body, int firstMarker) const;
-  void drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, int firstMarker) const;
+  using MarkerOf = std::function<int(size_t part)>;  // of the edges, then of the faces
+  void drawBody(OdGiWorldDraw* draw, const BodyShape& body, const MarkerOf& markerOf) const;
+  void drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const BodyShape& body, const MarkerOf& markerOf) const;
   void takeLook(OdGiSubEntityTraits& traits, const PartLook& look) const;
 
   mutable BodyShape shape_;

@@ -11,6 +11,8 @@
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
 #include "graphics/draw.h"
+#include "graphics/face_display.h"
+#include "solids/cut_parts.h"
 #include "solids/draw_edge.h"
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
@@ -462,24 +464,29 @@ std::vector<OdDbSection::Pieces> OdDbSection::generateSectionGeometry(const OdDb
 
 // ---- Pictures ----
 
-void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body,
-                          const std::function<void(const BodyShape&)>& drawPart) const {
+void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body, const DrawPart& drawPart) const {
   const OdGeMatrix3d toWorld = draw->geometry().getModelToWorldTransform();
   const bool isPlaced = !toWorld.isEqualTo(OdGeMatrix3d::kIdentity);
   if (cuts_.size() > 10000) cuts_.clear();
   const auto [place, isNew] = cuts_.try_emplace({body, numbersOf(toWorld)});
   Cut& cut = place->second;
+  const auto placed = [&] { return isPlaced ? modeller().transformed(body, toWorld) : body; };
   if (isNew) {
-    const BodyShape placed = isPlaced ? modeller().transformed(body, toWorld) : body;
-    if (placed) cut = this->cut(placed);
+    if (const BodyShape whole = placed()) cut = this->cut(whole);
   }
+  const auto* display = dynamic_cast<FaceDisplay*>(draw);
+  const bool isPicked = display && !display->isPicture();
+  const auto drawHalf = [&](const BodyShape& part, std::vector<int>& markers) {
+    if (isPicked && markers.empty()) markers = markersBefore(part, placed());
+    drawPart(part, markers);
+  };
   const auto settings = open<OdDbSectionSettings>(settings_);
   const Settings usual;
   const auto look = [&](int kind) -> const Settings::Look& {
     return (settings ? *settings : usual).look(Settings::kLiveSection, kind);
   };
   if (isPlaced) draw->geometry().pushModelTransform(toWorld.inverse());
-  if (cut.kept) drawPart(cut.kept);
+  if (cut.kept) drawHalf(cut.kept, cut.keptMarkers);
   OdGiSubEntityTraits& traits = draw->subEntityTraits();
   const auto wear = [&](const Settings::Look& shown) {
     if (!shown.color.isByLayer()) traits.setTrueColor(shown.color.entityColor());
@@ -489,7 +496,7 @@ void OdDbSection::drawCut(OdGiWorldDraw* draw, const BodyShape& body,
   if (cut.away && look(Settings::kForegroundGeometry).isVisible) {
     wear(look(Settings::kForegroundGeometry));
     traits.setTransparency(OdCmTransparency::fromPercent(look(Settings::kForegroundGeometry).faceTransparency));
-    drawPart(cut.away);
+    drawHalf(cut.away, cut.awayMarkers);
     traits = before;
   }
   const Settings::Look &fill = look(Settings::kIntersectionFill), &edge = look(Settings::kIntersectionBoundary);

@@ -69,9 +69,9 @@ class OdDbSection : public OdDbEntity {
   std::vector<Pieces> generateSectionGeometry(const OdDbEntityArray& sources) const;  // for each source
 
   // Draws a body as the live section leaves it: `drawPart` for what stays, then the cut. The body lies in the space
-  // that is being drawn.
-  void drawCut(OdGiWorldDraw* draw, const BodyShape& body,
-               const std::function<void(const BodyShape& part)>& drawPart) const;
+  // that is being drawn. While something is picked, the markers are those that the parts had before the cut.
+  using DrawPart = std::function<void(const BodyShape& part, const std::vector<int>& markers)>;
+  void drawCut(OdGiWorldDraw* draw, const BodyShape& body, const DrawPart& drawPart) const;
 
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
@@ -97,6 +97,7 @@ class OdDbSection : public OdDbEntity {
   // What a body becomes. The areas are those that the section lays open; the free ends of surfaces are curves.
   struct Cut {
     BodyShape kept, away;
+    std::vector<int> keptMarkers, awayMarkers;  // once they were wanted
     std::vector<std::shared_ptr<const OdDbRegion>> areas;
     std::vector<BodyCurve> ends;
   };

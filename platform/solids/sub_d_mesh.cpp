@@ -380,7 +380,7 @@ bool OdDbSubDMesh::subWorldDraw(OdGiWorldDraw* draw) const {
     cutBody_ = std::make_shared<CutBody>(CutBody{{vertices_, faces_, level_}, toBody(false)});
   const BodyShape& whole = cutBody_->body;
   if (!whole) return FacetedEntity::subWorldDraw(draw);
-  section->drawCut(draw, whole, [&](const BodyShape& part) {
+  section->drawCut(draw, whole, [&](const BodyShape& part, const std::vector<int>&) {
     if (part == whole) return void(FacetedEntity::subWorldDraw(draw));
     OdDbBody piece;
     piece.setPropertiesFrom(this);
