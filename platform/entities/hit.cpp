@@ -7,6 +7,7 @@
 #include "entities/light.h"
 #include "entities/spatial_index.h"
 #include "geometry/polygon.h"
+#include "graphics/depth_canvas.h"
 #include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 
@@ -51,6 +52,10 @@ class Cover {
     for (const OdGePoint3d& p : loops[0]) extents.addPoint(p.convert2d());
     if (!extents.isValid() || extents.minPoint.x > box_.maxPoint.x || extents.maxPoint.x < box_.minPoint.x ||
         extents.minPoint.y > box_.maxPoint.y || extents.maxPoint.y < box_.minPoint.y) {
+      return;
+    }
+    if (const auto halves = halvesOfTwisted(loops, pixel_ / 10)) {
+      for (const OdGePoint3dArray& half : *halves) add({&half, 1});
       return;
     }
     Face face{loops[0][0], {}, {}};
@@ -110,8 +115,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   std::vector<Offer> offers;
   void chooseFromOffers() {
     for (Offer& offer : offers) {
-      if (isBetter(offer.hit.distance, offer.hit.depth, best, tie()) &&
-          !cover->hides(region_.seen(offer.hit.point))) {
+      if (isBetter(offer.hit.distance, offer.hit.depth, best, tie()) && !cover->hides(region_.seen(offer.hit.point))) {
         best = std::move(offer.hit);
       }
     }

@@ -152,6 +152,17 @@ static bool planeOf(std::span<const OdGePoint3dArray> loops, OdGeVector3d& norma
   return false;
 }
 
+std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const OdGePoint3dArray> loops, double leeway) {
+  if (loops.size() != 1 || loops[0].size() != 4) return std::nullopt;
+  const OdGePoint3dArray& p = loops[0];
+  const OdGeVector3d normal = (p[2] - p[0]).crossProduct(p[3] - p[1]);
+  if (std::abs((p[1] - p[0]).dotProduct(normal)) <= leeway * std::abs(normal.z)) return std::nullopt;
+  const auto turn = [&](size_t a, size_t b, size_t c) { return (p[b] - p[a]).crossProduct(p[c] - p[a]).z; };
+  const size_t from = turn(0, 1, 2) * turn(0, 2, 3) >= 0 ? 0 : 1;
+  const OdGePoint3d &a = p[from], &b = p[from + 1], &c = p[from + 2], &d = p[(from + 3) % 4];
+  return std::array{OdGePoint3dArray{a, b, c}, OdGePoint3dArray{a, c, d}};
+}
+
 template <class Shade>
 void DepthCanvas::show(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque, Shade color) {
   if (isOpaque || isFinishing_) return fill(loops, isNonZero, kind, isOpaque, color);
@@ -204,7 +215,12 @@ template <class Shade>
 void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, Kind kind, bool isOpaque,
                        const Shade& color) {
   Plane plane{{}, {}, object};
-  if (!planeOf(loops, plane.normal, plane.origin)) return;
+  const bool isSeen = planeOf(loops, plane.normal, plane.origin);
+  if (const auto halves = halvesOfTwisted(loops, 0.1)) {
+    for (const OdGePoint3dArray& half : *halves) fill({&half, 1}, isNonZero, kind, isOpaque, color);
+    return;
+  }
+  if (!isSeen) return;
   if (!planeAt_.empty()) planes_.push_back(plane);
   double top = 1e300, bottom = -1e300;
   for (const OdGePoint3dArray& loop : loops)

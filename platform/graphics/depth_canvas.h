@@ -13,6 +13,10 @@
 
 uint32_t mixed(uint32_t rgb, uint32_t other, double partOfOther);
 
+// A face with four corners that lie in no plane, by more than the leeway in depth, stands for two triangles on either
+// side of the diagonal that is seen within it.
+std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const OdGePoint3dArray> loops, double leeway);
+
 class DepthCanvas {
  public:
   explicit DepthCanvas(Pixels& target);

@@ -257,6 +257,16 @@ TEST(Drawing, OutlinesOfFacesLeavePicturesOut) {
   EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFFFFFF), 0);
 }
 
+TEST(Drawing, TwistedFacesDoNotHideTheLinesBetweenThem) {
+  const Drawable strip([](OdGiWorldDraw& draw) {
+    const OdGePoint3d corners[] = {{10, 10, 0}, {10, 90, 0}, {50, 10, 0}, {50, 90, 40}, {90, 10, 0}, {90, 90, 0}};
+    const int faces[] = {4, 0, 2, 3, 1, 4, 4, 5, 3, 2};
+    draw.geometry().shell(corners, faces);
+  });
+  const Pixels seen = picture(strip, OdGsView::kHiddenLine);
+  for (int y = 15; y < 85; ++y) EXPECT_NE(seen.at(50, y) & 0xFFFFFF, 0u) << y;
+}
+
 TEST(Drawing, RecordingLooksTheSame) {
   const Drawable all([](OdGiWorldDraw& draw) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
