@@ -31,6 +31,8 @@ bool TypedInDrawing::leave() {
   return area->answer(), true;
 }
 
+bool TypedInDrawing::isBegun() { return clickedBeside || (textsTyped && !text().empty()); }
+
 CommandArea::CommandArea() {
   area = this;
   startWithText = [](const OdString& text) { area->suggest(text); };

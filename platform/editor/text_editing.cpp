@@ -32,6 +32,13 @@ class ShownText {
   }
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
+  // When nobody is there any more, what he has written stays.
+  bool ask(const OdString& prompt, OdString& line) {
+    if (kvedGetDrawingText(prompt, line) == RTNORM) return true;
+    if (!session().inputEnded) return false;
+    line = textTypedSoFar ? textTypedSoFar() : OdString();
+    return isLeft_ = true;
+  }
   OdString before, after;  // of what is being typed
 
  private:
@@ -69,7 +76,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     const OdString old = contents.mid(int(start), int(end - start));
     shown.before = joined(kept) + (kept.isEmpty() ? L"" : L"\\P"), shown.after = contents.mid(int(end));
     startWithText(old);
-    if (kvedGetDrawingText(L"\nText: ", line) != RTNORM) return startWithText({}), false;
+    if (!shown.ask(L"\nText: ", line)) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
@@ -80,7 +87,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
   }
   for (shown.after.clear(); !shown.isLeft();) {
     shown.before = joined(kept) + L"\\P";
-    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
+    if (!shown.ask(L"\nNext line: ", line)) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -96,13 +103,13 @@ static bool editLines(OdString& contents, const OdDbEntity* entity) {
   if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
-  if (kvedGetDrawingText(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line) != RTNORM) return false;
+  if (!shown.ask(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line)) return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
     shown.before = typed + L"\\P";
-    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
+    if (!shown.ask(L"\nNext line: ", line)) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
