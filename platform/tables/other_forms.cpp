@@ -28,9 +28,12 @@ const ProxyContent* contentOf(OdDbObjectId id) {
   return object ? &object->proxyContent() : nullptr;
 }
 
+// By handle: what is made for them gets its own in this order, whatever was undone before.
 template <class T>
 void forEach(OdDbDatabase& drawing, void (T::*what)()) {
-  for (OdDbObjectId id : objectsOfClass(drawing, T::desc())) {
+  OdDbObjectIdArray ids = objectsOfClass(drawing, T::desc());
+  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  for (OdDbObjectId id : ids) {
     if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)();
   }
 }
