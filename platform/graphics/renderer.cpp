@@ -74,6 +74,14 @@ uint32_t Renderer::argb(const Look& look) const {
   return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
+// White objects have light faces where these only go from warm to cool: their edges would vanish there.
+bool Renderer::isDarkOnFaces(const Look& edge) const {
+  const FaceStyle& style = *viewport().faces;
+  const auto isSeven = [](const OdCmEntityColor& color) { return color.isByACI() && color.colorIndex() == 7; };
+  return !isLight_ && style.lighting == FaceStyle::kWarmToCool && style.colors == FaceStyle::kOwn &&
+         isSeven(edge.color) && isSeven(look().color);
+}
+
 double Renderer::lineWidth(const Look& look) const {
   if (const PlotPen* pen = penOf(look); pen && pen->width > 0)
     return std::max(options_.thinnestLine, pen->width * options_.pixelsPerMillimetre);
@@ -447,6 +455,7 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
   if (!isAnyHere || !isAnyAway) return;
   const double width = lineWidth(look());
   setPen(argb(look()));
+  if (depths) depths->darkOnFaces = false;
   const auto corner = [&](int facet, int place, int next) {
     const int first = facet + 1, count = faces[size_t(facet)];
     return size_t(faces[size_t(first + (place - first + next) % count)]);
@@ -540,6 +549,7 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       const FaceStyle& style = *viewport().faces;
       how.color = style.edgeColor.value_or(how.color);
       setPen(readable(argb(how)));
+      depths->darkOnFaces = isDarkOnFaces(how);
       const int width = int(std::lround(lineWidth(how)));
       for (const auto& [from, to] : lines) {
         const OdGePoint3d ends[] = {places_.data()[from], places_.data()[to]};
@@ -602,6 +612,7 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   if (style) nameObject();
   const double width = lineWidth(how);
   setPen(readable(argb(how)));
+  if (depths) depths->darkOnFaces = isEdge && isDarkOnFaces(how);
   if (style && takesLineType && (style->overhang || style->jitter))
     return depths->sketch(solidPoints(points), pen_, style->overhang, style->jitter);
 
@@ -820,7 +831,7 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
       color = (color & 0xFF000000) | mixed(shades.front().second.rgb(), shades.back().second.rgb(), 0.5);
     }
     for (const OdGePoint3dArray& loop : seen)
-      if (isEdgeOn(loop)) depths->line(loop, color);
+      if (isEdgeOn(loop)) depths->darkOnFaces = false, depths->line(loop, color);
     return depths->area(seen, color, fill.isNonZero);
   }
   std::vector<OdGePoint2dArray> flat;

@@ -77,6 +77,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   uint32_t argb(const Look& look) const;
   uint32_t readable(uint32_t argb) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
+  bool isDarkOnFaces(const Look& edge) const;
   double lineWidth(const Look& look) const;
   void drawLine(Points points, bool takesLineType);
   void setPen(uint32_t argb);
