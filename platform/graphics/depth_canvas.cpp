@@ -576,6 +576,15 @@ double DepthCanvas::slantAt(int x, int y) const {
 }
 
 void DepthCanvas::draw(const Line& line) {
+  if (const OdGeVector3d d = line.to - line.from; !(std::max(std::abs(d.x), std::abs(d.y)) < farOff)) {
+    double from = 0, to = 1;
+    if (!partOver(line.from, d, from, to)) return;
+    Line near = line;
+    near.from = line.from + d * from, near.to = line.from + d * to;
+    near.start += from * std::max(std::abs(d.x), std::abs(d.y));
+    const bool isNear = std::max(std::abs(near.to.x - near.from.x), std::abs(near.to.y - near.from.y)) < farOff;
+    return isNear ? draw(near) : void();
+  }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
     return void(lines_.back().clip = clip);
