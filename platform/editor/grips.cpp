@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/jig.h"
+#include "editor/segment_grips.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/views.h"
@@ -15,7 +16,10 @@
 #include "entities/other_scales.h"
 #include "entities/point.h"
 #include "graphics/draw.h"
+#include "geometry/plane.h"
 #include "graphics/view.h"
+#include "windows/message_loop.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -34,8 +38,11 @@ std::vector<Grip> gripsOf(const EditorSession& session) {
     const auto entity = open<OdDbEntity>(object.id);
     if (!entity || entity->blockId() != space || lmutads::isObjLocked(object.id)) continue;
     OdGePoint3dArray points;
-    if (!ownRules || !ownRules->get(*entity, points)) entity->getGripPoints(points);
+    const bool hasOwn = ownRules && ownRules->get(*entity, points);
+    if (!hasOwn) entity->getGripPoints(points);
     for (int i = 0; i < points.length(); ++i) grips.push_back({object.id, i, points[i]});
+    const auto middles = hasOwn ? OdArray<OdGePoint3d>() : middlesOfSegments(*entity);
+    for (int i = 0; i < middles.length(); ++i) grips.push_back({object.id, gripOfSegment(i), middles[i]});
   }
   return grips;
 }
@@ -72,19 +79,27 @@ OdGePoint3d originOf(const std::vector<Grip>& hot, const OdGePoint3d& grip) {
   return isRound ? points.first() : grip;
 }
 
+// Enter goes on from one to the next. All but the first take the selected objects as a whole.
+enum GripMode { kStretch, kMove, kRotate, kScale, kMirror };
+constexpr Text prompts[] = {
+    {9720001, L"\nSpecify stretch point or [Base point/Copy/eXit] <move instead>: "},
+    {9720002, L"\nSpecify move point or [Base point/Copy/eXit] <rotate instead>: "},
+    {9720003, L"\nSpecify rotation angle or [Base point/Copy/eXit] <scale instead>: "},
+    {9720004, L"\nSpecify scale factor or [Base point/Copy/eXit] <mirror instead>: "},
+    {9720005, L"\nSpecify second point of mirror line or [Base point/Copy/eXit] <stretch instead>: "}};
+
 class GripJig final : public KvEdJig {
  public:
   GripJig(const std::vector<Grip>& hot, const OdGePoint3d& grip)
-      : origin_(originOf(hot, grip)), grip_(grip), to_(grip) {
-    for (const Grip& grip : hot) {
-      auto known = std::ranges::find(objects_, grip.entity, &Stretched::id);
-      if (known == objects_.end()) {
-        objects_.push_back({grip.entity, {}, cloneOf(*open<OdDbEntity>(grip.entity)), nullptr});
-        known = objects_.end() - 1;
-      }
-      known->grips.append(grip.index);
+      : origin_(originOf(hot, grip)), grip_(grip), base_(grip), to_(grip) {
+    for (const SelectedObject& object : session().pickfirst) {
+      const auto entity = open<OdDbEntity>(object.id);
+      if (!entity || entity->blockId() != lmutads::getCurrentSpaceId() || lmutads::isObjLocked(object.id)) continue;
+      Stretched known{object.id, {}, cloneOf(*entity), nullptr};
+      for (const Grip& one : hot)
+        if (one.entity == object.id) known.grips.append(one.index);
+      objects_.push_back(std::move(known));
     }
-    setDispPrompt(L"\nSpecify stretch point: ");
     setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
   }
@@ -106,36 +121,105 @@ class GripJig final : public KvEdJig {
   };
 
   int sampler() override {
+    if (mode_ == kRotate || mode_ == kScale) {
+      double value = 0;
+      const int status = mode_ == kRotate ? acquireAngle(value, base_) : acquireDist(value, base_);
+      if (status != kNormal) return status;
+      return value == std::exchange(value_, value) ? kNoChange : kNormal;
+    }
     OdGePoint3d point;
-    const int status = acquirePoint(point, origin_);
+    const int status = acquirePoint(point, mode_ == kStretch && !hasNewBase_ ? origin_ : base_);
     if (status != kNormal) return status;
     return point == std::exchange(to_, point) ? kNoChange : kNormal;
   }
   bool update() override {
-    const OdGeVector3d way = isHome(to_, grip_) ? OdGeVector3d() : to_ - grip_;
     for (Stretched& object : objects_) {
-      object.shown = cloneOf(*object.source);
-      if (object.shown) object.shown->moveGripPointsAt(object.grips, way);
+      object.shown = moves(object) ? cloneOf(*object.source) : nullptr;
+      if (object.shown) change(*object.shown, object);
     }
     return true;
   }
   OdDbEntity* entity() const override { return &preview_; }
 
+  bool moves(const Stretched& object) const { return mode_ != kStretch || !object.grips.isEmpty(); }
+  OdGeMatrix3d matrix() const;
+  OdResult change(OdDbEntity& entity, const Stretched& object) const {
+    const OdGeVector3d way = !hasNewBase_ && isHome(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
+    return mode_ == kStretch ? moveGrips(entity, object.grips, way) : entity.transformBy(matrix());
+  }
+  void apply(bool copies);
+  bool isAsItWas() const;
+
   std::vector<Stretched> objects_;
   mutable Preview preview_{objects_};
+  GripMode mode_ = kStretch;
   const OdGePoint3d origin_, grip_;
-  OdGePoint3d to_;  // WCS
+  OdGePoint3d base_, to_;  // WCS
+  double value_ = 0;       // an angle or a factor
+  bool hasNewBase_ = false;
 };
 
-void GripJig::run() {
-  if (drag() != kNormal) return;
+OdGeMatrix3d GripJig::matrix() const {
+  const OdGeVector3d normal = ucsNormalVector();
+  switch (mode_) {
+    case kRotate:
+      return OdGeMatrix3d::rotation(shortVariable(L"ANGDIR") ? -value_ : value_, normal, base_);
+    case kScale:
+      return value_ > 0 ? OdGeMatrix3d::scaling(value_, base_) : OdGeMatrix3d();
+    case kMirror: {
+      const OdGeVector3d across = normal.crossProduct(to_ - base_);
+      return across.isZeroLength() ? OdGeMatrix3d() : OdGeMatrix3d::mirroring(OdGePlane(base_, across.normal()));
+    }
+    default:
+      return OdGeMatrix3d::translation(to_ - base_);
+  }
+}
+
+// A second click on the grip leaves everything there.
+bool GripJig::isAsItWas() const {
+  if (mode_ == kRotate) return value_ == 0;
+  if (mode_ == kScale) return value_ == 1 || value_ <= 0;
   const bool wasClicked = session().typed.empty();
-  if (to_ == grip_ || (wasClicked && isHome(to_, grip_))) return;
+  return to_ == base_ || (wasClicked && !hasNewBase_ && isHome(to_, grip_));
+}
+
+void GripJig::apply(bool copies) {
   UnchangedObjects unchanged;
   for (const Stretched& object : objects_) {
-    const auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);
+    if (!moves(object)) continue;
+    OdDbObjectId id = object.id;
+    OdDbObjectIdArray made;
+    if (copies) {
+      RxSelectSet(SelectionSet(OdDbObjectIdArray{id})).deepClone(lmutads::getCurrentSpaceId(), made);
+      id = made.isEmpty() ? OdDbObjectId() : made[0];
+    }
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     const OnlyThisScale alone;  // a text may stand elsewhere at each
-    unchanged.note(entity && entity->moveGripPointsAt(object.grips, to_ - grip_) == eOk);
+    unchanged.note(entity && change(*entity, object) == eOk);
+  }
+}
+
+void GripJig::run() {
+  for (bool copies = false;;) {
+    setDispPrompt(prompts[mode_]);
+    setKeywordList(L"Base Copy eXit _Base Copy eXit");
+    const int status = drag();
+    enum { kBase = 1, kCopy, kExit };
+    if (status == kNull && !copies) {
+      mode_ = GripMode((mode_ + 1) % std::size(prompts));
+    } else if (status == kBase) {
+      setDispPrompt(L"\nSpecify base point: ");
+      setKeywordList({});
+      if (acquirePoint(base_) == kNormal) hasNewBase_ = true;
+    } else if (status == kCopy) {
+      copies = true;
+    } else if (status != kNormal) {
+      return;
+    } else {
+      copies |= GetKeyState(VK_CONTROL) < 0;
+      if (!isAsItWas()) apply(copies);
+      if (!copies) return;
+    }
   }
 }
 
