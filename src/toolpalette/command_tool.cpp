@@ -20,6 +20,7 @@
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
 #include "windows/device_context.h"
+#include "windows/pictures.h"
 
 namespace {
 
@@ -152,6 +153,19 @@ void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, con
   setName(name);
   setDescription(text);
   for (int size : {32, 64}) addImage(pictureOfName(name, size));
+}
+
+// One that comes with the program, by its number: it follows the size and the colours of the window.
+void YbTcCommandTool::setCommand(const OdString& name, const OdString& text, const OdString& macro, int picture) {
+  commandName_ = name, commandDescription_ = text, macro_ = macro;
+  smallImage_ = largeImage_ = formatText(L"%d", picture);
+  setName(name);
+  setDescription(text);
+}
+HBITMAP YbTcCommandTool::picture(int width, int height) const {
+  const HBITMAP own = YbTcTool::picture(width, height);
+  const int number = own ? 0 : int(std::wcstol(smallImage_.c_str(), nullptr, 10));
+  return number > 0 ? LoadPicture(number, width, height) : own;
 }
 
 // ---- Made from an object of the drawing ----

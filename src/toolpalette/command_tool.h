@@ -21,6 +21,8 @@ class YbTcCommandTool final : public YbTcTool {
   std::unique_ptr<YbTcObject> createNew(YbTcScheme& s) const override { return std::make_unique<YbTcCommandTool>(s); }
 
   void setCommand(const OdString& name, const OdString& description, const OdString& macro);
+  void setCommand(const OdString& name, const OdString& description, const OdString& macro, int picture);
+  HBITMAP picture(int width, int height) const override;
   // Draws another object like this one. False for a class without a command of its own.
   bool initFromObject(const class OdDbEntity& object);
   void execute() override;

@@ -13,7 +13,9 @@
 #include "services/folders.h"
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"
+#include "toolpalette/everyday_tools.h"
 #include "windows/resources.h"
+#include "windows/screen.h"
 
 namespace {
 
@@ -242,6 +244,7 @@ void YbTcScheme::keepOnePalette() {
 
 void YbTcScheme::loadCatalogFile() {
   const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
+  const bool isFirstTime = screen() && !fileExists(file) && !fileExists(backup);  // others type commands
   bool isRead = false;
   readOnly_ = false;
   if (fileExists(file) || fileExists(backup)) {
@@ -266,7 +269,7 @@ void YbTcScheme::loadCatalogFile() {
     palettes_.clear();
   }
   noteSaved(file);
-  keepOnePalette();
+  isFirstTime ? addEverydayPalettes(*this) : keepOnePalette();
 }
 
 bool YbTcScheme::saveCatalogFile() {

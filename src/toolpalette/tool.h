@@ -18,7 +18,7 @@ class YbTcTool : public YbTcObject {
   bool setCustomImage(const HBITMAP& picture);  // false when it can't be kept
   void removeCustomImage();
   bool hasCustomImage() const { return images_.size() > kGenerated; }
-  HBITMAP picture(int width, int height) const;  // null when there is none
+  virtual HBITMAP picture(int width, int height) const;  // null when there is none
 
   bool copyFrom(const YbTcObject& other) override;
   void writeXml(XmlElement& element) const override;

@@ -1,0 +1,115 @@
+#include "toolpalette/everyday_tools.h"
+
+#include "toolpalette/command_tool.h"
+#include "toolpalette/scheme.h"
+#include "windows/resources.h"
+
+namespace {
+
+constexpr Text palettes[] = {{9720010, L"Draw"},   {9720011, L"Change"}, {9720012, L"Dimension"},
+                             {9720013, L"Layers"}, {9720014, L"Sheets"}, {9720015, L"Solids"}};
+
+struct Tool {
+  size_t palette;
+  const wchar_t* command;
+  Text name, tip;  // resources/pictures.txt has a picture with the number of the name
+};
+constexpr Tool tools[] = {
+    {0, L"LINE", {9720101, L"Line"}, {9720301, L"Straight lines from point to point"}},
+    {0, L"PLINE", {9720102, L"Polyline"}, {9720302, L"Lines and arcs that stay one object"}},
+    {0, L"RECTANG", {9720103, L"Rectangle"}, {9720303, L"From corner to corner"}},
+    {0, L"CIRCLE", {9720104, L"Circle"}, {9720304, L"By its center and radius"}},
+    {0, L"ARC", {9720105, L"Arc"}, {9720305, L"Through three points"}},
+    {0, L"ELLIPSE", {9720106, L"Ellipse"}, {9720306, L"By its center or its axes"}},
+    {0, L"POLYGON", {9720107, L"Polygon"}, {9720307, L"With equal sides"}},
+    {0, L"SPLINE", {9720108, L"Spline"}, {9720308, L"A smooth curve through points"}},
+    {0, L"HATCH", {9720109, L"Hatch"}, {9720309, L"Fills an area with a pattern or a color"}},
+    {0, L"TEXT", {9720110, L"Text"}, {9720310, L"Single lines"}},
+    {0, L"MTEXT", {9720111, L"Paragraph"}, {9720311, L"A text that wraps at a width"}},
+    {0, L"TABLE", {9720112, L"Table"}, {9720312, L"Rows and columns for texts and numbers"}},
+    {0, L"INSERT", {9720113, L"Block"}, {9720313, L"Places a block or another drawing"}},
+    {0, L"POINT", {9720114, L"Point"}, {9720314, L"A single point"}},
+    {1, L"MOVE", {9720115, L"Move"}, {9720315, L"To another place"}},
+    {1, L"COPY", {9720116, L"Copy"}, {9720316, L"Once or many times"}},
+    {1, L"ROTATE", {9720117, L"Rotate"}, {9720317, L"About a point"}},
+    {1, L"SCALE", {9720118, L"Scale"}, {9720318, L"Larger or smaller"}},
+    {1, L"MIRROR", {9720119, L"Mirror"}, {9720319, L"To the other side of a line"}},
+    {1, L"OFFSET", {9720120, L"Offset"}, {9720320, L"A parallel copy at a distance"}},
+    {1, L"TRIM", {9720121, L"Trim"}, {9720321, L"Cuts objects off at others"}},
+    {1, L"EXTEND", {9720122, L"Extend"}, {9720322, L"Leads objects on to others"}},
+    {1, L"FILLET", {9720123, L"Fillet"}, {9720323, L"Rounds a corner"}},
+    {1, L"CHAMFER", {9720124, L"Chamfer"}, {9720324, L"Cuts a corner off"}},
+    {1, L"ARRAY", {9720125, L"Array"}, {9720325, L"Copies in rows, around a center or along a path"}},
+    {1, L"STRETCH", {9720126, L"Stretch"}, {9720326, L"Moves what a window crosses, the rest follows"}},
+    {1, L"BREAK", {9720127, L"Break"}, {9720327, L"Takes a piece out"}},
+    {1, L"JOIN", {9720128, L"Join"}, {9720328, L"Makes one object of several"}},
+    {1, L"EXPLODE", {9720129, L"Explode"}, {9720329, L"Takes blocks, polylines and others apart"}},
+    {1, L"MATCHPROP", {9720130, L"Match"}, {9720330, L"Gives objects the look of another one"}},
+    {1, L"ERASE", {9720131, L"Erase"}, {9720331, L"Removes objects"}},
+    {2, L"DIMLINEAR", {9720132, L"Linear"}, {9720332, L"Horizontal and vertical distances"}},
+    {2, L"DIMALIGNED", {9720133, L"Aligned"}, {9720333, L"Distances along a slope"}},
+    {2, L"DIMANGULAR", {9720134, L"Angular"}, {9720334, L"Angles between lines"}},
+    {2, L"DIMRADIUS", {9720135, L"Radius"}, {9720335, L"Of arcs and circles"}},
+    {2, L"DIMDIAMETER", {9720136, L"Diameter"}, {9720336, L"Of circles"}},
+    {2, L"DIMCONTINUE", {9720137, L"Continue"}, {9720337, L"The next one behind the last"}},
+    {2, L"DIMBASELINE", {9720138, L"Baseline"}, {9720338, L"All from the same line"}},
+    {2, L"QDIM", {9720139, L"Quick"}, {9720339, L"Many objects at once"}},
+    {2, L"MLEADER", {9720140, L"Leader"}, {9720340, L"An arrow with a note"}},
+    {2, L"DIMCENTER", {9720141, L"Center mark"}, {9720341, L"Marks the center of circles"}},
+    {2, L"DIMSTYLE", {9720142, L"Styles"}, {9720342, L"How dimensions look"}},
+    {3, L"LAYER", {9720143, L"Layers"}, {9720343, L"All layers: colors, on and off, frozen, locked"}},
+    {3, L"LAYMCUR", {9720144, L"Make current"}, {9720344, L"Draws on from now on the layer of an object"}},
+    {3, L"LAYCUR", {9720145, L"To current"}, {9720345, L"Moves objects to the current layer"}},
+    {3, L"LAYMCH", {9720146, L"Like another"}, {9720346, L"Moves objects to the layer of another one"}},
+    {3, L"LAYISO", {9720147, L"Isolate"}, {9720347, L"Shows only the layers of picked objects"}},
+    {3, L"LAYUNISO", {9720148, L"All again"}, {9720348, L"Shows the other layers again"}},
+    {3, L"LAYOFF", {9720149, L"Hide"}, {9720349, L"Hides the layer of an object"}},
+    {3, L"LAYON", {9720150, L"Show all"}, {9720350, L"Shows all layers"}},
+    {3, L"LAYFRZ", {9720151, L"Freeze"}, {9720351, L"Freezes the layer of an object"}},
+    {3, L"LAYTHW", {9720152, L"Thaw all"}, {9720352, L"Thaws all layers"}},
+    {3, L"LAYLCK", {9720153, L"Lock"}, {9720353, L"Locks the layer of an object"}},
+    {3, L"LAYULK", {9720154, L"Unlock"}, {9720354, L"Unlocks the layer of an object"}},
+    {3, L"LAYERP", {9720155, L"Undo"}, {9720355, L"Takes back what was done to layers"}},
+    {4, L"LAYOUTWIZARD", {9720156, L"New sheet"}, {9720356, L"A sheet for printing, step by step"}},
+    {4, L"LAYOUT", {9720157, L"Sheets"}, {9720357, L"Makes, copies, renames and deletes sheets"}},
+    {4, L"MVIEW", {9720158, L"Viewport"}, {9720358, L"A window on a sheet that shows the model"}},
+    {4, L"VPCLIP", {9720159, L"Outline"}, {9720359, L"Gives a viewport any outline"}},
+    {4, L"VPSCALE", {9720160, L"Scale"}, {9720360, L"Tells how large a viewport shows the model"}},
+    {4, L"MSPACE", {9720161, L"Into the model"}, {9720361, L"Works in the model, through a viewport"}},
+    {4, L"PSPACE", {9720162, L"Onto the sheet"}, {9720362, L"Works on the sheet again"}},
+    {4, L"M2LVPORT", {9720163, L"Part of the model"}, {9720363, L"A part of the model at a scale, on a sheet"}},
+    {4, L"EXPORTPDF", {9720164, L"Print"}, {9720364, L"Prints to a PDF"}},
+    {5, L"BOX", {9720165, L"Box"}, {9720365, L"With right angles"}},
+    {5, L"CYLINDER", {9720166, L"Cylinder"}, {9720366, L"Round or elliptical"}},
+    {5, L"CONE", {9720167, L"Cone"}, {9720367, L"With a point, or cut off"}},
+    {5, L"SPHERE", {9720168, L"Sphere"}, {9720368, L"By its center and radius"}},
+    {5, L"TORUS", {9720169, L"Torus"}, {9720369, L"A ring"}},
+    {5, L"WEDGE", {9720170, L"Wedge"}, {9720370, L"A box cut in half"}},
+    {5, L"PYRAMID", {9720171, L"Pyramid"}, {9720371, L"With any number of sides"}},
+    {5, L"EXTRUDE", {9720172, L"Extrude"}, {9720372, L"Lifts an outline into space"}},
+    {5, L"REVOLVE", {9720173, L"Revolve"}, {9720373, L"Turns an outline about an axis"}},
+    {5, L"SWEEP", {9720174, L"Sweep"}, {9720374, L"Leads an outline along a path"}},
+    {5, L"LOFT", {9720175, L"Loft"}, {9720375, L"Leads from one outline to the next"}},
+    {5, L"UNION", {9720176, L"Union"}, {9720376, L"Puts solids together"}},
+    {5, L"SUBTRACT", {9720177, L"Subtract"}, {9720377, L"Takes solids out of others"}},
+    {5, L"INTERSECT", {9720178, L"Intersect"}, {9720378, L"Keeps what solids have in common"}},
+    {5, L"SLICE", {9720179, L"Slice"}, {9720379, L"Cuts solids in two"}},
+    {5, L"FILLETEDGE", {9720180, L"Round edge"}, {9720380, L"Rounds edges"}},
+    {5, L"DDVPOINT", {9720181, L"View from"}, {9720381, L"Looks from another side"}},
+    {5, L"VSCURRENT", {9720182, L"Look"}, {9720382, L"Lines only, shaded and others"}}};
+
+}  // namespace
+
+void addEverydayPalettes(YbTcScheme& scheme) {
+  std::vector<YbTcPalette*> made;
+  for (const Text& name : palettes) {
+    made.push_back(scheme.insertPalette(int(made.size()), name));
+    made.back()->setImageSize(24, 24);
+  }
+  for (const Tool& tool : tools) {
+    auto added = std::make_unique<YbTcCommandTool>(scheme);
+    added->setCommand(tool.name, tool.tip, OdString(L"^C^C_") + tool.command, tool.name.number);
+    made[tool.palette]->insertItem(-1, std::move(added));
+  }
+  scheme.paletteTab().setActiveChild(made[0]);
+}
