@@ -1,8 +1,13 @@
 // COPYCLIP and CUTCLIP take objects along; PASTECLIP puts them into this drawing or another one.
+#include <sstream>
+
 #include "blocks/block_reference.h"
 #include "blocks/known_definitions.h"
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
+#include "database/filer.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
 #include "editor/command_stack.h"
@@ -18,6 +23,7 @@
 #include "entities/spatial_index.h"
 #include "host_commands.h"
 #include "windows/clipboard.h"
+#include "windows/screen.h"
 
 namespace {
 
@@ -29,6 +35,31 @@ struct Copied {
 Copied& copied() {
   static Copied& all = *new Copied;
   return all;
+}
+
+// For another window of the program: the base, then a file.
+std::string toldToOthers() {
+  const Copied& from = copied();
+  if (!from.drawing) return {};
+  const OdString path = makeTemporaryFile(L"copied");
+  std::string all;
+  if (from.drawing->saveAs(path, false, OdDb::k2018) == eOk && readFile(path, all))
+    all = utf8(formatText(L"%.17g %.17g %.17g\n", from.base.x, from.base.y, from.base.z)) + all;
+  removeFile(path);
+  return all;
+}
+
+void takeFromOthers() {
+  if (!screen() || screen()->holdsObjects()) return;
+  const std::string all = screen()->copiedObjects();
+  std::istringstream head(all.substr(0, all.find('\n')));
+  OdGePoint3d base;
+  if (!(head >> base.x >> base.y >> base.z)) return;
+  const OdString path = makeTemporaryFile(L"pasted");
+  auto drawing = std::make_unique<OdDbDatabase>(false);
+  const bool isWritten = writeFile(path, std::string_view(all).substr(all.find('\n') + 1));
+  if (isWritten && readDrawingFile(*drawing, path) == eOk) copied().drawing = std::move(drawing), copied().base = base;
+  removeFile(path);
 }
 
 OdGePoint3d lowerLeftOf(const SelectionSet& objects) {
@@ -48,6 +79,7 @@ void copy(bool isMoved) {
   if (!drawing) return kvedRefuse(L"\nThe objects cannot be copied.");
   copied().drawing = std::move(drawing), copied().base = base;
   setClipboardText(L"");  // from now on it holds the objects
+  if (screen()) screen()->copyObjects(toldToOthers);
   if (!isMoved) return;
   for (OdDbObjectId id : ids)
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->erase();
@@ -73,6 +105,7 @@ class CopiedAtCursor final : public KvEdJig {
 };
 
 void paste() {
+  takeFromOthers();
   const Copied& from = copied();
   if (!from.drawing) return kvedRefuse(L"\nNo objects have been copied.");
   // With snap on, what lay on the grid comes to lie on it again.
