@@ -11,8 +11,6 @@
 #include <optional>
 
 #include "editor/current_space.h"
-#include "editor/session.h"
-#include "editor/text_editing.h"
 #include "entities/spatial_index.h"
 #include "signals.h"
 #include "windows/message_loop.h"
@@ -110,8 +108,7 @@ bool Console::readLine(std::string& line) {
   prompt_.clear();
   if (ended) {
     fputs("\n", stdout);
-    if (clickedBeside) session().input.enter();  // the text that is being written ends here
-    line = "^C^CQUIT";                           // asks about unsaved changes; at the next end nobody is there any more
+    line = "^C^CQUIT";  // asks about unsaved changes; at the next end nobody is there any more
     return !wasEnded;
   }
   line = *typed;

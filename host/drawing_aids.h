@@ -10,6 +10,7 @@ struct DrawingAid {
   const wchar_t* variable;
   int bit;  // of the variable
   bool isOnWithoutIt = false;
+  int settingsPage = 0;  // of DSETTINGS
 
   bool isOn() const;
   void turn() const;

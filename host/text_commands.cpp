@@ -343,6 +343,8 @@ void editText(OdDbObjectId id) {
     kvutPrintf(L"\nThis object has no text.");
   } else {
     editTextInPlace(*entity);
+    const auto* lines = castTo<OdDbMText>(entity.get());
+    if (lines && lines->contents().empty()) entity->erase();  // nobody would find it again
   }
 }
 

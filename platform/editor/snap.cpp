@@ -25,7 +25,8 @@ bool isDeferred(Deferred kind, Snap snap) {
   return snap == Snap::kPerpendicular && kind != Deferred::kNone && kind != Deferred::kTangentOnly;
 }
 
-std::unique_ptr<OdDbEntity> entityOf(const OsnapPointRef& snap) {
+// A copy of the curve there; one in a block lies where the drawing shows it.
+static std::unique_ptr<OdDbEntity> curveOf(const OsnapPointRef& snap) {
   auto curve = open<OdDbEntity>(snap.paths[0].last());
   auto copy = curve ? cloneOf(*curve) : nullptr;
   const bool nested = snap.paths[0].length() > 1;
@@ -38,7 +39,7 @@ static DeferredSnap deferredSnap(Deferred kind) {
   if (!isDeferred(kind, last.snap) || last.paths.isEmpty()) return deferred;
   deferred.snap = last.snap;
   deferred.id = last.paths[0][0];
-  deferred.entity = entityOf(last);
+  deferred.entity = curveOf(last);
   return deferred;
 }
 

@@ -11,6 +11,7 @@
 #include "entities/text.h"
 #include "tables/text_fields.h"
 
+bool (*writeInPlace)(OdDbMText& text) = nullptr;
 void (*startWithText)(const OdString& text) = nullptr;
 OdString (*textTypedSoFar)() = nullptr;
 int* tabbed = nullptr;
@@ -18,10 +19,10 @@ bool* clickedBeside = nullptr;
 
 namespace {
 
-// In a window the text shows in the drawing as it is typed, instead of the old one.
+// In a window a single line shows in the drawing as it is typed, instead of the old one.
 class ShownText {
  public:
-  explicit ShownText(const OdDbEntity* entity)
+  explicit ShownText(const OdDbText* entity = nullptr)
       : id_(isPossible(entity) ? entity->objectId() : OdDbObjectId()),
         shown_(isPossible(entity) ? cloneOf(*entity) : nullptr),
         preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {
@@ -32,28 +33,18 @@ class ShownText {
   }
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
-  // When nobody is there any more, what he has written stays.
-  bool ask(const OdString& prompt, OdString& line) {
-    if (kvedGetDrawingText(prompt, line) == RTNORM) return true;
-    if (!session().inputEnded) return false;
-    line = textTypedSoFar ? textTypedSoFar() : OdString();
-    return isLeft_ = true;
-  }
-  OdString before, after;  // of what is being typed
 
  private:
-  static bool isPossible(const OdDbEntity* entity) {  // an attribute is drawn with its block
+  static bool isPossible(const OdDbText* entity) {  // an attribute is drawn with its block
     return entity && textTypedSoFar && !castTo<OdDbAttribute>(entity);
   }
   const OdDbEntity* show() const {
-    const OdString all = before + textTypedSoFar() + after;
-    if (auto* lines = castTo<OdDbMText>(shown_.get())) lines->setContents(all);
-    if (auto* line = castTo<OdDbText>(shown_.get())) line->setTextString(all);
+    shown_->setTextString(textTypedSoFar());
     return shown_.get();
   }
 
   const OdDbObjectId id_;
-  const std::unique_ptr<OdDbEntity> shown_;
+  const std::unique_ptr<OdDbText> shown_;
   const Held<std::function<const OdDbEntity*()>> preview_;
   bool isLeft_ = false;
   const Held<bool*> beside_{clickedBeside, &isLeft_};
@@ -68,15 +59,14 @@ OdString joined(const OdArray<OdString>& paragraphs) {
 }  // namespace
 
 // Paragraph by paragraph: what is emptied goes.
-static bool editParagraphs(OdString& contents, ShownText& shown) {
+static bool editParagraphs(OdString& contents, const ShownText& shown) {
   OdArray<OdString> kept;
   OdString line;
   for (size_t start = 0; start <= contents.size();) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
-    shown.before = joined(kept) + (kept.isEmpty() ? L"" : L"\\P"), shown.after = contents.mid(int(end));
     startWithText(old);
-    if (!shown.ask(L"\nText: ", line)) return startWithText({}), false;
+    if (kvedGetDrawingText(L"\nText: ", line) != RTNORM) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
@@ -85,9 +75,8 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
       break;
     }
   }
-  for (shown.after.clear(); !shown.isLeft();) {
-    shown.before = joined(kept) + L"\\P";
-    if (!shown.ask(L"\nNext line: ", line)) return false;
+  while (!shown.isLeft()) {
+    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -96,26 +85,23 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
   return true;
 }
 
-static bool editLines(OdString& contents, const OdDbEntity* entity) {
-  ShownText shown(entity);
+bool editTextLines(OdString& contents) {
+  const ShownText shown;
   if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
   if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
-  if (!shown.ask(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line)) return false;
+  if (kvedGetDrawingText(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line) != RTNORM) return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
-    shown.before = typed + L"\\P";
-    if (!shown.ask(L"\nNext line: ", line)) return false;
+    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
 }
-
-bool editTextLines(OdString& contents) { return editLines(contents, nullptr); }
 
 static bool editOneLine(OdString& text, const OdDbText& entity) {
   const ShownText shown(&entity);
@@ -129,8 +115,9 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
 }
 
 bool kvedEditMTextInteractive(OdDbMText& text) {
+  if (writeInPlace) return writeInPlace(text);
   OdString contents = text.contents();
-  return editLines(contents, &text) && (contents == text.contents() || text.setContents(contents) == eOk);
+  return editTextLines(contents) && (contents == text.contents() || text.setContents(contents) == eOk);
 }
 
 static bool editLinesOf(OdDbAttribute& attribute) {
@@ -146,15 +133,31 @@ static bool editLinesOf(OdDbAttributeDefinition& definition) {
          definition.updateMTextAttributeDefinition() == eOk;
 }
 
+// The text of dimensions and leaders, as they draw it.
+static bool editLinesDrawnBy(const OdDbEntity& entity, OdString& contents) {
+  OdDbEntityArray pieces;
+  if (writeInPlace && entity.explode(pieces) == eOk) {
+    for (const auto& piece : pieces) {
+      auto* text = castTo<OdDbMText>(piece.get());
+      if (!text || text->setContents(contents) != eOk) continue;
+      text->setBackgroundFill(true), text->setUseBackgroundColor(true);  // the old one lies below
+      if (!writeInPlace(*text)) return false;
+      contents = text->contents();
+      return true;
+    }
+  }
+  return editTextLines(contents);
+}
+
 static bool editTextOf(OdDbEntity& entity) {
   if (auto mtext = castTo<OdDbMText>(&entity)) return kvedEditMTextInteractive(*mtext);
   if (auto dimension = castTo<OdDbDimension>(&entity)) {
     OdString text = dimension->dimensionText().empty() ? OdString(L"<>") : dimension->dimensionText();
-    return editTextLines(text) && dimension->setDimensionText(text == L"<>" ? OdString() : text) == eOk;
+    return editLinesDrawnBy(entity, text) && dimension->setDimensionText(text == L"<>" ? OdString() : text) == eOk;
   }
   if (auto multileader = castTo<OdDbMLeader>(&entity)) {
     OdString text = multileader->contents();
-    return hasEditableText(entity) && editTextLines(text) && multileader->setContents(text) == eOk;
+    return hasEditableText(entity) && editLinesDrawnBy(entity, text) && multileader->setContents(text) == eOk;
   }
   auto attribute = castTo<OdDbAttribute>(&entity);
   if (attribute && attribute->isMTextAttribute()) return editLinesOf(*attribute);

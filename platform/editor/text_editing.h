@@ -5,7 +5,8 @@
 //   if (!kvedEditMTextInteractive(*mtext)) return RTCAN;     // mtext, a table cell, a leader's annotation …
 //   if (editTextInPlace(*dimension)) …                       // whatever has a text of its own
 //
-// In a window the field for the answer holds the old text instead, one paragraph after the other.
+// In a window texts of several lines are written where they stand (writeInPlace). Those without a place are typed into
+// the field for the answer, which holds the old text, one paragraph after the other.
 //
 // A dialog steps aside meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
 #pragma once
@@ -19,6 +20,8 @@ bool editTextLines(OdString& contents);  // paragraphs are joined by \P
 bool kvedEditMTextInteractive(OdDbMText& text);
 // A text, a text of several lines, an attribute or its definition, a dimension, open for write; nothing else.
 bool editTextInPlace(OdDbEntity& entity);
+// A window where texts of several lines are written in their place; null where there is none. False: given up.
+extern bool (*writeInPlace)(OdDbMText& text);
 // Puts a text into the field of the next answer; null where there is none.
 extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field

@@ -103,19 +103,23 @@ OdResult OdDbMText::getBackgroundScaleFactor(double& factor) const { return fact
 
 OdString OdDbMText::text() const { return plainText(contents_); }
 
+TextFormat OdDbMText::format() const {
+  TextFormat format{textStyleOf(style_), width_, (attachment_ - 1) % 3, spacingFactor_, spacingStyle_ == kExactly};
+  format.style.textSize = textHeight_;
+  format.style.isBackward = format.style.isUpsideDown = false;
+  if (flow_ != kByStyle) format.style.isVertical = flow_ == kTtoB;
+  if (columnType_ != kNoColumns && columns_.width > 0 && columns_.count != 1) {
+    format.width = columns_.width;
+    format.columns = {columns_.width,   columns_.gutter, definedHeight_,
+                      columns_.heights, columns_.count,  columns_.reversed};
+  }
+  return format;
+}
+
 const TextLayout& OdDbMText::layout() const {
   const int styles = OdDbTextStyleTableRecord::revision();
   if (std::exchange(layoutStyles_, styles) != styles || !layout_) {
-    TextFormat format{textStyleOf(style_), width_, (attachment_ - 1) % 3, spacingFactor_, spacingStyle_ == kExactly};
-    format.style.textSize = textHeight_;
-    format.style.isBackward = format.style.isUpsideDown = false;
-    if (flow_ != kByStyle) format.style.isVertical = flow_ == kTtoB;
-    if (columnType_ != kNoColumns && columns_.width > 0 && columns_.count != 1) {
-      format.width = columns_.width;
-      format.columns = {columns_.width,   columns_.gutter, definedHeight_,
-                        columns_.heights, columns_.count,  columns_.reversed};
-    }
-    layout_ = std::make_shared<TextLayout>(layOutText(format, contents_));
+    layout_ = std::make_shared<TextLayout>(layOutText(format(), contents_));
   }
   return *layout_;
 }
@@ -137,11 +141,20 @@ void OdDbMText::resizeAnnotation(double factor) {
 double OdDbMText::actualWidth() const { return layout().width; }
 double OdDbMText::actualHeight() const { return layout().height; }
 
-OdGeMatrix3d OdDbMText::placement() const {
+OdGeMatrix3d OdDbMText::placementOf(const TextLayout& layout) const {
   OdGeVector3d y = normal_.crossProduct(direction_);
   double column = (attachment_ - 1) % 3 / 2.0, row = (attachment_ - 1) / 3 / 2.0;
-  OdGePoint3d corner = location_ - direction_ * (layout().width * column) + y * (layout().height * row);
+  OdGePoint3d corner = location_ - direction_ * (layout.width * column) + y * (layout.height * row);
   return OdGeMatrix3d::coordSystem(corner, direction_, y, normal_);
+}
+OdGeMatrix3d OdDbMText::placement() const { return placementOf(layout()); }
+
+TextLayout OdDbMText::layoutWhileEdited(const OdString& contents, OdGeMatrix3d& toWorld) const {
+  TextFormat edited = format();
+  edited.tellsPlaces = true;
+  TextLayout layout = layOutText(edited, contents);
+  toWorld = placementOf(layout);
+  return layout;
 }
 
 void OdDbMText::getBoundingPoints(OdGePoint3dArray& corners) const {

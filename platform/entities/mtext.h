@@ -3,6 +3,7 @@
 #include "entities/entity.h"
 
 class OdGiTextStyle;
+struct TextFormat;
 struct TextLayout;
 
 // One run of equal format within a line.
@@ -96,6 +97,10 @@ class OdDbMText : public OdDbEntity {
 
   OdResult setShowBorders(bool on);
 
+  // As if these were its contents, with the places of lines and letters, for whoever edits the text. The matrix leads
+  // from there to the WCS.
+  TextLayout layoutWhileEdited(const OdString& contents, OdGeMatrix3d& toWorld) const;
+
   // In reading order; the callback answers false to stop.
   void explodeFragments(const std::function<bool(const OdDbMTextFragment&)>& callback) const;
 
@@ -125,9 +130,11 @@ class OdDbMText : public OdDbEntity {
  private:
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
+  TextFormat format() const;
   const TextLayout& layout() const;
   void writeColumns(OdDbDxfFiler& filer) const;
   void readColumns(OdDbDxfFiler& filer);
+  OdGeMatrix3d placementOf(const TextLayout& layout) const;
   OdGeMatrix3d placement() const;                   // from the layout, whose origin is the top left corner
   std::vector<OdGePoint3dArray> surrounds() const;  // corners of the background and the frame, of each column
 

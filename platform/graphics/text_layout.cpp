@@ -53,9 +53,10 @@ bool mayBreakBetween(const Piece& before, const Piece& behind) {
 
 class Reader {
  public:
-  // `letters` gets every letter with its place, for those who search.
-  Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr)
-      : whole_(contents), size_(contents.size()), rest_(contents), letters_(letters) {
+  // `letters` gets every letter with its place, for those who search, `edited` with its codes.
+  Reader(const OdGiTextStyle& style, std::wstring_view contents, std::vector<VisibleLetter>* letters = nullptr,
+         std::vector<EditedLetter>* edited = nullptr)
+      : whole_(contents), size_(contents.size()), rest_(contents), letters_(letters), edited_(edited) {
     now_.style = style;
   }
 
@@ -138,6 +139,17 @@ class Reader {
   }
   void note(wchar_t c) {
     if (letters_) letters_->push_back({c, start_, size_ - rest_.size()});
+    if (edited_ && !isInStack_) noteEdited(c, start_);
+  }
+  void noteEdited(wchar_t c, size_t begin) {
+    EditedLetter::Codes codes;
+    for (const auto& group : codes_) {
+      for (const auto& code : group) {
+        std::erase_if(codes, [&](const auto& outer) { return outer.first == code.first && code.first != 'p'; });
+        codes.push_back(code);
+      }
+    }
+    edited_->push_back({OdString(whole_.substr(begin, size_ - rest_.size() - begin)), c, std::move(codes)});
   }
   void lineEnd() { endWord(), note('\n'), add(Kind::lineEnd, {}); }
   void letter(wchar_t c) {
@@ -349,6 +361,7 @@ class Reader {
     OdString above, below;
     wchar_t separator = 0;
     const size_t begin = start_;
+    isInStack_ = true;
     while (!rest_.empty()) {
       start_ = size_ - rest_.size();
       wchar_t c = take();
@@ -364,6 +377,8 @@ class Reader {
         note(c);
       }
     }
+    isInStack_ = false;
+    if (edited_) noteEdited(0, begin);
     if (!separator) {
       add(Kind::word, above).begin = begin;
       return;
@@ -392,6 +407,8 @@ class Reader {
   std::vector<std::vector<std::pair<wchar_t, OdString>>> codes_{1};  // in force, of each open group
   std::wstring_view rest_;
   std::vector<VisibleLetter>* const letters_;
+  std::vector<EditedLetter>* const edited_;
+  bool isInStack_ = false;
   Format now_;
   OdString word_;
   std::vector<Piece> pieces_;
@@ -526,6 +543,10 @@ class Composer {
       const Piece& piece = pieces[i];
       const Format& format = piece.format;
       double size = format.style.textSize, shift = (height - size) * format.lineAlignment / 2;
+      if (format_.tellsPlaces) {
+        const double width = widthAt(pieces, i, line.width);
+        out_.pieces.push_back({piece.begin, piece.text, format.style, {line.width, baseline_}, width, lines_.size()});
+      }
       if (piece.kind == Kind::tab) {
         line.width += widthAt(pieces, i, line.width);
         last = nullptr;
@@ -548,6 +569,7 @@ class Composer {
     } else {  // an empty line still separates what is around it
       out_.runs.push_back({{}, format_.style, {}, {0, baseline_}, 0, true, true});
     }
+    if (format_.tellsPlaces) out_.lines.push_back({line.begin, {line.left, baseline_}, height});
     lines_.push_back(line);
   }
 
@@ -593,6 +615,9 @@ class Composer {
     size_t barsEnd = line + 1 < lines_.size() ? lines_[line + 1].firstBar : out_.bars.size();
     for (size_t run = lines_[line].firstRun; run < runsEnd; ++run) out_.runs[run].position += by;
     for (size_t b = lines_[line].firstBar; b < barsEnd; ++b) out_.bars[b].from += by, out_.bars[b].to += by;
+    if (line < out_.lines.size()) out_.lines[line].start += by;
+    for (TextLayout::Piece& piece : out_.pieces)
+      if (piece.line == line) piece.position += by;
   }
 
   // Lines stand in the box that the width gives; the text as a whole is as wide as its lines, and hangs on its edge or
@@ -638,6 +663,8 @@ class Composer {
         const double by = reversedPlace(bar.from.x, step, count) - bar.from.x;
         bar.from.x += by, bar.to.x += by;
       }
+      for (TextLayout::Line& line : out_.lines) line.start.x = reversedPlace(line.start.x, step, count);
+      for (TextLayout::Piece& piece : out_.pieces) piece.position.x = reversedPlace(piece.position.x, step, count);
     }
     out_.width = count * step - columns.gutter, out_.height = height;
   }
@@ -679,6 +706,14 @@ OdString plainText(std::wstring_view contents) {
 std::vector<VisibleLetter> visibleLetters(std::wstring_view contents) {
   std::vector<VisibleLetter> letters;
   Reader({}, contents, &letters).read();
+  return letters;
+}
+
+std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view contents) {
+  std::vector<EditedLetter> letters;
+  OdGiTextStyle style;
+  style.textSize = textHeight;
+  Reader(style, contents, nullptr, &letters).read();
   return letters;
 }
 

@@ -27,6 +27,7 @@ struct TextFormat {
     int count = 0;                // 0: as many as are needed
     bool reversed = false;        // from right to left
   } columns{};
+  bool tellsPlaces = false;  // of lines and pieces, for whoever edits the text
 };
 
 // From the top left corner of the text, y upwards.
@@ -47,6 +48,23 @@ struct TextLayout {
   std::vector<Bar> bars;
   double width = 0, height = 0;
   std::vector<size_t> columnBegins;  // where in the contents each further column begins
+
+  // With tellsPlaces, in reading order.
+  struct Line {
+    size_t begin;       // in the contents; npos: the empty one behind the last line end
+    OdGePoint2d start;  // of its letters, on the baseline
+    double height;
+  };
+  struct Piece {  // a word, a blank, a tab or a fraction
+    size_t begin;
+    OdString text;  // none: a tab
+    OdGiTextStyle style;
+    OdGePoint2d position;
+    double width;
+    size_t line;
+  };
+  std::vector<Line> lines;
+  std::vector<Piece> pieces;
 };
 
 TextLayout layOutText(const TextFormat& format, std::wstring_view contents);
@@ -58,6 +76,15 @@ struct VisibleLetter {
   size_t begin, end;
 };
 std::vector<VisibleLetter> visibleLetters(std::wstring_view contents);
+// The same for whoever edits the text: each letter, sign or fraction with the codes that are in force there.
+struct EditedLetter {
+  OdString text;                                          // of the contents: "a", "\\P", "\\Sa/b;"
+  wchar_t letter = 0;                                     // 0: a fraction
+  using Codes = std::vector<std::pair<wchar_t, OdString>>;  // 'H' and "\\H5;"
+  Codes codes{};
+  int drawn = 1;  // how many letters the layout has for it
+};
+std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view contents);
 // Parts that begin at these places, each with the formats that are in force there, and their whole again.
 std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins);
 OdString wholeText(double textHeight, const std::vector<OdString>& parts);

@@ -48,17 +48,18 @@ class TabWindow final : public Window {
     notify(n);
   }
 
-  void offerMenu(int page, CPoint at) {
+  void tell(int code, int page, CPoint at) {
     Notification n;
-    n.code = NM_RCLICK, n.item = page, n.point = at;
+    n.code = code, n.item = page, n.point = at;
     notify(n);
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
-    if (message == WM_LBUTTONDOWN || message == WM_RBUTTONUP) {
+    const int code = message == WM_RBUTTONUP ? NM_RCLICK : message == WM_LBUTTONDBLCLK ? NM_DBLCLK : 0;
+    if (message == WM_LBUTTONDOWN || code) {
       const CPoint p = pointFrom(l);
       for (int i = 0; i < itemCount(); ++i)
-        if (tabRect(i).PtInRect(p)) return message == WM_LBUTTONDOWN ? choose(i) : offerMenu(i, p), 0;
+        if (tabRect(i).PtInRect(p)) return code ? tell(code, i, p) : choose(i), 0;
     }
     if (message == WM_KEYDOWN && (w == VK_LEFT || w == VK_RIGHT)) return choose(current + (w == VK_LEFT ? -1 : 1)), 0;
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS) invalidate();

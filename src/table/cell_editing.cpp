@@ -197,12 +197,14 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   while (true) {
     if (lmutads::isCalledLispOrArx()) {
       if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
-    } else if (text.empty()) {
+    } else {
       const auto shown = open<OdDbTable>(id)->emptyText(row, column);
-      if (!shown || !kvedEditMTextInteractive(*shown)) return RTCAN;
+      if (!shown) return RTCAN;
+      if (!text.empty()) {  // the old one lies below
+        shown->setContents(text), shown->setBackgroundFill(true), shown->setUseBackgroundColor(true);
+      }
+      if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
-    } else if (!editTextLines(text)) {
-      return RTCAN;
     }
     if (!before.empty() && text == before) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;

@@ -91,9 +91,7 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   }
   OdDbObjectIdArray tables;
   tables.push_back(table);
-  bool isAsked = false;
-  writeTableDataLinks(tables, [&](const OdString&) { return isAsked = true; });  // the drawing has no folder yet
-  EXPECT_TRUE(isAsked);
+  writeTableDataLinks(tables);
   Workbook book;
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 1), L"bolt");

@@ -1,0 +1,266 @@
+#include "palette_dock.h"
+
+#include "core/text.h"
+#include "services/palette_set.h"
+#include "windows/device_context.h"
+#include "windows/message_loop.h"
+#include "windows/notification.h"
+#include "windows/window.h"
+
+static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
+
+static ProfileKey settings() { return currentProfile() / L"MainWindow" / L"Palettes"; }
+static ProfileKey settingsOf(const OdString& name) { return settings() / name; }
+
+// The sides where a palette can stand: a window with one side filled.
+static void drawSide(CDC& dc, const CRect& room, bool isLeft) {
+  const auto [x, y] = room.CenterPoint();
+  const CRect box{x - 6, y - 5, x + 6, y + 5};
+  dc.FrameRect(box, CBrush{GetSysColor(COLOR_MARK)});
+  dc.FillSolidRect(isLeft ? CRect{box.left, box.top, x - 1, box.bottom} : CRect{x + 1, box.top, box.right, box.bottom},
+                   GetSysColor(COLOR_MARK));
+}
+
+// A window of its own. Above the palette stand the signs that take it back to a side of the drawing.
+class PaletteDock::Frame final : public CWnd {
+ public:
+  Frame(PaletteDock& dock, Palette& palette, CWnd& main) : dock_(dock), palette_(palette) {
+    const CWnd& inside = *FromHandle(palette.window);
+    Create(L"PaletteFrame", inside.GetWindowText(), WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_THICKFRAME, palette.place,
+           &main, 0);
+    window()->isPlain = false;
+    inside.window()->setParent(window());
+    OnSize(0, 0, 0);
+  }
+  ~Frame() override { DestroyWindow(); }
+
+ private:
+  static CRect signAt(int side) { return {4 + 26 * side, 0, 28 + 26 * side, headingHeight}; }  // left, right
+  void OnSize(UINT, int, int) override {
+    const CRect room = GetClientRect();
+    FromHandle(palette_.window)->MoveWindow({0, headingHeight, room.right, room.bottom});
+  }
+  void OnClose() override { ::PostMessage(palette_.window, WM_CLOSE); }
+  void OnGetMinMaxInfo(MINMAXINFO& limits) override {
+    const CSize least = palette_.leastSize();
+    limits.ptMinTrackSize = {least.cx, least.cy + headingHeight};
+  }
+  void OnPaint() override {
+    CPaintDC dc(*this);
+    dc.FillSolidRect({0, 0, GetClientRect().right, headingHeight}, GetSysColor(COLOR_BTNFACE));
+    drawSide(dc, signAt(0), true), drawSide(dc, signAt(1), false);
+  }
+  OdString GetToolTip(CPoint point) const override {
+    return signAt(0).PtInRect(point)   ? L"Put it at the left of the drawing"
+           : signAt(1).PtInRect(point) ? L"Put it at the right of the drawing"
+                                       : L"";
+  }
+  void OnLButtonUp(UINT, CPoint point) override {
+    for (const Side side : {kLeft, kRight}) {
+      if (!signAt(side == kRight).PtInRect(point)) continue;
+      runLater([dock = &dock_, palette = &palette_, side] { dock->put(*palette, side); });
+    }
+  }
+
+  PaletteDock& dock_;
+  Palette& palette_;
+};
+
+bool PaletteDock::Palette::isOpen() const {
+  const Window* shown = Window::of(window);
+  return shown && shown->style & WS_VISIBLE;
+}
+
+CSize PaletteDock::Palette::leastSize() const {
+  const auto* set = dynamic_cast<const CKvRxPaletteSet*>(CWnd::FromHandle(window));
+  const CSize own = set ? set->GetMinimumSize() : CSize{};
+  return {std::max(own.cx, leastWidth), std::max(own.cy, 100)};
+}
+
+PaletteDock::PaletteDock(CWnd& main) : main_(main) {
+  columns_[kRight].width = int(settings().integer(L"RightWidth", usualWidth));
+  columns_[kLeft].width = int(settings().integer(L"LeftWidth", leastWidth));
+}
+
+PaletteDock::~PaletteDock() = default;
+
+void PaletteDock::keep() {
+  settings().setInteger(L"RightWidth", columns_[kRight].width);
+  settings().setInteger(L"LeftWidth", columns_[kLeft].width);
+  OdString open;
+  for (const auto& palette : palettes_) {
+    note(*palette);
+    if (palette->isOpen()) open += (open.empty() ? L"" : L" ") + palette->name;
+  }
+  settings().setText(L"Open", open);
+  for (const auto& palette : palettes_) Window::of(palette->window)->setParent(main_.window());  // their frames go
+}
+
+void PaletteDock::reopen() {
+  auto* all = CKvRxPaletteSetManager::instancePtr();
+  const OdString none = L"-", first = L"TOOLPALETTES";  // whoever knows no command finds the everyday ones there
+  OdString open = settings().text(L"Open", none);
+  if (open == none) open = first, settingsOf(first).setInteger(L"Side", kLeft);
+  for (size_t start = 0; all && start < open.size();) {
+    const size_t end = std::min(open.find(L' ', start), open.size());
+    if (CKvRxPaletteSet* palette = all->find(open.substr(start, end - start))) palette->ShowPane(true, true, false);
+    start = end + 1;
+  }
+}
+
+void PaletteDock::note(const Palette& palette) const {
+  const ProfileKey key = settingsOf(palette.name);
+  const CRect place = palette.frame ? palette.frame->window()->frame : palette.place;
+  key.setInteger(L"Side", palette.side);
+  key.setInteger(L"Left", place.left), key.setInteger(L"Top", place.top);
+  key.setInteger(L"Width", place.Width()), key.setInteger(L"Height", place.Height());
+}
+
+void PaletteDock::adopt(HWND window) {
+  auto palette = std::make_unique<Palette>();
+  palette->window = window;
+  if (const auto* set = dynamic_cast<const CKvRxPaletteSet*>(CWnd::FromHandle(window))) palette->name = set->name();
+  const ProfileKey key = settingsOf(palette->name);
+  const int left = int(key.integer(L"Left", 100)), top = int(key.integer(L"Top", 100));
+  const int width = int(key.integer(L"Width", usualWidth)), height = int(key.integer(L"Height", 500));
+  palette->place = {left, top, left + width, top + height};
+  palettes_.push_back(std::move(palette));
+  put(*palettes_.back(), Side(std::clamp(int(key.integer(L"Side", kRight)), 0, int(kFloats))));
+}
+
+void PaletteDock::put(Palette& palette, Side side) {
+  palette.side = side;
+  if (side == kFloats) {
+    palette.frame = std::make_unique<Frame>(*this, palette, main_);
+    return;
+  }
+  Window::of(palette.window)->setParent(main_.window());
+  if (palette.frame) palette.place = palette.frame->window()->frame;
+  palette.frame.reset();
+}
+
+std::vector<PaletteDock::Palette*> PaletteDock::openAt(Side side) {
+  std::vector<Palette*> open;
+  for (const auto& palette : palettes_)
+    if (palette->side == side && palette->isOpen()) open.push_back(palette.get());
+  return open;
+}
+
+bool PaletteDock::follow() {
+  for (const Window* top : topLevelWindows())
+    if (top->kind == L"Palette" && top->isShown()) adopt(top->handle);
+  for (const auto& palette : palettes_) {
+    if (palette->frame && bool(palette->frame->IsWindowVisible()) != palette->isOpen())
+      palette->frame->ShowWindow(palette->isOpen() ? SW_SHOW : SW_HIDE);
+  }
+  bool isNew = false;
+  for (const Side side : {kRight, kLeft}) {
+    std::vector<HWND> open;
+    for (const Palette* palette : openAt(side)) open.push_back(palette->window);
+    isNew |= std::exchange(columns_[side].shown, open) != open;
+  }
+  return isNew;
+}
+
+CRect PaletteDock::arrange(const CRect& room) {
+  CRect rest = room;
+  for (const Side side : {kRight, kLeft}) {
+    const std::vector<Palette*> open = openAt(side);
+    Column& column = columns_[side];
+    column.edge = {};
+    if (open.empty()) continue;
+    int least = 0;
+    for (const Palette* palette : open) least = std::max(least, palette->leastSize().cx);
+    const int width = std::max(std::min(column.width, room.Width() / 2), std::min(least, room.Width() * 3 / 4));
+    CRect place = room;
+    if (side == kRight) {
+      place.left = room.right - width, rest.right = place.left - edgeWidth;
+      column.edge = {rest.right, room.top, place.left, room.bottom};
+    } else {
+      place.right = room.left + width, rest.left = place.right + edgeWidth;
+      column.edge = {place.right, room.top, rest.left, room.bottom};
+    }
+    for (int i = 0, count = int(open.size()); i < count; ++i) {
+      const int top = room.Height() * i / count, bottom = room.Height() * (i + 1) / count;
+      CWnd::FromHandle(open[size_t(i)]->window)->MoveWindow({place.left, top + headingHeight, place.right, bottom});
+    }
+  }
+  return rest;
+}
+
+CRect PaletteDock::headingOf(const Palette& palette) {
+  const CRect place = Window::of(palette.window)->frame;
+  return {place.left, place.top - headingHeight, place.right, place.top};
+}
+CRect PaletteDock::signOf(const Palette& palette, int sign) {
+  const CRect heading = headingOf(palette);
+  const int right = heading.right - sign * headingHeight;
+  return {right - headingHeight, heading.top, right, heading.bottom};
+}
+
+void PaletteDock::paint(CDC& dc) const {
+  dc.SetBkMode(TRANSPARENT);
+  dc.SetTextColor(GetSysColor(COLOR_WINDOWTEXT));
+  for (const auto& palette : palettes_) {
+    if (!palette->isOpen() || palette->side == kFloats) continue;
+    const CRect heading = headingOf(*palette);
+    dc.FillSolidRect(heading, GetSysColor(COLOR_CAPTION));
+    const CRect text{heading.left + 8, heading.top, signOf(*palette, kSigns - 1).left, heading.bottom};
+    dc.DrawText(CWnd::FromHandle(palette->window)->GetWindowText(), text,
+                DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | DT_NOPREFIX);
+    dc.SelectObject(CPen{PS_SOLID, 1, GetSysColor(COLOR_MARK)});
+    const auto [x, y] = signOf(*palette, kClose).CenterPoint();
+    dc.Polyline({{x - 4, y - 4}, {x + 4, y + 4}}), dc.Polyline({{x - 4, y + 4}, {x + 4, y - 4}});
+    const auto [u, v] = signOf(*palette, kFloat).CenterPoint();
+    dc.Polyline({{u - 2, v - 5}, {u + 5, v - 5}, {u + 5, v + 2}, {u - 2, v + 2}, {u - 2, v - 5}});
+    dc.Polyline({{u - 2, v - 2}, {u - 5, v - 2}, {u - 5, v + 5}, {u + 2, v + 5}, {u + 2, v + 2}});
+    drawSide(dc, signOf(*palette, kOther), palette->side == kRight);
+  }
+}
+
+bool PaletteDock::press(CPoint point) {
+  pressed_ = point;
+  for (int side : {kRight, kLeft})
+    if (columns_[side].edge.PtInRect(point)) return widened_ = side, true;
+  for (const auto& palette : palettes_) {
+    if (!palette->isOpen() || palette->side == kFloats || !headingOf(*palette).PtInRect(point)) continue;
+    return dragged_ = palette.get(), true;
+  }
+  return false;
+}
+
+// A heading that is dragged away takes its palette along.
+void PaletteDock::move(CPoint point) {
+  if (widened_ == kRight) columns_[kRight].width = std::max(main_.GetClientRect().right - point.x, leastWidth);
+  if (widened_ == kLeft) columns_[kLeft].width = std::max(point.x, leastWidth);
+  if (!dragged_) return;
+  constexpr int away = 15;
+  const bool isAway = std::max(std::abs(point.x - pressed_.x), std::abs(point.y - pressed_.y)) > away;
+  if (dragged_->side != kFloats && !isAway) return;
+  if (dragged_->side != kFloats) {
+    held_ = pressed_ - headingOf(*dragged_).TopLeft();
+    put(*dragged_, kFloats);
+    dragged_->frame->ShowWindow(SW_SHOW);
+  }
+  // The desktop tells late where the window is: only the mouse counts.
+  const CPoint corner = point - held_;
+  const CSize size = dragged_->frame->window()->frame.Size();
+  dragged_->frame->MoveWindow({corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
+}
+
+// At the left or right edge of the main window it stays there.
+void PaletteDock::release(CPoint point) {
+  widened_ = -1;
+  Palette* palette = std::exchange(dragged_, nullptr);
+  if (!palette) return;
+  if (palette->side == kFloats) {
+    constexpr int nearEdge = 40;
+    const CRect room = main_.GetClientRect();
+    if (point.x < room.left + nearEdge) put(*palette, kLeft);
+    if (point.x > room.right - nearEdge) put(*palette, kRight);
+    return;
+  }
+  if (signOf(*palette, kClose).PtInRect(point)) ::PostMessage(palette->window, WM_CLOSE);
+  if (signOf(*palette, kFloat).PtInRect(point)) put(*palette, kFloats);
+  if (signOf(*palette, kOther).PtInRect(point)) put(*palette, palette->side == kRight ? kLeft : kRight);
+}

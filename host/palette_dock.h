@@ -1,0 +1,57 @@
+// Palettes beside the drawing: at its right, at its left, or in windows of their own. Where each one was, and whether it
+// was open, counts on the next start.
+#pragma once
+#include <memory>
+
+#include "core/profile.h"
+#include "windows/cwnd.h"
+
+class CDC;
+
+class PaletteDock {
+ public:
+  explicit PaletteDock(CWnd& main);
+  ~PaletteDock();
+  void reopen();                     // those of the last time
+  void keep();                       // for the next one, at the end
+  bool follow();                     // true: the drawing gets more or less room
+  CRect arrange(const CRect& room);  // what is left of it
+  void paint(CDC& dc) const;
+  bool press(CPoint point);  // false: neither a heading nor an edge lies there
+  void move(CPoint point);
+  void release(CPoint point);
+
+ private:
+  enum Side { kRight, kLeft, kFloats };
+  class Frame;
+  struct Palette {
+    HWND window;
+    OdString name;
+    Side side = kRight;
+    CRect place;  // while it floats
+    std::unique_ptr<Frame> frame;
+    bool isOpen() const;
+    CSize leastSize() const;
+  };
+  struct Column {
+    int width;
+    std::vector<HWND> shown;
+    CRect edge;  // between it and the drawing
+  };
+  // In a heading, from the right.
+  enum Sign { kClose, kFloat, kOther, kSigns };
+
+  void adopt(HWND window);
+  void put(Palette& palette, Side side);
+  void note(const Palette& palette) const;
+  std::vector<Palette*> openAt(Side side);
+  static CRect headingOf(const Palette& palette);
+  static CRect signOf(const Palette& palette, int sign);
+
+  CWnd& main_;
+  std::vector<std::unique_ptr<Palette>> palettes_;
+  Column columns_[2];
+  int widened_ = -1;           // the column whose edge is dragged
+  Palette* dragged_ = nullptr;  // by its heading
+  CPoint pressed_, held_;  // held: where, in its heading
+};

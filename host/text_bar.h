@@ -1,0 +1,39 @@
+// The bar above a text that is being written: the look of the letters that are selected, or of those typed next.
+#pragma once
+#include "windows/color_combo_box.h"
+
+class TextBar final : public CWnd {
+ public:
+  struct Look {
+    bool isBold = false, isItalic = false, isUnderlined = false;
+    OdCmColor color;
+    double height = 0;
+  };
+  enum Part { kBold = 1, kItalic, kUnderlined, kColor, kHeight };
+  explicit TextBar(std::function<void(Part)> chosen);
+  ~TextBar() override { DestroyWindow(); }
+  void show(const Look& look);
+  void placeAbove(const CRect& text);  // in the drawing
+  const Look& look() const { return look_; }
+  void choose(int part);  // as a click on it
+
+ private:
+  class Switch final : public CWnd {  // stays pressed while it is on
+   public:
+    bool isOn = false;
+
+   private:
+    void OnPaint() override;
+    void OnLButtonDown(UINT, CPoint) override { GetParent()->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), 0)); }
+  };
+  class HeightField final : public CEdit {
+    BOOL PreTranslateMessage(MSG* message) override;
+  };
+  void OnPaint() override;
+
+  const std::function<void(Part)> chosen_;
+  Look look_;
+  Switch switches_[3];
+  CKvUiTrueColorComboBox color_;
+  HeightField height_;
+};

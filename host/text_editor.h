@@ -1,0 +1,55 @@
+// Texts of several lines are written where they stand: with a caret, with what is selected, and with a small bar above
+// them for the look of letters. A click beside the text ends it.
+#pragma once
+#include "entities/mtext.h"
+#include "graphics/edited_text.h"
+#include "text_bar.h"
+
+class CDC;
+struct MSG;
+
+class TextEditor {
+ public:
+  // False when the user gave up what he had changed.
+  static bool edit(OdDbMText& text);
+  static TextEditor* current();  // while one is at work
+
+  void take(const MSG& key);
+  bool isOn(CPoint pixel) const;  // the text
+  void press(CPoint pixel, bool isDouble);
+  void drag(CPoint pixel);
+  void follow();                  // the bar, when the view has changed
+  void paint(Pixels& screen, CDC& dc) const;
+
+ private:
+  explicit TextEditor(OdDbMText& text);
+  bool run();
+  void type(std::wstring_view text);
+  void move(int key, bool selects);
+  void moveByLine(int step, bool selects);
+  bool takeShortcut(int key);
+  void cut(bool removes);
+  void changed();  // lays it out anew
+  void wake();     // the loop has something to look at
+  bool givesUp();
+  void offerChanges(CPoint onScreen);
+  void setLook(TextBar::Part part);
+  void showLook();
+  OdGiTextStyle styleAtCaret(std::optional<OdCmEntityColor>& color) const;
+  OdGePoint2d placeOf(CPoint pixel) const;  // in the layout
+  CPoint pixelOf(const OdGePoint2d& place) const;
+  int letterAt(CPoint pixel) const;
+  std::array<CPoint, 4> cornersOf(double left, double top, double right, double bottom) const;  // in the layout
+  double boxWidth() const;
+  double boxLeft() const;
+
+  OdDbMText& text_;
+  const std::unique_ptr<OdDbMText> shown_;
+  EditedText edited_;
+  OdGeMatrix3d toWorld_;
+  TextLayout layout_;
+  std::vector<EditedText::Place> places_;
+  TextBar bar_;
+  std::optional<double> column_;  // that Up and Down keep to
+  enum { kWrites, kAccepts, kWantsToGiveUp } state_ = kWrites;
+};
