@@ -53,6 +53,11 @@ TopoDS_Shape built(Operation& operation, const TopoDS_Shape& shape, const TopToo
 template <class Operation>
 TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools);
 
+// Lines through a body and what it was made of tell whether it holds the points that it should, by those of its sources
+// that hold them. 0: it does; 1: it doesn't; in between: the part of the lines that give no sense (lines_through.cpp).
+using KeepsPoint = std::function<bool(const std::vector<bool>& holding)>;
+double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept);
+
 gp_Trsf towardOrigin(const TopoDS_Shape& shape);  // from a body that lies farther away than it is large; else none
 // Far from the origin rounding parts axes that were one, and the kernel knows round faces about one axis only where it
 // is exactly the same: they are put together again. All shapes are copies.

@@ -221,7 +221,9 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
       auto one = open<OdDb3dSolid>(solids[i], OdDb::kForWrite), other = open<OdDb3dSolid>(solids[j], OdDb::kForWrite);
       bool interfere = false;
       std::unique_ptr<OdDb3dSolid> common;
-      if (!one || !other || one->checkInterference(*other, false, interfere, common) != eOk) return false;
+      if (!one || !other) return false;
+      if (one->checkInterference(*other, false, interfere, common) != eOk)
+        return kvutPrintf(notCombined, solids.length()), false;
       if (interfere) continue;
       one->erase(), other->erase();
       kvutPrintf(apart);

@@ -347,4 +347,14 @@ TEST(Modeller, CombinesTheSameAtEverySize) {
   }
 }
 
+// Seams that run into edges, rings that nearly touch: the kernel finds these at the second or third attempt only.
+TEST(Modeller, CombinesWhatLiesUnluckily) {
+  Modeller& m = modeller();
+  const BodyShape pyramid = moved(m.pyramid(3, 4, 5 * std::sqrt(2), 0), {-4, 2, 3.5});
+  EXPECT_NEAR(volume(m.combine(pyramid, {moved(m.sphere(2), {-4, 1, 3})}, BodyOperation::kSubtract)), 75.5336, 0.001);
+  const BodyShape wedge = moved(m.wedge(4, 4, 5), {-2, 1, 6.5}), pillar = moved(m.frustum(7, 7, 7, 7), {0, 4, -0.5}),
+                  ring = moved(m.torus(4, 3), {-2, 4, 5}), ball = moved(m.sphere(4), {3, -3, 3});
+  EXPECT_NEAR(volume(m.combine(ball, {ring, wedge, pillar}, BodyOperation::kSubtract)), 201.954, 0.01);
+}
+
 }  // namespace

@@ -1,0 +1,146 @@
+// Whether what was made of bodies fills space as they do, told by lines through all of them. The kernel leaves out
+// whole parts of bodies now and then, and what remains is closed and looks sound.
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepTools.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
+#include <Bnd_Box.hxx>
+#include <IntCurvesFace_Intersector.hxx>
+#include <gp_Lin.hxx>
+
+#include "modeller/shapes.h"
+
+namespace {
+
+class Skin {
+ public:
+  explicit Skin(const TopoDS_Shape& body) : body_(body) {
+    for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+      faces_.emplace_back().face = TopoDS::Face(face);
+      BRepBndLib::Add(face, faces_.back().box);
+      box_.Add(faces_.back().box);
+    }
+  }
+
+  // Where the line enters the body and leaves it, by turns. Nothing: that can't be told, as where it runs along an
+  // edge.
+  std::optional<std::vector<double>> crossings(const gp_Lin& line) {
+    std::vector<std::pair<double, bool>> all;
+    if (box_.IsVoid() || box_.IsOut(line)) return std::vector<double>();
+    for (Part& part : faces_) {
+      if (part.box.IsOut(line)) continue;
+      if (!part.cut) part.cut = std::make_unique<IntCurvesFace_Intersector>(part.face, 1e-7);
+      part.cut->Perform(line, -RealLast(), RealLast());
+      if (!part.cut->IsDone() || part.cut->IsParallel()) return std::nullopt;
+      for (int i = 1; i <= part.cut->NbPnt(); ++i) {
+        const auto way = part.cut->Transition(i);
+        if (way != IntCurveSurface_Tangent) all.emplace_back(part.cut->WParameter(i), way == IntCurveSurface_In);
+      }
+    }
+    std::ranges::sort(all);
+    std::vector<double> places;
+    for (size_t i = 0; i < all.size();) {  // through an edge it crosses two faces at once
+      size_t next = i + 1;
+      bool isTouched = false;
+      for (; next < all.size() && all[next].first - all[i].first < 1e-5; ++next)
+        isTouched |= all[next].second != all[i].second;
+      if (!isTouched) {
+        if (all[i].second != (places.size() % 2 == 0)) return std::nullopt;
+        places.push_back(all[i].first);
+      }
+      i = next;
+    }
+    if (places.size() % 2) return std::nullopt;
+    return places;
+  }
+
+  bool holds(const gp_Pnt& point) {
+    if (box_.IsVoid() || box_.IsOut(point)) return false;
+    if (!inside_) inside_ = std::make_unique<BRepClass3d_SolidClassifier>(body_);
+    inside_->Perform(point, 1e-6);
+    return inside_->State() == TopAbs_IN;
+  }
+
+  // One on each face at least, but on some of them only where these are too many.
+  std::vector<gp_Pnt> points(size_t least, size_t most) const {
+    std::vector<gp_Pnt> all;
+    if (faces_.empty()) return all;
+    const size_t count = std::clamp(faces_.size(), least, most), each = std::max<size_t>(1, count / faces_.size()),
+                 chosen = std::min(count, faces_.size());
+    for (size_t k = 0; k < chosen; ++k) {
+      const Part& part = faces_[k * faces_.size() / chosen];
+      double u1, u2, v1, v2;
+      BRepTools::UVBounds(part.face, u1, u2, v1, v2);
+      BRepTopAdaptor_FClass2d onFace(part.face, 1e-7);
+      const BRepAdaptor_Surface surface(part.face, false);
+      for (size_t i = 1, found = 0; found < each && i < 8 * each; ++i) {
+        const double along = std::fmod(double(i) * 0.7548776662, 1), across = std::fmod(double(i) * 0.5698402910, 1);
+        const gp_Pnt2d at(u1 + (u2 - u1) * along, v1 + (v2 - v1) * across);
+        if (onFace.Perform(at) != TopAbs_IN) continue;
+        all.push_back(surface.Value(at.X(), at.Y())), ++found;
+      }
+    }
+    return all;
+  }
+  double size() const { return box_.IsVoid() ? 0 : std::sqrt(box_.SquareExtent()); }
+
+ private:
+  struct Part {
+    TopoDS_Face face;
+    Bnd_Box box;
+    std::unique_ptr<IntCurvesFace_Intersector> cut;
+  };
+  TopoDS_Shape body_;
+  std::vector<Part> faces_;
+  Bnd_Box box_;
+  std::unique_ptr<BRepClass3d_SolidClassifier> inside_;
+};
+
+}  // namespace
+
+double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept) {
+  std::vector<Skin> skins;
+  for (const TopoDS_Shape& source : sources) skins.emplace_back(source);
+  skins.emplace_back(made);
+  double size = 0;
+  for (const Skin& skin : skins) size = std::max(size, skin.size());
+  const size_t least = std::max<size_t>(2, 60 / skins.size()), most = std::max<size_t>(2, 400 / skins.size());
+  std::vector<bool> inside(skins.size());
+  const auto isRight = [&] {
+    const std::vector<bool> those(inside.begin(), inside.end() - 1);
+    return isKept(those) == inside.back();
+  };
+  double turn = 0;
+  int lines = 0, unclear = 0;
+  for (const Skin& skin : skins) {
+    for (const gp_Pnt& point : skin.points(least, most)) {
+      turn += 2.39996323;
+      const double height = std::cos(1.7 * turn);
+      const gp_Lin line(point, gp_Dir(std::cos(turn), std::sin(turn), height));
+      std::vector<std::pair<double, size_t>> marks;
+      size_t clear = 0;
+      for (; clear < skins.size(); ++clear) {
+        const auto places = skins[clear].crossings(line);
+        if (!places) break;
+        for (const double place : *places) marks.emplace_back(place, clear);
+      }
+      lines += clear >= sources.size();
+      if (clear == sources.size()) ++unclear;  // faces cross one another, or leave gaps
+      if (clear < skins.size()) continue;
+      std::ranges::sort(marks);
+      inside.assign(skins.size(), false);
+      for (size_t i = 0; i + 1 < marks.size(); ++i) {
+        inside[marks[i].second] = !inside[marks[i].second];
+        if (marks[i + 1].first - marks[i].first < 1e-4 * size || isRight()) continue;
+        const std::vector<bool> told = inside;
+        const gp_Pnt middle =
+            line.Location().Translated(gp_Vec(line.Direction()) * ((marks[i].first + marks[i + 1].first) / 2));
+        for (size_t k = 0; k < skins.size(); ++k) inside[k] = skins[k].holds(middle);
+        if (!isRight()) return 1;
+        inside = told;
+      }
+    }
+  }
+  return lines ? double(unclear) / lines : 0;
+}
