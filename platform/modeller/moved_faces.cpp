@@ -136,6 +136,41 @@ TopoDS_Shape endBeyond(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>
   throw Standard_Failure("the face runs on smoothly into others");
 }
 
+std::vector<TopoDS_Shape> neighboursOf(const TopoDS_Shape& body, const TopoDS_Shape& face) {
+  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+  TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+  std::vector<TopoDS_Shape> all;
+  for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE))
+    for (const TopoDS_Shape& other : facesAt.FindFromKey(edge))
+      if (!other.IsSame(face) && !isOneOf(other, all)) all.push_back(other);
+  return all;
+}
+
+// The roundings at the foot of a wall lie farther out than the wall itself.
+bool hasFoot(const std::vector<TopoDS_Shape>& end) {
+  const gp_Vec way = outwards(end[0]);
+  const double height = outlinePoints(end[0]).at(0).XYZ().Dot(way.XYZ());
+  return std::ranges::any_of(end, [&](const TopoDS_Shape& face) {
+    return std::ranges::any_of(outlinePoints(face),
+                               [&](const gp_Pnt& point) { return point.XYZ().Dot(way.XYZ()) > height + 1e-7; });
+  });
+}
+
+// Such a wall takes its foot along, as long as there is room for both.
+TopoDS_Shape withMovedFoot(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& end, double distance) {
+  const gp_Vec way = outwards(end[0]);
+  TopTools_ListOfShape passed;
+  for (const TopoDS_Shape& face : end) {
+    for (const TopoDS_Shape& other : neighboursOf(body, face))
+      if (!isOneOf(other, end) && !isWall(other, way)) throw Standard_Failure(cannotFollow);
+    passed.Append(BRepPrimAPI_MakePrism(face, way * distance).Shape());
+  }
+  const TopoDS_Shape made =
+      merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
+  if (pieces(made, TopAbs_FACE).size() != pieces(body, TopAbs_FACE).size()) throw Standard_Failure(cannotFollow);
+  return made;
+}
+
 // A flat face goes outwards, or inwards, together with its roundings: the walls behind them grow or shrink.
 TopoDS_Shape stretched(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& end, double distance) {
   const gp_Vec way = outwards(end[0]);
@@ -155,16 +190,6 @@ TopoDS_Shape stretched(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>
     if (isAt(face, way, height))
       made = built<BRepAlgoAPI_Fuse>(made, list(BRepPrimAPI_MakePrism(face, way * distance).Shape()));
   return merged(built<BRepAlgoAPI_Fuse>(made, list(moved)));
-}
-
-std::vector<TopoDS_Shape> neighboursOf(const TopoDS_Shape& body, const TopoDS_Shape& face) {
-  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
-  TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
-  std::vector<TopoDS_Shape> all;
-  for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE))
-    for (const TopoDS_Shape& other : facesAt.FindFromKey(edge))
-      if (!other.IsSame(face) && !isOneOf(other, all)) all.push_back(other);
-  return all;
 }
 
 // The surface of a face, far beyond its edges.
@@ -246,7 +271,7 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
 
 TopoDS_Shape withOffsetFlatFace(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
   if (const std::vector<TopoDS_Shape> end = withRoundings(body, face); end.size() > 1)
-    return stretched(body, end, distance);
+    return hasFoot(end) ? withMovedFoot(body, end, distance) : stretched(body, end, distance);
   const TopTools_ListOfShape passed = list(passedOver(body, face, distance));
   const TopoDS_Shape made =
       merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, passed) : built<BRepAlgoAPI_Cut>(body, passed));
