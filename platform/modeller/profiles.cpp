@@ -76,7 +76,10 @@ static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
 
 TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
   std::vector<TopoDS_Edge> edges;
-  for (const BodyCurve& curve : curves) addEdges(*curve, edges);
+  for (const BodyCurve& curve : curves) {
+    if (!curve) throw Standard_Failure("no curve");
+    addEdges(*curve, edges);
+  }
   return chained(edges);
 }
 

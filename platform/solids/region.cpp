@@ -90,12 +90,13 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   OdGePoint3d far = origin;
   for (const auto& p : points) far = p.distanceTo(origin) > far.distanceTo(origin) ? p : far;
   OdGeVector3d normal;
-  for (const auto& p : points) {
-    const OdGeVector3d across = (far - origin).crossProduct(p - origin);
+  const double size = far.distanceTo(origin);
+  if (!(size > 0)) return false;
+  for (const auto& p : points) {  // by the size: the product of tiny ones would count as nothing
+    const OdGeVector3d across = ((far - origin) / size).crossProduct((p - origin) / size);
     if (across.length() > normal.length()) normal = across;
   }
-  const double size = far.distanceTo(origin);
-  if (normal.length() <= 1e-10 * size * size) return false;
+  if (normal.length() <= 1e-10) return false;
   normal.normalize();
   constexpr double level = 1e-9;
   const double leading = std::abs(normal.z) > level ? normal.z : std::abs(normal.y) > level ? normal.y : normal.x;
