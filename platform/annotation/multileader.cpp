@@ -563,6 +563,9 @@ OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
       for (Gap& gap : line.gaps) gap.from.transformBy(matrix), gap.to.transformBy(matrix);
     }
   }
+  if (look_.content != MLeaderLook::kText && look_.content != MLeaderLook::kTolerance) {
+    text_.setNormal(normal()), text_.setDirection(planeXAxis());  // files tell nothing of a text that isn't there
+  }
   text_.transformBy(matrix);
   blockPosition_.transformBy(matrix);
   look_.scale = look_.factor() * image.scale;

@@ -144,13 +144,24 @@ static OdDbEntityArray textsOf(const OdDbAttribute& attribute) {
 
 // Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
 // turned as it is and stretched unevenly, comes as its own contents.
+// In a block letters and arrows grow with the reference; the copy outside keeps those of its style.
+static bool hasSizeOfStyle(const OdDbEntity& entity) {
+  for (const wchar_t* name : {L"AcDbDimension", L"AcDbLeader", L"AcDbFcf"})
+    if (const OdRxClass* type = OdRxClass::find(name); type && entity.isKindOf(type)) return true;
+  return false;
+}
+
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                                   const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
   if (onlyShown && !isShown(entity)) return 0;
   if (const auto value = onlyShown ? constantValue(entity) : nullptr)
     return value->isInvisible() ? 0 : copyUnder(*value, matrix, true, take);
   std::unique_ptr<OdDbEntity> moved;
-  if (entity.getTransformedCopy(matrix, moved) == eOk) return take(std::move(moved)), 0;
+  if (entity.getTransformedCopy(matrix, moved) == eOk) {
+    if (const double scale = matrix.scale(); onlyShown && std::abs(scale - 1) > 1e-9 && hasSizeOfStyle(entity))
+      moved->resizeAnnotation(scale);
+    return take(std::move(moved)), 0;
+  }
   const auto* reference = OdDbBlockReference::cast(&entity);
   if (!reference) return 1;
   int failures = 0;

@@ -61,7 +61,10 @@ ArcPair arcsBetween(OdGePoint2d from, double fromAngle, OdGePoint2d to, double t
 OdGeDoubleArray fitTangents(const OdGePoint2dArray& points, bool closed) {
   const int count = int(points.size());
   OdGeDoubleArray angles(count, 0.0);
-  if (count == 2) angles[0] = angles[1] = (points[1] - points[0]).angle();
+  if (count == 2) {
+    angles[0] = angles[1] = (points[1] - points[0]).angle();
+    if (closed) angles[0] -= OdaPI2, angles[1] += OdaPI2;  // there and back: a circle
+  }
   if (count < 3) return angles;
   const auto at = [&](int i) { return points[(i + count) % count]; };
   for (int i = closed ? 0 : 1; i < count - !closed; ++i) {

@@ -7,6 +7,8 @@ inline double sizeOfDot(const OdGsView& view) {  // drawing units; 0: everything
   constexpr double pixels = 3;
   return view.isPerspective() ? 0 : pixels * view.pixelSize();
 }
+// What has no size at all holds points or lamps alone, whose signs are large at any distance.
 inline bool isTiny(const OdGeExtents3d& box, double size) {
-  return box.isValid() && (box.maxPoint - box.minPoint).lengthSqrd() < size * size;
+  const double length = box.isValid() ? (box.maxPoint - box.minPoint).lengthSqrd() : 0;
+  return length > 0 && length < size * size;
 }

@@ -808,6 +808,74 @@ static bool isEdgeOn(const Points& loop) {
   return std::abs(area) <= 1e-3 * length;
 }
 
+namespace {
+
+// Where a gradient begins and ends on the screen, and how much of its second colour is seen on the way.
+struct GradientShape {
+  OdGePoint2d from, to;
+  double radius = 0;  // 0: from one side to the other, else in rings
+  std::vector<std::pair<double, double>> stops;
+};
+
+OdCmEntityColor colorAt(const OdGiGradient& gradient, double position) {
+  const auto& colors = gradient.colors;
+  size_t next = 0;
+  while (next < colors.size() && colors[next].first < position) ++next;
+  if (next == 0) return colors.front().second;
+  if (next == colors.size()) return colors.back().second;
+  if (colors[next].first == position) return colors[next].second;
+  const auto& [from, first] = colors[next - 1];
+  const auto& [to, second] = colors[next];
+  const uint32_t rgb = mixed(first.rgb(), second.rgb(), (position - from) / (to - from));
+  return OdCmEntityColor(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+}
+
+// A shifted one, as the light of a lamp on the left, has its middle further to the left and above.
+GradientShape shapeOf(const OdGiGradient& gradient, const OdGeExtents2d& box, const OdGeVector2d& along,
+                      const OdGeVector2d& up) {
+  OdString kind = gradient.name.upper();
+  const bool isInverted = kind.starts_with(L"INV"), isShifted = gradient.shift != 0;
+  if (isInverted) kind = kind.mid(3);
+  const OdGePoint2d middle = lerp(box.minPoint, box.maxPoint, 0.5);
+  const OdGeVector2d half = (box.maxPoint - box.minPoint) / 2;
+  const auto reach = [&](const OdGeVector2d& way) { return std::abs(half.x * way.x) + std::abs(half.y * way.y); };
+
+  GradientShape shape{middle - along * reach(along), middle + along * reach(along), 0, {}};
+  if (kind == L"LINEAR") {
+    shape.stops = {{0, 0}, {isShifted ? 0.4 : 0.5, 0.5}, {1, 1}};
+    return shape;
+  }
+  if (kind == L"CYLINDER") {  // there and back
+    const double first = isInverted ? (isShifted ? 0.2 : 0.3) : (isShifted ? 0.3 : 0.45);
+    const double second = isInverted ? (isShifted ? 0.6 : 0.7) : (isShifted ? 0.4 : 0.55);
+    shape.stops = {{0, isInverted}, {first, !isInverted}, {second, !isInverted}, {1, isInverted}};
+    return shape;
+  }
+
+  double shining = 0;  // the part of the radius that has the colour of the middle
+  if (kind == L"CURVED") {
+    const double width = 2 * reach(along) * (isShifted ? 2 : 1), height = 2 * reach(up);
+    const OdGePoint2d foot = middle - up * (height / 2) - along * (isShifted ? reach(along) : 0);
+    shape.from = foot - up * (1.2 * width);
+    shape.radius = std::hypot(width / 2, 1.2 * width + height);
+    shining = std::min(1.3 * width / shape.radius, 0.99);
+  } else {
+    const bool isHalf = kind == L"HEMISPHERICAL";
+    const double turn = (isHalf ? (isShifted ? 225 : 270) : 135) * OdaPI / 180;
+    const double part = isHalf ? (isShifted ? std::sqrt(2) : 1) : isShifted;
+    const OdGeVector2d way = (along * std::cos(turn) + up * std::sin(turn)) * part;
+    shape.from = middle + OdGeVector2d(half.x * way.x, half.y * way.y);
+    for (const double x : {box.minPoint.x, box.maxPoint.x})
+      for (const double y : {box.minPoint.y, box.maxPoint.y})
+        shape.radius = std::max(shape.radius, shape.from.distanceTo({x, y}));
+  }
+  shape.to = shape.from;
+  shape.stops = {{0, !isInverted}, {shining, !isInverted}, {1, isInverted}};
+  return shape;
+}
+
+}  // namespace
+
 void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
   if (isLeftOut() || (drawsShapes && fill.inBackgroundColor)) return;
   if (depths) {
@@ -845,35 +913,24 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   }
 
   const OdGiGradient& gradient = *fill.gradient;
-  std::vector<Canvas::Stop> stops;
-  auto addStop = [&](double position, OdCmEntityColor at) {
-    Look stop = how;
-    stop.color = at;
-    stops.push_back({position, argb(stop)});
-  };
-  bool isInverted = gradient.name.upper().starts_with(L"INV");
-  for (const auto& [position, at] : gradient.colors) addStop(isInverted ? 1 - position : position, at);
-  OdString kind = gradient.name.upper();
-  if (isInverted) kind = kind.mid(3);
-  OdGePoint2d center = lerp(box.minPoint, box.maxPoint, 0.5);
-  OdGeVector2d half = (box.maxPoint - box.minPoint) / 2, along(std::cos(gradient.angle), -std::sin(gradient.angle));
   const OdGePoint3d start = loops.front().front();
-  const OdGeVector3d way(std::cos(gradient.angle), std::sin(gradient.angle), 0);
-  const OdGeVector2d seen = toDevice(start + way * (100 * viewport().pixelSize())) - toDevice(start);
-  if (seen.length() > 1) along = seen.normal();  // else the area stands upright
-  double reach = std::abs(half.x * along.x) + std::abs(half.y * along.y);
-  center += along * (reach * gradient.shift);
-  if (kind == L"LINEAR") return canvas_.fillGradient(flat, center - along * reach, center + along * reach, 0, stops);
-  if (kind == L"CYLINDER") {  // there and back
-    for (Canvas::Stop& stop : stops) stop.position /= 2;
-    for (size_t i = stops.size(); i-- > 0;) stops.push_back({1 - stops[i].position, stops[i].argb});
-    return canvas_.fillGradient(flat, center - along * reach, center + along * reach, 0, stops);
+  const auto seenWay = [&](double angle) {
+    const OdGeVector3d way(std::cos(angle), std::sin(angle), 0);
+    const OdGeVector2d seen = toDevice(start + way * (100 * viewport().pixelSize())) - toDevice(start);
+    return seen.length() > 1 ? seen.normal() : OdGeVector2d(way.x, -way.y);  // else the area stands upright
+  };
+  const OdGeVector2d along = seenWay(gradient.angle), beside = seenWay(gradient.angle + OdaPI2);
+  OdGeVector2d up(along.y, -along.x);
+  if (up.dotProduct(beside) < 0) up = -up;  // seen from behind
+  const GradientShape shape = shapeOf(gradient, box, along, up);
+
+  std::vector<Canvas::Stop> stops;
+  for (const auto& [position, part] : shape.stops) {
+    Look stop = how;
+    stop.color = colorAt(gradient, part);
+    stops.push_back({position, argb(stop)});
   }
-  if (kind == L"HEMISPHERICAL") center.y = box.maxPoint.y;
-  if (kind == L"CURVED") center = center - along * reach;
-  double radius = half.length() * (kind == L"SPHERICAL" ? 1 : 2);
-  for (Canvas::Stop& stop : stops) stop.position = 1 - stop.position;  // the last colour shines in the middle
-  canvas_.fillGradient(flat, center, center, radius, stops);
+  canvas_.fillGradient(flat, shape.from, shape.to, shape.radius, stops);
 }
 
 void Renderer::image(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,

@@ -32,6 +32,9 @@ CKvGradientDlg::CKvGradientDlg() : CKvUiTabChildDialog(714) {
   field(kAngle, gradient.angle, turn(), invalidInput);
   on(BN_CLICKED, {kOneColor, kTwoColors, kCentered}, &CKvGradientDlg::take);
   on(CBN_SELCHANGE, kAngle, &CKvGradientDlg::take);
+  on(CBN_KILLFOCUS, kAngle, [this] {  // what can't be read is told when the dialog ends
+    if (kvdbRawAngToF(GetDlgItemText(kAngle), kCurrentUnit, gradient.angle) == RTNORM) showGradient();
+  });
   on(BN_CLICKED, {kChooseColor1, kChooseColor2}, [this](int id) { chooseColorOf(id); });
   on(STN_CLICKED, {kColor1, kColor2}, [this](int id) { chooseColorOf(id); });
   for (int id : swatchIds) on(STN_CLICKED, id, [this, id] { choose(id); });

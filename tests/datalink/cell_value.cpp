@@ -55,7 +55,9 @@ TEST(CellValue, TextsFitTheTypeOfTheirCell) {
     OdString result;
     const CellAnswer answer = checkCellValueForType(one.text, one.type, one.unit, result);  // a window is cancelled
     EXPECT_EQ(answer, one.result ? CellAnswer::kFits : CellAnswer::kCancel) << utf8(one.text);
-    if (one.result) EXPECT_EQ(result, one.result);
+    if (one.result) {
+      EXPECT_EQ(result, one.result);
+    }
   }
 }
 

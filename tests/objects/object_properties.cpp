@@ -67,7 +67,9 @@ TEST_F(ObjectProperties, WhatIsReadCanBeWritten) {
         for (int i = 0; i < property->vertexCount(*object); ++i) {
           const auto numbers = property->vertexAt(*object, i);
           EXPECT_EQ(numbers.size(), property->elementNames().size()) << utf8(what);
-          if (!property->isReadOnly()) EXPECT_EQ(property->changeVertex(*object, i, 0, numbers[0]), eOk) << utf8(what);
+          if (!property->isReadOnly()) {
+            EXPECT_EQ(property->changeVertex(*object, i, 0, numbers[0]), eOk) << utf8(what);
+          }
         }
       }
       PropertyValue value;
@@ -124,7 +126,9 @@ TEST_F(ObjectProperties, AllThatTheTableNamesAreRead) {
     std::getline(fields, className, '\t'), std::getline(fields, id, '\t'), std::getline(fields, name, '\t');
     const OdRxClass* type =
         className.starts_with("Od") ? OdRxClass::find(fromUtf8("Ac" + className.substr(2))) : nullptr;
-    if (type && name != "KindName") EXPECT_TRUE(findProperty(type, fromUtf8(name))) << className << " " << name;
+    if (type && name != "KindName") {
+      EXPECT_TRUE(findProperty(type, fromUtf8(name))) << className << " " << name;
+    }
   }
 }
 

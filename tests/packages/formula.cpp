@@ -28,7 +28,9 @@ TEST(Formulas, ComputeWhatListsOfPartsNeed) {
   for (const auto& [formula, value] : cases) {
     const auto got = computeFormula(formula, cells);
     ASSERT_EQ(got.has_value(), value.has_value()) << formula;
-    if (value) EXPECT_NEAR(*got, *value, 1e-12) << formula;
+    if (value) {
+      EXPECT_NEAR(*got, *value, 1e-12) << formula;
+    }
   }
 }
 
