@@ -64,6 +64,14 @@ static OdArray<OdDbFullSubentPath> subentitiesOf(const SelectedObject& object, i
   return paths;
 }
 
+OdDbEntityArray copiesOfParts(const SelectedObject& object) {
+  OdDbEntityArray copies;
+  const auto entity = open<OdDbEntity>(object.id);
+  for (const OdDbFullSubentPath& part : subentitiesOf(object, 0))
+    if (auto copy = entity->subentPtr(part)) copies.append(std::move(copy));
+  return copies;
+}
+
 HostStatus kvedGetFullSubentPathsForCurrentSelection(OdDbObjectId id, OdArray<OdDbFullSubentPath>& paths) {
   for (const SelectedObject& object : session().current) {
     if (object.id != id) continue;
@@ -422,7 +430,9 @@ static bool moveFaces(OdDb3dSolid& solid, const SelectedObject& object, const Od
   for (const OdDbFullSubentPath& face : subentitiesOf(object, OdDb::kFaceSubentType)) {
     faces.push_back(face.subentId.index - 1);  // the modeller counts from 0
   }
-  const BodyShape moved = faces.empty() ? BodyShape() : modeller().moveFaces(solid.shape(), faces, matrix);
+  const bool isMirrored = matrix.det() < 0;
+  const BodyShape moved =
+      faces.empty() || isMirrored ? BodyShape() : modeller().moveFaces(solid.shape(), faces, matrix);
   return moved && modeller().parts(moved).solids && solid.setShape(moved) == eOk;
 }
 
@@ -439,14 +449,21 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbDatabase* database = owner.database();
   if (!database) return eNoDatabase;
   OdDbIdMapping mapping;
-  OdDbObjectIdArray originals = ids();
+  OdDbObjectIdArray whole;
+  for (const SelectedObject& object : *this)
+    if (object.parts.isEmpty()) whole.append(object.id);
+  OdDbObjectIdArray originals = whole;
   lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
-  if (OdResult result = database->deepCloneObjects(originals, owner, mapping)) {
+  if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
     return kvutPrintf(L"\nThe selected objects cannot be copied."), result;
   }
   copies.clear();
-  for (OdDbObjectId id : ids()) {
+  for (OdDbObjectId id : whole) {
     if (const OdDbObjectId copy = mapping.find(id)) copies.append(copy);
+  }
+  for (const SelectedObject& object : *this) {  // faces and edges become objects of their own
+    for (auto& part : object.parts.isEmpty() ? OdDbEntityArray() : copiesOfParts(object))
+      copies.append(open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)->appendOdDbEntity(std::move(part))->objectId());
   }
   if (lmutads::existGroups(database)) copyGroups(mapping, database);
   const bool moved = !(matrix == OdGeMatrix3d::kIdentity);

@@ -1,10 +1,22 @@
 #include "drag/preview_entity.h"
 
+#include "editor/face_pick.h"
 #include "editor/selection_set.h"
 #include "entities/parts_in_turn.h"
 #include "graphics/draw.h"
 
+// Of picked faces and edges, these alone.
 bool PakEntity::fillFromSelection(const SelectionSet& selection) {
+  const auto hasParts = [](const SelectedObject& object) { return !object.parts.isEmpty(); };
+  if (std::ranges::any_of(selection, hasParts)) {
+    OdDbEntityArray all;
+    for (const SelectedObject& object : selection) {
+      for (auto& part : copiesOfParts(object)) all.append(std::move(part));
+      const auto whole = hasParts(object) ? Opened<OdDbEntity>() : open<OdDbEntity>(object.id);
+      if (whole) all.append(cloneOf(*whole));
+    }
+    return fillFromEntities(std::move(all));
+  }
   const bool any = fillFromIds(selection.ids());
   showsHidden_ = true;
   return any;

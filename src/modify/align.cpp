@@ -61,7 +61,6 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
 
 HostStatus CKvAlignCmd::selectObjects() {
   objects_ = RxSelectSet::editable();
-  objects_.setSubentity(false);
   if (objects_.impliedSelect() != kSelected && objects_.userSelect() != kSelected) return RTCAN;
   objects_.addAssocViewportToSSget();
   return RTNORM;

@@ -123,6 +123,13 @@ void restoreXDataHandles(OdDbObjectId copyId, OdDbObjectId sourceId) {
   if (changed) copy->setXData(data);
 }
 
+// The copies of whole objects come first, in the order of these.
+void restoreXDataHandles(const OdDbObjectIdArray& copies, const SelectionSet& sources) {
+  int at = 0;
+  for (const SelectedObject& source : sources)
+    if (source.parts.isEmpty() && at < copies.length()) restoreXDataHandles(copies[at++], source.id);
+}
+
 // In the block editor its own parameters, grips and actions are left out.
 OdResBufList withoutBlockAuthoring() {
   if (!shortVariable(L"BLOCKEDITOR")) return {};
@@ -229,10 +236,7 @@ void CKvCopyCmd::copyOnce(const OdGePoint3d& base) {
     copyBy(asDisplacement(base));
     remember(asDisplacement(base));
   } else if (status == KvEdJig::kNormal) {
-    const OdDbObjectIdArray copies = copyBy(jig.lastPoint() - base);
-    for (int i = 0; i < std::min(copies.length(), selection_.length()); ++i) {
-      restoreXDataHandles(copies[i], selection_.objectIdAt(i));
-    }
+    restoreXDataHandles(copyBy(jig.lastPoint() - base), selection_);
   }
 }
 
@@ -364,7 +368,7 @@ ANNOUNCE_CLASS(CLmDeepCloneEntityImpl, CLmUnknown);
 void mocoroCopy(const SelectionSet& objects, const OdGePoint3d& from, const OdGePoint3d& to) {
   OdDbObjectIdArray copies;
   RxSelectSet(objects).deepClone(curDatabase()->currentSpaceId(), copies, OdGeMatrix3d::translation(to - from));
-  for (int i = 0; i < std::min(copies.length(), objects.length()); ++i) restoreXDataHandles(copies[i], objects[i].id);
+  restoreXDataHandles(copies, objects);
 }
 
 void procNCopy(const SelectionSet& objects) { CKvCopyCmd().copyGiven(objects); }

@@ -139,7 +139,6 @@ class CKvMirrorCmd final : public RxCommand {
 
 int CKvMirrorCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
-  selection.setSubentity(false);
   if (selection.impliedSelect() == kSelected) {
     clearPickfirst();
     kvutPrintf(found, selection.length());

@@ -147,7 +147,6 @@ class Mirror3dCmd final : public RxCommand {
 
 int Mirror3dCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
-  selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();
   OdGePlane plane;

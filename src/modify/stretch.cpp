@@ -34,6 +34,7 @@ struct StretchRecord {
   OdDbObjectId id;
   OdArray<int> points;      // which of the object's stretch points move
   bool movesWhole = false;  // all of them do
+  SelectionSet faces = {};  // of a solid, picked with Ctrl: only they move
   bool followsAll = false;  // a hatch whose boundaries all move whole: it goes with them, as when it is moved
 };
 
@@ -59,7 +60,8 @@ StretchRecord recordOf(const SelectedObject& object, const OdGeMatrix3d& toDispl
   StretchRecord record{object.id, {}};
   auto entity = open<OdDbEntity>(object.id);
   OdGePoint3dArray points;
-  if (!entity || !object.parts.isEmpty() || entity->getStretchPoints(points) != eOk) return record;
+  if (!object.parts.isEmpty()) return record.faces.add(object), record;
+  if (!entity || entity->getStretchPoints(points) != eOk) return record;
   OdGePoint2dArray area;
   for (const OdGePoint3d& corner : object.points) area.append((toDisplay * corner).convert2d());
   for (int i = 0; i < points.length(); ++i) {
@@ -181,7 +183,7 @@ HostStatus kvrxStretchCmd::selectObjects(RxSelectSet& selection) {
   const bool isImplied = selection.impliedSelect() == kSelected;
   if (!isImplied) {
     kvedPrompt(selectByCrossing);
-    if (HostStatus status = kvedSSGet(L":C:L:R-G", selection); status != RTNORM) return status;
+    if (HostStatus status = kvedSSGet(L":C:L:R:U-G", selection); status != RTNORM) return status;
   }
   if (removeTiltedDimensions(selection)) {
     kvutPrintf(selection.length() ? someAreTilted : allAreTilted);
@@ -272,6 +274,7 @@ void kvrxStretchCmd::stretch(const OdGeVector3d& displacement) {
   const OdGeVector3d offset = kvdbUcs2Wcs(displacement);
   UnchangedObjects unchanged;
   for (const StretchRecord& record : records_) {
+    if (!record.faces.isEmpty()) RxSelectSet(record.faces).transformBy(OdGeMatrix3d::translation(offset));
     if (record.points.isEmpty() && !record.followsAll) continue;
     auto entity = open<OdDbEntity>(record.id, OdDb::kForWrite);
     unchanged.note(entity && stretchEntity(*entity, record, offset) == eOk);
