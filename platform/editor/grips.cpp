@@ -201,7 +201,8 @@ void GripJig::apply(bool copies) {
 
 void GripJig::run() {
   for (bool copies = false;;) {
-    setDispPrompt(prompts[mode_]);
+    const OdString prompt = prompts[mode_];  // what Enter does stands at its end
+    setDispPrompt(copies ? OdString(prompt.left(int(prompt.find(L" <"))) + L": ") : prompt);
     setKeywordList(L"Base Copy eXit _Base Copy eXit");
     const int status = drag();
     enum { kBase = 1, kCopy, kExit };

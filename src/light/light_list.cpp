@@ -44,6 +44,7 @@ class CKvLightList final : public CKvRxPaletteSet {
  public:
   CKvLightList();
   ~CKvLightList() override { palette = nullptr; }
+  CSize GetMinimumSize() const override { return {240, 150}; }
   void refill();
 
  private:

@@ -21,6 +21,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   ~CKvPropertiesPaletteSet() override;
   static CKvPropertiesPaletteSet* instancePtr();  // null while there is none
 
+  CSize GetMinimumSize() const override { return {240, 200}; }
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
   // The multiline attribute whose text is to be edited; without a tag: none.
   const EditedAttribute& editedAttribute() const { return editedAttribute_; }

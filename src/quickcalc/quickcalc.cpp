@@ -18,6 +18,7 @@ class CKvQuickCalcPaletteSet final : public CKvRxPaletteSet {
  public:
   CKvQuickCalcPaletteSet() { palette = this; }
   ~CKvQuickCalcPaletteSet() override { palette = nullptr; }
+  CSize GetMinimumSize() const override { return {285, 150}; }  // five buttons side by side
 
  private:
   int OnCreate() override {

@@ -53,6 +53,7 @@ class CKvVisualStylePanel final : public CKvRxPaletteSet {
  public:
   CKvVisualStylePanel();
   ~CKvVisualStylePanel() override { palette = nullptr; }
+  CSize GetMinimumSize() const override { return {260, 200}; }
 
  private:
   int OnCreate() override;
