@@ -91,7 +91,12 @@ OdResult OdDbCurve::getPointAtParam(double param, OdGePoint3d& point) const {
 OdResult OdDbCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
   if (range().isEmpty()) return eInvalidInput;
   const double t = nearestParam(point, false);
-  if (std::isnan(t) || !pointAt(t).isEqualTo(point)) return eInvalidInput;
+  if (std::isnan(t)) return eInvalidInput;
+  if (const OdGePoint3d there = pointAt(t); !there.isEqualTo(point)) {
+    // The points of large curves are rounded more than points may be apart, also where they pass near the origin.
+    const double rounding = 32 * std::numeric_limits<double>::epsilon() * std::max(1.0, std::abs(t));
+    if (there.distanceTo(point) > rounding * derivativeAt(t, 1).length()) return eInvalidInput;
+  }
   param = t;
   return eOk;
 }

@@ -76,12 +76,12 @@ class Expression {
     }
   }
   double product() {
-    double value = signedPower();
+    double value = power();
     while (true) {
       if (take(L'*')) {
-        value *= signedPower();
+        value *= power();
       } else if (take(L'/')) {
-        const double divisor = signedPower();
+        const double divisor = power();
         if (divisor == 0) return fail(L"Division by zero.");
         value /= divisor;
       } else {
@@ -89,17 +89,15 @@ class Expression {
       }
     }
   }
-  double signedPower() {
+  // As CAL and workbooks take it: 2^3^2 is 64, -2^2 is 4.
+  double power() {
+    double value = signedOperand();
+    while (take(L'^')) value = std::pow(value, signedOperand());
+    return value;
+  }
+  double signedOperand() {
     if (++depth_ > deepest) return fail(L"The formula is nested too deeply.");
-    double value = 0;
-    if (take(L'-')) {
-      value = -signedPower();
-    } else if (take(L'+')) {
-      value = signedPower();
-    } else {
-      value = operand();
-      if (take(L'^')) value = std::pow(value, signedPower());
-    }
+    const double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
     --depth_;
     return value;
   }

@@ -284,3 +284,35 @@ TEST(Curves, NearlyStraightArcs) {
     EXPECT_EQ(polyline.getTransformedCopy(OdGeMatrix3d::scaling(OdGeScale3d(1, 2, 1)), scaled), eOk);
   }
 }
+
+// Whatever is cut, broken or measured at a point begins with this.
+TEST(Curves, FindTheirPointsAtEverySize) {
+  for (const double size : {1.0, 1e3, 1e5, 1e7}) {
+    for (const OdGePoint3d& center :
+         {OdGePoint3d(), OdGePoint3d(-size, 0, 0), OdGePoint3d(32512345.678, 5412345.678, 0)}) {
+      const OdGeVector3d along = OdGeVector3d(std::cos(0.5), std::sin(0.5), 0) * size;
+      const OdGePoint3d end = center + along;
+      auto path = polyline({{end.x, end.y}, {center.x, center.y}, {center.x + size, center.y}}, false, {0.4, -1e-4});
+      const std::pair<const char*, std::shared_ptr<OdDbCurve>> curves[] = {
+          {"line", std::make_shared<OdDbLine>(center, end)},
+          {"circle", std::make_shared<OdDbCircle>(center, up, size)},
+          {"arc", std::make_shared<OdDbArc>(center, up, size, 5, 2)},
+          {"ellipse", std::make_shared<OdDbEllipse>(center, up, along, 0.342, 0, Oda2PI)},
+          {"flat ellipse", std::make_shared<OdDbEllipse>(center, up, along, 0.001, 0, Oda2PI)},
+          {"polyline", std::move(path)},
+      };
+      for (const auto& [name, curve] : curves) {
+        double from = 0, until = 0, found = 0;
+        curve->getStartParam(from), curve->getEndParam(until);
+        int lost = 0;
+        for (int i = 1; i < 1000; ++i) {
+          const double param = from + (until - from) * i / 1000;
+          OdGePoint3d point;
+          ASSERT_EQ(curve->getPointAtParam(param, point), eOk);
+          lost += curve->getParamAtPoint(point, found) != eOk || std::abs(found - param) > 1e-5 * std::max(1.0, until);
+        }
+        EXPECT_EQ(lost, 0) << name << " of " << size << " at " << center.x;
+      }
+    }
+  }
+}
