@@ -11,6 +11,7 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
 
   // Null ids and known ones are passed over.
   void addLink(OdDbObjectId text, OdDbObjectId table);
+  const OdDbObjectIdArray& tables() const { return tables_; }
 
   void followUp() override;
   bool isClonedAlong() const override { return false; }  // nothing shows the area of a copy
@@ -29,3 +30,4 @@ class CKvAreaTableReactorData : public OdDbObject, public Follower {
 
 // What shows the area of the object follows it from now on.
 void linkToAreaTable(OdDbObjectId measured, OdDbObjectId text, OdDbObjectId table);
+bool isInAreaTable(OdDbObjectId measured, OdDbObjectId table);

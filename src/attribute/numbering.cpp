@@ -54,7 +54,7 @@ std::vector<Place> numbersIn(const OdString& value) {
   return found;
 }
 
-// The step is whole, so decimals stay, however many there are. 01 goes on with 02, 09 with 010.
+// The step is whole, so decimals stay, however many there are. 009 goes on with 010.
 OdString numberAfter(const OdString& number, int step) {
   const size_t point = std::min(number.find(L'.'), number.size());
   OdString whole = number.substr(0, point);
@@ -67,8 +67,8 @@ OdString numberAfter(const OdString& number, int step) {
     sum[i] = wchar_t(L'0' + carry % 10);
   }
   if (sum.empty()) sum = L"0";
-  const bool keepsZeros = zeros < whole.size();
-  return (keepsZeros ? OdString(zeros, L'0') : OdString()) + sum + number.substr(point);
+  if (zeros > 0 && sum.size() < whole.size()) sum.insert(0, whole.size() - sum.size(), L'0');
+  return sum + number.substr(point);
 }
 
 wchar_t letterAfter(wchar_t letter, int step) {

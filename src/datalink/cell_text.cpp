@@ -192,7 +192,9 @@ bool parseAngleText(const OdString& text, double& radians) {
   return false;
 }
 
-bool parseCurrencyText(const OdString& text, AmountText& amount) {
+bool parseCurrencyText(const OdString& typed, AmountText& amount) {
+  OdString text = typed;
+  std::ranges::replace(text, wchar_t(0xFFE5), wchar_t(0xA5));  // the yen of full width
   return std::ranges::any_of(currencySymbols(),
                              [&](const OdString& symbol) { return readAmount(text, symbol, amount); });
 }

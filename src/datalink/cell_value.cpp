@@ -49,6 +49,14 @@ Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
   return {OdValue(amount.value), unit, formatText(L"%%lu2%%pr2%%ps[%s,%s]", before, after)};
 }
 
+// The symbol that was typed in place of the one that the format has.
+OdString withSymbol(OdString format, const AmountText& amount) {
+  const size_t start = format.find(L"%ps["), end = format.find(L']', start);
+  const OdString own = formatText(amount.symbolFollows ? L"%%ps[,%s]" : L"%%ps[%s,]", amount.symbol);
+  if (start == format.npos || end == format.npos) return format + own;
+  return format.replace(start, end + 1 - start, own), format;
+}
+
 // A number shows in the units in which it was typed, or in those of the drawing when they are the same.
 OdString formatOf(NumberKind kind) {
   const int units = kind == NumberKind::kFractional      ? kFractional
@@ -57,7 +65,8 @@ OdString formatOf(NumberKind kind) {
                     : kind == NumberKind::kEngineering   ? kEngineering
                                                          : kDecimal;
   constexpr int ofDrawing = 6;
-  return formatText(L"%%lu%d", shortVariable(L"LUNITS") == units ? ofDrawing : units);
+  const wchar_t* zeros = units == kDecimal ? L"%zs8" : L"";  // 12.4 stays as it was typed
+  return formatText(L"%%lu%d%s", shortVariable(L"LUNITS") == units ? ofDrawing : units, zeros);
 }
 
 // "1:50" is a scale and "10g" a weight: only what shows as it was typed is a time, an angle or a point.
@@ -85,7 +94,8 @@ Typed typedValue(const OdString& text) {
     const Typed typed{OdValue(point), OdValue::kUnitless, L"%lu6%th44"};
     if (showsAsTyped(typed, text)) return typed;
   }
-  if (isDateTimeText(text, form) && textToTimeStamp(text, date)) {
+  const bool isListed = text.find_first_of(L"/-:") == text.npos && text.find(L',') != text.npos;  // 5,3,2010
+  if (!isListed && isDateTimeText(text, form) && textToTimeStamp(text, date)) {
     const bool isTime = form == 4 || form == 5;
     const Typed typed{OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : isTime ? L"%X" : L"%c"};
     if (!isTime || showsAsTyped(typed, text)) return typed;
@@ -145,9 +155,8 @@ CellAnswer checkCellValueForType(const OdString& text, OdValue::DataType type, O
     return CellAnswer::kFits;
   }
   AmountText amount;
-  const bool isAmount = (unit == OdValue::kPercentage && parsePercentText(text, amount)) ||
-                        (unit == OdValue::kCurrency && parseCurrencyText(text, amount));
-  if (isAmount) result = formatText(L"%.15g", amount.value);
+  if (unit == OdValue::kCurrency && parseCurrencyText(text, amount)) return CellAnswer::kFits;  // with its symbol
+  if (unit == OdValue::kPercentage && parsePercentText(text, amount)) result = formatText(L"%.15g", amount.value);
   if (!valueOfType(result, type, unit).isValid()) return askInvalidCellValue();
   if (type == OdValue::kLong) {
     if (textToReal(result) != textToWhole(result)) return askInvalidCellValue();  // it would lose something
@@ -163,10 +172,13 @@ bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString&
   if (text.empty()) return table.setTextString(row, column, text) == eOk;
   const CellFormat format = table.format(row, column);
   if (isFixed(format.dataType, format.unitType)) {
-    OdValue value = valueOfType(text, format.dataType, format.unitType);
+    AmountText amount;
+    const bool hasSymbol = format.unitType == OdValue::kCurrency && parseCurrencyText(text, amount);
+    OdValue value = hasSymbol ? OdValue(amount.value) : valueOfType(text, format.dataType, format.unitType);
     if (!value.isValid()) value = OdValue(text);
     value.setUnitType(format.unitType);
-    if (value.dataType() != OdValue::kString) value.setFormat(format.format);
+    if (value.dataType() != OdValue::kString)
+      value.setFormat(hasSymbol ? withSymbol(format.format, amount) : format.format);
     return table.setValue(row, column, value) == eOk;
   }
   Typed typed = typedValue(text);

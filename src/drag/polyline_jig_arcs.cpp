@@ -96,7 +96,6 @@ void CKvEdPLineJig::cancelArcOption() {
   setArcOption(kTangentArc);
   basePoint_ = lastVertex_;
   turnSign_ = radiusSign_ = 1;
-  kvedPrompt(invalid);
 }
 
 // Enter at the direction of the chord takes the one offered.

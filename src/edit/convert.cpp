@@ -55,7 +55,7 @@ void convertHatches(bool any) {
     message.setCancelCaption(cancel);
     message.setShowIcon(false);
     message.textLeft = 10;
-    if (message.DoModal() != IDOK) return;
+    message.DoModal();  // either way
   }
   kvutPrintf(hatchesConverted, 0);
 }

@@ -172,11 +172,10 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   }
   from.at += from.outwards * distances[0];
   to.at += to.outwards * distances[1];
-  if (!isTrimming() ||
-      (first.leg.reachesBeyond(from.at, from.outwards) && second.leg.reachesBeyond(to.at, to.outwards))) {
-    return true;
-  }
-  return why = tooFar, false;
+  const auto touches = [&](const CornerLeg& leg, const Corner::End& end) {
+    return (!isTrimming() && !leg.isRay()) || leg.reachesBeyond(end.at, end.outwards);
+  };
+  return (touches(first.leg, from) && touches(second.leg, to)) || (why = tooFar, false);
 }
 
 // Between two straight segments, also where an arc has rounded the corner.

@@ -144,6 +144,11 @@ OdGeVector3d CornerLeg::directionAt(const OdGePoint3d& point) const {
   return carrier->firstDeriv(carrier->closestParamTo(point)).normal();
 }
 
+bool CornerLeg::isRay() const {
+  OdGePoint3d end;
+  return isStraight() && part->hasStartPoint(end) != part->hasEndPoint(end);
+}
+
 bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const {
   if (!isStraight()) return true;
   OdGePoint3d end;

@@ -15,6 +15,7 @@ struct CornerLeg {
   OdGeVector3d directionAt(const OdGePoint3d& point) const;
   // How much of the part lies beyond the point in that direction; negative when it ends before. Whole circles and
   // ellipses have no end.
+  bool isRay() const;  // which can't be led on beyond its start
   bool reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outwards) const;
 };
 

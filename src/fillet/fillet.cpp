@@ -129,10 +129,10 @@ bool CKvFilletCmd::makeCorner(const CorneredObject& first, const CorneredObject&
   }
   const auto arc = roundCorner(first.leg, second.leg, radius, normal);
   if (!arc) return why = formatText(noSuchRadius, kvdbRToS(radius)), false;
-  if (isTrimming() && !(first.leg.reachesBeyond(arc->ends[0].at, arc->ends[0].outwards) &&
-                        second.leg.reachesBeyond(arc->ends[1].at, arc->ends[1].outwards))) {
-    return why = radiusTooLarge, false;
-  }
+  const auto touches = [&](const CornerLeg& leg, const Corner::End& end) {
+    return (!isTrimming() && !leg.isRay()) || leg.reachesBeyond(end.at, end.outwards);
+  };
+  if (!touches(first.leg, arc->ends[0]) || !touches(second.leg, arc->ends[1])) return why = radiusTooLarge, false;
   corner = *arc;
   if (isInverted.get()) corner.bulge = -corner.bulge;
   return true;

@@ -120,9 +120,8 @@ FieldRule<double> aboveZero(FieldRule<double> rule) {
     if (!typed.empty()) return read(typed, value);
     return value = NAN, true;
   };
-  return std::move(rule).where([](double value) { return !std::isnan(value); }, isEmpty).where([](double value) {
-    return value > 1e-10;
-  });
+  rule.conditions.insert(rule.conditions.begin(), {[](double value) { return !std::isnan(value); }, isEmpty});
+  return std::move(rule).where([](double value) { return value > 1e-10; });
 }
 
 // An emptied one comes back as it was.
