@@ -35,6 +35,8 @@ bool TypedInDrawing::leave() {
   return area->answer(), true;
 }
 
+bool TypedInDrawing::isBegun() { return TextEditor::current() || clickedBeside || (textsTyped && !text().empty()); }
+
 CommandArea::CommandArea() {
   area = this;
   startWithText = [](const OdString& text) { area->suggest(text); };

@@ -11,6 +11,8 @@
 #include <optional>
 
 #include "editor/current_space.h"
+#include "editor/session.h"
+#include "editor/text_editing.h"
 #include "entities/spatial_index.h"
 #include "signals.h"
 #include "windows/message_loop.h"
@@ -108,7 +110,8 @@ bool Console::readLine(std::string& line) {
   prompt_.clear();
   if (ended) {
     fputs("\n", stdout);
-    line = "^C^CQUIT";  // asks about unsaved changes; at the next end nobody is there any more
+    if (clickedBeside) session().input.enter();  // the text that is being written ends here
+    line = "^C^CQUIT";                           // asks about unsaved changes; at the next end nobody is there any more
     return !wasEnded;
   }
   line = *typed;

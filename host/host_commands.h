@@ -21,4 +21,9 @@ void addTextCommands();
 void addDefaultScalesCommand();
 
 bool quitRequested();
+// Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the
+// command goes on. A text that he is writing counts as a change.
+bool askBeforeQuit(bool isTextBegun);
+void forgetAnswersBeforeQuit();  // once something else is asked
+
 const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

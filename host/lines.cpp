@@ -10,8 +10,8 @@ namespace {
 // A mark like {ctrl+shift} or {shift+click} before an answer.
 struct Mark {
   int keys = kNoKeys;
-  bool click = false, move = false;  // the answer is a point for the mouse
-  size_t length = 0;                 // with the blanks behind it; 0: there is none
+  bool click = false, move = false, rest = false;  // the answer is a point for the mouse
+  size_t length = 0;                               // with the blanks behind it; 0: there is none
 };
 Mark markAt(std::wstring_view text) {
   const size_t end = text.starts_with(L'{') ? text.find(L'}') : text.npos;
@@ -30,6 +30,8 @@ Mark markAt(std::wstring_view text) {
       mark.click = true;
     } else if (equalNoCase(name, L"move")) {
       mark.move = true;
+    } else if (equalNoCase(name, L"rest")) {
+      mark.rest = true;
     } else {
       return {};
     }
@@ -81,7 +83,7 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
     const Mark mark = markAt(line.substr(i));
     const bool escape = line.substr(i, 2) == L"^C";
     OdGePoint3d point;
-    const bool mouse = mark.click || mark.move;
+    const bool mouse = mark.click || mark.move || mark.rest;
     const size_t length = mouse ? coordinates(line.substr(i + mark.length), point) : 0;
     if ((!mark.length && !escape) || (mouse && !length)) {
       plain += line[i++], complete = false;
@@ -92,6 +94,7 @@ void typeLine(InputQueue& queue, std::wstring_view line) {
     if (mark.keys) queue.hold(mark.keys), held = true;
     if (mark.click) queue.click(point);
     if (mark.move) queue.move(point);
+    if (mark.rest) queue.move(point), queue.rest(point);
     i += escape ? 2 : mark.length + length;
     if (escape) i = std::min(line.find_first_not_of(L' ', i), line.size());  // blanks behind it are no Enter
     complete = escape || length;

@@ -33,6 +33,7 @@ const char* const typingHelp = R"(What is typed:
   {click} 30,0       the mouse does it: running object snaps, grid, ortho and polar tracking apply, and while no
                      command runs it selects; also {shift+click}
   {move} 30,0 5      the cursor goes there, and a distance typed next goes that way
+  {rest} 30,0        it rests there, which marks a point to align with: object snap tracking, extension, parallel
   'PICTURE view.png  shows the view as it is, also in the middle of a command
   ; text             a remark, except where a text for the drawing is asked for
   !name              the value of a variable that (setq name …) has set

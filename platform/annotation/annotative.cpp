@@ -427,6 +427,18 @@ static OdDbObjectId entityOf(const ScaleLook& look) {
   return id;
 }
 
+void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) {
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : objectsOfClass(database, ScaleLook::desc())) {
+    const auto look = open<ScaleLook>(id);
+    if (look && look->scale() == scale.uniqueIdentifier()) ids.append(entityOf(*look));
+  }
+  for (OdDbObjectId id : ids) {
+    const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (auto* contexts = query<OdDbObjectContextInterface>(entity.get())) contexts->removeContext(entity.get(), scale);
+  }
+}
+
 static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
   if (scale.isNull()) return;
   OdDbObjectIdArray ids;

@@ -56,5 +56,6 @@ double modelPerPaper(const OdDbDatabase& drawing);
 double modelPerPaper(const OdDbObject& object);
 // Adds the source's scales to an annotative object.
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source);
+void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale);
 // Shows the annotative objects of model space at the drawing's current scale, as far as they have it.
 void oddbUpdateModelSpaceEntAnnotative(OdDbDatabase* database);

@@ -226,6 +226,23 @@ void OdDbHatch::subClose() {
 
 // ---- Results ----
 
+bool OdDbHatch::hasSameLoopsAs(const OdDbHatch& other) const {
+  const auto isSame = [](const Loop& a, const Loop& b) {
+    return a.edges == b.edges && a.points == b.points && a.bulges == b.bulges;
+  };
+  return normal_ == other.normal_ && elevation_ == other.elevation_ && std::ranges::equal(loops_, other.loops_, isSame);
+}
+
+// The outline of an open object is closed by a line.
+static void addGap(HatchLoop& outline, const OdGeCurve2d& edge, const OdGeCurve2d& next) {
+  OdGePoint2d start, end, nextStart, nextEnd;
+  edge.hasStartPoint(start), edge.hasEndPoint(end);
+  next.hasStartPoint(nextStart), next.hasEndPoint(nextEnd);
+  constexpr double rounding = 1e-6;
+  const double size = std::max(start.distanceTo(end), nextStart.distanceTo(nextEnd));
+  if (end.distanceTo(nextStart) > rounding * size) outline.addLine(end);
+}
+
 std::vector<HatchLoop> OdDbHatch::outlines() const {
   std::vector<HatchLoop> outlines;
   size_t seed = 0;
@@ -233,7 +250,10 @@ std::vector<HatchLoop> OdDbHatch::outlines() const {
     HatchLoop& outline = outlines.emplace_back();
     if (loop.type & kDerived && seed < seeds_.size()) outline.pick = seeds_.find(seeds_[seed++]) + 1;
     outline.isText = loop.type & kTextbox;
-    for (const auto& edge : loop.edges) addEdge(outline, *edge);
+    for (size_t i = 0; i < loop.edges.size(); ++i) {
+      addEdge(outline, *loop.edges[i]);
+      addGap(outline, *loop.edges[i], *loop.edges[(i + 1) % loop.edges.size()]);
+    }
     for (size_t i = 0; i < loop.points.size(); ++i) {
       outline.addBulge(loop.points[i], loop.points[(i + 1) % loop.points.size()], loop.bulges[i]);
     }

@@ -118,6 +118,8 @@ class OdDbHatch : public OdDbEntity {
   OdResult removeSeedPointAt(int i);
   OdResult getSeepPointIndex(int loop, int& seed) const;  // fails for a loop without a seed point
 
+  bool hasSameLoopsAs(const OdDbHatch& other) const;  // and lies in the same plane
+
   // ---- Association ----
   bool associative() const { return associative_; }
   OdResult setAssociative(bool on);  // the ids stay

@@ -119,7 +119,9 @@ void recognize(OdDbDatabase* drawing) {
 }
 
 void storeOutlines(OdDbDatabase& drawing) {
-  for (OdDbObjectId id : objectsOfClass(drawing, OdDbSpatialFilter::desc())) {
+  OdDbObjectIdArray filters = objectsOfClass(drawing, OdDbSpatialFilter::desc());
+  std::ranges::sort(filters, {}, &OdDbObjectId::handle);  // the records that are made get theirs in this order
+  for (OdDbObjectId id : filters) {
     auto filter = open<OdDbSpatialFilter>(id, OdDb::kForWrite);
     const bool isKnown = !storedOutlines(*filter).inner.isEmpty();
     if (!filter->isInverted() && !isKnown) continue;

@@ -146,6 +146,10 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   if (withContents && isContainer) planContents(id, job.place);
   for (const auto& [reference, kind] : ReferencesOf(*source).items) {
     const OdDbObject* other = objectOf(reference);
+    if (isContainer && kind == Reference::kHardPointer && other && other->ownerId() == id) {
+      plan(reference, job.place, false);  // the default of a dictionary is one of its entries
+      continue;
+    }
     if (!other || (isContainer && reference != source->extensionDictionary())) continue;
     const bool isOwned = kind == Reference::kHardOwner || kind == Reference::kSoftOwner;
     const bool isHidden =

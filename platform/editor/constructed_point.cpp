@@ -1,11 +1,11 @@
 #include "editor/constructed_point.h"
 
+#include "core/variables.h"
+#include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/input.h"
 
 namespace {
-
-Constructed asPoint(bool given) { return given ? Constructed::kPoint : Constructed::kGivenUp; }
 
 bool ask(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
   kvedInitGet(kNoEnter);
@@ -23,6 +23,18 @@ bool halfway(OdGePoint3d& point) {
     return false;
   point = first + (second - first) / 2;
   return true;
+}
+
+bool marked(OdGePoint3d& point) { return ask(nullptr, L"\nPoint to align with: ", point); }
+
+bool byTracking(OdGePoint3d& point) {
+  if (!ask(nullptr, L"\nFirst tracking point: ", point)) return false;
+  const TemporaryVariable ortho(L"ORTHOMODE", 1);
+  for (OdGePoint3d next;;) {
+    const HostStatus status = kvedGetPoint(&point, L"\nNext tracking point, Enter ends: ", next);
+    if (status != RTNORM) return status == RTNONE;
+    point = alongAxes(point, next);
+  }
 }
 
 // Each asks for its points within the other. The stack is finite, a script isn't.
@@ -48,15 +60,27 @@ bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
 }  // namespace
 
 Constructed constructPoint(std::wstring_view typed, OdGePoint3d& point) {
+  static constexpr struct {
+    std::wstring_view word;
+    bool (*ask)(OdGePoint3d&);
+    Constructed gives = Constructed::kPoint;
+  } ways[] = {{L"FROM", fromBase},
+              {L"M2P", halfway},
+              {L"MTP", halfway},
+              {L"TK", byTracking},
+              {L"TRACK", byTracking},
+              {L"TRACKING", byTracking},
+              {L"TT", marked, Constructed::kMark}};
   const OdString word = OdString(typed.substr(typed.starts_with(L'_'))).upper();
   const std::initializer_list<std::wstring_view> axes{L".X", L".Y", L".Z", L".XY", L".XZ", L".YZ"};
-  const bool isFrom = word == L"FROM", isHalfway = word == L"M2P" || word == L"MTP";
-  if (!isFrom && !isHalfway && std::ranges::find(axes, std::wstring_view(word)) == axes.end())
-    return Constructed::kNoSuchWord;
+  const auto way = std::ranges::find(ways, std::wstring_view(word), [](const auto& one) { return one.word; });
+  const bool isKnown = way != std::end(ways);
+  if (!isKnown && std::ranges::find(axes, std::wstring_view(word)) == axes.end()) return Constructed::kNoSuchWord;
   const Level level;
   if (level.isTooDeep) {
     showRefusal(L"\nThis point hangs on too many others.", {});
     return Constructed::kGivenUp;
   }
-  return asPoint(isFrom ? fromBase(point) : isHalfway ? halfway(point) : byCoordinates(word, point));
+  if (!(isKnown ? way->ask(point) : byCoordinates(word, point))) return Constructed::kGivenUp;
+  return isKnown ? way->gives : Constructed::kPoint;
 }

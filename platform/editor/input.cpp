@@ -264,7 +264,8 @@ namespace lmutads {
 
 HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
   OdString word, question = prompt;
-  if (question.find(L'[') == question.npos) question.trimRight(L" :") += yes ? L" [Yes/No] <Yes>: " : L" [Yes/No] <No>: ";
+  if (question.find(L'[') == question.npos)
+    question.trimRight(L" :") += yes ? L" [Yes/No] <Yes>: " : L" [Yes/No] <No>: ";
   kvedInitGet(0, L"Yes No _Yes No");
   const HostStatus status = kvedGetKword(question, word);
   if (status == RTNORM) yes = word == L"Yes";
@@ -274,7 +275,9 @@ HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
 HostStatus kvedDist2Point(const OdString& text, const OdGePoint3d& base, OdGePoint3d& point) {
   double distance;
   if (distanceFromText(text, distance)) {
-    point = pointToward(session(), base, distance);
+    PointRules rules;
+    rules.base = &base;
+    point = *pointToward(session(), rules, distance);
     return RTNORM;
   }
   return pointFromText(text, base, point) ? RTNORM : RTERROR;

@@ -59,7 +59,8 @@ static size_t expressionLength(std::wstring_view text) {
 
 std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows) {
   auto answer = takeFrom(items_, end, nothingFollows);
-  const bool isOver = answer && answer->kind != Answer::kMove && answer->kind != Answer::kKeys;
+  static constexpr std::array passing{Answer::kMove, Answer::kRest, Answer::kKeys};
+  const bool isOver = answer && std::ranges::find(passing, answer->kind) == passing.end();
   if (isOver) urgent_.pop_front();
   if (isOver && answer->kind == Answer::kEscape) urgent_.clear();
   return answer;

@@ -18,7 +18,8 @@ struct Answer {
     kClick,   // a point in the UCS, given with the mouse
     kEntity,  // an object, picked at a point
     kSet,     // a selection
-    kMove,    // the cursor rests at a point
+    kMove,    // the cursor has come to a point
+    kRest,    // and stays there for a while
     kKeys,    // Shift, Ctrl or Alt go down or up from here on
     kRightButton,
   };
@@ -52,6 +53,7 @@ class InputQueue {
   void move(const OdGePoint3d& point, std::optional<OdGePoint3d> hand = {}) {
     add({Answer::kMove, {}, point, {}, {}, 0, false, hand});
   }
+  void rest(const OdGePoint3d& point) { add({Answer::kRest, {}, point, {}, {}, 0}); }
   void pick(OdDbObjectId entity, const OdGePoint3d& point) { add({Answer::kEntity, {}, point, entity, {}, 0}); }
   void select(const SelectionSet& set) { add({Answer::kSet, {}, {}, {}, set, 0}); }
   void hold(int keys) { add({Answer::kKeys, {}, {}, {}, {}, keys}); }

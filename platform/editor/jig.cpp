@@ -19,11 +19,13 @@ Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
       preview_(preview),
       outer_(jig.drag_),
       session_(::session()),
-      band_(session_, [this] {
-        const bool shows = jig_.cursor_ == KvEdJig::kDefaultCursor || jig_.cursor_ == KvEdJig::kRubberBand;
-        if (!shows || !base_) return OdGePoint3dArray();
-        return OdGePoint3dArray{kvdbUcs2Wcs(*base_), kvdbUcs2Wcs(underCursor(session_, rules()))};
-      }) {
+      band_(
+          session_, [this] { return rules(); },
+          [this] {
+            const bool shows = jig_.cursor_ == KvEdJig::kDefaultCursor || jig_.cursor_ == KvEdJig::kRubberBand;
+            if (!shows || !base_) return OdGePoint3dArray();
+            return OdGePoint3dArray{kvdbUcs2Wcs(*base_), kvdbUcs2Wcs(underCursor(session_, rules()))};
+          }) {
   jig_.drag_ = this;
   outerPreview_ = session_.preview;
   if (preview_) session_.preview = [this] { return shortVariable(L"DRAGMODE") ? jig_.entity() : nullptr; };

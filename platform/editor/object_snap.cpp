@@ -18,7 +18,7 @@
 namespace {
 
 enum Osmode {
-  kEndBit = 1,
+  kEndBit = kEndSnap,
   kMiddleBit = 2,
   kCenterBit = 4,
   kNodeBit = 8,
@@ -67,6 +67,8 @@ int modeNamed(std::wstring_view word) {
   if (isShortFor(word, L"NONE")) return -1;
   if (isShortFor(word, L"QUICK")) return kQuickBit;
   if (isShortFor(word, L"APPINT")) return kApparentBit;
+  if (isShortFor(word, L"EXTENSION")) return kExtensionSnap;
+  if (isShortFor(word, L"PARALLEL")) return kParallelSnap;
   for (const auto& snap : snaps) {
     if (isShortFor(word, snap.name)) return snap.bit;
   }
@@ -128,21 +130,25 @@ class Nearest {
   void lookThrough(const ViewportObjects* viewport) { viewport_ = viewport; }
   bool isThroughViewport() const { return viewport_ != nullptr; }
 
+  // Keeps the others, too.
+  std::multimap<double, OsnapPointRef>* all = nullptr;
+
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
     const double distance = shown(point).distanceTo(cursor_);
-    if (distance >= best_) return;
-    best_ = distance;
-    found_ = {};
-    found_.snap = snap, found_.point = point;
+    if (distance >= best_ && !all) return;
+    OsnapPointRef offered;
+    offered.snap = snap, offered.point = point;
     for (const SelectedObject* object : objects) {
-      found_.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
-      found_.markers.append(object->marker);
-      found_.transforms.append(object->transform);
+      offered.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
+      offered.markers.append(object->marker);
+      offered.transforms.append(object->transform);
       if (!viewport_) continue;
-      found_.paths.last().insertAt(0, viewport_->viewport);
-      found_.transforms.last() = viewport_->toSheet * found_.transforms.last();
+      offered.paths.last().insertAt(0, viewport_->viewport);
+      offered.transforms.last() = viewport_->toSheet * offered.transforms.last();
     }
+    if (all) all->emplace(distance, offered);
+    if (distance < best_) best_ = distance, found_ = std::move(offered);
   }
   OdGePoint2d shown(const OdGePoint3d& point) const {
     return (sight_.perspective.distance > 0 ? sight_.seen(point) : toDisplay_ * point).convert2d();
@@ -171,12 +177,6 @@ int snapModes(std::wstring_view text) {
     start = end + 1;
   }
   return modes;
-}
-
-bool needsRestingCursor(std::wstring_view word) {
-  if (word.starts_with(L'_')) word.remove_prefix(1);
-  return equalNoCase(word, L"TT") ||
-         (word.size() >= 3 && (isShortFor(word, L"EXTENSION") || isShortFor(word, L"PARALLEL")));
 }
 
 int runningSnaps() {
@@ -236,8 +236,8 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
   }
 }
 
-bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
-              OdDbObjectId picked) {
+static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
+                      OdDbObjectId picked, std::multimap<double, OsnapPointRef>* all) {
   int aperture = shortVariable(L"APERTURE", 10);
   if (picked) aperture = std::max(aperture, int(shortVariable(L"PICKBOX", 3)));
   const auto wanted = [&](OdArray<SelectedObject> objects) {
@@ -246,6 +246,7 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
   };
   const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
   Nearest nearest(point, found);
+  nearest.all = all;
   const OdGsView view = currentGsView();
   const ViewPrism around = ViewPrism::aperture(view, point, aperture);
   std::optional<FacesInFront> faces;
@@ -263,4 +264,21 @@ bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes,
                nearest);
   }
   return nearest.any();
+}
+
+bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
+              OdDbObjectId picked) {
+  return findSnaps(session, point, modes, found, picked, nullptr);
+}
+
+std::vector<OsnapPointRef> snapsNear(const EditorSession& session, const OdGePoint3d& point, int modes) {
+  OsnapPointRef last;
+  std::multimap<double, OsnapPointRef> all;
+  findSnaps(session, point, modes, last, {}, &all);
+  std::vector<OsnapPointRef> places;
+  for (auto& [distance, snap] : all) {
+    if (std::ranges::none_of(places, [&](const auto& place) { return place.point.isEqualTo(snap.point); }))
+      places.push_back(std::move(snap));
+  }
+  return places;
 }

@@ -2,12 +2,17 @@
 #pragma once
 #include "editor/session.h"
 
+// Two that follow a resting mouse: editor/aim.h.
+enum SnapBits { kEndSnap = 1, kExtensionSnap = 4096, kParallelSnap = 8192 };
 // OSMODE bits for names like "end" or "mid,int"; -1 for "non", 0 when the text names no snap.
 int snapModes(std::wstring_view text);
-bool needsRestingCursor(std::wstring_view text);  // extension, parallel and tracking: not at a command line
-int runningSnaps();                               // OSMODE, unless suspended
+int runningSnaps();  // OSMODE, unless suspended
 // The nearest point of these kinds around a point, of all objects or of one that was picked there. WCS.
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
               OdDbObjectId picked = {});
+std::vector<OsnapPointRef> snapsNear(const EditorSession& session, const OdGePoint3d& point,
+                                     int modes);  // nearest first
+std::unique_ptr<OdDbEntity> entityOf(
+    const OsnapPointRef& snap);  // a copy; one in a block lies where the drawing shows it
 // Such a snap gives the raw pick until the next point settles it.
 bool isDeferred(Deferred kind, Snap snap);

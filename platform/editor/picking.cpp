@@ -52,7 +52,7 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
   return met;
 }
 
-// What touches a box around a point: the nearest first, of equals the one in front, then the topmost.
+// What touches a box around a point: the nearest first, of equals the topmost; where there are faces, the one in front.
 std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
                               OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
@@ -61,7 +61,7 @@ std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
   });
   std::reverse(found.begin(), found.end());
   std::ranges::stable_sort(found, {}, [&](const Found& one) {
-    return std::pair(one.hit.distance, -std::round(one.hit.depth / view.pixelSize()));
+    return std::pair(one.hit.distance, view.faces ? -std::round(one.hit.depth / view.pixelSize()) : 0);
   });
   return found;
 }

@@ -1,6 +1,7 @@
 #include "editor/prompt.h"
 
 #include "core/variables.h"
+#include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -78,6 +79,10 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     Answer answer = waitForAnswer(session, end);
     if (answer.kind == Answer::kKeys) {
       setHeldKeys(answer.keys);
+      continue;
+    }
+    if (answer.kind == Answer::kRest) {
+      restAt(session, answer.point);
       continue;
     }
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);

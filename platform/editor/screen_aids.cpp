@@ -113,8 +113,10 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   };
   // Calls back with each place of a line between two ends, and whether it is a major one.
   const auto forEach = [major](double from, double to, double step, const auto& call) {
-    for (double i = std::ceil(from / step); step > 0 && i * step <= to; ++i)
-      call(i * step, major > 1 && std::fmod(i, major) == 0);
+    const double first = std::ceil(from / step);
+    constexpr double farthest = 1e15;  // steps: beyond, the next one is where the last was
+    if (!(step > 0) || !(std::max(std::abs(first), std::abs(to / step)) < farthest)) return;
+    for (double i = first; i * step <= to; ++i) call(i * step, major > 1 && std::fmod(i, major) == 0);
   };
 
   enum DottedIn { kModel = 1, kSheet = 4 };

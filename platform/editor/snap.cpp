@@ -25,8 +25,7 @@ bool isDeferred(Deferred kind, Snap snap) {
   return snap == Snap::kPerpendicular && kind != Deferred::kNone && kind != Deferred::kTangentOnly;
 }
 
-// A copy of the curve there; one in a block lies where the drawing shows it.
-static std::unique_ptr<OdDbEntity> curveOf(const OsnapPointRef& snap) {
+std::unique_ptr<OdDbEntity> entityOf(const OsnapPointRef& snap) {
   auto curve = open<OdDbEntity>(snap.paths[0].last());
   auto copy = curve ? cloneOf(*curve) : nullptr;
   const bool nested = snap.paths[0].length() > 1;
@@ -39,7 +38,7 @@ static DeferredSnap deferredSnap(Deferred kind) {
   if (!isDeferred(kind, last.snap) || last.paths.isEmpty()) return deferred;
   deferred.snap = last.snap;
   deferred.id = last.paths[0][0];
-  deferred.entity = curveOf(last);
+  deferred.entity = entityOf(last);
   return deferred;
 }
 

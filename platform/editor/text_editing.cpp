@@ -33,6 +33,13 @@ class ShownText {
   }
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
+  // When nobody is there any more, what he has written stays.
+  bool ask(const OdString& prompt, OdString& line) {
+    if (kvedGetDrawingText(prompt, line) == RTNORM) return true;
+    if (!session().inputEnded) return false;
+    line = textTypedSoFar ? textTypedSoFar() : OdString();
+    return isLeft_ = true;
+  }
 
  private:
   static bool isPossible(const OdDbText* entity) {  // an attribute is drawn with its block
@@ -59,14 +66,14 @@ OdString joined(const OdArray<OdString>& paragraphs) {
 }  // namespace
 
 // Paragraph by paragraph: what is emptied goes.
-static bool editParagraphs(OdString& contents, const ShownText& shown) {
+static bool editParagraphs(OdString& contents, ShownText& shown) {
   OdArray<OdString> kept;
   OdString line;
   for (size_t start = 0; start <= contents.size();) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
     startWithText(old);
-    if (kvedGetDrawingText(L"\nText: ", line) != RTNORM) return startWithText({}), false;
+    if (!shown.ask(L"\nText: ", line)) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
@@ -76,7 +83,7 @@ static bool editParagraphs(OdString& contents, const ShownText& shown) {
     }
   }
   while (!shown.isLeft()) {
-    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
+    if (!shown.ask(L"\nNext line: ", line)) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -86,18 +93,18 @@ static bool editParagraphs(OdString& contents, const ShownText& shown) {
 }
 
 bool editTextLines(OdString& contents) {
-  const ShownText shown;
+  ShownText shown;
   if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
   if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
-  if (kvedGetDrawingText(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line) != RTNORM) return false;
+  if (!shown.ask(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line)) return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
-    if (kvedGetDrawingText(L"\nNext line: ", line) != RTNORM) return false;
+    if (!shown.ask(L"\nNext line: ", line)) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;

@@ -229,11 +229,9 @@ OdResult OdDbCurve::extend(bool extendStart, const OdGePoint3d& toPoint) {
   const double slack = paramTolerance(r.start, r.end);
   if (const double turn = period()) {
     if (extendStart) {
-      while (t > r.start + slack) t -= turn;
-      while (t <= r.start - turn + slack) t += turn;
+      t -= turn * std::ceil((t - r.start - slack) / turn);
     } else {
-      while (t < r.end - slack) t += turn;
-      while (t >= r.end + turn - slack) t -= turn;
+      t += turn * std::ceil((r.end - slack - t) / turn);
     }
   }
   if (extendStart ? t > r.start + slack : t < r.end - slack) return eInvalidInput;

@@ -21,19 +21,37 @@ struct Definition {
   const Glyph* glyph() const { return file ? static_cast<const OdShxFont&>(*file).shape(number) : nullptr; }
 };
 
+// Some files tell the number of a shape. It stands for the name as long as its shape file is missing.
+constexpr wchar_t numberMark = L'#';
+
 // In the first of the drawing's shape files that has the name.
 Definition definitionOf(const OdDbDatabase* drawing, const OdString& name) {
   if (!drawing || name.empty()) return {};
+  Definition missing;
   auto styles = drawing->getSymbolTable(drawing->getTextStyleTableId());
   for (OdDbObjectId id : styles->newIterator()) {
     auto style = open<OdDbTextStyleTableRecord>(id);
     if (!style || !style->isShapeFile()) continue;
     auto file = OdFontTable::load(style->fileName());
     const auto* shapes = OdShxFont::cast(file.get());
-    const int number = shapes ? shapes->findShape(name) : -1;
+    int number = shapes ? shapes->findShape(name) : -1;
+    if (number < 0 && name[0] == numberMark) {
+      number = int(std::wcstol(name.c_str() + 1, nullptr, 10));
+      if (!shapes && !missing.style) missing = {id, number, nullptr};
+      if (!shapes || !shapes->shape(number)) continue;
+    }
     if (number >= 0) return {id, number, std::move(file)};
   }
-  return {};
+  return missing;
+}
+
+OdString nameOfShape(const OdDbDatabase* drawing, OdDbObjectId styleId, int number) {
+  const OdString byNumber = numberMark + std::to_wstring(number);
+  const auto style = open<OdDbTextStyleTableRecord>(styleId);
+  const auto file = style ? OdFontTable::load(style->fileName()) : definitionOf(drawing, byNumber).file;
+  const auto* shapes = OdShxFont::cast(file.get());
+  const OdString name = shapes ? shapes->getName(number) : OdString();
+  return name.empty() ? byNumber : name;
 }
 }  // namespace
 
@@ -142,7 +160,14 @@ OdResult OdDbShape::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbShape::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbEntity::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbShape")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
+  OdDbObjectId style;
+  int number = 0;
+  while (int group = filer.nextItem()) {
+    if (group == 340) style = filer.rdObjectId();
+    if (group == 75) number = filer.rdInt16();
+    storedValues(*this, ReadRow{filer, group});
+  }
+  if (name_.empty() && number) name_ = nameOfShape(filer.database(), style, number);
   position_ = OdGeMatrix3d::planeToWorld(normal_) * position_;
   return eOk;
 }

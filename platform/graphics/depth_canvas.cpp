@@ -461,11 +461,20 @@ bool DepthCanvas::partOver(const OdGePoint3d& a, const OdGeVector3d& d, double& 
   return cut(d.x, pixels_.width - a.x) && cut(-d.x, a.x) && cut(d.y, pixels_.height - a.y) && cut(-d.y, a.y);
 }
 
+// An edge may run half a pixel beside its face.
+uint32_t DepthCanvas::colorAt(int x, int y, uint32_t argb, bool darkOnFaces) const {
+  if (!darkOnFaces || hasFace_.empty()) return argb;
+  for (int v = std::max(y - 1, 0); v <= std::min(y + 1, pixels_.height - 1); ++v)
+    for (int u = std::max(x - 1, 0); u <= std::min(x + 1, pixels_.width - 1); ++u)
+      if (hasFace_[size_t(v) * pixels_.width + u]) return argb & 0xFF000000;
+  return argb;
+}
+
 // What most lines are: a pixel wide, and nothing to be asked or kept for later.
 void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift) {
   const OdGeVector3d d = b - a;
   const double longer = std::max(std::abs(d.x), std::abs(d.y));
-  if (!(longer < farOff)) return draw({a, b, argb, lift, 1, 0, object});
+  if (!(longer < farOff)) return draw({a, b, argb, lift, 1, 0, object, darkOnFaces});
   const int whole = int(longer), steps = whole + (whole < longer);
   double from = 0, to = 1;
   const int width = pixels_.width, height = pixels_.height;
@@ -489,7 +498,7 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     if (!isSeen(p.z + lift)) continue;
     if (lift == usualLift && p.z + liftOn(0) < depth && !isSeen(p.z + liftOn(slantAt(x, y)))) continue;
     depth = std::max(depth, float(p.z)), isLine_[at] = true;
-    pixels_.argb[at] = over(pixels_.argb[at], argb);
+    pixels_.argb[at] = over(pixels_.argb[at], colorAt(x, y, argb, darkOnFaces));
   }
 }
 
@@ -499,10 +508,10 @@ void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int w
     for (size_t i = 0; i + 1 < points.size(); ++i) drawThin(points[i], points[i + 1], argb, lift);
     return;
   }
-  if (points.size() == 1) draw({points[0], points[0], argb, lift, width, 0, object});
+  if (points.size() == 1) draw({points[0], points[0], argb, lift, width, 0, object, darkOnFaces});
   double start = 0;
   for (size_t i = 0; i + 1 < points.size(); ++i) {
-    draw({points[i], points[i + 1], argb, lift, width, start, object});
+    draw({points[i], points[i + 1], argb, lift, width, start, object, darkOnFaces});
     start += std::max(std::abs(points[i + 1].x - points[i].x), std::abs(points[i + 1].y - points[i].y));
   }
 }
@@ -534,7 +543,8 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
     }
     for (size_t i = 0; i + 1 < moved.size(); ++i)
-      isThin ? drawThin(moved[i], moved[i + 1], argb, lift) : draw({moved[i], moved[i + 1], argb, lift, 1, 0, object});
+      isThin ? drawThin(moved[i], moved[i + 1], argb, lift)
+             : draw({moved[i], moved[i + 1], argb, lift, 1, 0, object, darkOnFaces});
   }
 }
 
@@ -566,6 +576,15 @@ double DepthCanvas::slantAt(int x, int y) const {
 }
 
 void DepthCanvas::draw(const Line& line) {
+  if (const OdGeVector3d d = line.to - line.from; !(std::max(std::abs(d.x), std::abs(d.y)) < farOff)) {
+    double from = 0, to = 1;
+    if (!partOver(line.from, d, from, to)) return;
+    Line near = line;
+    near.from = line.from + d * from, near.to = line.from + d * to;
+    near.start += from * std::max(std::abs(d.x), std::abs(d.y));
+    const bool isNear = std::max(std::abs(near.to.x - near.from.x), std::abs(near.to.y - near.from.y)) < farOff;
+    return isNear ? draw(near) : void();
+  }
   if (linesLast_ && !isFinishing_) {
     lines_.push_back(line);
     return void(lines_.back().clip = clip);
@@ -596,7 +615,7 @@ void DepthCanvas::draw(const Line& line) {
         const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
         if (p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
-          depth = std::max(depth, float(p.z)), pixel = over(pixel, line.argb);
+          depth = std::max(depth, float(p.z)), pixel = over(pixel, colorAt(x, y, line.argb, line.darkOnFaces));
           isLine_[size_t(y) * pixels_.width + x] = true;
         } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, line.start + step)) {
           pixel = over(pixel, hidden_->argb.value_or(line.argb));

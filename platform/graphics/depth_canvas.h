@@ -48,7 +48,8 @@ class DepthCanvas {
   std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
   bool isOpen(int x, int y) const;                    // to be drawn to
 
-  size_t object = 0;  // whose faces and lines come next; asked for where two objects meet
+  size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
+  bool darkOnFaces = false;  // the lines that come next are black there, as long as faces are outlined
 
   // What needs all faces is drawn by finish().
   struct Lines {
@@ -71,8 +72,10 @@ class DepthCanvas {
     int width;
     double start = 0;  // so far along the whole line
     size_t object = 0;
+    bool darkOnFaces = false;
     Clip clip = nullptr;
   };
+  uint32_t colorAt(int x, int y, uint32_t argb, bool darkOnFaces) const;
   void draw(const Line& line);
   double slantAt(int x, int y) const;
   void drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t argb, double lift);

@@ -160,6 +160,14 @@ bool contains(const OdGePoint2dArray& loop, OdGePoint2d p) {
 
 }  // namespace
 
+void HatchLoop::addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
+  if (std::abs(from) + std::abs(to) > 100) {  // only files have such angles
+    const double sweep = std::clamp(to - from, -Oda2PI, Oda2PI);
+    from = std::fmod(from, Oda2PI), to = from + sweep;
+  }
+  edges.push_back({start, true, center, a, b, from, to});
+}
+
 void HatchLoop::addBulge(OdGePoint2d start, OdGePoint2d end, double bulge) {
   OdGeVector2d chord = end - start;
   if (isStraight(bulge) || chord.isZeroLength()) return addLine(start);

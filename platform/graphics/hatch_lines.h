@@ -18,9 +18,7 @@ struct HatchLoop {
   int pick = 0;         // the point that it was found for, from 1
 
   void addLine(OdGePoint2d start) { edges.emplace_back().start = start; }
-  void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
-    edges.push_back({start, true, center, a, b, from, to});
-  }
+  void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to);
   void addBulge(OdGePoint2d start, OdGePoint2d end, double bulge);
   OdGePoint2dArray points(double deviation) const;  // chords within this distance
   OdGeExtents2d box() const;

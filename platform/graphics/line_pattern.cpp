@@ -12,7 +12,9 @@ void layDashes(const LinePattern& pattern, double scale, double lineLength, doub
                const std::function<void(double, double)>& dash,
                const std::function<void(double, const LinePattern::Dash&)>& mark) {
   double period = pattern.length() * scale;
-  if (!(period > 0) || lineLength < period) return dash(std::max(from, 0.0), std::min(to, lineLength));
+  constexpr double mostRepeats = 1e12;  // beyond, rounding leaves nothing of a dash
+  if (!(period > 0) || lineLength < period || lineLength > mostRepeats * period)
+    return dash(std::max(from, 0.0), std::min(to, lineLength));
 
   // The first dash is cut so that the last one comes out equally long.
   double first = std::max(pattern.dashes[0].length, 0.0) * scale;

@@ -22,6 +22,7 @@ struct PictureOptions {
 };
 
 struct LightSource;
+class MeasuredLine;
 
 class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
  public:
@@ -77,6 +78,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   uint32_t argb(const Look& look) const;
   uint32_t readable(uint32_t argb) const;
   bool project(Points points, OdGePoint2dArray& out) const;  // false: out of sight
+  bool isDarkOnFaces(const Look& edge) const;
   double lineWidth(const Look& look) const;
   void drawLine(Points points, bool takesLineType);
   void setPen(uint32_t argb);
@@ -112,6 +114,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
   void nameObject() const;  // to the depths
+  std::vector<std::pair<double, double>> stretchesInSight(Points points, const MeasuredLine& line,
+                                                          double margin = 4096) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);

@@ -162,10 +162,10 @@ void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Co
     std::vector<int> faces;
     const int above = int(count);
     for (int i = 0; i + 1 < above; ++i) faces.insert(faces.end(), {4, i, i + 1, above + i + 1, above + i});
-    for (int level : {0, above}) {
+    for (int level : {0, above}) {  // seen from outside all faces run the same way round
       if (!isClosedBody) break;
       faces.push_back(above - 1);  // the last point is the first one
-      for (int i = 0; i + 1 < above; ++i) faces.push_back(level + i);
+      for (int i = 0; i + 1 < above; ++i) faces.push_back(level ? level + i : above - 2 - i);
     }
     const OdGiEdgeData edges{std::vector<uint8_t>(faces.size(), 0), {}};
     facesOut(vertices, faces, &edges, nullptr);

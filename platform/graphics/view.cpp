@@ -180,6 +180,27 @@ ViewPrism ViewPrism::within(const OdGeMatrix3d& toWorld) const {
   return inner;
 }
 
+double ViewPrism::magnification(const OdGePoint3d& middle, double radius) const {
+  const OdGePoint3d at = toView * middle;
+  const auto& m = toView.entry;
+  double size = 0;  // of what a block enlarges
+  for (int i = 0; i < 3; ++i) size = std::max(size, m[0][i] * m[0][i] + m[1][i] * m[1][i] + m[2][i] * m[2][i]);
+  radius *= std::sqrt(size);
+  if (at.z + radius < farthest || at.z - radius > nearest) return 0;
+  OdGeExtents2d box;
+  for (OdGePoint2d p : polygon) box.addPoint(p);
+  const auto isBeyond = [&](double along, double eye, double side, int way) {  // the plane through the eye and a side
+    const double slope = perspective.distance ? (side - eye) / perspective.distance : 0;
+    return way * (along - side + slope * at.z) > radius * std::sqrt(1 + slope * slope);
+  };
+  if (isBeyond(at.x, perspective.eye.x, box.minPoint.x, -1) || isBeyond(at.x, perspective.eye.x, box.maxPoint.x, 1) ||
+      isBeyond(at.y, perspective.eye.y, box.minPoint.y, -1) || isBeyond(at.y, perspective.eye.y, box.maxPoint.y, 1))
+    return 0;
+  if (perspective.distance == 0) return 1;
+  const double depth = std::min(at.z + radius, nearest);
+  return perspective.distance / std::max(perspective.distance - depth, perspective.distance * (1 - nearestPart));
+}
+
 static double depthOf(const OdGeMatrix3d& toView, const OdGePoint3d& p) {
   const auto& row = toView.entry[2];
   return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3];

@@ -112,6 +112,9 @@ struct ViewPrism {
   OdGePoint3d seen(const OdGePoint3d& world) const { return perspective * (toView * world); }
   OdGePoint3d worldOf(const OdGePoint3d& seen) const { return toView.inverse() * perspective.inverse(seen); }
 
+  // How much larger than in the plane of the target what lies in a ball shows at most; 0: it is out of sight.
+  double magnification(const OdGePoint3d& middle, double radius) const;
+
   bool cutsDepth() const { return farthest > -1e300 || nearest < 1e300; }
   using Show = std::function<void(std::span<const OdGePoint3d>)>;
   void forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const;  // that lies between the depths

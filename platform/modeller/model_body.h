@@ -25,7 +25,8 @@ struct ModelBody {
   mutable std::optional<BodyMeasures> measures;
   mutable std::optional<OdGeExtents3d> box;
   mutable double facetDeviation = 0;             // of the facets that its faces have; 0: none yet
-  mutable std::vector<BodyTriangles> triangles;  // these facets, once somebody asked for them
+  mutable std::vector<BodyTriangles> triangles;  // these facets or finer ones, once somebody asked for them
+  mutable double triangleDeviation = 0;
   mutable std::vector<std::vector<BodyCurve>> isolines;
   mutable int isolineCount = -1;  // none yet
   mutable std::vector<std::shared_ptr<const BodyLines>> lines;
@@ -61,7 +62,8 @@ std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const
 // Who looks at one body that was read looks at the others next: they get their triangles with it, and leave this list.
 const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
                                               std::vector<std::weak_ptr<const ModelBody>>& others, double deviation);
-const std::vector<std::vector<BodyCurve>>& isolinesOf(const ModelBody& body, int count);  // for each face
+std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const DeviationAt& allowed);  // of its facets
+const std::vector<std::vector<BodyCurve>>& isolinesOf(const ModelBody& body, int count);         // for each face
 
 // looks.cpp
 bool isPainted(const ModelBody& body);

@@ -613,6 +613,10 @@ class KernelModeller final : public Modeller {
   const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) override {
     return trianglesOf(body, unmeshed_, deviation);
   }
+  std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, const DeviationAt& allowed) override {
+    trianglesOf(body, unmeshed_, 0);
+    return dividedTriangles(*body, allowed);
+  }
   std::vector<ProjectedEdge> project(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer,
                                      const OdGeVector3d& up, const ProjectionForm& form) override {
     return projected(bodies, towardViewer, up, form, error_);

@@ -1,9 +1,7 @@
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
-#include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_BoundedSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
@@ -19,17 +17,27 @@
 
 namespace {
 
-// Triangles are kept inside the shape; a finer mesh replaces a coarser one.
+double sizeOf(const ModelBody& body) {
+  const OdGeExtents3d& box = boxOf(body);
+  const double size = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) : 0;
+  return size > 0 ? size : 1;
+}
+
+double stepped(double deviation) {  // not anew for each step of the wheel
+  return std::exp2(2 * std::floor(std::log2(deviation) / 2));
+}
+
+// Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones.
 void meshed(const ModelBody& body, double deviation) {
-  if (deviation <= 0) {
-    Bnd_Box box;
-    BRepBndLib::Add(body.shape, box);
-    deviation = box.IsVoid() ? 1 : std::sqrt(box.SquareExtent()) / 300;
-  }
-  deviation = std::exp2(2 * std::floor(std::log2(deviation) / 2));          // not anew for each step of the wheel
+  constexpr double usual = 1.0 / 300, finest = 1.0 / 2048;
+  const double size = sizeOf(body);
+  deviation = std::max(stepped(deviation > 0 ? deviation : size * usual), size * finest);
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
-  BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
   body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
+  try {
+    BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
+  } catch (const Standard_Failure&) {  // the faces that have none yet stay away
+  }
 }
 
 // Whether a face covers all from its lowest to its highest parameters: nothing is cut from it.
@@ -134,7 +142,15 @@ const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
   meshWithOthers(body, others, deviation);
   meshed(*body, deviation);
   std::vector<BodyTriangles>& all = body->triangles;
+  const double wanted =
+      std::max(stepped(deviation > 0 ? deviation : body->facetDeviation), sizeOf(*body) * Modeller::finestTriangles);
+  if (!all.empty() && body->triangleDeviation <= wanted) return all;
+  if (wanted < body->facetDeviation) {
+    body->triangleDeviation = wanted;
+    return all = dividedTriangles(*body, [wanted](const OdGePoint3d&, double) { return wanted; });
+  }
   if (!all.empty()) return all;
+  body->triangleDeviation = body->facetDeviation;
   for (const TopoDS_Face& face : body->faces) {
     BodyTriangles& part = all.emplace_back();
     TopLoc_Location place;

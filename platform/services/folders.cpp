@@ -88,6 +88,10 @@ std::vector<OdString> searchFolders() {
 
 std::vector<OdString> supportFolders() { return foldersAfter({}); }
 
+bool liesBelow(std::wstring_view path, std::wstring_view folder) {
+  return absolutePath(path).upper().starts_with(joinPath(absolutePath(folder), L"").upper());
+}
+
 OdString findSettingsFile(std::wstring_view name) {
   for (const OdString& folder : foldersAfter({profileFolder()})) {
     if (const OdString path = joinPath(folder, name); fileExists(path)) return path;

@@ -23,6 +23,8 @@ void kvedSetEnv(std::wstring_view name, std::wstring_view value);
 OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
 OdString kvutGetTarnAppDir();  // of the program
 OdString kvutGetUserDocumentDir();
+// In the folder or one below it; an empty folder is the current one.
+bool liesBelow(std::wstring_view path, std::wstring_view folder);
 std::vector<OdString> SplitPahtUseSemicolon(std::wstring_view folders);
 
 enum class FileNameCheck { kUsable, kAskWithDialog, kRefused };

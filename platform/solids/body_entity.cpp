@@ -300,8 +300,10 @@ void BodyEntity::drawFaces(OdGiWorldDraw* draw, FaceDisplay& display, const Body
   const OdGiSubEntityTraits whole = traits;
   size_t face = 0;
   const bool isPicture = display.isPicture();
-  for (const BodyTriangles& part :
-       isPicture ? drawnTriangles(body, deviation) : modeller().triangles(body, deviation)) {
+  const std::vector<BodyTriangles> seen = trianglesInSight(body, deviation, *draw);
+  for (const BodyTriangles& part : !seen.empty() ? seen
+                                   : isPicture   ? drawnTriangles(body, deviation)
+                                                 : modeller().triangles(body, deviation)) {
     traits = whole, takeLook(traits, parts.faces[face].look);
     traits.setSelectionMarker(markerOf(parts.edges.size() + face++));
     if (isPicture) {

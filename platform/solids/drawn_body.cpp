@@ -79,11 +79,34 @@ static bool isClosed(const std::vector<BodyTriangles>& parts) {
          std::ranges::all_of(sides, [&](uint64_t side) { return sides.contains(side << 32 | side >> 32); });
 }
 
+static void keep(const std::vector<BodyTriangles>& parts, const std::shared_ptr<const OdGeExtents3d>& closed) {
+  for (const BodyTriangles& part : parts)
+    part.kept = std::make_shared<KeptFaces>(part.points, part.faces, KeptFaces::kNoEdges, closed);
+}
+
 const std::vector<BodyTriangles>& drawnTriangles(const BodyShape& body, double deviation) {
   const std::vector<BodyTriangles>& parts = modeller().triangles(body, deviation);
   if (parts.empty() || parts[0].kept) return parts;
-  const auto box = isClosed(parts) ? std::make_shared<const OdGeExtents3d>(modeller().extents(body)) : nullptr;
-  for (const BodyTriangles& part : parts)
-    part.kept = std::make_shared<KeptFaces>(part.points, part.faces, KeptFaces::kNoEdges, box);
+  keep(parts, isClosed(parts) ? std::make_shared<const OdGeExtents3d>(modeller().extents(body)) : nullptr);
+  return parts;
+}
+
+static bool isAngular(const BodyParts& parts) {
+  return std::ranges::all_of(parts.faces, &BodyParts::Face::isPlanar) &&
+         std::ranges::all_of(parts.edges, [](const auto& edge) { return edge.curve->type() == OdGeType::lineSeg; });
+}
+
+std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, double deviation, OdGiWorldDraw& draw) {
+  const OdGeExtents3d box = modeller().extents(body);
+  const double size = box.minPoint.distanceTo(box.maxPoint);
+  if (!draw.region() || deviation >= size * Modeller::finestTriangles || isAngular(modeller().parts(body))) return {};
+  constexpr double rounding = 1e-9;
+  const ViewPrism region = draw.region()->within(draw.geometry().getModelToWorldTransform());
+  std::vector<BodyTriangles> parts = modeller().trianglesInSight(body, [&](const OdGePoint3d& middle, double radius) {
+    const double larger = region.magnification(middle, radius);
+    return larger > 0 ? std::max(deviation / larger, size * rounding) : outOfSight;
+  });
+  const std::vector<BodyTriangles>& whole = drawnTriangles(body, size);
+  keep(parts, whole.empty() ? nullptr : whole[0].kept->closedBody);
   return parts;
 }

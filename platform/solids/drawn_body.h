@@ -2,6 +2,8 @@
 #pragma once
 #include "solids/modeller.h"
 
+class OdGiWorldDraw;
+
 // Its edges and the lines over its curved faces, as finely as a picture needs them.
 struct BodyLines {
   struct Line {
@@ -17,3 +19,6 @@ std::shared_ptr<const BodyLines> linesOf(const BodyShape& body, double deviation
 
 // As the modeller gives them, with what was kept.
 const std::vector<BodyTriangles>& drawnTriangles(const BodyShape& body, double deviation);
+
+// Of a body that is far larger than the view, only what shows there. Empty: the others are fine enough.
+std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, double deviation, OdGiWorldDraw& draw);

@@ -70,6 +70,106 @@ std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVect
   return curve && curve->transformBy(toCenter) == eOk ? std::move(curve) : nullptr;
 }
 
+namespace {
+
+struct Boxed {
+  const OdDbCurve* curve;
+  OdGeExtents3d box;
+};
+
+std::vector<Boxed> boxed(std::span<const std::unique_ptr<OdDbEntity>> curves, double leeway) {
+  std::vector<Boxed> all;
+  for (const auto& entity : curves) {
+    Boxed one{castTo<OdDbCurve>(entity.get()), {}};
+    if (!one.curve || one.curve->getGeomExtents(one.box) != eOk) continue;
+    const OdGeVector3d by(leeway, leeway, leeway);
+    one.box.minPoint -= by, one.box.maxPoint += by;
+    all.push_back(one);
+  }
+  return all;
+}
+
+bool meet(const OdGeExtents3d& a, const OdGeExtents3d& b) {
+  return a.minPoint.x <= b.maxPoint.x && b.minPoint.x <= a.maxPoint.x && a.minPoint.y <= b.maxPoint.y &&
+         b.minPoint.y <= a.maxPoint.y && a.minPoint.z <= b.maxPoint.z && b.minPoint.z <= a.maxPoint.z;
+}
+
+bool isOn(const OdDbCurve& curve, const OdGePoint3d& point, double leeway) {
+  OdGePoint3d nearest;
+  return curve.getClosestPointTo(point, nearest) == eOk && nearest.distanceTo(point) < leeway;
+}
+
+// What is left of a flat curve beside those that lie in front of it.
+void addUncovered(std::unique_ptr<OdDbEntity> entity, const std::vector<const OdDbCurve*>& front, double leeway,
+                  OdDbEntityArray& left) {
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  double from = 0, to = 0;
+  if (front.empty() || curve->getStartParam(from) != eOk || curve->getEndParam(to) != eOk)
+    return left.append(std::move(entity));
+  const double least = 1e-9 * (to - from);
+  std::vector<double> ends{from, to};
+  for (const OdDbCurve* other : front) {
+    OdGePoint3d start, end, nearest;
+    if (other->getStartPoint(start) != eOk || other->getEndPoint(end) != eOk) continue;
+    for (const OdGePoint3d& point : {start, end}) {
+      double at = 0;
+      if (curve->getClosestPointTo(point, nearest) == eOk && nearest.distanceTo(point) < leeway &&
+          curve->getParamAtPoint(nearest, at) == eOk && at > from + least && at < to - least)
+        ends.push_back(at);
+    }
+  }
+  std::ranges::sort(ends);
+  const auto isCovered = [&](const OdDbCurve& piece, double a, double b) {
+    return std::ranges::all_of(std::array{0.1, 0.35, 0.6, 0.9}, [&](double part) {
+      OdGePoint3d point;
+      return piece.getPointAtParam(a + (b - a) * part, point) == eOk &&
+             std::ranges::any_of(front, [&](const OdDbCurve* other) { return isOn(*other, point, leeway); });
+    });
+  };
+  OdGeDoubleArray cuts;  // where it comes out from behind them, or goes there
+  std::optional<bool> before;
+  for (size_t i = 0; i + 1 < ends.size(); ++i) {
+    if (ends[i + 1] - ends[i] <= least) continue;
+    const bool is = isCovered(*curve, ends[i], ends[i + 1]);
+    if (before && *before != is) cuts.append(ends[i]);
+    before = is;
+  }
+  if (cuts.isEmpty()) {
+    if (!before.value_or(false)) left.append(std::move(entity));
+    return;
+  }
+  if (cuts.size() == 1 && curve->isClosed()) cuts.append(from);
+  OdDbCurveArray pieces;
+  if (curve->getSplitCurves(cuts, pieces) != eOk) return left.append(std::move(entity));
+  for (auto& piece : pieces) {
+    piece->getStartParam(from), piece->getEndParam(to);
+    if (!isCovered(*piece, from, to)) left.append(std::move(piece));
+  }
+}
+
+// Hidden lines only where no other line lies over them.
+OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible) {
+  OdGeExtents3d all;
+  for (const Boxed& one : boxed(visible, 0)) all.addExt(one.box);
+  if (!all.isValid()) return hidden;
+  const double leeway = 1e-6 * (all.maxPoint - all.minPoint).length();
+  std::vector<Boxed> known = boxed(visible, leeway);
+  OdDbEntityArray left;
+  for (auto& entity : hidden) {
+    const std::vector<Boxed> own = boxed({&entity, 1}, 0);
+    std::vector<const OdDbCurve*> front;
+    for (const Boxed& one : known)
+      if (!own.empty() && meet(one.box, own[0].box)) front.push_back(one.curve);
+    const size_t before = left.size();
+    addUncovered(std::move(entity), front, leeway, left);
+    const std::vector<Boxed> added = boxed(std::span(left).subspan(before), leeway);
+    known.insert(known.end(), added.begin(), added.end());
+  }
+  return left;
+}
+
+}  // namespace
+
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
                       const OdGePoint3d& center, const LinesWanted& wanted) {
   SeenLines lines;
@@ -80,6 +180,7 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
     auto curve = wanted.flat ? curveInView(edge, towardViewer, center) : OdDbCurve::fromGeCurve(*edge.curve);
     if (curve && known.add(*curve)) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }
+  if (wanted.flat) lines.hidden = uncovered(std::move(lines.hidden), lines.visible);
   return lines;
 }
 

@@ -8,6 +8,8 @@
 // Everything is in world coordinates. What takes long or may go wrong is tried in a process aside: it can neither hang
 // the program nor take it down.
 #pragma once
+#include <functional>
+#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -71,6 +73,10 @@ struct BodyTriangles {  // of one face
   std::vector<int> faces;  // for each triangle a 3 and its corners, counter-clockwise from outside
   mutable std::shared_ptr<const KeptFaces> kept;  // once they were drawn
 };
+
+// How far the triangles within a ball may stray from their surface.
+using DeviationAt = std::function<double(const OdGePoint3d& middle, double radius)>;
+inline constexpr double outOfSight = std::numeric_limits<double>::infinity();
 
 struct SweepForm {
   double draft = 0;  // narrows
@@ -177,8 +183,10 @@ class Modeller {
   virtual const std::vector<std::vector<BodyCurve>>& isolines(const BodyShape& body, int count) = 0;
   virtual OdGeExtents3d extents(const BodyShape& body) = 0;
   virtual BodyMeasures measure(const BodyShape& body) = 0;
-  // For each face; until it is asked for finer ones.
+  // For each face; until it is asked for finer ones. They stray from it by this part of the body's size at least.
+  static constexpr double finestTriangles = 1.0 / 8192;
   virtual const std::vector<BodyTriangles>& triangles(const BodyShape& body, double deviation) = 0;
+  virtual std::vector<BodyTriangles> trianglesInSight(const BodyShape& body, const DeviationAt& allowed) = 0;
   // What whoever draws the body keeps with it, until it gets other triangles.
   virtual std::vector<std::shared_ptr<const BodyLines>>& lines(const BodyShape& body) = 0;
   // What a viewer sees of the edges.

@@ -23,14 +23,26 @@ std::unique_ptr<OdDbProxyObject> foreign(const wchar_t* dxfName, const wchar_t* 
   return object;
 }
 
+OdDbObjectId recordOf(OdDbObjectId table) {
+  const auto dictionary = open<OdDbDictionary>(open<OdDbTable>(table)->extensionDictionary());
+  return dictionary ? dictionary->getAt(contentsKey) : OdDbObjectId();
+}
+
 const ProxyContent* contentOf(OdDbObjectId id) {
   auto object = open<OdDbProxyObject>(id);
   return object ? &object->proxyContent() : nullptr;
 }
 
+// By handle: what is made for them gets its own in this order, whatever was undone before.
+OdDbObjectIdArray byHandle(const OdDbDatabase& drawing, const OdRxClass* type) {
+  OdDbObjectIdArray ids = objectsOfClass(drawing, type);
+  std::ranges::sort(ids, {}, &OdDbObjectId::handle);
+  return ids;
+}
+
 template <class T>
 void forEach(OdDbDatabase& drawing, void (T::*what)()) {
-  for (OdDbObjectId id : objectsOfClass(drawing, T::desc())) {
+  for (OdDbObjectId id : byHandle(drawing, T::desc())) {
     if (auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer)) ((*object).*what)();
   }
 }
@@ -53,10 +65,26 @@ void eraseLeftovers(OdDbDatabase& drawing) {
   }
 }
 
+// Those that undo has brought back stand before what was made since.
+void putInOrder(OdDbDatabase& drawing) {
+  OdDbHandle last;
+  for (OdDbObjectId id : byHandle(drawing, OdDbTable::desc())) {
+    const ProxyContent* const contents = contentsEntryOf(*open<OdDbTable>(id));
+    if (!contents || !contents->isDerived) continue;
+    if (recordOf(id).handle() < last) {
+      const auto table = open<OdDbTable>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+      for (const wchar_t* key : {contentsKey, L"ACAD_FIELD"}) eraseEntry(*table, key);
+      table->makeOtherForms();
+    }
+    last = recordOf(id).handle();
+  }
+}
+
 void prepare(OdDbDatabase& drawing) {
   eraseLeftovers(drawing);
   forEach(drawing, &OdDbTableStyle::makeOtherForms);
   forEach(drawing, &OdDbTable::makeOtherForms);
+  putInOrder(drawing);
 }
 [[maybe_unused]] const bool isSet = (addDefaultContents(recognize), preparationsForOthers().push_back(prepare), true);
 
@@ -83,21 +111,21 @@ void eraseEntry(OdDbObject& owner, const wchar_t* key) {
   if (auto object = open<OdDbObject>(entry, OdDb::kForWrite)) object->erase();
 }
 
-static OdResBufList recordOf(const OdDbObject& table) {
+static OdResBufList groupsOfRecord(const OdDbObject& table) {
   auto dictionary = open<OdDbDictionary>(table.extensionDictionary());
   auto record = open<OdDbXrecord>(dictionary ? dictionary->getAt(contentsKey) : OdDbObjectId());
   return record ? record->rbChain() : OdResBufList();
 }
 
 const ProxyContent* contentsEntryOf(const OdDbObject& table) {
-  for (const OdResBuf& group : recordOf(table)) {
+  for (const OdResBuf& group : groupsOfRecord(table)) {
     if (group.type == kContents) return contentOf(idOf(group));
   }
   return nullptr;
 }
 
 OdResBufList breakGroupsOf(const OdDbObject& table) {
-  OdResBufList record = recordOf(table);
+  OdResBufList record = groupsOfRecord(table);
   const auto form = std::ranges::find(record, kForm, &OdResBuf::type);
   if (form == record.end() || form->integer() != kBroken) return {};
   return {form + 1, record.end()};

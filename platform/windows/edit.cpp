@@ -189,11 +189,11 @@ void EditWindow::press(int key) {
     case 'C':
       return control ? (void)SendMessage(handle, WM_COPY) : void();
     case 'X':
-      return control ? (void)SendMessage(handle, WM_CUT) : void();
+      return control && !shift ? (void)SendMessage(handle, WM_CUT) : void();
     case 'V':
       return control ? (void)SendMessage(handle, WM_PASTE) : void();
     case 'Z':
-      return control ? (void)undo() : void();
+      return control && !shift ? (void)undo() : void();
   }
 }
 

@@ -86,7 +86,11 @@ int CKvDataLinkUpdateCmd::updateByName() {
 int CKvDataLinkUpdateCmd::write() {
   SelectionSet tables;
   const HostStatus status = kvedSSGet(L"_:L", tables, tablesOnly);
-  if (status == RTNORM) writeTableDataLinks(tables.ids());
+  if (status != RTNORM) return status;
+  writeTableDataLinks(tables.ids(), [](const OdString& question) {
+    bool isYes = false;
+    return getYesNoByString(L"\n" + question + L" [Yes/No] <No>: ", false, isYes) == RTNORM && isYes;
+  });
   return status;
 }
 

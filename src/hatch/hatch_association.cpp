@@ -7,6 +7,7 @@
 #include "annotation/hatch.h"
 #include "app/module_part.h"
 #include "database/database.h"
+#include "database/follow_up.h"
 #include "database/reactors.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -35,12 +36,6 @@ bool leavesHatchesAlone(const OdString& run) {
          (!lmutads::isCalledLispOrArx() && isOneOf(run, {L"U", L"UNDO", L"REDO", L"MREDO"}));
 }
 
-// Colour, layer and the like: the hatch stays where it is.
-bool changesPropertiesOnly(const OdString& run) {
-  return isOneOf(run, {L"CHPROP", L"CHANGE", L"SETBYLAYER", L"PAINTPROP", L"LAYCUR", L"LAYMCH", L"-LAYMCH", L"LAYMRG",
-                       L"-LAYMRG", L"LAYTRANS", L"AUTOLAYER", L"HYPERLINK", L"ATTACHURL", L"DETACHURL"});
-}
-
 class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
  public:
   void modified(OdDbHatch* hatch, const OdDbObject* boundary) override;
@@ -65,9 +60,12 @@ class CHatchAssocWatcherPE final : public OdDbEvalWatcherPE {
   };
   bool isWatchable(const OdDbObject& object) const;
   void evaluatePending(Run run);
+  bool hasStayed(const OdDbHatch& hatch) const;
+  void remember(const Run& run);
   void dropAssociativity(OdDbHatch* hatch);
 
-  std::vector<Run> runs_;  // the innermost last
+  std::vector<Run> runs_;                                    // the innermost last
+  std::map<OdDbObjectId, std::unique_ptr<OdDbHatch>> left_;  // as inner runs left them, until the outermost ends
   bool warnPending_ = true;
 };
 
@@ -99,11 +97,10 @@ void CHatchAssocWatcherPE::onCommandWillStart(const OdString& name) {
   Run run;
   run.isEnabled = !leavesHatchesAlone(name);
   run.explodes = OdString(name).makeUpper().find(L"XPLODE") != name.npos;
-  run.watchesHatches = !run.explodes && !name.empty() && !equalNoCase(name, propertyChange) &&
-                       !isOneOf(name, {L"TRIM", L"ColorControl", L"LineTypeControl", L"LineWeightControl",
-                                       L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
-                                       L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"}) &&
-                       !changesPropertiesOnly(name);
+  run.watchesHatches =
+      !run.explodes && !name.empty() && !equalNoCase(name, propertyChange) &&
+      !isOneOf(name, {L"TRIM", L"CHPROP", L"OBJECTSCALE", L"-OBJECTSCALE", L"AIOBJECTSCALEADD", L"AIOBJECTSCALEREMOVE",
+                      L"ANNORESET", L"SETVAR", L"CANNOSCALE", L"VIEW", L"-VIEW"});
   run.editsBlocks = OdString(name).makeUpper().find(L"GRIP_") != name.npos || isOneOf(name, {L"STRETCH", L"BCLOSE"});
   runs_.push_back(std::move(run));
 }
@@ -112,8 +109,25 @@ void CHatchAssocWatcherPE::onCommandEnded(bool isCancelled) {
   if (runs_.empty()) return;  // it began before the module was loaded
   Run run = std::move(runs_.back());
   runs_.back() = {};  // what the hatches do now doesn't count
-  if (!isCancelled) evaluatePending(std::move(run));
+  if (!isCancelled) evaluatePending(run);
   runs_.pop_back();
+  runs_.empty() ? left_.clear() : remember(run);
+}
+
+// Colour, layer, a link: whatever else has changed, the hatch lies where it did.
+bool CHatchAssocWatcherPE::hasStayed(const OdDbHatch& hatch) const {
+  const auto left = left_.find(hatch.objectId());
+  const OdDbHatch* before =
+      left != left_.end() ? left->second.get() : castTo<OdDbHatch>(objectBeforeCommand(hatch.objectId()));
+  return before && hatch.hasSameLoopsAs(*before);
+}
+
+void CHatchAssocWatcherPE::remember(const Run& run) {
+  const auto keep = [&](OdDbObjectId id) {
+    if (const auto hatch = open<OdDbHatch>(id)) left_[id] = cloneOf(*hatch);
+  };
+  for (OdDbObjectId id : run.changedHatches) keep(id);
+  for (const auto& [id, boundaries] : run.boundaries) keep(id);
 }
 
 void CHatchAssocWatcherPE::evaluatePending(Run run) {
@@ -122,7 +136,7 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
   // texts lie in it or only parts were moved.
   for (OdDbObjectId id : run.changedHatches) {
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
-    if (!hatch) continue;
+    if (!hatch || hasStayed(*hatch)) continue;
     const Run::Boundaries& boundaries = run.boundaries[id];
     if (boundaries.changed.size() < boundaries.all.size() || boundaries.changed.empty()) {
       dropAssociativity(hatch.get());

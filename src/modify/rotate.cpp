@@ -256,7 +256,10 @@ void CKvRotateCmd::copyToFill() {
   if (status == RTNONE) fill = Oda2PI;
   int items = 0;
   if ((status != RTNORM && status != RTNONE) || !askNumberOfItems(items)) return;
-  while (std::abs(fill) > Oda2PI + 1e-8) fill -= std::copysign(Oda2PI, fill);
+  if (std::abs(fill) > Oda2PI + 1e-8) {
+    fill = std::fmod(fill, Oda2PI);
+    if (std::abs(fill) <= 1e-8) fill = std::copysign(Oda2PI, fill);
+  }
   const bool fullTurn = std::abs(std::abs(fill) - Oda2PI) < 1e-8;
   if (items == 1) return;
   const double step = fill / (fullTurn ? items : items - 1);

@@ -32,6 +32,10 @@ class UsedScales {
       const auto block = open<OdDbBlockTableRecord>(id);
       if (block && block->isLayout()) look(*block, &ofViewports);
     }
+    for (OdDbObjectId id : blocks->newIterator()) {  // what isn't inserted today may be tomorrow
+      const auto block = open<OdDbBlockTableRecord>(id);
+      if (block && !block->isLayout() && visited_.insert(id).second) look(*block, nullptr);
+    }
     for (const OdString& name : ofViewports) add(name);
   }
 
@@ -80,6 +84,14 @@ bool hasNamed(const ScaleList& scales, const OdString& name) {
 
 OdDbObjectContextCollection& drawingScales() {
   return *curDatabase()->objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
+}
+
+// What has it without counting as a use, like attribute definitions, goes on without it.
+bool removeScale(const OdString& name) {
+  const auto scale = drawingScales().getContext(name);
+  if (!scale) return false;
+  takeScaleFromAll(*curDatabase(), *scale);
+  return drawingScales().removeContext(name) == eOk;
 }
 
 void store(OdDbObjectId id, const ScaleListEntry& scale) {
@@ -164,7 +176,7 @@ void DrawingScaleList::redefineScaleByName(const ScaleListEntry& scale) {
 }
 
 bool DrawingScaleList::deleteDrawingScale(const ScaleListEntry& scale) {
-  if (scale.inUse || drawingScales().removeContext(scale.name)) return false;
+  if (scale.inUse || !removeScale(scale.name)) return false;
   drawingScales().setOrder({});  // the keys close up
   return true;
 }
@@ -177,7 +189,7 @@ void DrawingScaleList::applyScaleList(const ScaleList& edited) {
   };
   // Those that leave go first: others may take their names, and the new ones come last.
   for (const OdDbAnnotationScale& scale : stored)
-    if (entryOf(scale) == ordered.end() && !isHidden(scale.getName())) drawingScales().removeContext(scale.getName());
+    if (entryOf(scale) == ordered.end() && !isHidden(scale.getName())) removeScale(scale.getName());
   for (const OdDbAnnotationScale& scale : stored) {
     const auto at = entryOf(scale);
     if (at != ordered.end() && (at->name != scale.getName() || at->paperUnits != scale.getPaperUnits() ||

@@ -1,5 +1,6 @@
 // What SOLVIEW leaves in a drawing for SOLDRAW: each view has a viewport, layers of its own ("Front-VIS" …), and
-// references of an empty block whose extended data tell what belongs together.
+// references of an empty block whose extended data tell what belongs together. The viewport keeps a record of the same
+// (who erases all that the model holds erases the references, too) and of what SOLDRAW drew.
 #pragma once
 #include <optional>
 
@@ -20,9 +21,11 @@ struct DrawingView {
     double scale = 1, angle = 0;
   };
   std::optional<Section> section;
+  OdDbObjectIdArray drawn;  // by SOLDRAW, the last time
 };
 // Nothing for a viewport that SOLVIEW didn't make.
 std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport);
+void keepRecord(OdDbObjectId viewport, const DrawingView& view);
 OdDbObjectId layerOfView(const OdString& view, const wchar_t* suffix);  // null when it is missing
 
 std::pair<OdGeVector3d, OdGeVector3d> screenAxes(const OdDbViewport& viewport);  // right and up, WCS

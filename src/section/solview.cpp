@@ -461,11 +461,12 @@ void CKvSolViewCmd::keep(const OdString& name) {
     if (isSection_ || wcscmp(suffix, L"-HAT") != 0) own.append(ensureLayer(name + suffix));
   freezeLayers(own);
   const auto handle = [](OdDbObjectId id) { return OdResBuf(1005, id ? OdString(id.handle().ascii()) : OdString()); };
+  DrawingView view{name, {}, {}};
   const OdDbObjectId hidden = mark(name + L"-HID", {{1000, L"HID"}});
   mark(name + L"-DIM", {{1000, L"DIM"}});
   if (!isSection_) {
     mark(name + L"-VIS", {{1000, type_}, handle(viewport_), handle(hidden), {1070, 0}, handle({}), handle({})});
-    return;
+    return keepRecord(viewport_, view);
   }
   const OdDbObjectId hatch = mark(name + L"-HAT", {{1000, L"HAT"}});
   OdString pattern = L"ANSI31";
@@ -487,6 +488,8 @@ void CKvSolViewCmd::keep(const OdString& name) {
                         {1000, pattern},
                         {1040, 30.0},
                         {1040, scale}});
+  view.section = {{cut_[0], cut_[1], cut_[2]}, pattern, scale, angle};
+  keepRecord(viewport_, view);
 }
 
 // A view doesn't show what belongs to the others, nor they what belongs to it.

@@ -233,14 +233,11 @@ std::vector<OdString> PackageFiles::includedFromElsewhere(const TransmittalSetup
                         PackageFile::kWebFile;
   const std::vector<OdString> support = supportFolders();
   std::vector<OdString> paths;
-  const auto isBelow = [](const OdString& path, const OdString& folder) {
-    return OdString(path).upper().starts_with(joinPath(absolutePath(folder), L"").upper());
-  };
   for (const PackageFile* file : included(setup)) {
     const PackageFile* root = file;
     while (root->parent) root = root->parent;
-    if (file->kind & named && !isBelow(file->path, folderOf(root->path)) &&
-        std::ranges::none_of(support, [&](const OdString& folder) { return isBelow(file->path, folder); }))
+    if (file->kind & named && !liesBelow(file->path, folderOf(root->path)) &&
+        std::ranges::none_of(support, [&](const OdString& folder) { return liesBelow(file->path, folder); }))
       paths.push_back(file->path);
   }
   return paths;

@@ -91,7 +91,9 @@ TEST_F(LinkedTables, WriteWhatWasChanged) {
   }
   OdDbObjectIdArray tables;
   tables.push_back(table);
-  writeTableDataLinks(tables);
+  bool isAsked = false;
+  writeTableDataLinks(tables, [&](const OdString&) { return isAsked = true; });  // the drawing has no folder yet
+  EXPECT_TRUE(isAsked);
   Workbook book;
   ASSERT_TRUE(book.open(file));
   EXPECT_EQ(book.sheet(0).text(2, 1), L"bolt");

@@ -267,6 +267,20 @@ TEST(Drawing, TwistedFacesDoNotHideTheLinesBetweenThem) {
   for (int y = 15; y < 85; ++y) EXPECT_NE(seen.at(50, y) & 0xFFFFFF, 0u) << y;
 }
 
+TEST(Drawing, ThickCirclesHideTheFarHalfOfTheirBase) {
+  const Drawable pillar([](OdGiWorldDraw& draw) {
+    draw.subEntityTraits().setThickness(60);
+    draw.geometry().pushModelTransform(OdGeMatrix3d::translation({50, 30, 0}) *
+                                       OdGeMatrix3d::rotation(-OdaPI / 4, OdGeVector3d::kXAxis));
+    draw.geometry().circle({0, 0, 0}, 20, OdGeVector3d::kZAxis);
+    draw.geometry().popModelTransform();
+  });
+  const Pixels seen = picture(pillar, OdGsView::kHiddenLine);
+  int lines = 0;
+  for (int y = 0; y < 50; ++y) lines += (seen.at(50, 99 - y) & 0xFFFFFF) != 0;
+  EXPECT_EQ(lines, 1);  // the near half
+}
+
 TEST(Drawing, RecordingLooksTheSame) {
   const Drawable all([](OdGiWorldDraw& draw) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();

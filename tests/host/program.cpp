@@ -141,6 +141,9 @@ TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
                 {"Save the changes", "C\r"},
                 {"Command:", "\x04"},
                 {"Save the changes", "no\r"}});
+  // The text that is being written is one.
+  talk(folder,
+       {{"Command:", "MTEXT 0,0 5,5\r"}, {"Text:", "line\r"}, {"Next line:", "\x04"}, {"Save the changes", "no\r"}});
 }
 
 TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {

@@ -51,6 +51,29 @@ TEST(Modeller, MakesBodiesOfTheRightSize) {
   EXPECT_FALSE(m.extrude(m.face(OdGePlane::kXYPlane, {rectangle(2, 3)}), {1, 0, 0}, 0));
 }
 
+// Zooming in asks for ever finer triangles: only where somebody looks, and the others are left out.
+TEST(Modeller, DividesTrianglesWhereTheyAreSeen) {
+  Modeller& m = modeller();
+  constexpr double radius = 10, fine = 1e-6;
+  const BodyShape ball = m.sphere(radius);
+  for (const OdGePoint3d& eye : {OdGePoint3d(10, 0, 0), OdGePoint3d(0, 0, -10), OdGePoint3d(6, 0, 8)}) {
+    const auto allowed = [&](const OdGePoint3d& middle, double size) {
+      return middle.distanceTo(eye) - size > 0.1 ? outOfSight : fine;
+    };
+    const BodyTriangles part = m.trianglesInSight(ball, allowed).at(0);
+    EXPECT_LT(part.faces.size() / 4, 50000u);
+    for (size_t at = 0; at < part.faces.size(); at += 4) {
+      const int* const c = &part.faces[at + 1];
+      const OdGePoint3d &p = part.points[size_t(c[0])], &q = part.points[size_t(c[1])], &r = part.points[size_t(c[2])];
+      const OdGeVector3d middle = (p.asVector() + q.asVector() + r.asVector()) / 3;
+      EXPECT_GE((q - p).crossProduct(r - p).dotProduct(middle), 0);
+      if ((OdGePoint3d() + middle).distanceTo(eye) < 0.05) {
+        EXPECT_NEAR(middle.length(), radius, 3 * fine);
+      }
+    }
+  }
+}
+
 // A cylinder has a seam, where its side closes on itself; once it is cut there, that is an edge like any other.
 TEST(Modeller, KeepsTheEdgeWhereASeamWas) {
   Modeller& m = modeller();

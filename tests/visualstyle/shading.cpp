@@ -92,6 +92,22 @@ TEST_F(StylesOfViewports, OutlineFacesInAnyOrder) {
   EXPECT_EQ(pictureOf({3, 8}), pictureOf({8, 3}));
 }
 
+// Seen from straight above, white edges would vanish on the light faces of white objects.
+TEST_F(StylesOfViewports, ShowDarkEdgesOnLightFaces) {
+  ViewState view = currentView();
+  view.center = {0, 0}, view.height = 20;
+  setCurrentView(view);
+  setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kConceptual));
+  for (const double d : {8.0, 3.0})
+    lmutads::postToDb(std::make_unique<OdDbFace>(OdGePoint3d(-d, -d, -d), OdGePoint3d(d, -d, -d),
+                                                 OdGePoint3d(d, d, -d), OdGePoint3d(-d, d, -d)));
+  const Pixels picture = pictureOfScreen();
+  const int y = picture.height / 2, half = picture.height / 4;
+  int dark = 0;
+  for (int x = -half; x < half; ++x) dark += picture.at(picture.width / 2 + x, y) == 0xFF000000;
+  EXPECT_EQ(dark, 2);
+}
+
 // Some programs write the same lit faces for all styles, whatever they are called.
 TEST(VisualStyles, AreWhatTheirTypeSaysWhenNobodySetThem) {
   using namespace OdGiVisualStyleProperties;

@@ -167,6 +167,7 @@ class DrawingReader {
   std::vector<DxfItem> itemsWithBody_, itemsWithoutMarkers_;
   Opened<OdDbBlockTableRecord> block_;  // that entities go to
   std::set<OdDbObjectId> sheets_;       // blocks whose first viewport was read
+  bool hasModel_ = false;               // a block of that name
   bool hasUnowned_ = false;
   bool isEmpty_ = true;
   int lost_ = 0;  // objects that can't be kept in any form
@@ -482,6 +483,7 @@ void DrawingReader::record(OdDbSymbolTable& table) {
   Object object = readObject(false);
   auto record = castOwned<OdDbSymbolTableRecord>(object);
   if (!record) return;
+  hasModel_ |= symbol::isModelSpaceName(record->getName());
   const OdDbHandle handle = freeHandle(head.handle);
   auto added = table.add(std::move(record), handle);
   if (!added && record) {
@@ -519,6 +521,7 @@ void DrawingReader::beginBlock() {
   }
   if (equalNoCase(name, L"$MODEL_SPACE")) name = L"*Model_Space";
   if (equalNoCase(name, L"$PAPER_SPACE")) name = L"*Paper_Space";
+  hasModel_ |= symbol::isModelSpaceName(name);
   block_ = open<OdDbBlockTableRecord>(head.owner, OdDb::kForWrite);
   if (!block_) block_ = open<OdDbBlockTableRecord>(namedObject(database_, NameOf::kBlock, name, true), OdDb::kForWrite);
   if (block_) {
@@ -549,12 +552,19 @@ void DrawingReader::keepEdgeData(OdDbObjectId id, OdResBufList ForeignGroups::*e
   extras.foreign = std::move(kept);
 }
 
+// Some files call the block of the model by another name: its entities tell it.
 OdDbObjectId DrawingReader::spaceOf(const Head& head) {
-  if (head.owner && head.owner.objectClass() == OdDbBlockTableRecord::desc()) return head.owner;
-  return layoutBlock(integerOf(items_, 67) ? L"*Paper_Space" : L"*Model_Space");
+  const bool isOnSheet = integerOf(items_, 67);
+  if (const auto block = open<OdDbBlockTableRecord>(head.owner);
+      block && (isOnSheet || symbol::isLayoutBlockName(block->getName())))
+    return head.owner;
+  const OdDbObjectId space = layoutBlock(isOnSheet ? L"*Paper_Space" : L"*Model_Space");
+  if (!isOnSheet && !hasModel_) filer_.redirect(headOf(type_, items_).owner, space);
+  return space;
 }
 
 void DrawingReader::entities() {
+  block_.close();
   forEachUntil("ENDSEC", [&] { entity({}), takeMade({}); });
 }
 

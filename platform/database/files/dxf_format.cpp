@@ -251,8 +251,28 @@ inline void DxfInput::addItem(const DxfItem& item) {
   if (item.kind == DxfItem::kReal && !items_.empty()) {
     if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) return;
     if (item.group >= 20 && item.group < 38 && joinEarlierPoint(item)) return;
+    const DxfItem& last = items_.back();
+    const bool isYOrZ = last.kind == DxfItem::kReal && (last.group == item.group + 10 || last.group == item.group + 20);
+    if (isYOrZ && item.group >= 10 && item.group < 18 && type_ != "XRECORD") {
+      items_.push_back(item);
+      return takeEarlierAxes(items_.size() - 1);
+    }
   }
   items_.push_back(item);
+}
+
+// Others write Y or Z first. The point moves to where they stood.
+void DxfInput::takeEarlierAxes(size_t place) {
+  constexpr size_t farthest = 16;
+  const size_t end = items_.size();
+  for (bool isFound = true; isFound;) {
+    isFound = false;
+    for (size_t i = end - std::min(end, farthest); i < items_.size() && !isFound; ++i) {
+      if (i == place || items_[i].kind != DxfItem::kReal || !joinAxis(items_[place], items_[i])) continue;
+      items_.erase(items_.begin() + ptrdiff_t(i));
+      place -= i < place, isFound = true;
+    }
+  }
 }
 
 // Some programs write the X of several points before their Y.
@@ -263,7 +283,9 @@ bool DxfInput::joinEarlierPoint(const DxfItem& item) {
     DxfItem& point = items_[i];
     if (point.group == 100) return false;
     const bool isPoint = isFirstAxis(point.group) && (point.kind == DxfItem::kReal || point.kind == DxfItem::kPoint);
-    if (isPoint && joinAxis(point, item)) return true;
+    if (!isPoint || !joinAxis(point, item)) continue;
+    if (point.length == 2 && i + 1 < items_.size()) takeEarlierAxes(i);
+    return true;
   }
   return false;
 }

@@ -33,9 +33,7 @@ class DxfInput final : public GroupInput {
   // A text file can be read from any object on.
   std::unique_ptr<GroupInput> another() const override;
   size_t bytesLeft() const override { return data_.size() - at_; }
-  InputPlace nextPlace() const override {
-    return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_};
-  }
+  InputPlace nextPlace() const override { return isAtEnd_ ? endOfInput : InputPlace{0, hasGroup_ ? groupStart_ : at_}; }
   void goTo(InputPlace place) override;
   InputPlace endOfPiece(InputPlace begin) override;
 
@@ -54,6 +52,7 @@ class DxfInput final : public GroupInput {
   bool readNumber(T& value);
   void addItem(const DxfItem& item);
   bool joinEarlierPoint(const DxfItem& item);
+  void takeEarlierAxes(size_t place);
   bool hasHeader() const;
 
   std::string_view data_;

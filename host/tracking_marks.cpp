@@ -1,0 +1,98 @@
+#include "tracking_marks.h"
+
+#include "core/units.h"
+#include "editor/aim.h"
+#include "editor/coordinates.h"
+#include "editor/screen_picture.h"
+#include "editor/session.h"
+#include "windows/device_context.h"
+#include "windows/resources.h"
+
+static constexpr COLORREF color = RGB(48, 208, 48);  // as the marks of object snaps
+
+static CPoint onScreen(const OdGePoint3d& wcs) {
+  constexpr double farthest = 30000;
+  const OdGePoint2d at = lmtfWorld2Screen(wcs);
+  const auto pixel = [&](double value) { return int(std::lround(std::clamp(value, -farthest, farthest))); };
+  return currentTile().TopLeft() + CPoint{pixel(at.x), pixel(at.y)};
+}
+
+// From where it begins to the edge of the drawing, or all of a circle.
+static void drawWay(CDC& dc, const Way& way, const OdGePoint3d& to) {
+  const auto at = [&](OdGeVector2d offset) {
+    return onScreen(kvdbUcs2Wcs(OdGePoint3d(way.from.x + offset.x, way.from.y + offset.y, way.from.z)));
+  };
+  std::vector<CPoint> points;
+  if (way.radius > 0) {
+    constexpr int steps = 90;
+    OdGeVector2d arm = way.direction * way.radius;
+    for (int i = 0; i <= steps; ++i, arm.rotateBy(Oda2PI / steps)) points.push_back(at(arm));
+  } else {
+    const double pixel = 1 / pixelsPerUnit(), length = pixel * (currentTile().Width() + currentTile().Height());
+    const OdGeVector2d offset = to.convert2d() - way.from.convert2d();
+    const double side = offset.dotProduct(way.direction) < 0 ? -1 : 1;
+    points = {at({}), at(way.direction * (side * (offset.length() + length)))};
+  }
+  dc.Polyline(points);
+}
+
+static OdString nameOf(const Way& way) {
+  static constexpr std::pair<Snap, Text> places[] = {
+      {Snap::kEnd, {9700001, L"Endpoint"}},       {Snap::kMiddle, {9700002, L"Midpoint"}},
+      {Snap::kCenter, {9700003, L"Center"}},      {Snap::kNode, {9700004, L"Node"}},
+      {Snap::kQuadrant, {9700005, L"Quadrant"}},  {Snap::kIntersection, {9700006, L"Intersection"}},
+      {Snap::kInsertion, {9700007, L"Insertion"}}};
+  static constexpr Text point{9700008, L"Point"}, extension{9700009, L"Extension"}, parallel{9700010, L"Parallel"},
+      polar{9700011, L"Polar"}, held{9700012, L"Angle"}, axis{9700013, L"Ortho"};
+  if (way.kind == Way::kTracking) {
+    const auto place = std::ranges::find(places, way.mark, [](const auto& one) { return one.first; });
+    return place == std::end(places) ? point : place->second;
+  }
+  return way.kind == Way::kExtension  ? extension
+         : way.kind == Way::kParallel ? parallel
+         : way.kind == Way::kPolar    ? polar
+         : way.kind == Way::kHeld     ? held
+                                      : axis;
+}
+
+// "Endpoint: 12.5 < 90", or where two ways cross "Endpoint < 0, Midpoint < 90".
+static OdString describe(const Aim& aim) {
+  OdString text;
+  for (const Way& way : aim.ways) {
+    const OdGeVector2d offset = aim.point.convert2d() - way.from.convert2d();
+    text += (text.empty() ? L"" : L", ") + nameOf(way);
+    if (aim.ways.size() == 1 && way.radius == 0) text += L": " + kvdbRToS(offset.length());
+    if (way.radius == 0) text += L" < " + kvdbAngToS(offset.angle());
+  }
+  return text;
+}
+
+static void drawTip(CDC& dc, CPoint mouse, const OdString& text) {
+  const CSize size = dc.GetTextExtent(text);
+  constexpr int away = 16, edge = 4;
+  CRect room{mouse.x + away, mouse.y + away, mouse.x + away + size.cx + 2 * edge, mouse.y + away + size.cy + edge};
+  dc.FillSolidRect(room, GetSysColor(COLOR_INFOBK));
+  dc.FrameRect(room, CBrush{GetSysColor(COLOR_FRAME)});
+  dc.SetBkMode(TRANSPARENT);
+  dc.SetTextColor(GetSysColor(COLOR_WINDOWTEXT));
+  dc.DrawText(text, room, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+}
+
+void drawTracking(CDC& dc, CPoint mouse, bool isSnapped) {
+  const EditorSession& current = session();
+  if (!current.question || current.opensWindow) return;
+  dc.SelectObject(CPen{PS_SOLID, 1, color});
+  for (const PointQuestion::Mark& mark : current.question->marks) {
+    constexpr int arm = 4;
+    const CPoint at = onScreen(mark.point);
+    dc.Polyline({{at.x - arm, at.y}, {at.x + arm + 1, at.y}}),
+        dc.Polyline({{at.x, at.y - arm}, {at.x, at.y + arm + 1}});
+  }
+  if (isSnapped || mouse.x < 0 || current.question->fields.any()) return;
+  const Aim aim = aimAlongWays(current, current.question->rules(), current.cursor);
+  if (aim.ways.empty()) return;
+  dc.SelectObject(CPen{PS_DOT, 1, color});
+  for (const Way& way : aim.ways)
+    if (way.kind != Way::kAxis) drawWay(dc, way, aim.point);
+  drawTip(dc, mouse, describe(aim));
+}

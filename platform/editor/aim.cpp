@@ -1,0 +1,348 @@
+#include "editor/aim.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+#include "editor/object_snap.h"
+#include "editor/picking.h"
+#include "editor/session.h"
+#include "editor/views.h"
+#include "entities/arc.h"
+#include "entities/line.h"
+#include "entities/segmented_curve.h"
+#include "windows/message_loop.h"
+
+static double reach() { return shortVariable(L"APERTURE", 10) / pixelsPerUnit(); }
+
+static OdGeVector2d directionOf(double angle) { return {std::cos(angle), std::sin(angle)}; }
+
+// Axes --------------------------------------------------------------------------------------------------------------
+
+SnapAxes::SnapAxes() {
+  static constexpr double isometric[][2] = {{90, 150}, {30, 150}, {30, 90}};  // left, top, right
+  const bool leans = shortVariable(L"SNAPSTYL") == 1;
+  const auto& plane = isometric[std::clamp(shortVariable(L"SNAPISOPAIR"), 0, 2)];
+  const double turn = realVariable(L"SNAPANG"), degree = OdaPI / 180;
+  x = directionOf(turn + (leans ? plane[0] * degree : 0));
+  y = directionOf(turn + (leans ? plane[1] : 90) * degree);
+}
+
+OdGeVector2d SnapAxes::parts(const OdGeVector2d& way) const {
+  const double area = x.crossProduct(y);
+  return {way.crossProduct(y) / area, x.crossProduct(way) / area};
+}
+
+bool keepsToAxes() { return bool(shortVariable(L"ORTHOMODE")) != (GetKeyState(VK_SHIFT) < 0); }
+
+OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ) {
+  const SnapAxes axes;
+  const OdGeVector3d offset = point - base;
+  OdGeVector2d parts = axes.parts(offset.convert2d());
+  const bool upward = std::abs(offset.z) > std::max(std::abs(parts.x), std::abs(parts.y));
+  if (alsoInZ && upward) return {base.x, base.y, point.z};
+  (std::abs(parts.x) >= std::abs(parts.y) ? parts.y : parts.x) = 0;
+  return OdGePoint3d(base.convert2d() + axes.way(parts), base.z);
+}
+
+OdGePoint3d onGrid(const OdGePoint3d& point) {
+  OdGePoint2d spacing, base;
+  const bool polar = shortVariable(L"SNAPTYPE") == 1;
+  if (!shortVariable(L"SNAPMODE") || polar || lmutads::getVar(L"SNAPUNIT", spacing) != RTNORM || spacing.x <= 0 ||
+      spacing.y <= 0) {
+    return point;
+  }
+  lmutads::getVar(L"SNAPBASE", base);
+  if (shortVariable(L"SNAPSTYL") == 1) spacing.x = spacing.y;  // all ways are alike there
+  const SnapAxes axes;
+  const OdGeVector2d parts = axes.parts(point.convert2d() - base);
+  const OdGeVector2d steps(std::round(parts.x / spacing.x) * spacing.x, std::round(parts.y / spacing.y) * spacing.y);
+  return OdGePoint3d(base + axes.way(steps), point.z);
+}
+
+// Ways --------------------------------------------------------------------------------------------------------------
+
+OdGePoint2d Way::nearest(const OdGePoint2d& point) const {
+  const OdGePoint2d start = from.convert2d();
+  const OdGeVector2d offset = point - start;
+  if (radius > 0) return offset.isZeroLength() ? start + direction * radius : start + offset.normal() * radius;
+  const double along = offset.dotProduct(direction);
+  return start + direction * (isTwoSided ? along : std::max(along, 0.0));
+}
+
+// The same with the steps of polar snap.
+static OdGePoint2d steppedAlong(const Way& way, const OdGePoint2d& point) {
+  const OdGePoint2d found = way.nearest(point), start = way.from.convert2d();
+  const double step = realVariable(L"POLARDIST");
+  if (way.radius > 0 || step <= 0 || !shortVariable(L"SNAPMODE") || shortVariable(L"SNAPTYPE") != 1) return found;
+  return start + way.direction * (std::round((found - start).dotProduct(way.direction) / step) * step);
+}
+
+OdArray<OdGePoint2d> Way::crossings(const Way& other) const {
+  OdArray<OdGePoint2d> points;
+  const OdGePoint2d start = from.convert2d(), otherStart = other.from.convert2d();
+  if (radius > 0 && other.radius > 0) return points;
+  if (radius > 0) return other.crossings(*this);
+  if (other.radius > 0) {
+    const OdGeVector2d offset = otherStart - start;
+    const double middle = offset.dotProduct(direction), beside = offset.crossProduct(direction);
+    const double half = other.radius * other.radius - beside * beside;
+    if (half < 0) return points;
+    for (double along : {middle - std::sqrt(half), middle + std::sqrt(half)}) points.append(start + direction * along);
+    return points;
+  }
+  const double turn = direction.crossProduct(other.direction);
+  constexpr double leastTurn = 0.01;  // nearly parallel ones meet far away
+  if (std::abs(turn) > leastTurn)
+    points.append(start + direction * ((otherStart - start).crossProduct(other.direction) / turn));
+  return points;
+}
+
+// The directions that polar tracking knows, as multiples of one angle and some more.
+static std::vector<double> polarAngles() {
+  enum Mode { kFromLastSegment = 1, kAdditional = 4 };
+  const int mode = shortVariable(L"POLARMODE");
+  const double start = mode & kFromLastSegment ? realVariable(L"LASTANGLE") : realVariable(L"ANGBASE");
+  const double step = std::abs(realVariable(L"POLARANG"));
+  std::vector<double> angles;
+  for (int i = 0; step > 1e-3 && i * step < Oda2PI - 1e-9; ++i) angles.push_back(start + i * step);
+  OdString more;
+  if (mode & kAdditional) lmutads::getVar(L"POLARADDANG", more);
+  for (size_t at = 0; at < more.size();) {
+    const size_t end = std::min(more.find(L';', at), more.size());
+    double angle;
+    if (kvdbRawAngToF(more.mid(int(at), int(end - at)), kDegrees, angle) == RTNORM) angles.push_back(start + angle);
+    at = end + 1;
+  }
+  return angles;
+}
+
+static std::vector<Way> raysFrom(const OdGePoint3d& point, Way::Kind kind) {
+  std::vector<Way> rays;
+  for (double angle : polarAngles()) rays.push_back({kind, point, directionOf(angle)});
+  return rays;
+}
+
+// Those that the marks offer.
+static std::vector<Way> markedWays(const PointQuestion& question, const OdGePoint3d* base) {
+  enum { kAllPolarAngles = 2 };  // of POLARMODE
+  std::vector<Way> ways;
+  for (const PointQuestion::Mark& mark : question.marks) {
+    const OdGePoint3d from = kvdbWcs2Ucs(mark.point);
+    const size_t first = ways.size();
+    ways.insert(ways.end(), mark.extensions.begin(), mark.extensions.end());
+    if (mark.isTracked && shortVariable(L"POLARMODE") & kAllPolarAngles) {
+      const std::vector<Way> rays = raysFrom(from, Way::kTracking);
+      ways.insert(ways.end(), rays.begin(), rays.end());
+    } else if (mark.isTracked) {
+      const SnapAxes axes;
+      for (const OdGeVector2d& axis : {axes.x, axes.y}) ways.push_back({Way::kTracking, from, axis, 0, true});
+    }
+    for (size_t i = first; i < ways.size(); ++i) ways[i].mark = mark.snap;
+  }
+  for (const OdGeVector3d& parallel : question.parallels) {
+    const OdGeVector2d direction = kvdbWcs2Ucs(parallel).convert2d();
+    if (base && !direction.isZeroLength()) ways.push_back({Way::kParallel, *base, direction.normal(), 0, true});
+  }
+  return ways;
+}
+
+static double distanceTo(const Way& way, const OdGePoint2d& point) { return way.nearest(point).distanceTo(point); }
+
+// What has been filled in already holds, the rest follows the hand.
+static OdGePoint3d withFields(const PointQuestion::Fields& fields, const OdGePoint3d* base, OdGePoint3d point) {
+  if (fields.x) point.x = *fields.x;
+  if (fields.y) point.y = *fields.y;
+  if (!base || !(fields.length || fields.angle)) return point;
+  const OdGeVector2d offset = (point - *base).convert2d();
+  const OdGeVector2d direction = fields.angle            ? directionOf(*fields.angle)
+                                 : offset.isZeroLength() ? OdGeVector2d(1, 0)
+                                                         : offset.normal();
+  const double length = fields.length ? *fields.length : offset.length();
+  return {base->x + direction.x * length, base->y + direction.y * length, base->z};
+}
+
+Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
+  const PointQuestion* question = session.question;
+  Aim aim{hand, {}};
+  const auto follow = [&](const OdGePoint2d& to, std::vector<Way> ways) {
+    aim.point = {to.x, to.y, hand.z}, aim.ways = std::move(ways);
+    return aim;
+  };
+  if (question && question->angle && rules.base) {
+    const Way held{Way::kHeld, *rules.base, directionOf(*question->angle), 0, true};
+    return follow(held.nearest(hand.convert2d()), {held});
+  }
+  const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && keepsToAxes();
+  if (isOnAxes) aim.point = alongAxes(*rules.base, hand, rules.orthoInZ);
+  const OdGePoint2d at = aim.point.convert2d();
+  const double near = reach();
+
+  std::vector<Way> ways;  // that pass close by
+  if (question && rules.snaps) ways = markedWays(*question, rules.base);
+  std::erase_if(ways, [&](const Way& way) { return distanceTo(way, at) >= near; });
+  enum { kPolarTracking = 8 };  // of AUTOSNAP
+  if (isAligned && !isOnAxes && shortVariable(L"AUTOSNAP") & kPolarTracking) {
+    for (const Way& ray : raysFrom(*rules.base, Way::kPolar))
+      if ((at - ray.from.convert2d()).dotProduct(ray.direction) > 0 && distanceTo(ray, at) < near) ways.push_back(ray);
+  }
+  const OdGeVector2d offset = isOnAxes ? at - rules.base->convert2d() : OdGeVector2d();
+  if (isOnAxes && !ways.empty() && !offset.isZeroLength())
+    ways.push_back({Way::kAxis, *rules.base, offset.normal(), 0, true});
+
+  double best = 1.5 * near;
+  std::optional<Aim> crossing;
+  for (size_t i = 0; i < ways.size(); ++i)
+    for (size_t j = 0; j < i; ++j) {
+      if (isOnAxes && ways[i].kind != Way::kAxis) continue;
+      for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
+        const double distance = point.distanceTo(at);
+        if (distance < best) best = distance, crossing = Aim{{point.x, point.y, hand.z}, {ways[j], ways[i]}};
+      }
+    }
+  if (crossing) return *crossing;
+  if (ways.empty() || isOnAxes) return aim;
+  const Way& way = *std::ranges::min_element(ways, {}, [&](const Way& one) { return distanceTo(one, at); });
+  return follow(steppedAlong(way, at), {way});
+}
+
+OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
+  const OdGePoint3d cursor = session.cursor;
+  const PointQuestion* question = session.question;
+  if (question && question->fields.any()) return withFields(question->fields, rules.base, cursor);
+  return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
+}
+
+std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance) {
+  const OdGePoint3d cursor = session.cursor;
+  rules.ortho = rules.orthoInZ = true;
+  const Aim aim = session.hand ? Aim{cursor, {}} : aimAlongWays(session, rules, cursor);
+  if (aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar) {
+    const Way& way = aim.ways[0];
+    const OdGeVector2d offset = cursor.convert2d() - way.from.convert2d();
+    OdGeVector2d direction = way.direction;
+    const bool isBehind = way.isTwoSided && offset.dotProduct(direction) < 0;
+    const bool isClockwise = way.radius > 0 && direction.crossProduct(offset) < 0;
+    if (way.radius > 0) direction.rotateBy((isClockwise ? -distance : distance) / way.radius);
+    const OdGeVector2d to = direction * (way.radius > 0 ? way.radius : isBehind ? -distance : distance);
+    return OdGePoint3d(way.from.x + to.x, way.from.y + to.y, rules.base ? rules.base->z : cursor.z);
+  }
+  if (!rules.base) return {};
+  // Along the axes it goes as the hand points, whatever lies there.
+  const bool isOnAxes = session.hand && keepsToAxes();
+  const OdGePoint3d to = isOnAxes ? alongAxes(*rules.base, *session.hand, true) : aim.point;
+  const OdGeVector3d direction = to - *rules.base;
+  return *rules.base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
+}
+
+// Marks -------------------------------------------------------------------------------------------------------------
+
+static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pixels) {
+  return kvedPixelIsClosed(kvdbUcs2Wcs(ucs), kvdbUcs2Wcs(other), int(pixels));
+}
+
+bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
+  const PointQuestion* question = session.question;
+  if (question && question->chosen && isClose(ucs, question->chosen->hand, shortVariable(L"APERTURE", 10)))
+    return found = question->chosen->snap, true;
+  return snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
+}
+
+static int modesNow(const EditorSession& session, const PointRules& rules) {
+  return session.snapOverride ? std::max(session.snapOverride, 0) : rules.snaps ? runningSnaps() : 0;
+}
+
+bool chooseNextSnap(EditorSession& session, const OdGePoint3d& hand, int step) {
+  PointQuestion* question = session.question;
+  const int modes = question ? modesNow(session, question->rules()) : 0;
+  if (!modes) return false;
+  const std::vector<OsnapPointRef> all = snapsNear(session, kvdbUcs2Wcs(hand), modes);
+  OsnapPointRef now;
+  if (all.size() < 2 || !snapAtHand(session, hand, modes, now)) return false;
+  const auto at = std::ranges::find(all, now.point, &OsnapPointRef::point);
+  const int place = at == all.end() ? 0 : int(at - all.begin()), count = int(all.size());
+  question->chosen = {all[size_t((place + step + count) % count)], hand};
+  return true;
+}
+
+// The line or arc that ends at a point, on both sides where two meet.
+static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
+  std::vector<Way> ways;
+  const auto entity = snap.paths.isEmpty() ? nullptr : entityOf(snap);
+  const auto* curve = castTo<OdDbCurve>(entity.get());
+  double start, end, param;
+  const bool isPlain = castTo<OdDbLine>(curve) || castTo<OdDbArc>(curve) || castTo<SegmentedCurve>(curve);
+  if (!isPlain || curve->getStartParam(start) != eOk || curve->getEndParam(end) != eOk ||
+      curve->getParamAtPoint(snap.point, param) != eOk) {
+    return ways;
+  }
+  const double step = (castTo<SegmentedCurve>(curve) ? 1 : end - start) / 4;
+  for (const double side : {-step, step}) {
+    OdGePoint3d points[3];
+    if (param + 2 * side < start - 1e-9 || param + 2 * side > end + 1e-9) continue;
+    for (int i = 0; i < 3; ++i) curve->getPointAtParam(param + i * side, points[i]), points[i] = kvdbWcs2Ucs(points[i]);
+    const OdGePoint2d a = points[0].convert2d();
+    const OdGeVector2d b = points[1].convert2d() - a, c = points[2].convert2d() - a;
+    const double turn = 2 * b.crossProduct(c);
+    if (b.isZeroLength()) continue;
+    if (std::abs(turn) < 1e-6 * c.lengthSqrd()) {
+      ways.push_back({Way::kExtension, points[0], -b.normal()});
+      continue;
+    }
+    const OdGeVector2d toCenter = (c.perpVector() * -b.lengthSqrd() + b.perpVector() * c.lengthSqrd()) / turn;
+    const OdGePoint2d center = a + toCenter;
+    ways.push_back({Way::kExtension, {center.x, center.y, points[0].z}, -toCenter.normal(), toCenter.length()});
+  }
+  return ways;
+}
+
+// The direction of the line under the mouse.
+static std::optional<OdGeVector3d> lineAt(const OdGePoint3d& point) {
+  for (const SelectedObject& object : objectsNear(point, shortVariable(L"APERTURE", 10))) {
+    OsnapPointRef there;
+    there.paths.append(object.path.isEmpty() ? OdDbObjectIdArray{object.id} : object.path);
+    there.transforms.append(object.transform);
+    const auto entity = entityOf(there);
+    const auto* curve = castTo<OdDbCurve>(entity.get());
+    OdGePoint3d closest;
+    OdGeVector3d direction, bend;
+    double param;
+    if (curve && curve->getClosestPointTo(point, closest) == eOk && curve->getParamAtPoint(closest, param) == eOk &&
+        curve->getFirstDeriv(param, direction) == eOk && curve->getSecondDeriv(param, bend) == eOk &&
+        bend.length() < 1e-9 * direction.length()) {
+      return direction;
+    }
+  }
+  return {};
+}
+
+static void addMark(PointQuestion& question, PointQuestion::Mark mark) {
+  constexpr size_t most = 7;
+  if (question.marks.size() == most) question.marks.erase(question.marks.begin());
+  question.marks.push_back(std::move(mark));
+}
+
+void restAt(EditorSession& session, const OdGePoint3d& hand) {
+  PointQuestion* question = session.question;
+  if (!question || session.opensWindow) return;
+  const PointRules rules = question->rules();
+  const int modes = modesNow(session, rules);
+  enum { kTracksSnaps = 16 };  // of AUTOSNAP
+  const bool tracks = shortVariable(L"AUTOSNAP") & kTracksSnaps, extends = modes & kExtensionSnap;
+  constexpr double closeBy = 15;  // pixels: a snap may lie far away on its object
+  OsnapPointRef found;
+  if ((tracks || extends) && snapAtHand(session, hand, modes | (extends ? kEndSnap : 0), found) &&
+      isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {
+    const size_t before = question->marks.size();
+    std::erase_if(question->marks, [&](const auto& mark) { return mark.point.isEqualTo(found.point); });
+    if (question->marks.size() < before) return;
+    const std::vector<Way> extensions = extends ? extensionsAt(found) : std::vector<Way>();
+    if (tracks || !extensions.empty()) addMark(*question, {found.point, found.snap, extensions, tracks});
+    return;
+  }
+  const auto line = modes & kParallelSnap && rules.base ? lineAt(kvdbUcs2Wcs(hand)) : std::nullopt;
+  if (line) question->parallels = {*line};
+}
+
+void markPoint(EditorSession& session, const OdGePoint3d& ucs) {
+  if (session.question) addMark(*session.question, {kvdbUcs2Wcs(ucs)});
+}

@@ -1,0 +1,197 @@
+// Triangles of the kernel divided until they follow their surface: it makes few of them quickly, and many only slowly.
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <Geom_Curve.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
+#include <TopExp_Explorer.hxx>
+
+#include <unordered_map>
+
+#include "modeller/shapes.h"
+
+namespace {
+
+// Sides are divided by what is known of their ends alone: what lies on either side of them stays joined.
+class DividedFace {
+ public:
+  DividedFace(const TopoDS_Face& face, const Handle(Poly_Triangulation) & mesh, const TopLoc_Location& place,
+              const DeviationAt& allowed)
+      : mesh_(mesh), surface_(BRep_Tool::Surface(face)), allowed_(allowed) {
+    isFlat_ = surface_.GetType() == GeomAbs_Plane || !mesh->HasUVNodes();
+    places_.reserve(size_t(mesh->NbNodes()));
+    for (int i = 1; i <= mesh->NbNodes(); ++i) places_.push_back({mesh->Node(i).Transformed(place)});
+    if (!isFlat_)
+      for (int i = 1; i <= mesh->NbNodes(); ++i) places_[size_t(i) - 1].at = mesh->UVNode(i);
+  }
+
+  void takeEdges(const TopoDS_Face& face, const TopLoc_Location& place) {
+    for (TopExp_Explorer all(face, TopAbs_EDGE); all.More(); all.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(all.Current());
+      const Handle(Poly_PolygonOnTriangulation) line = BRep_Tool::PolygonOnTriangulation(edge, mesh_, place);
+      if (line.IsNull()) continue;
+      const int count = line->NbNodes();
+      double from, until;
+      if (BRep_Tool::Degenerated(edge)) {  // a pole: one of its parameters means nothing there
+        const Handle(Geom2d_Curve) along = BRep_Tool::CurveOnSurface(edge, face, from, until);
+        if (along.IsNull()) continue;
+        const gp_Vec2d way(along->Value(from), along->Value(until));
+        for (int i = 1; i <= count; ++i)
+          places_[size_t(line->Node(i)) - 1].pole = std::abs(way.X()) > std::abs(way.Y()) ? kAnyU : kAnyV;
+        continue;
+      }
+      Bound bound{BRep_Tool::Curve(edge, from, until), nullptr};
+      if (bound.curve.IsNull() || !line->HasParameters()) continue;
+      if (!isFlat_) {
+        // A seam lies on both sides of a closed surface: its nodes tell on which one.
+        const gp_Pnt2d start = places_[size_t(line->Node(1)) - 1].at;
+        for (const TopoDS_Shape& one : {TopoDS_Shape(edge), edge.Reversed()}) {
+          const Handle(Geom2d_Curve) way = BRep_Tool::CurveOnSurface(TopoDS::Edge(one), face, from, until);
+          const auto apart = [&](const Handle(Geom2d_Curve) & curve) {
+            return curve->Value(line->Parameter(1)).SquareDistance(start);
+          };
+          if (!way.IsNull() && (bound.onSurface.IsNull() || apart(way) < apart(bound.onSurface))) bound.onSurface = way;
+        }
+        if (bound.onSurface.IsNull()) continue;
+      }
+      for (int i = 1; i < count; ++i) {
+        const int a = line->Node(i) - 1, b = line->Node(i + 1) - 1;
+        bounds_[keyOf(a, b)] = {int(curves_.size()), a, line->Parameter(i), line->Parameter(i + 1)};
+      }
+      curves_.push_back(bound);
+    }
+  }
+
+  void divide(bool isTurned, BodyTriangles& to) {
+    std::vector<std::array<int, 3>> waiting;
+    std::vector<int> known;  // places in the result, by ours
+    const auto add = [&](int corner) {
+      known.resize(places_.size(), -1);
+      int& place = known[size_t(corner)];
+      if (place < 0) place = int(to.points.size()), to.points.append(pointOf(places_[size_t(corner)].point));
+      return place;
+    };
+    for (int i = 1; i <= mesh_->NbTriangles(); ++i) {
+      int a, b, c;
+      mesh_->Triangle(i).Get(a, b, c);
+      if (isTurned) std::swap(b, c);
+      for (waiting.push_back({a - 1, b - 1, c - 1}); !waiting.empty();) {
+        const std::array<int, 3> corners = waiting.back();
+        waiting.pop_back();
+        std::array<int, 3> middles;
+        bool isSeen = false;
+        for (size_t k = 0; k < 3; ++k) {
+          const Side side = sideOf(corners[k], corners[(k + 1) % 3]);
+          isSeen |= side.isSeen, middles[k] = side.middle;
+        }
+        if (!isSeen) continue;  // balls around its sides cover a triangle
+        const auto divided = std::ranges::count_if(middles, [](int middle) { return middle >= 0; });
+        size_t k = 0;  // where the sides that are divided begin
+        while (divided > 0 && (middles[k] < 0 || (divided == 2 && middles[(k + 1) % 3] < 0))) ++k;
+        const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = middles[k],
+                  second = middles[(k + 1) % 3], third = middles[(k + 2) % 3];
+        if (divided == 0) to.faces.insert(to.faces.end(), {3, add(from), add(next), add(last)});
+        if (divided == 1) waiting.insert(waiting.end(), {{from, first, last}, {first, next, last}});
+        if (divided == 2)
+          waiting.insert(waiting.end(), {{first, next, second}, {from, first, second}, {from, second, last}});
+        if (divided == 3)
+          waiting.insert(waiting.end(),
+                         {{first, second, third}, {from, first, third}, {first, next, second}, {third, second, last}});
+      }
+    }
+  }
+
+ private:
+  enum Pole : uint8_t { kNone, kAnyU, kAnyV };
+  struct Place {
+    gp_Pnt point;
+    gp_Pnt2d at{};
+    Pole pole = kNone;
+  };
+  struct Bound {
+    Handle(Geom_Curve) curve;
+    Handle(Geom2d_Curve) onSurface;
+  };
+  struct Stretch {
+    int bound;
+    int start;  // the place where it begins
+    double from, until;
+  };
+  struct Side {
+    bool isSeen = false;
+    int middle = -1;  // it isn't divided
+  };
+
+  static uint64_t keyOf(int a, int b) { return uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)); }
+
+  Side sideOf(int a, int b) {
+    const auto [known, isNew] = sides_.try_emplace(keyOf(a, b));
+    if (isNew) known->second = newSide(a, b);
+    return known->second;
+  }
+
+  Side newSide(int a, int b) {
+    constexpr size_t most = 1000000;  // places
+    const Place one = places_[size_t(a)], other = places_[size_t(b)];
+    const gp_Pnt chord((one.point.XYZ() + other.point.XYZ()) / 2);
+    const double length = one.point.Distance(other.point), allowed = allowed_(pointOf(chord), length * 0.6);
+    const Side whole{allowed < outOfSight};
+    const auto bound = bounds_.find(keyOf(a, b));
+    const bool isBound = bound != bounds_.end();
+    if (!whole.isSeen || (isFlat_ && !isBound) || places_.size() >= most) return whole;
+    Place middle;
+    gp_Vec normal;  // of the surface: only along it facets stray
+    if (isBound) {
+      const Bound& along = curves_[size_t(bound->second.bound)];
+      const double at = (bound->second.from + bound->second.until) / 2;
+      middle.point = along.curve->Value(at);
+      if (!isFlat_) middle.at = along.onSurface->Value(at);
+    } else {
+      const auto between = [&](double x, double y, Pole any) {
+        return one.pole == any ? y : other.pole == any ? x : (x + y) / 2;
+      };
+      middle.at = {between(one.at.X(), other.at.X(), kAnyU), between(one.at.Y(), other.at.Y(), kAnyV)};
+      gp_Vec alongU, alongV;
+      surface_.D1(middle.at.X(), middle.at.Y(), middle.point, alongU, alongV);
+      normal = alongU.Crossed(alongV);
+    }
+    const gp_Vec way(chord, middle.point);
+    const double away = normal.SquareMagnitude() > 0 ? std::abs(way * normal) / normal.Magnitude() : way.Magnitude();
+    if (!(away > allowed) || way.Magnitude() > length / 2) return whole;  // so far away it isn't between them
+    const int place = int(places_.size());
+    places_.push_back(middle);
+    if (isBound) {
+      const auto [curve, start, from, until] = bound->second;
+      const double at = (from + until) / 2;
+      bounds_[keyOf(start, place)] = {curve, start, from, at};
+      bounds_[keyOf(place, start == a ? b : a)] = {curve, place, at, until};
+    }
+    return {true, place};
+  }
+
+  const Handle(Poly_Triangulation) mesh_;
+  const GeomAdaptor_Surface surface_;
+  const DeviationAt& allowed_;
+  bool isFlat_ = false;  // or known by its outline only
+  std::vector<Place> places_;
+  std::vector<Bound> curves_;
+  std::unordered_map<uint64_t, Stretch> bounds_;
+  std::unordered_map<uint64_t, Side> sides_;
+};
+
+}  // namespace
+
+std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const DeviationAt& allowed) {
+  std::vector<BodyTriangles> all;
+  for (const TopoDS_Face& face : body.faces) {
+    BodyTriangles& part = all.emplace_back();
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    if (mesh.IsNull()) continue;
+    DividedFace divided(face, mesh, place, allowed);
+    divided.takeEdges(face, place);
+    divided.divide(face.Orientation() == TopAbs_REVERSED, part);
+  }
+  return all;
+}
