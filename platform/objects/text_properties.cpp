@@ -6,6 +6,7 @@
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "objects/object_access.h"
+#include "tables/text_fields.h"
 
 namespace {
 
@@ -20,6 +21,8 @@ Row<T> styleRow() {
             return style ? text.setTextStyle(style) : eKeyNotFound;
           }};
 }
+
+OdResult typed(OdDbEntity& text, OdResult result) { return takeTypedField(text), result; }
 
 // The choices of both kinds of texts agree: 0 to 5 are the horizontal modes, 6 to 14 the nine places from the top left.
 int justificationOf(const OdDbText& text) {
@@ -51,7 +54,7 @@ bool hangsOnOnePoint(const OdDbText& text) {
 const Rows<OdDbText> text{
     {L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
     {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
-     [](OdDbText& t, const OdString& s) { return t.setTextString(s); }},
+     [](OdDbText& t, const OdString& s) { return typed(t, t.setTextString(s)); }},
     styleRow<OdDbText>(),
     {L"Alignment", justificationOf, setJustification},
     {L"Height", &OdDbText::height, &OdDbText::setHeight},
@@ -82,7 +85,7 @@ const Rows<OdDbAttributeDefinition> definition{
     {L"PromptString", [](const OdDbAttributeDefinition& a) { return OdString(a.prompt()); },
      &OdDbAttributeDefinition::setPrompt},
     {L"TextString", [](const OdDbAttributeDefinition& a) { return OdString(a.textString()); },
-     [](OdDbAttributeDefinition& a, const OdString& s) { return a.setTextString(s); }},
+     [](OdDbAttributeDefinition& a, const OdString& s) { return typed(a, a.setTextString(s)); }},
     styleRow<OdDbAttributeDefinition>(),
     {L"Invisible", &OdDbAttributeDefinition::isInvisible, &OdDbAttributeDefinition::setInvisible},
     {L"Constant", &OdDbAttributeDefinition::isConstant, &OdDbAttributeDefinition::setConstant},
@@ -109,7 +112,8 @@ OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment
   return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
 }
 const Rows<OdDbMText> mtext{
-    {L"TextString", [](const OdDbMText& t) { return OdString(t.contents()); }, &OdDbMText::setContents},
+    {L"TextString", [](const OdDbMText& t) { return OdString(t.contents()); },
+     [](OdDbMText& t, const OdString& s) { return typed(t, t.setContents(s)); }},
     styleRow<OdDbMText>(),
     {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
      [](OdDbMText& t, int choice) {

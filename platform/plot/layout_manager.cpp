@@ -10,6 +10,7 @@
 #include "database/transactions.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "tables/text_fields.h"
 
 KvApLayoutManager* layoutManager() {
   static auto* manager = new KvApLayoutManager;
@@ -76,8 +77,12 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
     if (isNew && makesViewports_) addFirstViewport(*layout);
     layout->setShown(true);
   }
+  const OdDbObjectId block = layout->getBlockTableRecordId();
   layout.close();
-  return drawing.setCurrentLayout(id);
+  const bool isOther = id != drawing.currentLayoutId();
+  const OdResult result = drawing.setCurrentLayout(id);
+  if (result == eOk && isOther) updateFieldsOfSheet(drawing, block, kWhenRegenerated);  // in blocks
+  return result;
 }
 
 OdResult KvApLayoutManager::setCurrentLayout(const OdString& name, OdDbDatabase* drawing) {

@@ -15,6 +15,7 @@
 #include "graphics/canvas.h"
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
+#include "tables/text_fields.h"
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
 
@@ -236,7 +237,14 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   std::unique_ptr<Canvas> canvas;
-  for (OdDbObjectId layout : layouts) addPage(canvas, path, layout);
+  const auto tellOfSheet = [](OdDbObjectId layout) {  // title blocks do, and all sheets share theirs
+    updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
+  };
+  for (OdDbObjectId layout : layouts) {
+    if (layouts.length() > 1) tellOfSheet(layout);
+    addPage(canvas, path, layout);
+  }
+  if (layouts.length() > 1) tellOfSheet(curDatabase()->currentLayoutId());
   return canvas->finish();
 }
 

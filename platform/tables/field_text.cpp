@@ -13,6 +13,7 @@
 #include "database/database.h"
 #include "database/layout.h"
 #include "packages/workbook.h"
+#include "tables/drawing_fields.h"
 
 bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value) = nullptr;
 
@@ -256,16 +257,15 @@ OdString nameOfDrawing(const OdString& format) {
 // What fields call otherwise than system variables.
 OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase* database, OdDbObjectId owner,
                       FieldPart& part) {
-  if (equalNoCase(name, L"CTAB")) {
+  if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
+  if (database) {
     const auto reference = open<OdDbBlockReference>(owner);  // of an attribute
     const auto space = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : owner);
-    const auto sheet = open<OdDbLayout>(space ? space->getLayoutId() : OdDbObjectId());
-    if (sheet) return OdValue(sheet->getLayoutName());
+    auto sheet = open<OdDbLayout>(space ? space->getLayoutId() : OdDbObjectId());
+    if (!sheet) sheet = open<OdDbLayout>(database->currentLayoutId());
+    OdValue value;
+    if (drawingField(name, *database, sheet.get(), value)) return value;
   }
-  if (equalNoCase(name, L"Date")) return OdValue(OdDbDate::now());
-  if (equalNoCase(name, L"Filename")) return OdValue(nameOfDrawing(format));
-  if (database && equalNoCase(name, L"CreateDate")) return OdValue(database->tdcreate());
-  if (database && equalNoCase(name, L"SaveDate")) return OdValue(database->tdupdate());
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
   if (kvedGetVar(name.c_str(), value) != RTNORM) {

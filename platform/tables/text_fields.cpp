@@ -1,9 +1,12 @@
 #include "tables/text_fields.h"
 
 #include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "core/variables.h"
+#include "database/block_record.h"
 #include "database/database.h"
 #include "database/objects_of_class.h"
+#include "tables/drawing_fields.h"
 #include "tables/field_objects.h"
 
 static constexpr wchar_t textKey[] = L"TEXT";
@@ -47,10 +50,17 @@ FieldText textField(const OdDbEntity& text) {
   return evaluateField(field, nullptr, text.database()).isKnown ? field : FieldText();
 }
 
-void setTextField(OdDbEntity& text, const FieldText& field, int moments) {
+// Whose sheet a field tells of: that on which its text lies, else the given one.
+static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
+  const auto reference = open<OdDbBlockReference>(text.ownerId());  // of an attribute
+  const auto block = open<OdDbBlockTableRecord>(reference ? reference->ownerId() : text.ownerId());
+  return sheet && block && !block->isLayout() ? sheet : text.ownerId();
+}
+
+void setTextField(OdDbEntity& text, const FieldText& field, int moments, OdDbObjectId sheet) {
   text.removeField(textKey);
   if (field.isEmpty()) return;
-  const FieldResult result = evaluateField(field, nullptr, text.database(), text.ownerId());
+  const FieldResult result = evaluateField(field, nullptr, text.database(), placeOf(text, sheet));
   setContents(text, result.text);
   const bool hasCodes = std::ranges::any_of(result.parts, [](const FieldPart& part) { return !part.code.empty(); });
   if (hasCodes) storeField(text, textKey, result.parts, field.objects, moments);
@@ -63,21 +73,24 @@ void takeTypedField(OdDbEntity& text) {
   if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
 }
 
-static void update(OdDbObjectId id, FieldMoment moment) {
+static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {}) {
   const auto text = open<OdDbEntity>(id);
   const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();
-  if (field.isEmpty()) return;
+  if (field.isEmpty() || (sheet && !dependsOnSheet(field.code))) return;
+  if (moment != kWhenPlotted && tellsWhenPlotted(field.code)) return;
   const int moments = momentsOfField(text->getField(textKey));
   if (!(moments & moment)) return;
-  if (evaluateField(field, nullptr, id.database(), text->ownerId()).text == contentsOf(*text)) return;
+  if (evaluateField(field, nullptr, id.database(), placeOf(*text, sheet)).text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (changed) setTextField(*changed, field, moments);
+  if (changed) setTextField(*changed, field, moments, sheet);
 }
 
-void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) {
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {
   if (!(shortVariable(L"FIELDEVAL", 31) & moment)) return;
   for (OdDbObjectId id : objectsWithDictionary(drawing)) {
     const OdRxClass* type = id.objectClass();
-    if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment);
+    if (type->isDerivedFrom(OdDbText::desc()) || type->isDerivedFrom(OdDbMText::desc())) update(id, moment, sheet);
   }
 }
+
+void updateTextFields(OdDbDatabase& drawing, FieldMoment moment) { updateFieldsOfSheet(drawing, {}, moment); }

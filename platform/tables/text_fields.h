@@ -8,6 +8,9 @@ class OdDbEntity;
 // Empty: the text is as it was typed, or only other programs understand its codes. They stay until it changes.
 FieldText textField(const OdDbEntity& text);
 // The text, open for write, shows what the field comes to now. An empty field leaves the text as it is.
-void setTextField(OdDbEntity& text, const FieldText& field, int moments = kAnyMoment);
+// In a block it tells of the sheet with this block; null: of the current one.
+void setTextField(OdDbEntity& text, const FieldText& field, int moments = kAnyMoment, OdDbObjectId sheet = {});
 void takeTypedField(OdDbEntity& text);  // codes that somebody typed into a stored text, open for write, become a field
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);  // as FIELDEVAL and they want it
+// Texts in blocks that tell of the sheet on which they show, whose block it is: its name, its paper …
+void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

@@ -89,7 +89,7 @@ int CKvAttdefCmd::execute() {
   }
   const OdDbObjectId id = appendAttributeDefinition(std::move(definition), dialog.annotative);
   const auto made = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (made) setTextField(*made, dialog.valueField);
+  if (made && !dialog.valueField.isEmpty()) setTextField(*made, dialog.valueField);
   return RTNORM;
 }
 

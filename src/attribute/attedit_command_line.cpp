@@ -28,6 +28,7 @@
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "tables/text_fields.h"
 #include "text/text_style_rules.h"
 #include "windows/resources.h"
 
@@ -274,7 +275,7 @@ HostStatus editValue(OdDbObjectId id) {
     }
     if (value == L"\\") value.clear();
   }
-  setContents(*attribute, value);
+  setContents(*attribute, value), takeTypedField(*attribute);
   return RTNORM;
 }
 

@@ -127,6 +127,7 @@ void EditedReference::write() {
   const auto attribute = open<OdDbAttribute>(rows[size_t(current)].attribute, OdDb::kForWrite, kOpenOnLockedLayer);
   attribute->copyFrom(edited.text.get());
   if (attribute->hasFields() || !field.isEmpty()) setTextField(*attribute, field);
+  takeTypedField(*attribute);
   if (isAnnotative != getObjectAnnotative(attribute.get())) {
     query<OdDbAnnotativeObjectPE>(attribute.get())->setAnnotative(attribute.get(), isAnnotative);
   }

@@ -124,7 +124,7 @@ static void write(OdDbAttributeDefinition& definition, const EditedDefinition& r
   const bool hasOtherText = contentsOf(definition) != contentsOf(*row.definition);
   definition.copyFrom(row.definition.get());
   definition.transformBy(way);
-  if (hasOtherText) setTextField(definition, row.field);
+  if (hasOtherText) setTextField(definition, row.field), takeTypedField(definition);
   query<OdDbAnnotativeObjectPE>(&definition)->setAnnotative(&definition, row.isAnnotative);
 }
 

@@ -182,7 +182,7 @@ void CKvAtteditDlg::OnOK() {
                                          : Opened<OdDbAttribute>();
     if (!attribute) continue;
     setContents(*attribute, value.lines ? value.lines->contents() : value.text);
-    setTextField(*attribute, value.field);
+    setTextField(*attribute, value.field), takeTypedField(*attribute);
   }
   CKvUiDialog::OnOK();
 }

@@ -152,6 +152,7 @@ bool askAttributeValues(OdDbBlockReference& reference) {
     if (!attribute || value == usual) continue;
     fitToDefinition(*attribute, *definition, reference, value);
     setContents(*attribute, value);
+    takeTypedField(*attribute);
   }
   return true;
 }

@@ -17,6 +17,7 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "tables/table.h"
+#include "tables/text_fields.h"
 #include "windows/resources.h"
 
 namespace {
@@ -188,7 +189,7 @@ HostStatus changeWords(OdDbText& text) {
   auto* definition = castTo<OdDbAttributeDefinition>(&text);
   if (!definition) {
     const HostStatus status = askWords(true, askText, askFirstText, text.textString(), words);
-    if (status == RTNORM && !words.isEmpty()) text.setTextString(words);
+    if (status == RTNORM && !words.isEmpty()) text.setTextString(words), takeTypedField(text);
     return status;
   }
   if (askWords(false, askTag, askFirstTag, definition->tag(), words) == RTCAN) return RTCAN;
@@ -198,7 +199,7 @@ HostStatus changeWords(OdDbText& text) {
     if (!words.isEmpty()) definition->setPrompt(withoutGuard(words));
   }
   if (askWords(false, askValue, askFirstValue, definition->textString(), words) == RTCAN) return RTCAN;
-  if (!words.isEmpty()) definition->setTextString(withoutGuard(words));
+  if (!words.isEmpty()) definition->setTextString(withoutGuard(words)), takeTypedField(text);
   return RTNORM;
 }
 

@@ -6,6 +6,7 @@
 #include "database/styles/layer_record.h"
 #include "objects/object_property.h"
 #include "properties/drawing_property.h"
+#include "tables/text_fields.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
     const auto* reference = castTo<OdDbBlockReference>(object);
     const OdString* text = std::get_if<OdString>(&value);
     const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForWrite) : Opened<OdDbAttribute>();
-    return text && attribute && attribute->setTextString(*text) == eOk;
+    return text && attribute && attribute->setTextString(*text) == eOk && (takeTypedField(*attribute), true);
   }
 
  private:

@@ -1,0 +1,91 @@
+#include "tables/drawing_fields.h"
+
+#include "core/path.h"
+#include "core/value_format.h"
+#include "database/database.h"
+#include "database/layout.h"
+#include "database/summary_info.h"
+
+namespace {
+
+constexpr wchar_t plotDate[] = L"PlotDate", ownProperty[] = L"CustomDP.";
+
+OdString numberText(double number) { return ValueFormat(L"%lu2%pr6%zs8").text(number); }
+
+OdString scaleOf(const OdDbPlotSettings::Settings& s) {
+  const bool fits = s.flags & OdDbPlotSettings::kUseStandardScale && s.standardScale == 0;
+  return fits ? OdString(L"Scaled to fit") : numberText(s.scaleNumerator) + L":" + numberText(s.scaleDenominator);
+}
+
+OdString orNone(const OdString& text) { return text.empty() || text == L"none_device" ? OdString(L"None") : text; }
+
+// A sheet without a paper of its own is as large as its limits.
+OdString paperOf(const OdDbLayout& sheet) {
+  OdString name = sheet.getCanonicalMediaName();
+  name.replace(L"_", L" ");
+  if (!name.empty()) return name;
+  OdGeVector2d size(sheet.settings().paperWidth, sheet.settings().paperHeight);
+  if (!(size.x > 0 && size.y > 0) && !sheet.modelType())
+    size = (sheet.space().limitsMax - sheet.space().limitsMin) * (sheet.plotPaperUnits() == 0 ? 25.4 : 1);
+  return size.x > 0 && size.y > 0 ? numberText(size.x) + L" x " + numberText(size.y) + L" mm" : OdString(L"None");
+}
+
+struct SheetField {
+  const wchar_t* name;
+  OdString (*text)(const OdDbLayout& sheet);
+};
+constexpr SheetField sheetFields[] = {
+    {L"CTAB", [](const OdDbLayout& sheet) { return OdString(sheet.getLayoutName()); }},
+    {L"DeviceName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotCfgName()); }},
+    {L"PageSetupName", [](const OdDbLayout& sheet) { return orNone(sheet.getPlotSettingsName()); }},
+    {L"PaperSize", paperOf},
+    {L"PlotScale", [](const OdDbLayout& sheet) { return scaleOf(sheet.settings()); }},
+    {L"PlotStyleTable", [](const OdDbLayout& sheet) { return orNone(sheet.getCurrentStyleSheet()); }}};
+
+struct SummaryField {
+  const wchar_t* name;
+  OdString OdDbDatabaseSummaryInfo::*text;
+};
+constexpr SummaryField summaryFields[] = {{L"Title", &OdDbDatabaseSummaryInfo::title},
+                                          {L"Subject", &OdDbDatabaseSummaryInfo::subject},
+                                          {L"Author", &OdDbDatabaseSummaryInfo::author},
+                                          {L"Comments", &OdDbDatabaseSummaryInfo::comments},
+                                          {L"Keywords", &OdDbDatabaseSummaryInfo::keywords},
+                                          {L"HyperlinkBase", &OdDbDatabaseSummaryInfo::hyperlinkBase},
+                                          {L"LastSavedBy", &OdDbDatabaseSummaryInfo::lastSavedBy},
+                                          {L"RevisionNumber", &OdDbDatabaseSummaryInfo::revisionNumber}};
+
+// What nobody has filled in shows as a gap that can be seen.
+OdValue filledIn(const OdString& text) { return OdValue(text.empty() ? OdString(L"----") : text); }
+
+}  // namespace
+
+bool drawingField(const OdString& name, const OdDbDatabase& drawing, const OdDbLayout* sheet, OdValue& value) {
+  for (const SheetField& field : sheetFields)
+    if (sheet && equalNoCase(name, field.name)) return value = OdValue(field.text(*sheet)), true;
+  if (equalNoCase(name, L"Date") || equalNoCase(name, plotDate)) return value = OdValue(OdDbDate::now()), true;
+  if (equalNoCase(name, L"CreateDate")) return value = OdValue(drawing.tdcreate()), true;
+  if (equalNoCase(name, L"SaveDate")) return value = OdValue(drawing.tdupdate()), true;
+  if (equalNoCase(name, L"Filesize")) {
+    FileStatus file;
+    const bool isSaved = !drawing.getFilename().empty() && fileStatus(drawing.getFilename(), file);
+    return value = isSaved ? OdValue(int64_t(file.size)) : filledIn({}), true;
+  }
+  OdDbDatabaseSummaryInfo info;
+  oddbGetSummaryInfo(&drawing, info);
+  for (const SummaryField& field : summaryFields)
+    if (equalNoCase(name, field.name)) return value = filledIn(info.*field.text), true;
+  if (!equalNoCase(name.left(int(std::size(ownProperty)) - 1), ownProperty)) return false;
+  for (const auto& [own, text] : info.custom)
+    if (equalNoCase(name.mid(int(std::size(ownProperty)) - 1), own)) return value = filledIn(text), true;
+  return false;
+}
+
+static bool names(const OdString& code, const wchar_t* variable) {
+  return code.lower().find(L"\\acvar") != code.npos && code.lower().find(OdString(variable).lower()) != code.npos;
+}
+
+bool dependsOnSheet(const OdString& code) {
+  return std::ranges::any_of(sheetFields, [&](const SheetField& field) { return names(code, field.name); });
+}
+bool tellsWhenPlotted(const OdString& code) { return names(code, plotDate); }
