@@ -50,16 +50,13 @@ OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   return where ? formatText(L"\n%s cannot be used in %s.", command.globalName.upper(), where) : OdString();
 }
 
-bool callSafely(const OdEdCommand& command) {
+// Also what goes with a command: after a failure there the next one still has to be able to run.
+bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
   try {
-    command.function();
+    work();
     return true;
-  } catch (const OdError& error) {
-    kvedPrompt(formatText(L"\n%s failed: %s.", command.globalName.upper(), reasonOf(error.code())));
-  } catch (const std::exception& error) {
-    kvedPrompt(formatText(L"\n%s failed: %s", command.globalName.upper(), error.what()));
   } catch (...) {
-    kvedPrompt(formatText(L"\n%s failed.", command.globalName.upper()));
+    kvedPrompt(formatText(L"\n%s failed: %s.", command.globalName.upper(), reasonOfFailure()));
   }
   return false;
 }
@@ -93,25 +90,29 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
   if (step) database->beginStep(command.flags & kNoUndoMarker ? nullptr : command.globalName.c_str());
-  odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); });
+  callSafely(command,
+             [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
   session.status = RTNORM;
 
   CommandEnd end = CommandEnd::kEnded;
   {
     ChangeWatcher watcher(database);
-    if (!callSafely(command)) {
+    if (!callSafely(command, command.function)) {
       end = CommandEnd::kFailed;
     } else if (session.status == RTCAN && !watcher.changed()) {
       end = CommandEnd::kCancelled;
     }
   }
-  for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
+  callSafely(command, [] {
+    for (OdDbObjectId id : OdDbObjectIdArray(hiddenWhileDragged())) kvedRedraw(id, kRedrawEntity);
+  });
   const bool selects = session.running.back().selects;
   session.running.pop_back();
   if (!transparent && !selects && !keepsSelection(command.flags)) clearPickfirst();
-  tellEnd(end, command.globalName);
-  if (step && session.running.empty()) runPostedRegens();  // dimensions may be made anew: U takes that back, too
+  callSafely(command, [&] { tellEnd(end, command.globalName); });
+  // Dimensions may be made anew: U takes that back, too.
+  if (step && session.running.empty()) callSafely(command, runPostedRegens);
   if (step) database->endStep();
   return end;
 }

@@ -177,8 +177,14 @@ const std::vector<HWND>& modalWindows() { return modals; }
 void runModal(HWND window, const std::function<bool()>& done) {
   modals.push_back(window);
   setCapture(nullptr);
-  pumpMessages(done, [&] { return driveWindow(window); });
-  std::erase(modals, window);
+  const auto end = [&] { std::erase(modals, window); };
+  try {
+    pumpMessages(done, [&] { return driveWindow(window); });
+  } catch (...) {
+    end();
+    throw;
+  }
+  end();
 }
 
 CDialog::CDialog(int templateNumber, CWnd* parent) : templateNumber_(templateNumber), parent_(parent) {
@@ -274,19 +280,27 @@ int CDialog::DoModal() {
   parent->window()->style |= WS_DISABLED;
   ::SendMessage(owner, WM_ENABLE, FALSE);
   const HWND self = m_hWnd;
-  initialize();
-  if (IsWindow(self) && !ended_) {
-    ShowWindow(SW_SHOW);
-    activate(window());
-    runModal(self, [&] { return ended_ || !IsWindow(self); });
+  const auto close = [&] {
+    ShowWindow(SW_HIDE);
+    if (Window* w = Window::of(owner); w && wasEnabled) w->enable(true);
+    Window* next = Window::of(activeBefore);
+    activate(next && next->isShown() ? next : Window::of(owner));
+    if (IsWindow(self)) DestroyWindow();
+    if (Window* w = Window::of(focusBefore); w && w->isShown()) setFocus(w);
+    modal_ = false;
+  };
+  try {
+    initialize();
+    if (IsWindow(self) && !ended_) {
+      ShowWindow(SW_SHOW);
+      activate(window());
+      runModal(self, [&] { return ended_ || !IsWindow(self); });
+    }
+  } catch (...) {  // the windows below must not stay closed to the user
+    close();
+    throw;
   }
-  ShowWindow(SW_HIDE);
-  if (Window* w = Window::of(owner); w && wasEnabled) w->enable(true);
-  Window* next = Window::of(activeBefore);
-  activate(next && next->isShown() ? next : Window::of(owner));
-  if (IsWindow(self)) DestroyWindow();
-  if (Window* w = Window::of(focusBefore); w && w->isShown()) setFocus(w);
-  modal_ = false;
+  close();
   return result_;
 }
 

@@ -85,7 +85,7 @@ OdString actOnWindow(HWND window, std::wstring_view line) {
 }
 
 void workOnPalette(HWND palette, std::wstring_view line) {
-  report(actOnWindow(palette, line));
+  if (!runSafely([&] { report(actOnWindow(palette, line)); })) ++driver().failures;
   pumpWaitingMessages();
   auto& steps = driver().steps[palette];
   while (!steps.empty()) {

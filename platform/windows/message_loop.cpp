@@ -9,9 +9,23 @@
 #include <mutex>
 #include <thread>
 
+#include "core/result_text.h"
 #include "windows/cwnd.h"
+#include "windows/dialog.h"
 #include "windows/screen.h"
 #include "windows/window.h"
+
+std::function<void(const OdString& reason)> whenWorkFails;
+
+bool runSafely(const std::function<void()>& work) {
+  if (!whenWorkFails) return work(), true;
+  try {
+    return work(), true;
+  } catch (...) {
+    whenWorkFails(reasonOfFailure());
+  }
+  return false;
+}
 
 namespace {
 
@@ -72,7 +86,7 @@ bool runHandedWork() {
     work = std::move(loop().work.front());
     loop().work.pop_front();
   }
-  work();
+  runSafely(work);
   return true;
 }
 
@@ -131,7 +145,7 @@ void followAlt() {
   for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
 }
 
-void route(MSG m) {
+void deliver(MSG m) {
   if (screen()) followAlt();
   if (isMouse(m)) {
     toCaptor(m);
@@ -157,6 +171,15 @@ void route(MSG m) {
   }
 }
 
+bool isModal(const MSG& m) {
+  Window* const window = Window::of(m.hwnd);
+  return window && std::ranges::count(modalWindows(), window->topLevel()->handle);
+}
+
+void route(const MSG& m) {
+  isModal(m) ? deliver(m) : void(runSafely([&] { deliver(m); }));
+}
+
 bool fireTimer() {
   for (Timer& timer : loop().timers) {
     if (!isDue(timer.due)) continue;
@@ -178,7 +201,9 @@ bool deliverOne() {
     route(m);
     return true;
   }
-  return paintInvalidWindow() || fireTimer() || hoverIsDue();
+  bool hasPainted = true;
+  runSafely([&] { hasPainted = paintInvalidWindow(); });
+  return hasPainted || fireTimer() || hoverIsDue();
 }
 
 // Milliseconds until a timer or the resting mouse wants attention, -1 = nothing is planned.
@@ -204,7 +229,7 @@ void wait(int milliseconds) {
   if (files[0].revents && read(loop().wakeUp, &count, sizeof count) < 0) return;
   for (size_t i = 1; i < files.size(); ++i) {
     auto input = loop().inputs.find(files[i].fd);  // an earlier one may have removed it
-    if (files[i].revents && input != loop().inputs.end()) std::function<void()>(input->second)();
+    if (files[i].revents && input != loop().inputs.end()) runSafely(std::function<void()>(input->second));
   }
 }
 
@@ -232,7 +257,7 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
     }
     if (!idleRan) {
       idleRan = true;
-      for (IdleFunction function : std::vector(loop().idle)) function();
+      for (IdleFunction function : std::vector(loop().idle)) runSafely(function);
       continue;
     }
     if (whenIdle && whenIdle()) {

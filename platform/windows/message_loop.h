@@ -20,6 +20,11 @@ void pumpMessages(const std::function<bool()>& done, const std::function<bool()>
 // Delivers what waits now and returns. For long work that wants to stay alive.
 void pumpWaitingMessages();
 
+// What windows, timers and inputs do is nobody's to fail: the user is told why, and the loop goes on. Only what a modal
+// window does ends whatever opened it. While nobody wants to hear of it exceptions pass.
+extern std::function<void(const OdString& reason)> whenWorkFails;
+bool runSafely(const std::function<void()>& work);  // false: it failed
+
 // Something outside the window system to wake up for, like the console: ready() runs when the file can be read.
 void watchInput(int fileDescriptor, std::function<void()> ready);
 void unwatchInput(int fileDescriptor);

@@ -7,6 +7,7 @@
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
+#include "windows/main_window.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -344,6 +345,29 @@ TEST_F(Dialogs, WorkersReachTheirWindow) {
   } d;
   EXPECT_EQ(d.DoModal(), 10);
   d.worker.join();
+}
+
+// A failure in a dialog ends what opened it, and the windows below can be used again. Others are told, no more.
+TEST_F(Dialogs, AFailureHoldsNothingUp) {
+  struct Broken : ScaleDialog {
+    Broken() {
+      on(BN_CLICKED, 15, [] { throw std::runtime_error("no unit"); });
+    }
+  } broken;
+  Log told;
+  whenWorkFails = [&](const OdString& reason) { told.push_back(reason); };
+  answerWindows({L"press 15"});
+  EXPECT_THROW(broken.DoModal(), std::runtime_error);
+  EXPECT_TRUE(mainFrame()->IsWindowEnabled());
+  EXPECT_TRUE(modalWindows().empty());
+  EXPECT_EQ(told, Log());
+  bool goesOn = false;
+  runLater([] { throw OdError(eOnLockedLayer); });
+  runLater([&] { goesOn = true; });
+  pumpWaitingMessages();
+  EXPECT_TRUE(goesOn);
+  EXPECT_EQ(told, Log{L"an object lies on a locked layer"});
+  whenWorkFails = {};
 }
 
 // Every control of every dialog has its place inside the window, and the window fits on a screen.
