@@ -4,6 +4,8 @@
 
 ODRX_DEFINE(OdDbSurface, OdDbBody, L"SURFACE")
 
+static constexpr wchar_t planarSurface[] = L"PLANESURFACE";
+
 // The last marker tells the kind: that of an AcDbExtrudedSurface is called EXTRUDEDSURFACE.
 static OdString kindOf(const OdResBufList& groups) {
   OdString kind = L"SURFACE";
@@ -22,12 +24,17 @@ OdResult OdDbSurface::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbSurface::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbBody::dxfInFields(filer)) return result;
   proxyContent().read(filer);
-  proxyContent().dxfName = kindOf(proxyContent().groups);
+  // Not every file marks that there is nothing more to tell.
+  const bool isPlanar = proxyContent().dxfName == planarSurface;
+  const OdString kind = kindOf(proxyContent().groups);
+  proxyContent().dxfName = isPlanar && kind == L"SURFACE" ? OdString(planarSurface) : kind;
   return eOk;
 }
 
-// What is left are the numbers of lines that show it.
+// What is left are the numbers of lines that show it. A planar surface tells no more of its making.
 void OdDbSurface::shapeChanged() {
+  const bool wasPlanar = proxyContent().dxfName == planarSurface;
+  if (wasPlanar && shape() && std::ranges::all_of(modeller().parts(shape()).faces, &BodyParts::Face::isPlanar)) return;
   OdResBufList& groups = proxyContent().groups;
   const auto isMaking = [](const OdResBuf& item) { return item.type == 100 && item.text() != L"AcDbSurface"; };
   groups.erase(std::ranges::find_if(groups, isMaking), groups.end());

@@ -343,7 +343,10 @@ DrawingReader::Object DrawingReader::make(bool isEntity) {
   const OdRxClass* type = classFinder_.find(type_, items_);
   if (!type || (entity && type->isDerivedFrom(entity)) != isEntity || isProxyType(type->dxfName())) return nullptr;
   std::unique_ptr<OdRxObject> made = type->create();
-  return castOwned<OdDbObject>(made);
+  Object object = castOwned<OdDbObject>(made);
+  if (auto* family = ProxyHolder::isHolder(*type) ? dynamic_cast<ProxyHolder*>(object.get()) : nullptr)
+    family->proxyContent().dxfName = fromUtf8(type_);
+  return object;
 }
 
 DrawingReader::Object DrawingReader::proxy(bool isEntity) {

@@ -87,7 +87,7 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
       if (const Part* kind = isHeld || isOnlyLook ? nullptr : kindOf(partKinds, object.type)) note(kind->lost);
       continue;
     }
-    const bool isBody = object.find(1, "AcDbModelerGeometry") || object.find(310, "AcDbModelerGeometry");
+    const bool isBody = object.find(70, "AcDbModelerGeometry") || object.find(290, "AcDbModelerGeometry");
     if (isBody || !hasBitForm(fromUtf8(object.type))) {
       const auto entity = open<OdDbObject>(drawing.getOdDbObjectId(OdDbHandle(object.handle)));
       const HeldForm form = entity ? formForAll(*entity) : HeldForm::kWhole;
