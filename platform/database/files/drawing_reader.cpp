@@ -866,6 +866,7 @@ void DrawingReader::findDimensionUnits() {
     style.setDimlunit(unit.format), style.setDimfrac(unit.fraction);
     style.setDimdec(number(L"LUPREC")), style.setDimtdec(number(L"LUPREC"));
     style.setDimaunit(number(L"AUNITS")), style.setDimadec(number(L"AUPREC"));
+    style.setDimtzin(style.dimzin()), style.setDimalttd(style.dimaltd());  // tolerances look like their values
   };
   for (OdDbObjectId id : database_.getSymbolTable(database_.getDimStyleTableId())->newIterator()) {
     if (auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite)) take(*style);
