@@ -1,7 +1,6 @@
 #include "graphics/pdf_file.h"
 
 #include <cstring>
-#include <map>
 #include <sstream>
 
 #include "core/child_process.h"
@@ -22,14 +21,15 @@ static ProgramAnswer ask(std::vector<std::string> words, const std::string& pass
 }
 
 bool PdfFile::draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool) const {
-  if (harmful_.contains(page)) return false;
+  const auto harmful = harmful_.find(page);
+  if (harmful != harmful_.end() && pixels.argb.size() >= harmful->second) return false;
   std::string layers;
   for (size_t i = 0; i < layers_.size(); ++i)
     layers += (i < layersOn.size() ? layersOn[i] : layers_[i].isOn) ? '1' : '0';
   const size_t size = pixels.argb.size() * sizeof pixels.argb[0];
   const ProgramAnswer drawn = ask(
       {path_, std::to_string(page), std::to_string(pixels.width), std::to_string(pixels.height), layers}, password_);
-  if (drawn.exitCode < 0) harmful_.insert(page);
+  if (drawn.exitCode < 0) harmful_[page] = pixels.argb.size();
   if (drawn.exitCode != kDone || drawn.text.size() != size) return false;
   std::memcpy(pixels.argb.data(), drawn.text.data(), size);
   return true;

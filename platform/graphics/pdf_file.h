@@ -5,8 +5,8 @@
 //   if (file) file->draw(0, {}, picture);
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
-#include <set>
 #include <vector>
 
 #include "graphics/page_file.h"
@@ -18,7 +18,8 @@ class PdfFile final : public PageFile {  // its pages go by their numbers and co
  private:
   friend std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& password);
   std::string path_, password_;
-  mutable std::set<int> harmful_;  // pages that crashed the program or took too long: they aren't tried again
+  // Pages that crashed the program or took too long, with the number of pixels: they aren't tried again in that size.
+  mutable std::map<int, size_t> harmful_;
 };
 
 // Null when the file can't be read as PDF, or needs another password. Files that are open already are shared.

@@ -200,8 +200,9 @@ struct OdDbUnderlayReference::Drawn {
   std::shared_ptr<const Pixels> picture;
 };
 
-// As fine as the view needs, in steps, so that moving about draws nothing anew.
-std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark) const {
+// As fine as the view needs: on the screen in steps, so that moving about draws nothing anew.
+std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark,
+                                                             bool isPlotted) const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   UnderlayItem item;
   if (!definition || !isOn() || !definition->getUnderlayItem(item)) return nullptr;
@@ -210,6 +211,11 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
   const double longer = std::max(size.x, size.y);
   int pixels = coarsest;
   while (pixels < finest && pixels * unitsPerPixel < longer * std::abs(scale_.sx)) pixels *= 2;
+  if (isPlotted) {
+    constexpr double mostPixels = 1e8;  // of all of it; more would take gigabytes
+    const double most = std::sqrt(mostPixels * longer / std::max(std::min(size.x, size.y), longer / 100));
+    pixels = int(std::clamp(longer * std::abs(scale_.sx) / unitsPerPixel, double(coarsest), most));
+  }
   const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
 
   const bool changesOnDark = isOnDark && isAdjustedToBackground(),
@@ -226,9 +232,17 @@ std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixe
       drawn_->layersOn == drawn.layersOn && drawn_->isOnDark == drawn.isOnDark && drawn_->colors == drawn.colors) {
     return drawn_->picture;
   }
-  const auto picture = std::make_shared<Pixels>(drawn.width, side(size.y));
-  if (drawn.file->draw(drawn.page, drawn.layersOn, *picture, drawn.isOnDark))
-    drawn.picture = inColors(picture, drawn.colors);
+  const auto draw = [&] {
+    const auto picture = std::make_shared<Pixels>(drawn.width, side(size.y));
+    if (drawn.file->draw(drawn.page, drawn.layersOn, *picture, drawn.isOnDark))
+      drawn.picture = inColors(picture, drawn.colors);
+  };
+  draw();
+  if (isPlotted) {
+    // What takes too long in full shows as on the screen. Nothing this large is kept.
+    if (!drawn.picture && pixels > finest) pixels = finest, drawn.width = side(size.x), draw();
+    return drawn.picture;
+  }
   drawn_ = std::make_shared<Drawn>(drawn);
   return drawn_->picture;
 }
@@ -243,9 +257,10 @@ bool OdDbUnderlayReference::isFrameShown(bool isPlotted) const {
 bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiGeometry& geometry = draw->geometry();
   const bool isPlotted = draw->context() && draw->context()->isPlotted;
-  constexpr double finerOnPaper = 4;  // pages count in points
-  const double pixel = draw->deviation(kOdGiMaxDevForCurve, position_);
-  const auto shown = picture(isPlotted ? pixel / finerOnPaper : pixel, draw->context() && draw->context()->isOnDark);
+  const double deviation = draw->deviation(kOdGiMaxDevForCurve, position_);
+  constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages count in points, of which a deviation is a fiftieth
+  const auto shown = picture(isPlotted ? deviation * dotOnPaper : deviation,
+                             draw->context() && draw->context()->isOnDark, isPlotted);
   if (shown) {
     const bool isClipped = this->isClipped() && clip_.length() > 1;
     const OdGeMatrix3d toWorld = transform();

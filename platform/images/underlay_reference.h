@@ -74,7 +74,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdResult setFlag(Flag flag, bool on);
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
   bool isFrameShown(bool isPlotted) const;
-  std::shared_ptr<const Pixels> picture(double unitsPerPixel, bool isOnDark) const;
+  std::shared_ptr<const Pixels> picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const;
 
   struct Drawn;  // kept until something else is to be shown
   mutable std::shared_ptr<const Drawn> drawn_;

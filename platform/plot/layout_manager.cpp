@@ -8,6 +8,7 @@
 #include "database/layout.h"
 #include "database/symbol_names.h"
 #include "database/transactions.h"
+#include "editor/current_ucs.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "tables/text_fields.h"
@@ -81,6 +82,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   layout.close();
   const bool isOther = id != drawing.currentLayoutId();
   const OdResult result = drawing.setCurrentLayout(id);
+  if (result == eOk && isOther && &drawing == workingDatabase()) takeUcsOfViewport();
   if (result == eOk && isOther) updateFieldsOfSheet(drawing, block, kWhenRegenerated);  // in blocks
   return result;
 }

@@ -107,6 +107,7 @@ OdResult PlotSettingsValidator::setStyleTable(OdDbPlotSettings& settings, const 
   }
   auto changed = settings.settings();
   changed.styleSheet = fileName(name);
+  if (!name.empty()) changed.flags |= OdDbPlotSettings::kPlotPlotStyles;  // whoever chooses one wants to see it
   settings.setSettings(changed);
   return eOk;
 }

@@ -9,6 +9,7 @@
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "plot/page_output.h"
+#include "plot/plot_settings.h"
 #include "services/folders.h"
 #include "services/printable_area.h"
 
@@ -129,6 +130,15 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   EXPECT_TRUE(!has(styled, "1 0 0 rg") && has(styled, "0.4 g") && has(styled, "1 1 0 rg"));
   EXPECT_TRUE(!has(plain, "2.834646 w") && has(styled, "2.834646 w"));
   EXPECT_TRUE(has(pageWith(L"missing.ctb"), "1 0 0 rg"));
+  // Whoever chooses a table gets it, also where none was used.
+  {
+    const auto layout = open<OdDbLayout>(drawing.currentLayoutId(), OdDb::kForWrite);
+    auto settings = layout->settings();
+    settings.flags &= ~OdDbPlotSettings::kPlotPlotStyles;
+    layout->setSettings(settings);
+    EXPECT_EQ(plotSettingsValidator()->setStyleTable(*layout, L"office.ctb"), eOk);
+  }
+  EXPECT_TRUE(has(pageWith(L"office.ctb"), "0.4 g"));
   // Two tables that sheets of other programs count on are there from the beginning.
   const std::string black = pageWith(L"monochrome.ctb"), gray = pageWith(L"grayscale.ctb");
   EXPECT_FALSE(has(black, " rg"));
