@@ -326,6 +326,11 @@ OdResult OdDbLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   blockOffset_.transformBy(matrix);
   horizontal_ = isTurned ? -now : now;
   normal_ = image.normal;
+  if (annotation_.objectClass() == OdDbMText::desc()) {  // which grows, while the gap of the style stays
+    const double more = std::abs(dimgap()) * scale() * (image.scale - 1);
+    offset_ += horizontal_ * (hookIsCodirectional_ ? -more : more);
+    if (dimtad() != 0) offset_ -= normal_.crossProduct(horizontal_) * more;
+  }
   return eOk;
 }
 

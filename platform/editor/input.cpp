@@ -178,9 +178,10 @@ HostStatus kvedGetReal(const OdString& text, double& value) {
   return prompt.status();
 }
 HostStatus kvedGetInt(const OdString& prompt, int& value) {
-  const bool isAboveZero = session().bits & kNoNegative && session().bits & kNoZero;
-  return getWhole(prompt, -32768, 32767,
-                  isAboveZero ? L"\nA whole number above zero is required." : L"\nA whole number is required.", value);
+  const int lowest = session().bits & kNoNegative ? (session().bits & kNoZero ? 1 : 0) : -32768;
+  constexpr int highest = 32767;
+  return getWhole(prompt, -highest - 1, highest,
+                  formatText(L"\nA whole number from %d to %d is required.", lowest, highest), value);
 }
 HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value) {
   return getWhole(prompt, lowest, highest, formatText(L"\nA whole number from %d to %d is required.", lowest, highest),

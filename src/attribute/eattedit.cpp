@@ -71,7 +71,9 @@ HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool
   if (tryPickFirst) {
     const SelectionSet selected = kvedSSGetFirst();
     clearPickfirst();
-    if (selected.length() == 1 && !reasonAgainst(selected[0].id)) {
+    const Text* reason = selected.length() == 1 ? reasonAgainst(selected[0].id) : nullptr;
+    if (reason) kvutPrintf(*reason);
+    if (selected.length() == 1 && !reason) {
       id = selected[0].id;
       if (selected[0].by == SelectedBy::kPick) attribute = attributeUnder(selected[0].point, id);
       return RTNORM;

@@ -75,9 +75,20 @@ OdString brokenWord(std::wstring_view word, double width, const std::function<do
   return lines + OdString(word.substr(begin));
 }
 
+constexpr wchar_t firstWithoutBlanks = 0x2E80;  // Chinese and the like are broken anywhere
+
+// Chinese letters are as wide as they are high. Where the workbook has them in one line, a wider font mustn't break them.
+bool fitsInWorkbook(const OdString& text, const CellLook& look, double width) {
+  double letters = 0;
+  for (const wchar_t c : text) {
+    if (c == L'\n') return false;
+    letters += c >= firstWithoutBlanks ? 1 : 0.5;
+  }
+  return letters > 0.5 * double(text.size()) && lengthOf(letters * look.size) <= width;
+}
+
 // A word that is a little wider than its cell gets the room that it needs, instead of a last letter below.
 double roomForWords(std::wstring_view text, double width, const std::function<double(std::wstring_view)>& widthOf) {
-  constexpr wchar_t firstWithoutBlanks = 0x2E80;  // Chinese and the like are broken anywhere
   const double most = 2 * width;
   double room = width;
   for (size_t begin = 0, end; begin < text.size(); begin = end + 1) {
@@ -102,7 +113,7 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   const auto shown = table.cellText(row, column);
   const double width = shown ? shown->width() : 0;
   if (width <= 0 || shown->actualWidth() <= width) return;
-  if (isOneNumber(text)) {  // stays whole: formulas may read it
+  if (isOneNumber(text) || fitsInWorkbook(text, look, width)) {  // a number stays whole: formulas may read it
     table.setColumnWidth(column, table.columnWidth(column) + shown->actualWidth() - width);
     return;
   }

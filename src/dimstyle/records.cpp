@@ -88,7 +88,11 @@ std::vector<DimVarRow> compareDimStyleVars(const DimensionSettings& first, const
   std::vector<DimVarRow> rows;
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     const Dim which = Dim(i);
-    DimVarRow row{which, dimVarText(first, which), dimVarText(second, which)};
+    const bool isSwitchAsNumber = which == Dim::DIMTOL || which == Dim::DIMUPT;
+    const auto textOf = [&](const DimensionSettings& settings) {
+      return isSwitchAsNumber ? formatText(L"%d", std::get<int>(settings.value(which))) : dimVarText(settings, which);
+    };
+    DimVarRow row{which, textOf(first), textOf(second)};
     const bool isNumber = dimensionVariable(which).kind == DimensionVariable::kReal;
     const bool isEqual = which == Dim::DIMJOGANG ? std::abs(first.dimjogang() - second.dimjogang()) < 1e-9
                          : isNumber              ? row.value1 == row.value2  // files of others hold fewer digits
