@@ -4,6 +4,7 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "database/named_tables.h"
+#include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
 #include "tables/other_forms.h"
 #include "tables/table.h"
@@ -45,6 +46,12 @@ void addStandard(OdDbDatabase* drawing) {
     const bool inInches = drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
     auto style = std::make_unique<OdDbTableStyle>(standardTextStyle(drawing), inInches);
     id = styles->setAt(L"Standard", std::move(style))->objectId();
+  }
+  // Dialogs of other programs leave the style of their samples behind.
+  if (const OdDbObjectId left = styles->getAt(L"t6empasdafda")) {
+    const auto tables = objectsOfClass(*drawing, OdDbTable::desc());
+    if (std::ranges::none_of(tables, [&](OdDbObjectId table) { return open<OdDbTable>(table)->tableStyle() == left; }))
+      open<OdDbObject>(left, OdDb::kForWrite)->erase();
   }
   if (!drawing->tablestyle().isResident()) drawing->setTablestyle(id);
 }

@@ -176,10 +176,17 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   flat->setBlockTableRecord(block->objectId());
   flat->setNormal(plane_.normal());
   flat->setPosition(position);
-  for (const OdDbAttribute* attribute : reference.attributes()) {
-    for (auto& text : flattened(*attribute)) {
-      if (castTo<OdDbAttribute>(text.get()))
-        flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(text.release())));
+  const auto* rows = castTo<OdDbMInsertBlock>(&reference);  // each place of an array shows them
+  const std::vector<OdGeMatrix3d> places = rows ? rows->instances() : std::vector<OdGeMatrix3d>(1);
+  for (const OdGeMatrix3d& place : places) {
+    const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());
+    for (const OdDbAttribute* attribute : reference.attributes()) {
+      std::unique_ptr<OdDbEntity> shifted;
+      if (attribute->getTransformedCopy(shift, shifted)) continue;
+      for (auto& text : flattened(*shifted)) {
+        if (castTo<OdDbAttribute>(text.get()))
+          flat->appendAttribute(std::unique_ptr<OdDbAttribute>(static_cast<OdDbAttribute*>(text.release())));
+      }
     }
   }
   return flat;
