@@ -203,15 +203,29 @@ bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
   return false;
 }
 
+bool mayCross(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box);
+  return std::ranges::any_of(tools, [&](const TopoDS_Shape& tool) {
+    Bnd_Box other;
+    BRepBndLib::Add(tool, other);
+    return !box.IsOut(other);
+  });
+}
+
+constexpr double unsure = 0.01;  // no faces crossed where they might, and nothing else tells whether that is right
+
 // Whether a body has a volume that its sources allow, and fills the space that they leave it: 0 when it does, 1 when it
 // doesn't.
 template <class Operation>
-double doubtsAbout(const TopoDS_Shape& made, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+  const TopoDS_Shape& made = operation.Shape();
   if (made.IsNull() || !BRepCheck_Analyzer(made).IsValid()) return 1;
+  const auto byCrossing = [&] { return operation.SectionEdges().IsEmpty() && mayCross(shape, tools) ? unsure : 0; };
   const auto isSolid = [](const TopoDS_Shape& body) {
     return !pieces(body, TopAbs_SOLID).empty() && pieces(body, TopAbs_FACE, TopAbs_SOLID).empty();
   };
-  if (!isSolid(shape) || !std::ranges::all_of(tools, isSolid)) return 0;
+  if (!isSolid(shape) || !std::ranges::all_of(tools, isSolid)) return byCrossing();
   const double first = volumeOf(shape), size = volumeOf(made);
   // Where splines bound a face, the quick volume is wrong by some thousandths, and otherwise once the face is divided.
   const auto errorOf = [](const TopoDS_Shape& body, double volume) {
@@ -230,7 +244,7 @@ double doubtsAbout(const TopoDS_Shape& made, const TopoDS_Shape& shape, const To
   if (isCommon) most = std::min(first, others), apart = 0;
   const double slack = 1e-6 * (first + others) + 10 * error;
   if (size < least - slack || size > most + slack) return 1;
-  if (std::is_same_v<Operation, BRepAlgoAPI_Splitter>) return 0;
+  if (std::is_same_v<Operation, BRepAlgoAPI_Splitter>) return byCrossing();
   if (tools.Extent() == 1 && std::abs(size - apart) <= 1e-6 * std::min(first, others) &&  // a pin changes a slab little
       (reachesInto(shape, tools.First()) || reachesInto(tools.First(), shape)))
     return 1;
@@ -242,24 +256,21 @@ double doubtsAbout(const TopoDS_Shape& made, const TopoDS_Shape& shape, const To
   });
 }
 
-// Far from the origin rounding moves edges a little beyond what they are allowed to leave their faces.
+// Far from the origin rounding moves edges a little beyond what they may leave their faces: then they may leave them
+// more.
 TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place) {
   const TopoDS_Shape back = BRepBuilderAPI_Transform(made, place.Inverted(), true).Shape();
-  if (BRepCheck_Analyzer(back).IsValid()) return back;
-  Bnd_Box box;
-  BRepBndLib::Add(back, box);
-  const double rounding =
-      box.IsVoid() ? 0 : 1e-15 * (box.CornerMin().XYZ().Modulus() + box.CornerMax().XYZ().Modulus());
-  const auto widened = [&](double tolerance) { return 1.1 * tolerance + rounding; };
   const BRep_Builder build;
-  TopTools_MapOfShape done;
-  for (const TopoDS_Shape& one : pieces(back, TopAbs_EDGE)) {
-    const TopoDS_Edge edge = TopoDS::Edge(one);
-    if (done.Add(edge)) build.UpdateEdge(edge, widened(BRep_Tool::Tolerance(edge)));
-  }
-  for (const TopoDS_Shape& one : pieces(back, TopAbs_VERTEX)) {
-    const TopoDS_Vertex vertex = TopoDS::Vertex(one);
-    if (done.Add(vertex)) build.UpdateVertex(vertex, widened(BRep_Tool::Tolerance(vertex)));
+  for (double more = 1.1; more < 10 && !BRepCheck_Analyzer(back).IsValid(); more *= 1.5) {
+    TopTools_MapOfShape done;
+    for (const TopoDS_Shape& one : pieces(back, TopAbs_EDGE)) {
+      const TopoDS_Edge edge = TopoDS::Edge(one);
+      if (done.Add(edge)) build.UpdateEdge(edge, more * BRep_Tool::Tolerance(edge));
+    }
+    for (const TopoDS_Shape& one : pieces(back, TopAbs_VERTEX)) {
+      const TopoDS_Vertex vertex = TopoDS::Vertex(one);
+      if (done.Add(vertex)) build.UpdateVertex(vertex, more * BRep_Tool::Tolerance(vertex));
+    }
   }
   return back;
 }
@@ -318,9 +329,9 @@ template <class Operation>
 TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools,
                      double& doubts) {
   Operation operation;
-  if (place.Form() == gp_Identity) {
+  if (place.Form() == gp_Identity && spin == 0) {
     const TopoDS_Shape made = built(operation, shape, tools);
-    doubts = doubtsAbout<Operation>(made, shape, tools);
+    doubts = doubtsAbout(operation, shape, tools);
     return made;
   }
   std::vector<TopoDS_Shape> moved;
@@ -333,7 +344,7 @@ TopoDS_Shape builtAt(const gp_Trsf& place, double spin, const TopoDS_Shape& shap
   for (const TopoDS_Shape& tool : tools) move(tool), movedTools.Append(moved.back());
   alignAxes(moved);
   const TopoDS_Shape made = built(operation, moved[0], movedTools);
-  doubts = doubtsAbout<Operation>(made, moved[0], movedTools);
+  doubts = doubtsAbout(operation, moved[0], movedTools);
   return doubts < 1 ? broughtBack(made, place) : made;
 }
 
@@ -345,20 +356,23 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
   TopoDS_Shape best;
   double fewest = 0.05;
   constexpr struct {
-    double turn, size;
-  } attempts[] = {{0, 1}, {0.6, 1}, {1.7, 0.25}, {2.5, 4}, {3.9, 0.0625}, {5.2, 0.5}};
-  for (const auto& [turn, size] : attempts) {
+    double turn, spin, size;
+  } attempts[] = {{0, 0, 1},        {0, 0.6, 1},      {0.6, 1.1, 1},      {0, 1.7, 0.8},
+                  {1.7, 2.3, 0.25}, {0, 2.9, 3},      {2.5, 0.4, 0.5},    {0.3, 3.3, 1.7},
+                  {4.4, 0.9, 0.6},  {5.2, 2.1, 0.35}, {3.9, 3.7, 0.0625}, {1.1, 1.5, 6}};
+  for (const auto& [turn, spin, size] : attempts) {
     gp_Trsf place;
     if (turn != 0) place.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(3, 5, 7)), turn);
     if (size != 1) place.SetScaleFactor(size);
     place.Multiply(near);
     try {
       double doubts = 1;
-      const TopoDS_Shape made = builtAt<Operation>(place, turn, shape, tools, doubts);
+      const TopoDS_Shape made = builtAt<Operation>(place, spin, shape, tools, doubts);
       if (doubts == 0) return made;
       if (doubts < fewest) best = made, fewest = doubts;
     } catch (const Standard_Failure&) {  // from elsewhere it may work
     }
+    if (turn != 0 && fewest == unsure) break;  // it looked from elsewhere, too
   }
   if (best.IsNull()) throw Standard_Failure("cannot be combined");
   return best;

@@ -47,9 +47,9 @@ TopoDS_Shape built(Operation& operation, const TopoDS_Shape& shape, const TopToo
   if (operation.HasErrors()) throw Standard_Failure("cannot be combined");
   return operation.Shape();
 }
-// The same, and sounder. The kernel overlooks now and then that faces cross, and keeps or drops them whole: far from
-// the origin often, near it when they lie unluckily. So it works near the origin, and where it finds no crossing, or
-// makes what can't be, it looks again from elsewhere.
+// The same, and sounder. The kernel overlooks now and then that faces cross, and keeps or drops them whole: often when
+// they are large or far from the origin, else when they lie unluckily. So it works near the origin and at a moderate
+// size, and what it makes is held against its sources; where that is wrong, it tries from elsewhere. Throws in the end.
 template <class Operation>
 TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools);
 
