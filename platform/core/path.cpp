@@ -309,7 +309,8 @@ bool fileStatus(std::wstring_view path, FileStatus& status) {
   if (path.empty()) return false;
   const std::string native = nativePath(path);
   struct stat s;
-  if (!look(native, s)) return false;
+  // A pipe or a device is nothing to open: it could let us wait forever.
+  if (!look(native, s) || !(S_ISREG(s.st_mode) || S_ISDIR(s.st_mode))) return false;
   const OdString name = fileName(path);
   status = {uint64_t(s.st_size),
             s.st_ctime,

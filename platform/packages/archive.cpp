@@ -45,7 +45,8 @@ bool Archive::failed(std::wstring_view why) {
 
 bool Archive::open(std::wstring_view path, const OdString& password) {
   if (archive_) ZIP(zip_discard)(archive_);
-  names_.clear(), places_.clear();
+  archive_ = nullptr, names_.clear(), places_.clear();
+  if (!fileExists(path)) return failed(reason(ZIP_ER_NOENT));
   int code = 0;
   archive_ = ZIP(zip_open)(nativePath(path).c_str(), ZIP_RDONLY, &code);
   if (!archive_) return failed(reason(code));

@@ -69,10 +69,16 @@ TEST_F(Hyperlinks, WhatProgramsGetIsNeitherOptionNorCommand) {
   }
   const std::string path = std::getenv("PATH");
   setenv("PATH", (nativePath(folder) + ":" + path).c_str(), 1);
+  const OdString pipe = joinPath(folder, L"pipe.pdf");
+  ASSERT_EQ(mkfifo(nativePath(pipe).c_str(), 0600), 0);
+  EXPECT_FALSE(openAddress(pipe));  // to look into it would take forever
   std::string given;
   EXPECT_TRUE(openAddress(L"http://example.org/?a=1;touch x&b=$(id)"));
   EXPECT_TRUE(readFile(log, given));
   EXPECT_EQ(given, "<http://example.org/?a=1;touch x&b=$(id)>");
+  EXPECT_TRUE(openAddressOfDrawing(L"mailto:x@y.z?subject=a%26b&attach=/etc/passwd&%41ttach=b&body=c"));
+  EXPECT_TRUE(readFile(log, given));
+  EXPECT_EQ(given, "<mailto:x@y.z?subject=a%26b&body=c>");
   EXPECT_TRUE(composeMail(L"--attach /etc/passwd", log));
   EXPECT_TRUE(readFile(log, given));
   EXPECT_EQ(given, "<--utf8><--subject><--attach /etc/passwd><--attach><" + nativePath(log) + ">");
