@@ -1,5 +1,6 @@
 #include "blocks/block_contents.h"
 
+#include "blocks/block_reference.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "entities/parts_in_turn.h"
@@ -12,11 +13,14 @@ static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
   return ids;
 }
 
-static bool hasMany(const OdDbBlockTableRecord& block) {
-  constexpr int few = 100;  // to draw them all takes less than to choose
+// A few lines are drawn faster than chosen. But references may hold others, and these others: with each level there are
+// many times more.
+static bool isWorthChoosing(const OdDbBlockTableRecord& block) {
+  constexpr int few = 100;
   int count = 0;
-  for ([[maybe_unused]] OdDbObjectId id : block.newIterator()) {
-    if (++count > few) return true;
+  for (OdDbObjectId id : block.newIterator()) {
+    const OdRxClass* kind = id.objectClass();
+    if (++count > few || (kind && kind->isDerivedFrom(OdDbBlockReference::desc()))) return true;
   }
   return false;
 }
@@ -33,7 +37,7 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
     ~Leave() { underway.pop_back(); }
   } leave;
   OdDbObjectIdArray ids = parts ? std::move(parts->ids) : OdDbObjectIdArray();
-  if (ids.isEmpty()) ids = region && hasMany(*block) ? drawOrder(blockId, *region) : drawOrder(*block);
+  if (ids.isEmpty()) ids = region && isWorthChoosing(*block) ? drawOrder(blockId, *region) : drawOrder(*block);
   for (size_t i = parts ? parts->first() : 0; i < ids.size(); ++i) {
     if (parts && !parts->goesOnTo(i)) return void(parts->ids = std::move(ids));
     if (auto entity = open<OdDbEntity>(ids[i])) visit(*entity);

@@ -18,9 +18,11 @@
 #include "entities/parts_in_turn.h"
 #include "entities/plane_image.h"
 #include "entities/shared_measures.h"
+#include "entities/spatial_index.h"
 #include "geometry/plane.h"
 #include "geometry/polygon.h"
 #include "graphics/draw.h"
+#include "graphics/face_display.h"
 #include "graphics/view.h"
 
 ODRX_DEFINE(OdDbBlockReference, OdDbEntity, L"INSERT")
@@ -568,10 +570,12 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiClipBoundary clip;
   const bool clipped = clipBoundary(clip);
   OdGiGeometry& geometry = draw->geometry();
+  auto* display = dynamic_cast<FaceDisplay*>(draw);
   for (const OdGeMatrix3d& place : instances()) {
     geometry.pushModelTransform(place);
     if (clipped) geometry.pushClipBoundary(clip);
-    drawContents(draw);
+    const auto parts = [&] { drawContents(draw); };
+    if (!display || !display->drawSpeck([&] { return extentsOf(block_); }, parts)) parts();
     if (clipped) geometry.popClipBoundary();
     geometry.popModelTransform();
   }

@@ -131,6 +131,11 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 
  protected:
   bool wantsSegments() const override { return true; }
+  // Under a pick box there may be all parts of a block, far away: nobody could aim at one of them.
+  int mostNested() const override {
+    constexpr int pickBox = 100, enough = 20000;  // pixels, parts
+    return size_ < pickBox * viewport().pixelSize() ? enough : OdGiBaseVectorizer::mostNested();
+  }
 
   void lineOut(Points points, bool) override {
     if (isEnclosed && isDrawn) return;
