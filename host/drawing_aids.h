@@ -8,7 +8,7 @@ struct DrawingAid {
   const wchar_t* name;
   int key;
   const wchar_t* variable;
-  int bit;  // of the variable
+  int bit;  // of the variable; 0: that is negative while it is off
   bool isOnWithoutIt = false;
   int settingsPage = 0;  // of DSETTINGS
 

@@ -1,10 +1,12 @@
 #include "tracking_marks.h"
 
 #include "core/units.h"
+#include "dynamic_input.h"
 #include "editor/aim.h"
 #include "editor/coordinates.h"
 #include "editor/screen_picture.h"
 #include "editor/session.h"
+#include "screen_tip.h"
 #include "windows/device_context.h"
 #include "windows/resources.h"
 
@@ -67,20 +69,10 @@ static OdString describe(const Aim& aim) {
   return text;
 }
 
-static void drawTip(CDC& dc, CPoint mouse, const OdString& text) {
-  const CSize size = dc.GetTextExtent(text);
-  constexpr int away = 16, edge = 4;
-  CRect room{mouse.x + away, mouse.y + away, mouse.x + away + size.cx + 2 * edge, mouse.y + away + size.cy + edge};
-  dc.FillSolidRect(room, GetSysColor(COLOR_INFOBK));
-  dc.FrameRect(room, CBrush{GetSysColor(COLOR_FRAME)});
-  dc.SetBkMode(TRANSPARENT);
-  dc.SetTextColor(GetSysColor(COLOR_WINDOWTEXT));
-  dc.DrawText(text, room, DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
-}
-
-void drawTracking(CDC& dc, CPoint mouse, bool isSnapped) {
+void drawTracking(Pixels& screen, CPoint mouse, bool isSnapped) {
   const EditorSession& current = session();
   if (!current.question || current.opensWindow) return;
+  CDC dc(screen);
   dc.SelectObject(CPen{PS_SOLID, 1, color});
   for (const PointQuestion::Mark& mark : current.question->marks) {
     constexpr int arm = 4;
@@ -94,5 +86,9 @@ void drawTracking(CDC& dc, CPoint mouse, bool isSnapped) {
   dc.SelectObject(CPen{PS_DOT, 1, color});
   for (const Way& way : aim.ways)
     if (way.kind != Way::kAxis) drawWay(dc, way, aim.point);
-  drawTip(dc, mouse, describe(aim));
+  const bool isPlain = aim.ways.size() == 1 && aim.ways[0].kind == Way::kPolar;
+  if (isPlain && DynamicInput::isOn()) return;  // tells the same
+  ScreenTip tip(screen, false);
+  tip.add(describe(aim));
+  tip.showAt(mouse, DynamicInput::isOn());
 }

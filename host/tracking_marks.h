@@ -2,6 +2,6 @@
 #pragma once
 #include "core/wintypes.h"
 
-class CDC;
+struct Pixels;
 
-void drawTracking(CDC& dc, CPoint mouse, bool isSnapped);
+void drawTracking(Pixels& screen, CPoint mouse, bool isSnapped);

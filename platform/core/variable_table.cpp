@@ -189,7 +189,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"DYNPIVIS", RTSHORT, VariableHome::kProfile, false, L"1", 0, 2},
       {L"DYNPROMPT", RTSHORT, VariableHome::kProfile, false, L"1", 0, 1},
       {L"DYNTOOLTIPS", RTSHORT, VariableHome::kProfile, false, L"1", 0, 1},
-      {L"DYNWIDTH", RTSHORT, VariableHome::kProfile, false, L"100", 100, 1024},
+      {L"DYNWIDTH", RTSHORT, VariableHome::kProfile, false, L"300", 100, 1024},
       {L"EDGEMODE", RTSHORT, VariableHome::kProfile, false, L"0", 0, 1},
       {L"ELEVATION", RTREAL, VariableHome::kDrawing, false, L"0.0"},
       {L"ERHIGHLIGHT", RTSHORT, VariableHome::kProfile, false, L"1", 0, 1},

@@ -16,6 +16,7 @@ struct PointRules {
   const OdGePoint3d* base = nullptr;  // UCS
   bool snaps = true, ortho = true, limits = true, orthoInZ = true;
   bool distances = true;  // a number alone goes from the base toward the cursor
+  enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
 };
 
 // A line or an arc that the cursor follows. UCS; heights don't matter.
@@ -34,7 +35,6 @@ struct Way {
 // The point that is asked for, and what has been said about it so far.
 struct PointQuestion {
   std::function<PointRules()> rules;
-  bool isCorner = false;  // of a box: its sides are measured, not its diagonal
 
   struct Mark {
     OdGePoint3d point;  // WCS
@@ -50,6 +50,7 @@ struct PointQuestion {
   struct Fields {
     std::optional<double> length, angle, x, y;
     bool any() const { return length || angle || x || y; }
+    bool operator==(const Fields&) const = default;
   } fields;
 
   struct ChosenSnap {

@@ -20,13 +20,13 @@ struct Measured {
 };
 
 // With a base one point is enough.
-HostStatus measure(Prompt& prompt, const OdGePoint3d* base, const OdString& reason,
+HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* base, const OdString& reason,
                    const std::function<bool(const OdString&, double&)>& read,
                    const std::function<bool(const Measured&)>& accept) {
   OdGePoint3d first;
   bool hasFirst = false;
   PointRules rules = rulesOf(prompt, base);
-  rules.distances = false;
+  rules.distances = false, rules.gives = gives;
   const RubberBand band(prompt.session(), rules);
   while (prompt.ask()) {
     const Answer& answer = prompt.answer();
@@ -66,7 +66,7 @@ HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
                         const std::function<double(double, bool fromBase)>& result, double& angle) {
   Prompt prompt(text);
   return measure(
-      prompt, base, L"\nAn angle is required: a number or two points.",
+      prompt, PointRules::kAngle, base, L"\nAn angle is required: a number or two points.",
       [](const OdString& typed, double& number) { return kvdbRawAngToF(typed, -1, number) == RTNORM; },
       [&](const Measured& value) {
         const double plain = value.typed ? value.number : directionOf(value.from, value.to);
@@ -137,8 +137,8 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(prompt, base, L"\nA distance is required: a number or two points.", distanceFromText,
-                 [&](const Measured& value) {
+  return measure(prompt, PointRules::kDistance, base, L"\nA distance is required: a number or two points.",
+                 distanceFromText, [&](const Measured& value) {
                    OdGeVector3d way = value.to - value.from;
                    if (prompt.has(kFlatDistance)) way.z = 0;
                    const double length = value.typed ? value.number : way.length();

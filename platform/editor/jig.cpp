@@ -59,6 +59,8 @@ int Drag::run() {
   OdString shown = jig_.dispPrompt();
   for (;;) {
     showPrompt(shown);
+    const KeywordList words(jig_.keywordList());
+    const Held<const KeywordList*> known(session_.words, &words);
     const bool line = wanted_ == Wanted::kText && !(jig_.userInputControls() & KvEdJig::kAnyBlankEnds);
     Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
     if (answer.kind == Answer::kMove) {
@@ -128,6 +130,8 @@ PointRules Drag::rules() const {
   rules.limits = !(controls & KvEdJig::kNoLimitsCheck);
   rules.orthoInZ = !(controls & KvEdJig::kNoOrthoInZ);
   rules.distances = wanted_ == Wanted::kPoint;
+  if (wanted_ == Wanted::kDistance) rules.gives = PointRules::kDistance;
+  if (wanted_ == Wanted::kAngle) rules.gives = PointRules::kAngle;
   return rules;
 }
 

@@ -101,3 +101,14 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
   const auto word = std::find_if(words_.begin(), words_.end(), begins);
   return word == words_.end() ? -1 : int(word - words_.begin());
 }
+
+bool KeywordList::isSettledBy(std::wstring_view typed) const {
+  int count = 0;
+  bool isWhole = false;
+  for (const Word& word : words_) {
+    if (typed.empty() || isPlaceholder(word.local) || !equalNoCase(word.localShort.substr(0, typed.size()), typed))
+      continue;
+    ++count, isWhole = word.localShort.size() == typed.size();
+  }
+  return count == 1 && isWhole;
+}

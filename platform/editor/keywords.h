@@ -16,6 +16,7 @@ class KeywordList {
   // A word that `prompt` shows whole in its brackets does, too, also where the list knows only its beginning: "Center"
   // for "Ce".
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
+  bool isSettledBy(std::wstring_view typed) const;  // the short form of one, which no other begins with
   const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
 
  private:

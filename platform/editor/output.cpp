@@ -79,9 +79,10 @@ void (*showMuchText)(bool) = [](bool) {};
 void showCommandLine(std::function<void(const OdString&)> where) { sink() = std::move(where); }
 void echoAnswers(bool on) { echoing = on; }
 void echoAnswer(Answer& answer) {
+  if (answer.kind != Answer::kText && !answer.isPoint()) return;
   const bool isShown = std::exchange(firstIsShown, false) || answer.echoed;
   answer.echoed = true;
-  if (isShown || !echoing || !(answer.kind == Answer::kText || answer.isPoint())) return;
+  if (isShown || !echoing) return;
   sink()(answer.isPoint() ? L"(" + kvdbRToS(answer.point.x) + L"," + kvdbRToS(answer.point.y) + L")" : answer.text);
   cursor = kBehindAnswer;
 }

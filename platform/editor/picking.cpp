@@ -25,6 +25,8 @@ PreferredObjects::PreferredObjects(const OdRxClass* type)
     : PreferredObjects([type](OdDbObjectId id) { return id.objectClass()->isDerivedFrom(type); }) {}
 PreferredObjects::~PreferredObjects() { isWanted = outer_; }
 
+int (*chooseObject)(const OdArray<SelectedObject>&) = nullptr;
+
 namespace {
 
 struct Found {
@@ -155,6 +157,22 @@ OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
   return objects;
 }
 
+static struct {
+  size_t by = 0;
+  OdGePoint3d at;  // WCS
+} turned;
+
+bool isObjectTurnedTo(const OdGePoint3d& point) {
+  return turned.by && kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX", 3));
+}
+
+bool turnToNextObject(const OdGePoint3d& point) {
+  const size_t count = size_t(objectsAt(point, kEverythingInBox).length());
+  if (count < 2) return false;
+  turned = {(isObjectTurnedTo(point) ? turned.by : 0) % count + 1, kvdbUcs2Wcs(point)};
+  return true;
+}
+
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   OdArray<SelectedObject> objects;
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
@@ -164,6 +182,10 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   if (what & kEverythingInBox) {
     for (const Found& found : hitsAround(view, box)) objects.append(pickedObject(found, wcs, what));
     return objects;
+  }
+  if (isObjectTurnedTo(point)) {
+    const std::vector<Found> all = hitsAround(view, box);
+    if (!all.empty()) return {pickedObject(all[turned.by % all.size()], wcs, what)};
   }
   if (isWanted) {
     for (const Found& found : hitsAround(view, box))

@@ -139,9 +139,7 @@ RubberBand::RubberBand(EditorSession& session, const PointRules& rules, Shape sh
             OdGePoint3dArray outline = screenWindow(from, to);
             outline.push_back(OdGePoint3d(from));
             return outline;
-          }) {
-  question_.isCorner = shape != kLine;
-}
+          }) {}
 
 void tellInputEnded(EditorSession& session, HostStatus status, const OdGePoint3d& ucsPoint, const OdString& typed) {
   const OdGePoint3d point = kvdbUcs2Wcs(ucsPoint);

@@ -99,7 +99,8 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       plainText_(plainText),
       isForDrawing_(session_.asksForDrawing),
       bits_(std::exchange(session_.bits, 0)),
-      keywords_(std::exchange(session_.keywords, {})) {
+      keywords_(std::exchange(session_.keywords, {})),
+      words_(session_.words, plainText ? nullptr : &keywords_) {
   userBreak = 0;
   session_.cursorReported = false;
   session_.word.reset();

@@ -43,6 +43,7 @@ class Prompt {
   bool plainText_, isForDrawing_;
   int bits_;
   KeywordList keywords_;
+  const Held<const KeywordList*> words_;
   Answer answer_;
   HostStatus status_ = RTCAN;
   int keyword_ = -1;

@@ -367,6 +367,18 @@ int SelectionRun::wanted() const {
          (parts ? kFacesAndEdges : 0) | (mode_.has(L'F') ? kFacesOfWires : 0);
 }
 
+// Where several lie one upon the other.
+bool SelectionRun::chooseFrom(const OdGePoint3d& point, SelectionSet& found) const {
+  OdArray<SelectedObject> all;
+  for (const SelectedObject& object : objectsAt(point, wanted() | kEverythingInBox))
+    if (filter_.isEmpty() || filter_.accepts(object.id)) all.append(object);
+  if (all.length() < 2) return true;
+  const int chosen = chooseObject(all);
+  found.clear();
+  if (chosen >= 0) found.add(all[chosen]);
+  return chosen >= 0;
+}
+
 SelectionRun::Next SelectionRun::pick(Answer answer) {
   echoAnswer(answer);
   if (answer.kind == Answer::kEntity) {
@@ -383,6 +395,10 @@ SelectionRun::Next SelectionRun::pick(Answer answer) {
   for (const SelectedObject& object : objectsAt(answer.point, wanted())) found.add(object);
   SelectedObject shown;
   if (found.isEmpty() && mode_.has(L'T') && viewportAt(answer.point, shown)) found.add(shown);
+  enum { kWithList = 2 };
+  const bool asks = chooseObject && answer.fromUser && shortVariable(L"SELECTIONCYCLING") == kWithList &&
+                    !mode_.has(L'E') && !isObjectTurnedTo(answer.point);
+  if (!found.isEmpty() && asks && !chooseFrom(answer.point, found)) return mode_.has(L'S') ? fail(kMissed) : Next::kAsk;
   if (!found.isEmpty()) return join(found);
   if (mode_.opensWindow()) return windowFrom(answer.point);
   tellFailed(kFailedPick);

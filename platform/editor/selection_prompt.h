@@ -26,6 +26,7 @@ class SelectionRun {
   Next useMethod(const OdString& method);
   int wanted() const;  // PickWhat
   Next pick(Answer answer);
+  bool chooseFrom(const OdGePoint3d& point, SelectionSet& found) const;  // false: given up
   Next windowFrom(const OdGePoint3d& corner);
   Next join(const SelectionSet& found, bool byHand = true);
   Next fail(int reason);

@@ -77,7 +77,8 @@ struct EditorSession {
   bool endedByUser = true, shiftHeld = false;
   UcsPoint cursor, lastPoint;
   std::optional<UcsPoint> hand;  // the mouse itself, while an object snap has led the cursor elsewhere
-  bool cursorReported = false;   // kvedGrRead has told where it is since the last prompt
+  std::optional<OdGePoint3d> handThere() const { return hand ? std::optional<OdGePoint3d>(*hand) : std::nullopt; }
+  bool cursorReported = false;  // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;
   int snapOverride = 0;  // OSMODE bits for the next point; -1 none at all
@@ -98,9 +99,10 @@ struct EditorSession {
   std::function<const OdDbEntity*()> preview;  // of the drag that waits
   // From the base of the question that waits to the cursor, or a window between the two. WCS.
   std::function<OdGePoint3dArray()> rubberBand;
-  PointQuestion* question = nullptr;  // the point that is asked for
-  bool opensWindow = false;           // it is that of a selection
-  bool picksObjects = false;          // objects are asked for: the cursor is a box
+  PointQuestion* question = nullptr;   // the point that is asked for
+  const KeywordList* words = nullptr;  // that answer the question, too
+  bool opensWindow = false;            // it is that of a selection
+  bool picksObjects = false;           // objects are asked for: the cursor is a box
 
   struct KeptUcs {
     OdGeMatrix3d system;

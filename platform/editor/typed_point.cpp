@@ -53,6 +53,7 @@ static bool readCartesian(std::wstring_view text, OdGeVector3d& offset, bool& ha
 
 bool pointFromText(std::wstring_view text, const OdGePoint3d& from, OdGePoint3d& point) {
   bool relative = false, world = false, hasZ = false;
+  if (text.size() > 1 && text[0] == L'#') text.remove_prefix(1);
   for (; !text.empty() && (text[0] == L'@' || text[0] == L'*'); text.remove_prefix(1)) {
     (text[0] == L'@' ? relative : world) = true;
   }

@@ -1,4 +1,5 @@
-// Points as people type them: 10,20  10'6",3  @5,0  @10<45  5<30,2  5<30<60  *0,0
+// Points as people type them: 10,20  10'6",3  @5,0  @10<45  5<30,2  5<30<60  *0,0  #5,0 (not relative, whatever is
+// usual)
 #pragma once
 #include "core/text.h"
 #include "geometry/point.h"

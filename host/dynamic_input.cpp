@@ -1,0 +1,183 @@
+#include "dynamic_input.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/aim.h"
+#include "editor/session.h"
+#include "screen_tip.h"
+#include "windows/controls.h"
+
+namespace {
+
+enum DynamicMode { kPointerInput = 1, kDimensionInput = 2 };
+enum Option { kStaysInPlace = 1, kWithoutEnter = 2 };  // of DYNOPTION
+enum ShownWhen { kWhenTyping, kWhenAsked, kAlways };   // DYNPIVIS
+
+int dynamicMode() { return std::max(int(shortVariable(L"DYNMODE")), 0); }
+
+// "@10,20" as it stands in the line.
+struct Typed {
+  explicit Typed(const CEdit& line);
+  OdString text, parts[2];
+  wchar_t prefix = 0, separator = 0;
+  int from = 0, to = 0;  // selected
+  int starts[2] = {};
+  bool isValue = true;  // else a word, or a point with a height
+
+  int active() const { return separator && to >= starts[1]; }
+};
+
+bool mayBeNumber(std::wstring_view part) {
+  constexpr std::wstring_view beginnings = L"0123456789.-+";
+  return part.empty() || beginnings.find(part[0]) != beginnings.npos;
+}
+
+Typed::Typed(const CEdit& line) : text(line.GetWindowText()) {
+  line.GetSel(from, to);
+  constexpr std::wstring_view prefixes = L"@#*";
+  if (!text.empty() && prefixes.find(text[0]) != prefixes.npos) prefix = text[0];
+  starts[0] = prefix != 0;
+  const size_t at = text.find_first_of(L",<");
+  parts[0] = text.substr(size_t(starts[0]), at == text.npos ? at : at - size_t(starts[0]));
+  if (at != text.npos) separator = text[at], starts[1] = int(at) + 1, parts[1] = text.substr(at + 1);
+  isValue = mayBeNumber(parts[0]) && mayBeNumber(parts[1]) && parts[1].find_first_of(L",<") == text.npos;
+}
+
+// The point that is asked for; null while it is something else.
+PointQuestion* question() {
+  const EditorSession& current = session();
+  return current.opensWindow ? nullptr : current.question;
+}
+
+// How its two parts count.
+struct Form {
+  Form(const PointRules& rules, const Typed& typed) {
+    const bool isMeasured = dynamicMode() & kDimensionInput, isCorner = !rules.ortho;
+    isRelative = rules.base && (isMeasured || !shortVariable(L"DYNPICOORDS"));
+    isPolar = rules.base && !isCorner && (isMeasured || !shortVariable(L"DYNPIFORMAT"));
+    if (typed.prefix) isRelative = typed.prefix == L'@';
+    if (typed.separator) isPolar = typed.separator == L'<';
+    if (isRelative && rules.base) origin = *rules.base;
+  }
+  bool isRelative, isPolar;
+  OdGePoint3d origin;
+};
+
+using Field = ScreenTip::Field;
+
+std::vector<Field> wordField(const Typed& typed) {
+  if (typed.text.empty()) return {};
+  return {{typed.text, true, typed.from != typed.to}};
+}
+
+std::vector<Field> fieldsNow(const Typed& typed) {
+  const EditorSession& current = session();
+  const PointQuestion* asked = question();
+  if (!typed.isValue || (!asked && !typed.text.empty())) return wordField(typed);
+  const bool isPointer = dynamicMode() & kPointerInput;
+  const PointRules rules = asked ? asked->rules() : PointRules();
+  const bool isFirst = !rules.base;
+  if (!asked && !(isPointer && !current.isBusy() && shortVariable(L"DYNPIVIS") == kAlways)) return {};
+  if (isFirst && asked && typed.text.empty() && (!isPointer || shortVariable(L"DYNPIVIS") == kWhenTyping)) return {};
+
+  const OdGePoint3d at = asked ? underCursor(current, rules) : OdGePoint3d(current.cursor);
+  const Form form(rules, typed);
+  const OdGeVector2d way = (at - form.origin).convert2d();
+  const auto field = [&](int part, const OdString& shown) {
+    const bool isActive = typed.active() == part;
+    return Field{typed.parts[part].empty() ? shown : typed.parts[part], isActive, isActive && typed.from != typed.to};
+  };
+  const OdString length = kvdbRToS(way.length()), angle = kvdbAngToS(way.angle());
+  if (rules.gives != PointRules::kPoint) {
+    if (isFirst) return wordField(typed);
+    return {field(0, rules.gives == PointRules::kAngle ? angle : length)};
+  }
+  if (form.isPolar) return {field(0, length), field(1, angle)};
+  return {field(0, kvdbRToS(way.x)), field(1, kvdbRToS(way.y))};
+}
+
+OdString withoutEnd(OdString prompt) {
+  prompt.trimRight(L" :\n");
+  return prompt;
+}
+
+// What one of the parts says.
+void fill(PointQuestion::Fields& fields, const Typed& typed, const PointRules& rules, int part) {
+  if (!typed.isValue || !typed.separator || rules.gives != PointRules::kPoint) return;
+  const Form form(rules, typed);
+  const OdString& text = typed.parts[part];
+  double value;
+  if (form.isPolar && part ? kvdbAngToF(text, -1, value) != RTNORM : !distanceFromText(text, value)) return;
+  if (form.isPolar && form.isRelative) (part ? fields.angle : fields.length) = value;
+  if (!form.isPolar) (part ? fields.y : fields.x) = value + (part ? form.origin.y : form.origin.x);
+}
+
+}  // namespace
+
+bool DynamicInput::isOn() { return dynamicMode() > 0; }
+
+void DynamicInput::draw(Pixels& screen, CPoint mouse, const OdString& asked) const {
+  const EditorSession& current = session();
+  if (!isOn() || mouse.x < 0 || current.asksForDrawing) return;
+  const std::vector<Field> fields = fieldsNow(Typed(line_));
+  const bool hasPrompt = shortVariable(L"DYNPROMPT") == 1 && !current.running.empty();
+  ScreenTip tip(screen), prompt(screen);
+  const bool staysInPlace = shortVariable(L"DYNOPTION") & kStaysInPlace;
+  if (hasPrompt) (staysInPlace ? prompt : tip).add(withoutEnd(asked), shortVariable(L"DYNWIDTH"));
+  tip.add(fields);
+  tip.showAt(mouse);
+  prompt.showAtEdge();
+}
+
+bool DynamicInput::goToOtherField() {
+  const PointQuestion* asked = question();
+  const Typed typed(line_);
+  if (!isOn() || !asked || !typed.isValue || asked->rules().gives != PointRules::kPoint) return false;
+  isByTab_ = true;
+  if (!typed.separator) {
+    line_.SetSel(-1, 0);
+    line_.SetSel(typed.text.getLength(), -1);
+    line_.ReplaceSel(Form(asked->rules(), typed).isPolar ? L"<" : L",", true);
+  } else if (typed.active()) {
+    line_.SetSel(typed.starts[0], typed.starts[1] - 1);
+  } else {
+    line_.SetSel(typed.starts[1], -1);
+  }
+  return changed(), true;
+}
+
+bool DynamicInput::changed() {
+  PointQuestion* asked = question();
+  const Typed typed(line_);
+  if (typed.text.empty()) isByTab_ = false;
+  if (!asked) return false;
+  PointQuestion::Fields fields;
+  if (isOn()) fill(fields, typed, asked->rules(), !typed.active());
+  return std::exchange(asked->fields, fields) != fields;
+}
+
+DynamicInput::Answer DynamicInput::answer() const {
+  const PointQuestion* asked = question();
+  const Typed typed(line_);
+  Answer answer{typed.text, typed.text};
+  if (!isOn() || !asked || !typed.isValue || !typed.separator) return answer;
+  const PointRules rules = asked->rules();
+  if (rules.gives != PointRules::kPoint) return answer;
+  const bool isWhole = !typed.parts[0].empty() && !typed.parts[1].empty();
+  if (isWhole && rules.base && !typed.prefix && Form(rules, typed).isRelative) {
+    answer.shown = answer.meant = L"@" + typed.text;
+  } else if (!isWhole && isByTab_) {
+    PointQuestion::Fields fields;
+    for (int part : {0, 1}) fill(fields, typed, rules, part);
+    const Held whole(session().question->fields, fields);
+    const OdGePoint3d point = underCursor(session(), rules);
+    answer.meant = formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z);
+  }
+  return answer;
+}
+
+bool DynamicInput::isOption() const {
+  const KeywordList* words = session().words;
+  const OdString typed = line_.GetWindowText();
+  return isOn() && shortVariable(L"DYNOPTION") & kWithoutEnter && words && words->isSettledBy(typed);
+}
