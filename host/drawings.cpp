@@ -11,6 +11,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
+#include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/filer.h"
@@ -23,6 +24,8 @@
 #include "entities/previews.h"
 #include "entities/viewport.h"
 #include "graphics/font.h"
+#include "images/raster_definition.h"
+#include "images/underlay_definition.h"
 #include "objects/object_property.h"
 #include "output_file.h"
 #include "services/default_scales.h"
@@ -212,10 +215,25 @@ static void tellMissingShapes(const OdDbDatabase& drawing) {
     kvutPrintf(L"\nThe shape file \"%s\" is missing: linetypes show without its signs.", file);
 }
 
+static void tellMissingPictures(const OdDbDatabase& drawing) {
+  const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
+  const auto tell = [](const auto& definition) {
+    if (definition && definition->isLoaded() && definition->foundFile().empty())
+      kvutPrintf(L"\nThe file of a picture or underlay is missing: %s", shownSavedPath(definition->sourceFileName()));
+  };
+  for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
+    const auto definitions = open<OdDbDictionary>(named->getAt(key));
+    if (!definitions) continue;
+    for (const auto& [_, id] : definitions->entries())
+      tell(open<OdDbRasterImageDef>(id)), tell(open<OdDbUnderlayDefinition>(id));
+  }
+}
+
 void tellOfReferences(bool isPersonThere) {
   OdDbXrefGraph graph;
   if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
   tellMissingShapes(*curDatabase());
+  tellMissingPictures(*curDatabase());
   for (const auto& node : graph.nodes()) {
     const int dimensions = int(dimensionsToFollow(node->btrId).size());
     if (dimensions)

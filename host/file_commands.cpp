@@ -1,6 +1,7 @@
 // NEW, OPEN, SAVE, SAVEAS, CLOSE and QUIT.
 #include <map>
 
+#include "core/failures.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -26,13 +27,10 @@ static int ask(const OdString& question, UINT buttons) {
   return KvUiMessageBox(nullptr, question.c_str(), buttons | MB_ICONQUESTION);
 }
 
-static OdString problemOfScript;
-const OdString& fileProblem() { return problemOfScript; }
-
 static void tell(const OdString& problem) {
   if (problem.empty()) return;
   kvutPrintf(L"\n%s", problem);
-  if (problemOfScript.empty()) problemOfScript = problem;
+  noteFailure(problem);
 }
 
 // True when there is none. A script with --stop ends here, before it works on another drawing than it means.

@@ -25,5 +25,3 @@ bool quitRequested();
 // command goes on. A text that he is writing counts as a change.
 bool askBeforeQuit(bool isTextBegun);
 void forgetAnswersBeforeQuit();  // once something else is asked
-
-const OdString& fileProblem();  // the first of OPEN, SAVE …; empty while all went well

@@ -14,6 +14,7 @@
 
 #include "changed_references.h"
 #include "console.h"
+#include "core/failures.h"
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
@@ -103,25 +104,28 @@ static std::string inUtf8(std::string bytes) {
   return utf8(text);
 }
 
-// Which line of a script first had an answer that could not be used; 0 while there is none.
-static int runScript(std::istream& script, bool stops) {
-  int line = 0, refused = 0;
+// Which answer of the script could not be used first, or which question had none; empty while there is no such.
+static OdString runScript(std::istream& script, bool stops) {
+  int line = 0;
+  OdString refused;
   const auto note = [&] {
-    if (!refused) refused = line;
+    const OdString& reason = firstFailure();
+    if (refused.empty())
+      refused = reason.empty() ? formatText(L"Line %d of the script has an answer that was refused", line) : reason;
     if (stops) kvDocManagerPtr()->curDocument()->input().clear();
   };
   whenRefused(note);
   showCommandLine([](const OdString& text) { fputs(forTerminal(text).c_str(), stdout); });
   echoAnswers(true);
   takeLinesFrom([&](std::string& text) {
-    if (failedActions() && !refused) note();
+    if (failedActions() && refused.empty()) note();
     if (&script == &std::cin) prepareWhileNothingComes();
-    if (quitRequested() || (stops && refused) || !std::getline(script, text)) return false;
+    if (quitRequested() || (stops && !refused.empty()) || !std::getline(script, text)) return false;
     text = inUtf8(text);
     return ++line > 0;
   });
   runCommands();
-  if (failedActions() && !refused) note();
+  if ((failedActions() || unansweredWindows()) && refused.empty()) note();
   whenRefused({});
   takeLinesFrom([](std::string&) { return false; });
   fputs("\n", stdout);
@@ -249,10 +253,9 @@ static void run(const Options& options) {
     workInWindow(joinPath(place, L"unsaved"), warning);
   } else if (isTalking) {
     talk(profile.empty() ? "" : nativePath(joinPath(profile, L"history")), joinPath(place, L"unsaved"), warning);
-  } else if (tellOfReferences(false); int line = runScript(script ? *script : std::cin, options.stops)) {
-    const OdString& reason = fileProblem();
-    problems.push_back(reason.empty() ? formatText(L"Line %d of the script has an answer that was refused", line)
-                                      : reason);
+  } else {
+    tellOfReferences(false);
+    problems.push_back(runScript(script ? *script : std::cin, options.stops));
     if (options.stops) check(problems[0]);
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
@@ -263,7 +266,7 @@ static void run(const Options& options) {
   if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();
   if (!saveProfile()) problems.push_back(L"The settings cannot be written to " + fromUtf8(nativePath(profile)));
-  if (!isTalking) problems.push_back(fileProblem()), problems.push_back(warning);  // nobody has read them
+  if (!isTalking) problems.push_back(firstFailure()), problems.push_back(warning);  // nobody has read them
   for (const OdString& problem : problems) check(problem);
   if (!isTalking && (fflush(stdout) != 0 || ferror(stdout)))
     throw std::runtime_error("Not all that was said could be written");

@@ -1,5 +1,6 @@
 #include "picture.h"
 
+#include "core/missing_files.h"
 #include "core/path.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -11,7 +12,10 @@
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {
   constexpr int width = 1024, height = 768;
-  return saveImage(path, drawPicture(viewOfAll(space, width, height), space, width, height));
+  takeDrawnWithout();
+  const auto picture = drawPicture(viewOfAll(space, width, height), space, width, height);
+  tellMissingParts(path);
+  return saveImage(path, picture);
 }
 
 OdString problemWithPictureName(const OdString& path) {

@@ -6,6 +6,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/spatial_filter.h"
+#include "core/missing_files.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
 #include "database/database.h"
@@ -590,6 +591,8 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbBlockReference::drawContents(OdGiWorldDraw* draw) const {
   if (draw->regenAbort()) return;
+  if (const auto block = open<OdDbBlockTableRecord>(block_); block && block->xrefStatus() == OdDb::kXrfFileNotFound)
+    return noteDrawnWithout(block->pathName());
   auto show = [&](const OdDbEntity& entity) {
     if (draw->regenAbort() || !isShown(entity)) return;
     const auto value = constantValue(entity);

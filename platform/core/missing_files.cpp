@@ -1,8 +1,24 @@
 #include "core/missing_files.h"
 
 #include <atomic>
+#include <mutex>
+#include <utility>
 
 static std::atomic<int> rounds = 1;
 
 int searchRound() { return rounds; }
 void beginSearchRound() { ++rounds; }
+
+// Drawings are drawn on several threads.
+static std::mutex guard;
+static std::set<OdString> drawnWithout;
+
+void noteDrawnWithout(const OdString& file) {
+  if (file.empty()) return;
+  const std::lock_guard lock(guard);
+  drawnWithout.insert(file);
+}
+std::set<OdString> takeDrawnWithout() {
+  const std::lock_guard lock(guard);
+  return std::exchange(drawnWithout, {});
+}

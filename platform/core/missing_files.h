@@ -1,6 +1,13 @@
 // Who remembers that a file is missing looks for it again in the next round: after REGEN, or with the next drawing that
 // is opened.
 #pragma once
+#include <set>
+
+#include "core/text.h"
 
 int searchRound();  // from 1
 void beginSearchRound();
+
+// Whatever is drawn without its file says so; a page tells of it. Empty names are passed over.
+void noteDrawnWithout(const OdString& file);
+std::set<OdString> takeDrawnWithout();  // since the last call

@@ -1,5 +1,6 @@
 #include "images/raster_image.h"
 
+#include "core/missing_files.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -147,6 +148,8 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.image(origin_, u_, v_, pixels);
     if (isClipped) geometry.popClipBoundary();
   }
+  if (!pixels && definition && definition->isLoaded() && options_ & kShow)
+    noteDrawnWithout(definition->sourceFileName());
   // Without its picture only the frame tells where an image is.
   if (!pixels || isFrameShown(database(), *draw)) {
     OdGePoint3dArray outline;

@@ -1,5 +1,6 @@
 #include "images/underlay_reference.h"
 
+#include "core/missing_files.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -277,6 +278,9 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
                    toWorld * OdGeVector3d(0, item.most.y - item.least.y, 0), shown);
     if (isClipped) geometry.popClipBoundary();
   }
+  if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
+      !shown && definition && definition->isLoaded() && isOn())
+    noteDrawnWithout(definition->sourceFileName());
   // Without its page only the frame tells where an underlay is.
   if (!shown || isFrameShown(isPlotted)) {
     OdGePoint3dArray points;

@@ -1,6 +1,9 @@
 #include "plot/page_output.h"
 
+#include "core/failures.h"
+#include "core/missing_files.h"
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
@@ -16,6 +19,17 @@
 #include "plot/plot_style_table.h"
 #include "services/printable_area.h"
 #include "tables/text_fields.h"
+
+// The page is written all the same.
+static void tellFlaw(const OdString& flaw) {
+  kvutPrintf(L"\n%s\n", flaw);
+  noteFailure(flaw);
+}
+
+void tellMissingParts(std::wstring_view path) {
+  for (const OdString& file : takeDrawnWithout())
+    tellFlaw(formatText(L"%s lacks %s: that file is missing or cannot be read.", fileName(path), shownSavedPath(file)));
+}
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
 
@@ -71,7 +85,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
       if (!saved || saved->isPaperspaceView() == layout.modelType()) {
-        kvutPrintf(L"\nCannot find view \"%s\": everything is printed.\n", s.plotViewName);
+        tellFlaw(formatText(L"Cannot find view \"%s\": everything is printed.", s.plotViewName));
         break;
       }
       if (layout.modelType()) view = saved->view();
@@ -145,8 +159,8 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   PlotPens pens;
   if (!(settings.flags & OdDbPlotSettings::kPlotPlotStyles) || settings.styleSheet.empty()) return pens;
   if (!readPlotStyles(settings.styleSheet, styles)) {
-    kvutPrintf(L"\nThe plot style table %s cannot be read: colors and widths stay those of the objects.\n",
-               settings.styleSheet);
+    tellFlaw(formatText(L"The plot style table %s cannot be read: colors and widths stay those of the objects.",
+                        settings.styleSheet));
   }
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
     for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);
@@ -237,6 +251,7 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
 static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts) {
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   std::unique_ptr<Canvas> canvas;
+  takeDrawnWithout();
   const auto tellOfSheet = [](OdDbObjectId layout) {  // title blocks do, and all sheets share theirs
     updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
   };
@@ -245,6 +260,7 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
     addPage(canvas, path, layout);
   }
   if (layouts.length() > 1) tellOfSheet(curDatabase()->currentLayoutId());
+  tellMissingParts(path);
   return canvas->finish();
 }
 

@@ -4,6 +4,7 @@
 
 #include "annotation/dimension_association.h"
 #include "blocks/block_reference.h"
+#include "core/failures.h"
 #include "core/shown_path.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -184,7 +185,10 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
                                                        : L"its file cannot be read";
-    kvutPrintf(L"\n\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName()));
+    const OdString problem =
+        formatText(L"\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName()));
+    kvutPrintf(L"\n%s", problem);
+    noteFailure(problem);
   }
   return result;
 }

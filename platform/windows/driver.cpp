@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "core/failures.h"
 #include "windows/dialog.h"
 #include "windows/message_loop.h"
 #include "windows/screen.h"
@@ -14,7 +15,7 @@ struct Driver {
   std::deque<OdString> first;
   std::map<HWND, std::deque<std::function<void()>>> steps;  // what is left of an action, by window
   std::set<HWND> announced;
-  int failures = 0;
+  int failures = 0, unanswered = 0;
   bool asks = false;
 };
 
@@ -76,6 +77,7 @@ void answerWindows(std::initializer_list<std::wstring_view> lines) {
 void askInWindows(bool on) { driver().asks = on; }
 bool isPersonAsked() { return driver().asks; }
 int failedActions() { return driver().failures; }
+int unansweredWindows() { return driver().unanswered; }
 
 OdString actOnWindow(HWND window, std::wstring_view line) {
   Window* top = Window::of(window);
@@ -118,6 +120,10 @@ bool driveWindow(HWND handle) {
       break;
   }
   // Nobody answers any more. What refuses to be cancelled is ended by force.
+  ++driver().unanswered;
+  OdString window = dialog ? dialog->announcement() : announcementOf(*top);
+  std::ranges::replace(window, L'\n', L' ');
+  noteFailure(L"The script ended without an answer for " + window);
   printText((L"\nCancelled, since no answer is left:\n" + describeWindow(handle)).c_str());
   PostMessage(handle, WM_CLOSE);
   later(top, [handle] {

@@ -36,5 +36,6 @@ void workOnPalette(HWND palette, std::wstring_view line);
 bool driveWindow(HWND window);
 // How many actions have failed so far.
 int failedActions();
+int unansweredWindows();  // cancelled, since no line was left for them
 // The controls with their numbers, captions and contents, as "show" prints them.
 OdString describeWindow(HWND window);

@@ -8,6 +8,7 @@
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
@@ -142,14 +143,18 @@ HostStatus askNames(const OdString& prompt, OdString& answer) {
   return status == RTNORM ? RTNORM : RTCAN;
 }
 
-void tellNoMatch() { kvedPrompt(noMatch); }
+// Patterns may fit none of this drawing's layers, names that are typed in full may not.
+void tellNoMatch(const OdString& typed) {
+  kvedPrompt(noMatch);
+  if (typed.find_first_of(L"*?#@[~") == typed.npos) noteRefusal();
+}
 
 HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLayerTableRecord&)>& change) {
   OdString answer;
   if (const HostStatus status = askNames(prompt, answer); status != RTNORM) return status;
   const ListedLayers layers =
       answer.empty() ? ListedLayers{{curDatabase()->clayer(), {}}} : layersMatching(splitNames(answer));
-  if (layers.isEmpty()) tellNoMatch();
+  if (layers.isEmpty()) tellNoMatch(answer);
   for (const ListedLayer& layer : layers) {
     if (auto record = open<OdDbLayerTableRecord>(layer.id, OdDb::kForWrite)) change(*record);
   }

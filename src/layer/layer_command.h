@@ -32,7 +32,7 @@ HostStatus layersOfSelection(OdArray<OdString>& names);          // asks for obj
 HostStatus askNames(const OdString& prompt, OdString& answer);
 // The layers of a list; the current one on Enter. Says so when a list names none.
 HostStatus changeLayers(const OdString& prompt, const std::function<void(OdDbLayerTableRecord&)>& change);
-void tellNoMatch();
+void tellNoMatch(const OdString& typed);
 
 // The options. A result other than RTCAN leads back to the prompt, and so does that, but for filters.
 void layerOptionList();

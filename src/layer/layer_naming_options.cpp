@@ -5,6 +5,7 @@
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "layer/layer_command.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -85,7 +86,7 @@ void layerOptionNew() {
     if (layerNamed(name)) {
       kvutPrintf(exists, name);
     } else if (!makeLayer(name)) {
-      kvutPrintf(thisNameRefused, name);
+      kvedRefuse(thisNameRefused, name);
     }
   }
 }
@@ -95,14 +96,14 @@ void layerOptionRename() {
   OdDbObjectId layer;
   while (layer.isNull()) {
     if (!askValidName(askOldName, oldName) || oldName.empty()) return;
-    if (oldName == L"0") return kvutPrintf(zeroKeepsName);
+    if (oldName == L"0") return kvedRefuse(zeroKeepsName);
     layer = layerNamed(oldName);
     if (layer.isNull()) printfTerminalLsp(notFound, oldName);
     if (layer && refuseDependent(*open<OdDbLayerTableRecord>(layer))) layer = {};
   }
   if (!askValidName(askNewName, newName) || newName.empty()) return;
   const OdDbObjectId other = layerNamed(newName);
-  if (other && other != layer) return kvedPromptF(nameTaken, newName);
+  if (other && other != layer) return kvedRefuse(nameTaken, newName);
   if (open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setName(newName) != eOk)
     printfTerminalLsp(OdString(nameRefused) + L"\n");
 }
@@ -118,7 +119,7 @@ static constexpr Text askFreezeNew{24896, L"\nFreeze in all viewports? [Yes/No] 
 void layerOptionTemplate() {
   OdString model, name;
   if (askNames(askTemplate, model) != RTNORM || !askValidName(askFromTemplate, name) || name.empty()) return;
-  if (layerNamed(name)) return kvedPromptF(cantAdd, name);
+  if (layerNamed(name)) return kvedRefuse(cantAdd, name);
   bool showUsed = false, freeze = false;
   if (getYesNoByString(askShowUsed, false, showUsed) == RTNORM && showUsed) {
     for (const ListedLayer& layer : allLayers()) {
@@ -147,14 +148,20 @@ void layerOptionDelete(const LayerOptions& how) {
   OdArray<OdString> names = splitNames(answer);
   if (answer.empty() && layersOfSelection(names) == RTCAN) return;
   const ListedLayers layers = layersMatching(names);
-  if (layers.isEmpty()) return tellNoMatch();
+  if (layers.isEmpty()) return tellNoMatch(answer);
   OdDbObjectIdArray ids;
   for (const ListedLayer& layer : layers) ids.append(layer.id);
   curDatabase()->purge(ids);
   ids.remove(curDatabase()->clayer());
   ids.remove(curDatabase()->getLayerZeroId());
   std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbLayerTableRecord>(id)->isDependent(); });
-  if (ids.length() < layers.length() && answer != L"?") kvedPromptF(cantDelete);
+  // Those that always stay are meant only by their names.
+  const auto isLeft = [&](const ListedLayer& layer) {
+    const bool alwaysStays = layer.id == curDatabase()->clayer() || layer.id == curDatabase()->getLayerZeroId();
+    const auto isNamed = [&](const OdString& name) { return equalNoCase(name, layer.name); };
+    return !ids.contains(layer.id) && (!alwaysStays || std::ranges::any_of(names, isNamed));
+  };
+  if (std::ranges::any_of(layers, isLeft)) kvedRefuse(cantDelete);
   eraseLayers(ids);
 }
 
@@ -174,7 +181,7 @@ void layerOptionReconcile(const LayerOptions& how) {
   OdArray<OdString> names = splitNames(answer);
   if (answer.empty() && how.interactive) layersOfSelection(names);
   const ListedLayers layers = layersMatching(names);
-  if (layers.isEmpty() && !answer.empty()) tellNoMatch();
+  if (layers.isEmpty() && !answer.empty()) tellNoMatch(answer);
   bool changed = false;
   for (const ListedLayer& layer : layers) {
     if (!unreconciled.contains(layer.id)) continue;

@@ -155,7 +155,7 @@ bool CKvVPLayerCmd::askLayers(const OdString& prompt, OdDbObjectIdArray& layers,
   if (answer.empty() && (!maySelect || lmutads::isCalledLispOrArx())) return false;
   if (!answer.empty()) {
     for (const ListedLayer& layer : layersMatching(splitNames(answer))) layers.append(layer.id);
-    if (layers.isEmpty()) tellNoMatch();
+    if (layers.isEmpty()) tellNoMatch(answer);
   } else {
     OdArray<OdString> names;
     layersOfSelection(names);

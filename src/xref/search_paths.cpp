@@ -34,4 +34,5 @@ void reportFileNotOnSearchPath(const OdString& path) {
   const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
   inBox ? kvedAlert(report) : kvutPrintf(L"\n%s\n", report);
+  noteRefusal();
 }

@@ -132,6 +132,25 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
   for (const char* made : {"/a.dxf", "/a.png", "/a.pdf"}) EXPECT_TRUE(fs::exists(folder.path + made)) << made;
 }
 
+TEST(Program, FailsWhenWorkIsIncomplete) {
+  const Folder folder;
+  const auto fails = [&](const std::string& script, const std::string& options = "") {
+    std::ofstream(folder.path + "/script") << script;
+    return run(folder, "--script script " + options).status == 1;
+  };
+  ASSERT_EQ(run(folder, "--save grid.dxf").status, 0);
+  EXPECT_FALSE(fails("FILEDIA 0\n-XREF A\ngrid.dxf\n0,0\n\n\n\nEXPORTPDF whole\n", "--save host.dxf"));
+  fs::rename(folder.path + "/grid.dxf", folder.path + "/other.dxf");
+  EXPECT_TRUE(fails("FILEDIA 0\nEXPORTPDF page\n", "host.dxf"));
+  EXPECT_TRUE(fs::exists(folder.path + "/page.pdf"));
+  EXPECT_TRUE(fails("-XREF R *\n", "host.dxf"));
+  EXPECT_TRUE(fails("-XREF P grid\nmissing/a.dxf\nSAVEAS b.dxf\n", "host.dxf --stop"));
+  EXPECT_TRUE(fails("LAYTRANS\npress 1004\nenter 12 missing.dws\npress 14\n", "--stop --save c.dxf"));
+  EXPECT_FALSE(fs::exists(folder.path + "/c.dxf"));
+  EXPECT_TRUE(fails("LINE 0,0 5,5\n\nQUIT\n"));
+  EXPECT_TRUE(fails("-LAYER F missing\n\n"));
+}
+
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
   const Folder folder;
   talk(folder, {{"Command:", "LINE\r"},

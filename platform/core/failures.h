@@ -1,0 +1,6 @@
+// What went wrong although the work went on. A script tells the first of it when it ends, and its exit status isn't 0.
+#pragma once
+#include "core/text.h"
+
+void noteFailure(const OdString& what);
+const OdString& firstFailure();  // empty while all went well
