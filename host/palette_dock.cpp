@@ -5,6 +5,7 @@
 #include "windows/device_context.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/resources.h"
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
@@ -51,9 +52,9 @@ class PaletteDock::Frame final : public CWnd {
     drawSide(dc, signAt(0), true), drawSide(dc, signAt(1), false);
   }
   OdString GetToolTip(CPoint point) const override {
-    return signAt(0).PtInRect(point)   ? L"Put it at the left of the drawing"
-           : signAt(1).PtInRect(point) ? L"Put it at the right of the drawing"
-                                       : L"";
+    constexpr Text left{9720025, L"Put it at the left of the drawing"};
+    constexpr Text right{9720026, L"Put it at the right of the drawing"};
+    return signAt(0).PtInRect(point) ? OdString(left) : signAt(1).PtInRect(point) ? OdString(right) : OdString();
   }
   void OnLButtonUp(UINT, CPoint point) override {
     for (const Side side : {kLeft, kRight}) {

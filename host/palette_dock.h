@@ -1,5 +1,5 @@
-// Palettes beside the drawing: at its right, at its left, or in windows of their own. Where each one was, and whether it
-// was open, counts on the next start.
+// Palettes beside the drawing: at its right, at its left, or in windows of their own. Where each one was, and whether
+// it was open, counts on the next start.
 #pragma once
 #include <memory>
 
@@ -51,7 +51,7 @@ class PaletteDock {
   CWnd& main_;
   std::vector<std::unique_ptr<Palette>> palettes_;
   Column columns_[2];
-  int widened_ = -1;           // the column whose edge is dragged
+  int widened_ = -1;            // the column whose edge is dragged
   Palette* dragged_ = nullptr;  // by its heading
-  CPoint pressed_, held_;  // held: where, in its heading
+  CPoint pressed_, held_;       // held: where, in its heading
 };

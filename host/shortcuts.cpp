@@ -94,7 +94,7 @@ bool takeShortcut(MSG* message) {
     const bool needsSelection = key == VK_DELETE || key == 'C' || key == 'X';
     if (needsSelection && session().pickfirst.isEmpty()) return false;
     if (key == 'V' && clipboardHasText()) return false;  // for the command line
-    if (key == 'A') clearPickfirst();  // SELECT would take it and ask nothing
+    if (key == 'A') clearPickfirst();                    // SELECT would take it and ask nothing
     const bool isOpen = one.state && shortVariable(one.state);
     return startCommand(OdString(isOpen ? one.close : one.command) + L"\n"), true;
   }

@@ -4,6 +4,7 @@
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
+#include "windows/resources.h"
 #include "windows/window.h"
 
 static constexpr int margin = 3, rowHeight = 24, colorWidth = 120, heightWidth = 70;
@@ -35,8 +36,9 @@ BOOL TextBar::HeightField::PreTranslateMessage(MSG* message) {
 TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) {
   Create(L"TextBar", L"", WS_CHILD, {0, 0, barWidth, rowHeight + 2 * margin}, drawingView(), 0);
   window()->isPlain = false;
-  constexpr std::pair<const wchar_t*, const wchar_t*> letters[] = {
-      {L"B", L"Bold (Ctrl+B)"}, {L"I", L"Italic (Ctrl+I)"}, {L"U", L"Underlined (Ctrl+U)"}};
+  constexpr std::pair<const wchar_t*, Text> letters[] = {{L"B", {9720020, L"Bold (Ctrl+B)"}},
+                                                         {L"I", {9720021, L"Italic (Ctrl+I)"}},
+                                                         {L"U", {9720022, L"Underlined (Ctrl+U)"}}};
   int x = margin;
   for (int i = 0; i < 3; ++i, x += rowHeight) {
     switches_[i].Create(L"Switch", letters[i].first, WS_CHILD | WS_VISIBLE,
@@ -47,11 +49,11 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   color_.Create(L"ComboBox", L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS,
                 {x, margin, x + colorWidth, margin + rowHeight}, this, kColor);
   color_.AddItems();
-  color_.SetTip(L"Color of the letters");
+  color_.SetTip(Text{9720023, L"Color of the letters"});
   x += colorWidth + margin;
   height_.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
                  {x, margin, x + heightWidth, margin + rowHeight}, this, kHeight);
-  height_.SetTip(L"Height of the letters. Enter applies it");
+  height_.SetTip(Text{9720024, L"Height of the letters. Enter applies it"});
   on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
   ShowWindow(SW_SHOW);

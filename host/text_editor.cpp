@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "editor/prompt.h"
 #include "editor/prompt_menu.h"
@@ -18,7 +19,10 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
+#include "windows/resources.h"
 
+static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
+static constexpr Text askKeep{9720007, L"Keep the changes of the text?"};
 static TextEditor* editor = nullptr;
 TextEditor* TextEditor::current() { return editor; }
 
@@ -31,7 +35,7 @@ bool TextEditor::edit(OdDbMText& text) {
 
 TextEditor::TextEditor(OdDbMText& text)
     : text_(text),
-      shown_(cloneOf(text)),
+      model_(cloneOf(text)),
       edited_(text.textHeight(), text.contents()),
       bar_([this](TextBar::Part part) { setLook(part); }) {}
 
@@ -39,13 +43,14 @@ TextEditor::TextEditor(OdDbMText& text)
 bool TextEditor::run() {
   const OdDbObjectId id = text_.objectId();
   if (id) kvedRedraw(id, kHideEntity);
+  if (!id) bringIntoSight();
   changed();
   EditorSession& session = ::session();
   const Held preview(session.preview, std::function<const OdDbEntity*()>([this] { return shown_.get(); }));
   const PromptMenu menu([this](CPoint onScreen) { offerChanges(onScreen); });
   bool isKept = true, isFirst = true;
   while (state_ != kAccepts) {
-    kvedPrompt(L"\nWrite the text. A click beside it ends it, Esc gives up: ");
+    kvedPrompt(askText);
     const Answer answer = nextAnswer(session, AnswerEnd::kLine);
     if (state_ == kWantsToGiveUp) {
       state_ = kWrites;
@@ -64,9 +69,23 @@ bool TextEditor::run() {
 
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
-  const int answer = KvUiMessageBox(nullptr, L"Keep the changes of the text?", MB_YESNOCANCEL | MB_ICONQUESTION);
+  const int answer = KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL | MB_ICONQUESTION);
   if (answer == IDYES) state_ = kAccepts;
   return answer == IDNO;
+}
+
+// A text that belongs to no object yet, as dialogs have, may stand anywhere.
+void TextEditor::bringIntoSight() {
+  if (model_->textHeight() <= 0) {
+    model_->setDatabaseDefaults(curDatabase());
+    model_->setNormal(ucsNormalVector()), model_->setDirection(ucsXDir());
+  }
+  const CRect room = currentTile();
+  const CPoint middle = room.CenterPoint() - room.TopLeft();
+  const OdGePoint2d at = lmtfWorld2Screen(model_->location());
+  if (at.x >= 0 && at.y >= 0 && at.x < room.Width() && at.y < room.Height()) return;
+  const OdGePoint3d there = lmtfScreen2World({double(middle.x), double(middle.y)});
+  model_->transformBy(OdGeMatrix3d::translation(there - model_->location()));
 }
 
 void TextEditor::wake() { session().input.enter(); }
@@ -75,15 +94,32 @@ void TextEditor::wake() { session().input.enter(); }
 
 void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
-  layout_ = text_.layoutWhileEdited(contents, toWorld_);
+  layout_ = model_->layoutWhileEdited(contents, toWorld_);
   places_ = edited_.placesIn(layout_);
+  shown_ = cloneOf(*model_);
   shown_->setContents(edited_.isEmpty() ? OdString() : contents);
+  scale_ = scaleToRead();
+  if (scale_ > 1) {
+    const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale_, model_->location());
+    shown_->transformBy(larger);
+    toWorld_ = larger * toWorld_;
+  }
   showLook();
   follow();
   drawingView()->Invalidate();
 }
 
+// Small letters show larger until the text is done.
+double TextEditor::scaleToRead() const {
+  constexpr double readable = 14;  // pixels
+  const OdGeVector3d up = model_->normal().crossProduct(model_->direction()) * model_->textHeight();
+  const OdGePoint3d foot = model_->location();
+  const double height = lmtfWorld2Screen(foot).distanceTo(lmtfWorld2Screen(foot + up));
+  return height > 0.01 && height < readable ? readable / height : 1;
+}
+
 void TextEditor::follow() {
+  if (const double now = scaleToRead(); std::abs(now / scale_ - 1) > 0.01) return changed();
   const auto box = cornersOf(boxLeft(), 0, boxLeft() + boxWidth(), -layout_.height);
   CRect around{box[0].x, box[0].y, box[0].x, box[0].y};
   for (CPoint p : box) {
@@ -93,8 +129,8 @@ void TextEditor::follow() {
   bar_.placeAbove(around);
 }
 
-double TextEditor::boxWidth() const { return std::max({text_.width(), layout_.width, text_.textHeight()}); }
-double TextEditor::boxLeft() const { return (layout_.width - boxWidth()) * ((text_.attachment() - 1) % 3) / 2; }
+double TextEditor::boxWidth() const { return std::max({model_->width(), layout_.width, model_->textHeight()}); }
+double TextEditor::boxLeft() const { return (layout_.width - boxWidth()) * ((model_->attachment() - 1) % 3) / 2; }
 
 CPoint TextEditor::pixelOf(const OdGePoint2d& place) const {
   const OdGePoint2d pixel = lmtfWorld2Screen(toWorld_ * OdGePoint3d(place));
@@ -118,7 +154,7 @@ OdGePoint2d TextEditor::placeOf(CPoint pixel) const {
 
 bool TextEditor::isOn(CPoint pixel) const {
   const OdGePoint2d at = placeOf(pixel);
-  const double edge = text_.textHeight() / 2;
+  const double edge = model_->textHeight() / 2;
   return at.x >= boxLeft() - edge && at.x <= boxLeft() + boxWidth() + edge && at.y <= edge &&
          at.y >= -layout_.height - edge;
 }
@@ -201,10 +237,7 @@ bool TextEditor::takeShortcut(int key) {
     case 'B':
     case 'I':
     case 'U':
-      return bar_.choose(key == 'B'   ? TextBar::kBold
-                         : key == 'I' ? TextBar::kItalic
-                                      : TextBar::kUnderlined),
-             true;
+      return bar_.choose(key == 'B' ? TextBar::kBold : key == 'I' ? TextBar::kItalic : TextBar::kUnderlined), true;
     case VK_RETURN:
       return state_ = kAccepts, wake(), true;
     default:
@@ -288,7 +321,7 @@ void TextEditor::take(const MSG& message) {
 
 OdGiTextStyle TextEditor::styleAtCaret(std::optional<OdCmEntityColor>& color) const {
   OdGeMatrix3d unused;
-  const TextLayout letter = text_.layoutWhileEdited(edited_.codesAtCaret() + L"x", unused);
+  const TextLayout letter = model_->layoutWhileEdited(edited_.codesAtCaret() + L"x", unused);
   color = letter.runs.at(0).color;
   return letter.runs[0].style;
 }
@@ -296,7 +329,7 @@ OdGiTextStyle TextEditor::styleAtCaret(std::optional<OdCmEntityColor>& color) co
 void TextEditor::showLook() {
   std::optional<OdCmEntityColor> color;
   const OdGiTextStyle style = styleAtCaret(color);
-  bar_.show({style.bold, style.italic, style.isUnderlined, OdCmColor(color.value_or(text_.color().entityColor())),
+  bar_.show({style.bold, style.italic, style.isUnderlined, OdCmColor(color.value_or(model_->color().entityColor())),
              style.textSize});
 }
 
@@ -379,5 +412,6 @@ void TextEditor::paint(Pixels& screen, CDC& dc) const {
   }
   const EditedText::Place& at = places_[size_t(edited_.caret())];
   dc.SelectObject(CPen{PS_SOLID, 2, RGB(0, 150, 255)});
-  dc.Polyline({pixelOf(at.base + OdGeVector2d(0, -at.height / 4)), pixelOf(at.base + OdGeVector2d(0, at.height * 5 / 4))});
+  dc.Polyline(
+      {pixelOf(at.base + OdGeVector2d(0, -at.height / 4)), pixelOf(at.base + OdGeVector2d(0, at.height * 5 / 4))});
 }

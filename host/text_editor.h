@@ -18,12 +18,14 @@ class TextEditor {
   bool isOn(CPoint pixel) const;  // the text
   void press(CPoint pixel, bool isDouble);
   void drag(CPoint pixel);
-  void follow();                  // the bar, when the view has changed
+  void follow();  // the bar, when the view has changed
   void paint(Pixels& screen, CDC& dc) const;
 
  private:
   explicit TextEditor(OdDbMText& text);
   bool run();
+  void bringIntoSight();
+  double scaleToRead() const;
   void type(std::wstring_view text);
   void move(int key, bool selects);
   void moveByLine(int step, bool selects);
@@ -44,12 +46,14 @@ class TextEditor {
   double boxLeft() const;
 
   OdDbMText& text_;
-  const std::unique_ptr<OdDbMText> shown_;
+  const std::unique_ptr<OdDbMText> model_;  // where and how it stands
+  std::unique_ptr<OdDbMText> shown_;
   EditedText edited_;
   OdGeMatrix3d toWorld_;
   TextLayout layout_;
   std::vector<EditedText::Place> places_;
   TextBar bar_;
+  double scale_ = 1;
   std::optional<double> column_;  // that Up and Down keep to
   enum { kWrites, kAccepts, kWantsToGiveUp } state_ = kWrites;
 };

@@ -15,8 +15,8 @@
 #include "entities/ellipse.h"
 #include "entities/other_scales.h"
 #include "entities/point.h"
-#include "graphics/draw.h"
 #include "geometry/plane.h"
+#include "graphics/draw.h"
 #include "graphics/view.h"
 #include "windows/message_loop.h"
 #include "windows/resources.h"
@@ -144,7 +144,8 @@ class GripJig final : public KvEdJig {
   bool moves(const Stretched& object) const { return mode_ != kStretch || !object.grips.isEmpty(); }
   OdGeMatrix3d matrix() const;
   OdResult change(OdDbEntity& entity, const Stretched& object) const {
-    const OdGeVector3d way = !hasNewBase_ && isHome(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
+    const OdGeVector3d way =
+        !hasNewBase_ && isHome(to_, grip_) && session().typed.empty() ? OdGeVector3d() : to_ - base_;
     return mode_ == kStretch ? moveGrips(entity, object.grips, way) : entity.transformBy(matrix());
   }
   void apply(bool copies);

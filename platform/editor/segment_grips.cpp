@@ -10,8 +10,7 @@ OdArray<OdGePoint3d> middlesOfSegments(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   const auto* polyline2d = castTo<OdDb2dPolyline>(&entity);
   const auto* polyline3d = castTo<OdDb3dPolyline>(&entity);
-  const bool isPlain = castTo<OdDbPolyline>(&entity) ||
-                       (polyline2d && polyline2d->polyType() == OdDb::k2dSimplePoly) ||
+  const bool isPlain = castTo<OdDbPolyline>(&entity) || (polyline2d && polyline2d->polyType() == OdDb::k2dSimplePoly) ||
                        (polyline3d && polyline3d->polyType() == OdDb::k3dSimplePoly);
   OdArray<OdGePoint3d> middles;
   double end = 0;

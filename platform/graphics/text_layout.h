@@ -78,8 +78,8 @@ struct VisibleLetter {
 std::vector<VisibleLetter> visibleLetters(std::wstring_view contents);
 // The same for whoever edits the text: each letter, sign or fraction with the codes that are in force there.
 struct EditedLetter {
-  OdString text;                                          // of the contents: "a", "\\P", "\\Sa/b;"
-  wchar_t letter = 0;                                     // 0: a fraction
+  OdString text;                                            // of the contents: "a", "\\P", "\\Sa/b;"
+  wchar_t letter = 0;                                       // 0: a fraction
   using Codes = std::vector<std::pair<wchar_t, OdString>>;  // 'H' and "\\H5;"
   Codes codes{};
   int drawn = 1;  // how many letters the layout has for it

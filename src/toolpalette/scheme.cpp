@@ -260,7 +260,8 @@ void YbTcScheme::loadCatalogFile() {
       if (fileExists(file)) {
         const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
         if (copyFile(file, kept, true))
-          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", shownPath(file), shownPath(kept));
+          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", shownPath(file),
+                     shownPath(kept));
       }
     }
   }
