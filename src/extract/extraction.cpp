@@ -1,8 +1,9 @@
 #include "extract/extraction.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
@@ -94,6 +95,10 @@ class Extraction::Scan {
  public:
   Scan(Extraction& data, const ExtractionSettings& settings, const OdString& path)
       : data_(data), settings_(settings), path_(path), number_(data.drawingNumber(path)) {}
+  ~Scan() {
+    for (const Found& one : found_) data_.types[one.type].occurrences[one.occurrence].times = timesShown(one.block);
+  }
+  Scan(const Scan&) = delete;
 
   void spaces(const OdDbDatabase& drawing) {
     if (settings_.modelSpaceOnly || !settings_.allSpaces) {
@@ -130,12 +135,25 @@ class Extraction::Scan {
   }
 
  private:
-  // Once, however often it is shown: its objects are there once, too.
+  // Once, however often it is shown: that is counted.
   void block(OdDbObjectId id) {
-    if (!seen_.insert(id).second) return;
-    const auto record = open<OdDbBlockTableRecord>(id);
+    const bool isNew = !shownIn_.contains(id);
+    ++shownIn_[id][block_];
+    const auto record = isNew ? open<OdDbBlockTableRecord>(id) : Opened<OdDbBlockTableRecord>();
     if (!record) return;
+    const OdDbObjectId outer = std::exchange(block_, id);
     for (OdDbObjectId inside : record->newIterator()) entity(inside, !record->isLayout());
+    block_ = outer;
+  }
+
+  int timesShown(OdDbObjectId block) {
+    constexpr double most = 1000000;
+    if (!block) return 1;
+    if (const auto known = times_.find(block); known != times_.end()) return known->second;
+    times_[block] = 0;  // a block can't hold itself
+    double times = 0;
+    for (const auto& [outer, count] : shownIn_[block]) times += double(count) * timesShown(outer);
+    return times_[block] = int(std::min(times, most));
   }
 
   void external(const OdDbBlockTableRecord& reference) {
@@ -151,6 +169,7 @@ class Extraction::Scan {
     // The first object of a kind in each drawing tells what all of them have.
     if (type.occurrences.empty() || type.occurrences.back().drawing != number_)
       addPropertyNames(object, type.properties);
+    found_.push_back({size_t(&type - data_.types.data()), type.occurrences.size(), block_});
     type.occurrences.push_back({number_, object.handle()});
     type.present = true;
     return type;
@@ -160,7 +179,14 @@ class Extraction::Scan {
   const ExtractionSettings& settings_;
   const OdString path_;
   const int number_;
-  std::unordered_set<OdDbObjectId> seen_;
+  struct Found {
+    size_t type, occurrence;
+    OdDbObjectId block;
+  };
+  std::vector<Found> found_;
+  OdDbObjectId block_;                                                     // whose contents are looked at
+  std::unordered_map<OdDbObjectId, std::map<OdDbObjectId, int>> shownIn_;  // how often in which blocks
+  std::unordered_map<OdDbObjectId, int> times_;
 };
 
 void Extraction::finish() {
@@ -192,8 +218,10 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
 
 void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
   begin();
-  Scan scan(*this, settings, curDatabase()->getFilename());
-  for (OdDbObjectId id : objects) scan.entity(id);
+  {
+    Scan scan(*this, settings, curDatabase()->getFilename());
+    for (OdDbObjectId id : objects) scan.entity(id);
+  }
   finish();
 }
 
@@ -215,7 +243,11 @@ int Extraction::textNumber(const OdString& text) {
 
 bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   std::vector<int> checked;
-  std::vector<std::vector<std::pair<OdDbHandle, int>>> objects(drawings_.size());  // of each drawing, with their types
+  struct Wanted {
+    OdDbHandle handle;
+    int type, times;
+  };
+  std::vector<std::vector<Wanted>> objects(drawings_.size());  // of each drawing
   for (size_t i = 0; i < types.size(); ++i) {
     if (!types[i].isWanted()) continue;
     checked.push_back(int(i));
@@ -226,7 +258,8 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
   rows.clear(), columns = wanted;
   readTypes_ = checked;
   for (int i : checked) {
-    for (const auto& found : types[size_t(i)].occurrences) objects[size_t(found.drawing)].emplace_back(found.handle, i);
+    for (const auto& found : types[size_t(i)].occurrences)
+      objects[size_t(found.drawing)].push_back({found.handle, i, found.times});
   }
   const bool whole = forEachDrawing(drawings_, [&](int number) {
     if (objects[size_t(number)].empty()) return;
@@ -235,7 +268,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     PropertyReader reader(wanted, *drawing.get(), drawings_[size_t(number)]);
     std::vector<int> ofDrawing(wanted.size(), -1), found;
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);
-    for (const auto& [handle, type] : objects[size_t(number)]) {
+    for (const auto& [handle, type, times] : objects[size_t(number)]) {
       const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
       if (!object) continue;
       found = ofDrawing;
@@ -247,7 +280,7 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
       for (size_t i = 0; i < found.size(); ++i) {
         if (found[i] >= 0) row.cells.push_back({int(i), found[i]});
       }
-      rows.push_back(std::move(row));
+      rows.insert(rows.end(), size_t(times), row);
     }
   });
   if (!whole) rows.clear();

@@ -40,6 +40,7 @@ struct ObjectTypeRecord {
   struct Occurrence {
     int drawing;
     OdDbHandle handle;
+    int times = 1;  // it is seen, within blocks that are inserted several times
     auto operator<=>(const Occurrence&) const = default;
   };
   std::vector<Occurrence> occurrences;
