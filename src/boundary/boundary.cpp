@@ -10,6 +10,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ class CKvBoundaryDlg final : public CKvUiDialog {
   };
 
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void pickPoints();
   void selectSet();
   bool pickInternalPoints();
@@ -62,6 +64,21 @@ BOOL CKvBoundaryDlg::OnInitDialog() {
   item<CComboBox>(kSet).SetCurSel(0);
   item<CButton>(kRetain).SetCheck(1);
   return CKvUiDialog::OnInitDialog();
+}
+
+// Enter presses buttons only, and arrows lead round the check box and the buttons below.
+BOOL CKvBoundaryDlg::PreTranslateMessage(MSG* message) {
+  const CWnd* focus = message->message == WM_KEYDOWN ? GetFocus() : nullptr;
+  const int id = focus && focus->GetParent() == this ? focus->GetDlgCtrlID() : 0;
+  if (message->wParam == VK_RETURN && (id == kIslands || id == kObjectType || id == kSet)) return TRUE;
+  constexpr int ring[] = {kIslands, kOk, kCancel};
+  const auto* at = std::ranges::find(ring, id);
+  const bool isBack = message->wParam == VK_LEFT || message->wParam == VK_UP;
+  if (at != std::end(ring) && (isBack || message->wParam == VK_RIGHT || message->wParam == VK_DOWN)) {
+    GotoDlgCtrl(GetDlgItem(ring[(at - ring + (isBack ? 2 : 1)) % 3]));
+    return TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
 }
 
 void CKvBoundaryDlg::pickPoints() {
