@@ -191,7 +191,12 @@ OdString absolutePath(std::wstring_view path) {
   return out.size() == 2 ? OdString(out + L"\\") : out;
 }
 
-bool isSamePath(std::wstring_view a, std::wstring_view b) { return equalNoCase(absolutePath(a), absolutePath(b)); }
+// "plan.dwg" and "PLAN.dwg" are the same unless both are there.
+bool isSamePath(std::wstring_view a, std::wstring_view b) {
+  const OdString first = absolutePath(a), second = absolutePath(b);
+  if (first == second) return true;
+  return equalNoCase(first, second) && (nativePath(first) == nativePath(second) || !pathExists(first));
+}
 
 OdString shownSavedPath(std::wstring_view path) {
   const size_t firstFolder = path.find_first_of(L"\\/", hasDrive(path) ? 3 : 1);

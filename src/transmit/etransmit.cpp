@@ -146,6 +146,7 @@ void CKvEtransmitDlg::OnOK() {
   if (result == PackageResult::kOntoSources) KvUiMessageBox(nullptr, ontoSources, MB_ICONEXCLAMATION);
   if (result == PackageResult::kFailed) KvUiMessageBox(nullptr, isFile ? cantWrite : failed, MB_ICONEXCLAMATION);
   if (result != PackageResult::kMade) return;
+  tellFlaws(files_);
   packagePath = path.path;
   FilesDialog::OnOK();
 }

@@ -47,6 +47,7 @@ OdString typeOf(int kind, const OdString& path) {
 std::unique_ptr<PackageFile> newFile(int kind, const OdString& path) {
   auto file = std::make_unique<PackageFile>();
   file->kind = kind, file->path = path, file->type = typeOf(kind, path);
+  file->key = kind == PackageFile::kMissing ? L"?" + OdString(path).upper() : fileKey(path);
   readFileStatus(*file);
   return file;
 }
@@ -118,6 +119,8 @@ bool isOfKind(int kind, const OdString& path) {
 
 }  // namespace
 
+OdString fileKey(const OdString& path) { return fromUtf8(nativePath(absolutePath(path))); }
+
 OdString PackageFile::name() const { return fileName(path); }
 
 bool isDrawingName(const OdString& path) {
@@ -131,10 +134,24 @@ void readFileStatus(PackageFile& file) {
   file.status = pathExists(file.path) && !isWritable(file.path) ? OdString(readOnly) : OdString();
 }
 
+constexpr int versionR13 = 19;
+
+int versionOfDwg(const OdString& path) {
+  char start[7] = {};
+  if (!isForeignDrawingFile(path)) return 0;
+  std::ifstream(nativePath(path), std::ios::binary).read(start, 6);
+  const std::pair<const char*, int> marks[] = {
+      {"AC1032", OdDb::k2018}, {"AC1027", OdDb::k2013}, {"AC1024", OdDb::k2010}, {"AC1021", OdDb::k2007},
+      {"AC1018", OdDb::k2004}, {"AC1015", OdDb::k2000}, {"AC1014", OdDb::kR14},  {"AC1012", versionR13}};
+  const auto known = std::ranges::find(marks, std::string_view(start), [](const auto& one) { return one.first; });
+  return known == std::end(marks) ? int(OdDb::kR12) : known->second;
+}
+
 OdString versionName(int version) {
   for (const TransmittalVersion& known : transmittalVersions)
     if (known.version == version) return known.name;
-  return L"No version";
+  if (version == versionR13) return L"R13";
+  return version == OdDb::kR12 ? L"R12" : L"No version";
 }
 
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing) {
@@ -159,27 +176,27 @@ std::vector<PackageFile*> PackageFiles::all() const {
 }
 
 PackageFile* PackageFiles::find(const OdString& path) const {
-  const OdString full = absolutePath(path);
+  const OdString key = fileKey(path);
   for (PackageFile* file : all())
-    if (equalNoCase(file->path, full)) return file;
+    if (file->key == key) return file;
   return nullptr;
 }
 
 PackageFiles::ByPath PackageFiles::byPath() const {
   ByPath files;
-  for (PackageFile* file : all()) files.emplace(OdString(file->path).upper(), file);
+  for (PackageFile* file : all()) files.emplace(file->key, file);
   return files;
 }
 
 void PackageFiles::check(const PackageFile& file, bool on) const {
   for (PackageFile* place : all())
-    if (equalNoCase(place->path, file.path)) place->isChecked = on;
+    if (place->key == file.key) place->isChecked = on;
 }
 
 void PackageFiles::checkWithNeeded(const PackageFile& file, bool on) const {
   const ByPath files = byPath();
   const auto placesOf = [&](const PackageFile& one) {
-    const auto [first, last] = files.equal_range(OdString(one.path).upper());
+    const auto [first, last] = files.equal_range(one.key);
     return std::ranges::subrange(first, last);
   };
   const auto check = [&](const PackageFile& one) {
@@ -201,7 +218,7 @@ bool PackageFiles::isWanted(const PackageFile& file, const TransmittalSetup& set
   if (file.isFont() && !setup.includesFonts) return false;
   // Inserting takes in what is unloaded, too.
   const bool isInserted = setup.bindsReferences && setup.insertsReferences;
-  if (file.isUnloaded && !setup.includesUnloaded && !isInserted) return false;
+  if (file.isWithinUnloaded() && !setup.includesUnloaded && !isInserted) return false;
   if (file.kind == PackageFile::kDataLink) return setup.includesDataLinks;
   if (file.kind == PackageFile::kTexture) return setup.includesTextures;
   if (file.kind == PackageFile::kWebFile) return setup.includesWebFiles;
@@ -212,7 +229,7 @@ std::vector<PackageFile*> PackageFiles::included(const TransmittalSetup& setup) 
   std::vector<PackageFile*> files;
   std::set<OdString> paths;
   for (PackageFile* file : all())
-    if (isIncluded(*file, setup) && paths.insert(OdString(file->path).upper()).second) files.push_back(file);
+    if (isIncluded(*file, setup) && paths.insert(file->key).second) files.push_back(file);
   return files;
 }
 
@@ -221,8 +238,7 @@ std::vector<PackageFile*> PackageFiles::listed(const TransmittalSetup& setup) co
   std::set<OdString> paths;
   for (PackageFile* file : all()) {
     const bool isBound = setup.bindsReferences && file->kind == PackageFile::kReference;
-    if (file->isFound && !isBound && isWanted(*file, setup) && paths.insert(OdString(file->path).upper()).second)
-      files.push_back(file);
+    if (file->isFound && !isBound && isWanted(*file, setup) && paths.insert(file->key).second) files.push_back(file);
   }
   return files;
 }
@@ -243,29 +259,33 @@ std::vector<OdString> PackageFiles::includedFromElsewhere(const TransmittalSetup
   return paths;
 }
 
-PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath) {
-  // "site\..\logo.png" would lead out of the package.
+PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
+                                  bool isUnloaded) {
+  // "site\\..\\logo.png" would lead out of the package.
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
+  auto file = newFile(kind, path);
   for (const auto& other : drawing.children) {
-    if (!equalNoCase(other->path, path)) continue;
+    // One that is missing gets its kind later.
+    if (other->key != file->key || (other->isFound && other->kind != kind)) continue;
     other->savedPaths.push_back(savedPath);
+    other->isUnloaded &= isUnloaded;
     return nullptr;  // once below each drawing
   }
-  auto file = newFile(kind, path);
   file->savedPaths = {savedPath};
-  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = drawing.isUnloaded;
+  file->parent = &drawing, file->isAdded = drawing.isAdded, file->isUnloaded = isUnloaded;
   drawing.children.push_back(std::move(file));
   return drawing.children.back().get();
 }
 
-void PackageFiles::recordMissing(PackageFile& drawing, const OdString& savedPath) {
-  missing.insert(savedPath);
-  if (PackageFile* file = record(drawing, PackageFile::kMissing, savedPath, savedPath)) file->isFound = false;
+void PackageFiles::recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind) {
+  if (PackageFile* file = record(drawing, PackageFile::kMissing, savedPath, savedPath))
+    file->kind = kind, file->isFound = false, file->isOfOtherKind = isOfOtherKind;
 }
 
 PackageFile& PackageFiles::addDrawing(const OdString& path, OdDbDatabase& drawing, bool isAdded) {
   PackageFile& added = *roots.emplace_back(newFile(PackageFile::kDrawing, absolutePath(path)));
-  added.version = versionName(drawing.originalFileVersion()), added.isAdded = isAdded;
+  const int dwg = versionOfDwg(path);
+  added.version = versionName(dwg ? dwg : drawing.originalFileVersion()), added.isAdded = isAdded;
   collect(added, drawing, 0);
   return added;
 }
@@ -288,7 +308,10 @@ void PackageFiles::collect(PackageFile& file, OdDbDatabase& drawing, int depth) 
   if (!depth && !file.isAdded && !onlyReferences) {
     OdString map, path;
     lmutads::getVar(L"FONTMAP", map);
-    if (kvedFindFile(map, path) == RTNORM) record(file, PackageFile::kFontMap, path, map);
+    if (kvedFindFile(map, path) == RTNORM)
+      record(file, PackageFile::kFontMap, path, map);
+    else if (!map.empty() && map != L".")
+      recordMissing(file, PackageFile::kFontMap, map);
   }
   if (!onlyReferences) collectFonts(file, drawing), collectModelFiles(file, drawing);
   collectPictures(file, drawing);
@@ -304,8 +327,7 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
     const int kind = isOutline ? PackageFile::kOutlineFont : PackageFile::kShapeFont;
     if (!path.empty()) return void(record(file, kind, path, name));
     const bool isOwn = equalNoCase(withoutExtension(name), L"txt");  // every program draws it without a file
-    if (PackageFile* font = name.empty() || isOwn ? nullptr : record(file, PackageFile::kMissing, name, name))
-      font->kind = kind, font->isFound = false;
+    if (!name.empty() && !isOwn) recordMissing(file, kind, name);
   };
   OdString other;
   lmutads::getVar(L"FONTALT", other);
@@ -333,8 +355,8 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
     if (name.empty()) return;
     const OdString beside = joinPath(folderOf(file.path), name);
     OdString path;
-    if (kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) != RTNORM) return;
-    isOfKind(kind, path) ? void(record(file, kind, path, name)) : recordMissing(file, name);
+    const bool isFound = kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) == RTNORM;
+    isFound&& isOfKind(kind, path) ? void(record(file, kind, path, name)) : recordMissing(file, kind, name, isFound);
   };
   eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
     add(PackageFile::kDataLink, linkedFile(link.connectionString()));
@@ -352,9 +374,11 @@ void PackageFiles::collectPictures(PackageFile& file, OdDbDatabase& drawing) {
   const auto add = [&](int kind, const auto& definition) {
     const OdString &saved = definition.sourceFileName(), found = definition.foundFile();
     if (saved.empty() || isStoredElsewhere(definition)) return;
-    if (found.empty() || !isOfKind(kind, found)) return recordMissing(file, saved);
-    PackageFile* picture = record(file, kind, found, saved);
-    if (picture && !definition.isLoaded()) picture->isUnloaded = true;
+    if (found.empty() || !isOfKind(kind, found)) {
+      if (found.empty()) missing.insert(saved);
+      return recordMissing(file, kind, saved, !found.empty());
+    }
+    record(file, kind, found, saved, !definition.isLoaded());
   };
   eachEntry<OdDbRasterImageDef>(drawing, L"ACAD_IMAGE_DICT",
                                 [&](const OdDbRasterImageDef& image) { add(PackageFile::kImage, image); });
@@ -402,7 +426,8 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
       continue;
     }
     if (path.empty()) {
-      recordMissing(file, saved);
+      missing.insert(saved);
+      recordMissing(file, PackageFile::kReference, saved);
       continue;
     }
     bool isWithinItself = false;
@@ -414,10 +439,10 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
       missing.insert(path);
       continue;
     }
-    PackageFile* reference = record(file, PackageFile::kReference, path, saved);
+    PackageFile* reference = record(file, PackageFile::kReference, path, saved, block->isUnloaded());
     if (!reference) continue;
-    reference->isUnloaded |= block->isUnloaded();
-    reference->version = versionName(shown.originalFileVersion());
+    const int dwg = versionOfDwg(path);
+    reference->version = versionName(dwg ? dwg : shown.originalFileVersion());
     collect(*reference, shown, depth + 1);
   }
 }

@@ -31,18 +31,22 @@ struct PackageFile {
   };
   int kind = kOther;
   OdString path;                     // in full; of a missing file, as it was named
+  OdString key;                      // the same for all spellings of this file, and for no other
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
   // References that only its own references show: as it names them, and where their files are.
   std::vector<std::pair<OdString, OdString>> innerReferences;
   OdString type, version;
   OdString status;  // whether it can be changed; after a conversion how it went
+  OdString flaw;    // what the last package had to change in it, or couldn't
   uint64_t size = 0;
   int64_t modified = 0;
   bool isChecked = true, isFound = true, isUnloaded = false;
-  bool isAdded = false;  // by the user, or needed by what he added
+  bool isOfOtherKind = false;  // it is there, but isn't what the drawing takes it for: it counts as not found
+  bool isAdded = false;        // by the user, or needed by what he added
   PackageFile* parent = nullptr;
   std::vector<std::unique_ptr<PackageFile>> children;
 
+  bool isWithinUnloaded() const { return isUnloaded || (parent && parent->isWithinUnloaded()); }
   bool isFont() const { return kind == kFontMap || kind == kShapeFont || kind == kOutlineFont; }
   bool isDrawing() const { return kind == kDrawing || kind == kReference; }
   OdString name() const;
@@ -62,7 +66,7 @@ class PackageFiles {
 
   std::vector<PackageFile*> all() const;  // each before those below it
   PackageFile* find(const OdString& path) const;
-  // In capitals. A file that several drawings need stands in the list several times.
+  // By their keys. A file that several drawings need, or one for several purposes, stands in the list several times.
   using ByPath = std::multimap<OdString, PackageFile*>;
   ByPath byPath() const;
   void check(const PackageFile& file, bool on) const;  // wherever it is needed
@@ -82,8 +86,10 @@ class PackageFiles {
   std::vector<OdString> includedFromElsewhere(const TransmittalSetup& setup) const;
 
  private:
-  PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath);
-  void recordMissing(PackageFile& drawing, const OdString& savedPath);
+  // isUnloaded: this use of the file is. It comes along when any other isn't.
+  PackageFile* record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
+                      bool isUnloaded = false);
+  void recordMissing(PackageFile& drawing, int kind, const OdString& savedPath, bool isOfOtherKind = false);
   void collect(PackageFile& file, OdDbDatabase& drawing, int depth);
   void collectFonts(PackageFile& file, OdDbDatabase& drawing);
   void collectPictures(PackageFile& file, OdDbDatabase& drawing);
@@ -93,6 +99,8 @@ class PackageFiles {
 };
 
 bool isDrawingName(const OdString& path);
+OdString fileKey(const OdString& path);                   // PackageFile::key
 OdString versionName(int version);                        // OdDb::DwgVersion
+int versionOfDwg(const OdString& path);                   // OdDb::DwgVersion, as its first bytes say; 0: another file
 void readFileStatus(PackageFile& file);                   // size, date, whether it can be changed
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing);  // in all its blocks, those of references left out

@@ -63,7 +63,9 @@ OdString describe(const OdString& path) {
   const std::tm time = localTime(status.modified);
   char text[100];
   std::strftime(text, sizeof text, "%A %B %d %Y %I:%M%p,", &time);
-  return OdString(foundIn) + fromUtf8(text) + formatText(bytes, int(status.size));
+  OdString description = OdString(foundIn) + fromUtf8(text) + formatText(bytes, int(status.size));
+  std::erase(description, L'\r');
+  return description;
 }
 
 class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {

@@ -234,6 +234,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   const PackageResult result = makePackage(request);
   if (result == PackageResult::kFailed) kvutPrintf(failed);
   if (result == PackageResult::kOntoSources) kvutPrintf(L"\n%s", OdString(ontoSources));
+  if (result == PackageResult::kMade) tellFlaws(needed);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
 
