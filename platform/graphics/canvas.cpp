@@ -300,8 +300,20 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
     const std::vector<OdGePoint2dArray> start{{letters[0].at}};
     const bool isWhole = surface_->cuts.size() == 1 && surface_->cuts[0].shows(letters[0].at);
     if (!isPlain || !isWhole || font->getFontNames().empty()) return false;
+    // Blanks are no letters, only room between them.
+    const auto widthOf = [&](char32_t letter) {
+      const auto face = static_cast<FT_Face>(outlines.face);
+      const bool isThere = FT_Load_Char(face, letter, FT_LOAD_NO_SCALE) == 0 && face->units_per_EM;
+      return isThere ? double(face->glyph->metrics.horiAdvance) / face->units_per_EM * size : 0.0;
+    };
+    const double blank = std::max(widthOf(U' '), size / 10);
     std::wstring text;
-    for (const Letter& letter : letters) text += wchar_t(letter.code);
+    for (size_t i = 0; i < letters.size(); ++i) {
+      text += wchar_t(letters[i].code);
+      if (i + 1 == letters.size()) break;
+      const double way = (letters[i + 1].at - letters[i].at).dotProduct(right) / size;
+      text.append(size_t(std::clamp(std::lround((way - widthOf(letters[i].code)) / blank), 0L, 1000L)), L' ');
+    }
     const MetafileWriter::Lettering how{int(std::lround(size * metafileUnits)),
                                         std::atan2(-right.y, right.x) * 180 / OdaPI,
                                         font->getFontNames()[0],

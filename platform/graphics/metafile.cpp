@@ -208,12 +208,8 @@ class Translator {
         b.add(place);
         for (size_t i = 0; i < 5; ++i) b.add(n(i));                      // height … weight
         for (size_t i = 10; i < 18; ++i) b.add(valueAt<uint8_t>(p, i));  // italic … pitch
-        const int charset = valueAt<uint8_t>(p, 13);
-        const OdString page = charset == 134   ? L"ANSI_936"
-                              : charset == 136 ? L"ANSI_950"
-                              : charset == 128 ? L"ANSI_932"
-                              : charset == 129 ? L"ANSI_949"
-                                               : L"ANSI_1252";
+        const auto known = std::ranges::find(metafileCharsets, valueAt<uint8_t>(p, 13), &MetafileCharset::charset);
+        const OdString page = formatText(L"ANSI_%d", known == std::end(metafileCharsets) ? 1252 : known->page);
         pages_[place - 1] = page;
         std::string_view face = p.substr(std::min<size_t>(18, p.size()));
         face = face.substr(0, face.find('\0'));

@@ -68,6 +68,13 @@ enum MetafileRecordType : int {
   EMR_EXTCREATEPEN = 95,
 };
 
+// The letters of a font, as 16 bit files name them, and the code page of its texts.
+struct MetafileCharset {
+  int charset, page;
+};
+constexpr MetafileCharset metafileCharsets[] = {{0, 1252},   {238, 1250}, {204, 1251}, {161, 1253}, {162, 1254},
+                                                {186, 1257}, {134, 936},  {136, 950},  {128, 932},  {129, 949}};
+
 // Points are logical ones, as they stand in the file.
 struct MetafileRecord {
   int type = 0;

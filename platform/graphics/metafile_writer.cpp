@@ -61,7 +61,7 @@ class Enhanced {
     b.bytes += counts.bytes + points.bytes;
     record(EMR_POLYPOLYGON16, b);
   }
-  void font(const MetafileWriter::Lettering& l) {
+  void font(const MetafileWriter::Lettering& l, const OdString&) {
     Bytes b;
     const int32_t angle = int32_t(std::lround(l.angle * 10));
     b.add(int32_t(1), int32_t(-l.height), int32_t(0), angle, angle, int32_t(l.bold ? 700 : 400));
@@ -120,24 +120,37 @@ class Short {
     b.bytes += points.bytes;
     record(0x0538, b);
   }
-  void font(const MetafileWriter::Lettering& l) {
+  void font(const MetafileWriter::Lettering& l, const OdString& text) {
+    int charset = 134;
+    page_ = L"ANSI_936";
+    for (const MetafileCharset& each : metafileCharsets) {
+      bool hasAll = false;
+      const OdString page = formatText(L"ANSI_%d", each.page);
+      inCodePage(text + l.face, page, &hasAll);
+      if (!hasAll) continue;
+      page_ = page, charset = each.charset;
+      break;
+    }
     Bytes b;
     const int16_t angle = int16_t(std::lround(l.angle * 10));
     b.add(int16_t(-l.height), int16_t(0), angle, angle, int16_t(l.bold ? 700 : 400), uint8_t(l.italic), uint8_t(0));
-    b.add(uint8_t(0), uint8_t(134), uint32_t(0));  // Latin and Chinese letters
-    b.bytes += inCodePage(l.face, L"ANSI_936") + '\0';
+    b.add(uint8_t(0), uint8_t(charset), uint32_t(0));
+    b.bytes += inCodePage(l.face, page_) + '\0';
     record(0x02FB, b);
     use();
     record(0x0209, Bytes().add(l.color));
   }
   void text(CPoint at, const OdString& text) {
-    const std::string letters = inCodePage(text, L"ANSI_936");
+    const std::string letters = inCodePage(text, page_);
     Bytes b;
     b.add(int16_t(letters.size()));
     b.bytes += letters + std::string(letters.size() % 2, '\0');
     b.add(int16_t(at.y), int16_t(at.x));
     record(0x0521, b);
   }
+
+ private:
+  OdString page_;  // of the font at hand
 };
 
 template <class Form, class Parts>
@@ -152,7 +165,7 @@ void write(Form& out, const Parts& parts) {
         out.brush(part.color), out.area(part.figures), out.release(5);
         break;
       case Part::kText:
-        out.font(part.lettering), out.text(part.figures[0][0], part.text), out.release(13);
+        out.font(part.lettering, part.text), out.text(part.figures[0][0], part.text), out.release(13);
         break;
     }
   }

@@ -21,13 +21,12 @@ constexpr Text viewportScale{57018, L"\nViewport scale: "};
 // Model units to one unit of the paper.
 void print(double scale) {
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
-  kvutPrintf(L"%s%s", OdString(viewportScale),
-             scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1");
+  OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
   const int units = shortVariable(L"LUNITS");
-  if (units != kEngineering && units != kArchitectural) return;
   const TemporaryVariable precise(L"LUPREC", 8);
-  kvutPrintf(L", %s", units == kArchitectural ? kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\""
-                                              : L"1\" = " + kvdbRToS(scale, kEngineering));
+  if (units == kArchitectural) text += L", " + kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\"";
+  if (units == kEngineering) text += L", 1\" = " + kvdbRToS(scale, kEngineering);
+  kvutPrintf(L"%s%s", OdString(viewportScale), text);
 }
 
 class CKvVpscaleCmd final : public RxCommand {

@@ -46,6 +46,14 @@ TEST(Metafile, BothFormsHoldTheSamePicture) {
   EXPECT_EQ(seen(Metafile::readClipboard(clipboard).get()), expected);
 }
 
+TEST(Metafile, TextsKeepTheLettersOfAnyLanguage) {
+  for (const wchar_t* text : {L"Größe über 7", L"Дом", L"Łódź", L"图纸"}) {
+    MetafileWriter picture({100, 100});
+    picture.text({0, 0}, text, {});
+    EXPECT_TRUE(seen(Metafile::readPlaceable(picture.placeable()).get()).back().starts_with(text));
+  }
+}
+
 TEST(Metafile, DamagedFilesGiveWhatIsLeft) {
   MetafileWriter picture({100, 100});
   picture.polyline({{0, 0}, {10, 20}}, 0);
