@@ -75,6 +75,9 @@ OdResult PlotSettingsValidator::setMedia(OdDbPlotSettings& settings, const OdStr
     changed.media = paper.canonicalName;
     changed.paperWidth = paper.width, changed.paperHeight = paper.height, changed.paperUnits = paper.units;
     changed.marginLeft = changed.marginBottom = changed.marginRight = changed.marginTop = margin;
+    // 0,0 is the corner of the paper, as on sheets without margins. Otherwise the margins move what is printed.
+    constexpr int sheetAsItLies = 5;
+    if (changed.plotType == sheetAsItLies) changed.origin = {-margin, -margin};
     settings.setSettings(changed);
     return eOk;
   }

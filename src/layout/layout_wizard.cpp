@@ -21,6 +21,7 @@
 #include "editor/views.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
+#include "plot/page_output.h"
 #include "plot/plot_settings.h"
 #include "prompts/prompts.h"
 #include "view/view_fitting.h"
@@ -104,7 +105,7 @@ void CKvLayoutWizData::applyOrientation(bool landscape) {
   if (layout) plotSettingsValidator()->setRotation(*layout, isWide(*layout) != landscape);
 }
 
-// The printable area becomes the limits, and all of it shows.
+// The printable area becomes the limits, and the whole paper shows.
 void CKvLayoutWizData::makeCurrent() {
   layoutManager()->setMakesViewports(false);
   const SheetArea area = printableAreaOf(*openLayout());
@@ -116,7 +117,8 @@ void CKvLayoutWizData::makeCurrent() {
   if (!(half.x > 0 && half.y > 0)) return;
   lmutads::setVar(L"LIMMIN", area.center - half);
   lmutads::setVar(L"LIMMAX", area.center + half);
-  zoomToBox({area.center - half, area.center + half});
+  const OdGeExtents2d paper = paperOf(*openLayout());
+  zoomToBox({OdGePoint3d(paper.minPoint), OdGePoint3d(paper.maxPoint)});
 }
 
 static OdResBufList contentsOf(OdDbObjectId entity) {
