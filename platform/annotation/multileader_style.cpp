@@ -35,6 +35,16 @@ bool isSame(const T& a, const T& b) {
 
 }  // namespace
 
+void MLeaderLook::takeBlock(OdDbObjectId chosen) {
+  block = chosen;
+  constexpr double inch = 25.4;
+  const bool isUsual = blockScale == OdGeScale3d() || blockScale == OdGeScale3d(inch);
+  if (!isUsual || !chosen.database()) return;  // somebody wants it otherwise
+  const OdString name = nameOfObject(chosen);
+  const bool isInInches = name.starts_with(L"_Tag") || name == L"_DetailCallout";
+  blockScale = OdGeScale3d(isInInches && chosen.database()->measurement() ? inch : 1);
+}
+
 uint32_t MLeaderLook::differences(const MLeaderLook& other) const {
   uint32_t bits = 0;
   forEachValue([&](int bit, auto value) { bits |= uint32_t(!isSame(this->*value, other.*value)) << bit; });

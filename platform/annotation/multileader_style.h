@@ -51,6 +51,8 @@ struct MLeaderLook {
   int attachmentDirection = 0;  // 1: leaders come from above and from below
   int bottomAttachment = kCentered, topAttachment = kCentered;
 
+  // The tags and callouts that come with the program are drawn in inches: metric drawings show them that large.
+  void takeBlock(OdDbObjectId chosen);
   double factor() const { return scale > 0 ? scale : 1; }
   // Which values differ, as the bits by which files name them.
   uint32_t differences(const MLeaderLook& other) const;

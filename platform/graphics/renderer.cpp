@@ -960,7 +960,7 @@ void Renderer::drawWholeArea(std::span<const OdGePoint3dArray> loops, const Fill
   if (!isSeen) return;
   Look how = look();
   uint32_t color = fill.inBackgroundColor ? options_.background | 0xFF000000 : argb(how);
-  canvas_.setColor(isText_ ? readable(color) : color);
+  canvas_.setColor(fill.inBackgroundColor ? color : readable(color));
   if (drawsShapes || !fill.gradient || fill.gradient->colors.empty()) {
     canvas_.fill(flat, fill.isNonZero);
     // A fill thinner than a pixel must not vanish.

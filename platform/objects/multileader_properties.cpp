@@ -51,7 +51,8 @@ Row<M> named(const wchar_t* name, OdDbObjectId L::*field, NameOf what, bool (*sh
           },
           [=](M& m, const OdString& wanted) {
             const OdDbObjectId id = m.database() ? namedObject(*m.database(), what, wanted, false) : OdDbObjectId();
-            return id ? changeLook(m, [&](L& look) { look.*field = id; }) : eKeyNotFound;
+            return id ? changeLook(m, [&](L& look) { field == &L::block ? look.takeBlock(id) : void(look.*field = id); })
+            : eKeyNotFound;
           }};
 }
 

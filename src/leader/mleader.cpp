@@ -290,7 +290,7 @@ bool CKvMLeaderCmd::store() {
 
 OdDbObjectId CKvMLeaderCmd::contentBlock() {
   const OdDbObjectId named = getBlockIdByName(lastBlock.get());
-  if (named && named != look().block) changeLook([&](MLeaderLook& look) { look.block = named; });
+  if (named && named != look().block) changeLook([&](MLeaderLook& look) { look.takeBlock(named); });
   return look().block;
 }
 
@@ -518,7 +518,7 @@ HostStatus CKvMLeaderCmd::chooseContentType() {
     }
     if (block) {
       lastBlock.set(name);
-      changeLook([&](MLeaderLook& look) { look.block = block; });
+      changeLook([&](MLeaderLook& look) { look.takeBlock(block); });
       break;
     }
     name.empty() ? printfTerminalLsp(invalidInput) : printfTerminalLsp(noBlock, name);

@@ -283,6 +283,9 @@ class CKvMleaderStyleContentDlg final : public MLeaderStylePage {
   void editTextStyles();
 
   void setContent(int type);
+  void takeBlock(OdDbObjectId block) {
+    changeLook([&](MLeaderLook& look) { look.takeBlock(block); });
+  }
 
   std::vector<OdDbObjectId> textStyles_;  // by entry
   CKvUiCmdPredefBlockCombo* blocks_;
@@ -313,7 +316,7 @@ CKvMleaderStyleContentDlg::CKvMleaderStyleContentDlg(OdDbMLeaderStyle& style) : 
   list(kBottom, named(bottoms, MLeaderLook::kCentered), of(&MLeaderLook::bottomAttachment));
   number(kGap, kGapSpin, {kDistance, 0}, of(&MLeaderLook::gap));
   blocks_ = &listOf<CKvUiCmdPredefBlockCombo, OdDbObjectId>(
-      kBlock, of(&MLeaderLook::block),
+      kBlock, {of(&MLeaderLook::block).get, [this](const OdDbObjectId& id) { takeBlock(id); }},
       [](CKvUiCmdPredefBlockCombo& list, const OdDbObjectId& id) {
         id ? void(list.selectBlock(nameOfObject(id))) : void(list.SetCurSel(-1));
       },
@@ -334,7 +337,7 @@ void CKvMleaderStyleContentDlg::setContent(int type) {
   of(&MLeaderLook::content).set(type);
   if (type != MLeaderLook::kBlock || look().block) return;
   blocks_->SetCurSel(0);
-  of(&MLeaderLook::block).set(blocks_->selectedBlockId());
+  takeBlock(blocks_->selectedBlockId());
 }
 
 std::vector<LivePage::Entry> CKvMleaderStyleContentDlg::textStyles() {
