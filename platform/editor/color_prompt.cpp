@@ -2,12 +2,13 @@
 
 #include "editor/input.h"
 #include "editor/refusal.h"
+#include "windows/resources.h"
 
 bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayerAndBlock, bool& negative) {
-  OdString question = prompt.empty() ? OdString(L"\nColor") : prompt;
+  OdString question = prompt.empty() ? OdString(Text{9300051, L"\nColor"}) : prompt;
   question.trimRight(L" :");
   if (question.find(L'<') == question.npos) {
-    if (byLayerAndBlock) question += L" or [ByLayer/ByBlock]";
+    if (byLayerAndBlock) question += OdString(Text{9300052, L" or [ByLayer/ByBlock]"});
     if (byLayerAndBlock || !color.isByLayer()) question += formatText(L" <%s>", color.colorNameForDisplay());
   }
   question += L": ";
@@ -20,8 +21,8 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
     negative = text.starts_with(L"-");
     if (colorFromText(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
     kvedRefuse(byLayerAndBlock
-                   ? L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."
-                   : L"\nA color is a number from 1 to 255, a name, or red,green,blue.");
+                   ? Text{9300053, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
+                   : Text{9300054, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});
   }
 }
 

@@ -13,6 +13,7 @@
 #include "editor/selection_preview.h"
 #include "editor/selection_prompt.h"
 #include "entities/display.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -40,14 +41,15 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
 // Why a command may not start now; empty when it may.
 OdString refusal(const EditorSession& session, const OdEdCommand& command) {
   if (command.flags & kNotInsideOthers && !session.running.empty()) {
-    return formatText(L"\n%s cannot run inside another command.", command.globalName.upper());
+    return formatText(Text{9300055, L"\n%s cannot run inside another command."}, command.globalName.upper());
   }
   const bool model = shortVariable(L"TILEMODE", 1), sheet = !model && shortVariable(L"CVPORT", 1) == 1;
   const wchar_t* where = nullptr;
-  if (command.flags & kNoTiledModelSpace && model) where = L"the model tab";
-  if (command.flags & kNoPaperSpace && sheet) where = L"paper space";
-  if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = L"the block editor";
-  return where ? formatText(L"\n%s cannot be used in %s.", command.globalName.upper(), where) : OdString();
+  if (command.flags & kNoTiledModelSpace && model) where = Text{9300056, L"the model tab"};
+  if (command.flags & kNoPaperSpace && sheet) where = Text{9300057, L"paper space"};
+  if (command.flags & kNotInBlockEditor && shortVariable(L"BLOCKEDITOR")) where = Text{9300058, L"the block editor"};
+  return where ? formatText(Text{9300059, L"\n%s cannot be used in %s."}, command.globalName.upper(), where)
+               : OdString();
 }
 
 // Also what goes with a command: after a failure there the next one still has to be able to run.
@@ -56,7 +58,7 @@ bool callSafely(const OdEdCommand& command, const std::function<void()>& work) {
     work();
     return true;
   } catch (...) {
-    kvedPrompt(formatText(L"\n%s failed: %s.", command.globalName.upper(), reasonOfFailure()));
+    kvedPrompt(formatText(Text{9300060, L"\n%s failed: %s."}, command.globalName.upper(), reasonOfFailure()));
   }
   return false;
 }
@@ -189,7 +191,7 @@ HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, boo
     if (!name->isText()) continue;
     const OdEdCommand* command = commandFor(name->text);
     if (!command) {
-      kvedPrompt(formatText(L"\nCannot find command \"%s\".", name->text));
+      kvedPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, name->text));
       status = RTERROR;
       break;
     }
@@ -217,9 +219,9 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   if (!answer.isText() || answer.text[0] != L'\'' || answer.text.size() < 2) return false;
   const OdEdCommand* command = commandFor(answer.text);
   if (!command) {
-    showPrompt(formatText(L"\nCannot find command \"%s\".", answer.text.mid(1)));
+    showPrompt(formatText(Text{9300062, L"\nCannot find command \"%s\"."}, answer.text.mid(1)));
   } else if (!(command->flags & kTransparentCommand)) {
-    showPrompt(formatText(L"\n%s cannot run inside another command.", command->globalName.upper()));
+    showPrompt(formatText(Text{9300055, L"\n%s cannot run inside another command."}, command->globalName.upper()));
   } else {
     const HostStatus status = session.status;
     run(session, *command, false, true);
@@ -246,7 +248,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
     return settle(session);
   }
   if (!command) {
-    kvedPrompt(formatText(L"\nUnknown command \"%s\". HELP lists the commands.", typed));
+    kvedPrompt(formatText(Text{9300063, L"\nUnknown command \"%s\". HELP lists the commands."}, typed));
     return noteRefusal();
   }
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
@@ -293,7 +295,7 @@ void kvedMenuMacro(const OdString& macro) {
   noteMacroEnd(session());  // a step for each
   session().input.runMacro(macro);
 }
-void kvedPostCommandPrompt() { showPrompt(L"\nCommand: "); }
+void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }
 
 bool lmutads::isCalledLispOrArx() { return session().byProgram(); }
 bool kvedInitDialog(bool request) {

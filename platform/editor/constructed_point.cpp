@@ -4,6 +4,7 @@
 #include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/input.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -14,12 +15,14 @@ bool ask(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
 
 bool fromBase(OdGePoint3d& point) {
   OdGePoint3d base;
-  return ask(nullptr, L"\nBase point: ", base) && ask(&base, L"\nOffset from it, such as @5,2 or @5<30: ", point);
+  return ask(nullptr, Text{9300001, L"\nBase point: "}, base) &&
+         ask(&base, Text{9300002, L"\nOffset from it, such as @5,2 or @5<30: "}, point);
 }
 
 bool halfway(OdGePoint3d& point) {
   OdGePoint3d first, second;
-  if (!ask(nullptr, L"\nFirst point of the middle: ", first) || !ask(nullptr, L"\nSecond point: ", second))
+  if (!ask(nullptr, Text{9300003, L"\nFirst point of the middle: "}, first) ||
+      !ask(nullptr, Text{9300004, L"\nSecond point: "}, second))
     return false;
   point = first + (second - first) / 2;
   return true;

@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -49,7 +50,7 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     if (!base && !hasFirst) {
       first = point, hasFirst = true;
       rules.base = &first;
-      prompt.goOnWith(L"\nSecond point: ");
+      prompt.goOnWith(Text{9300004, L"\nSecond point: "});
       continue;
     }
     value.from = base ? *base : first;
@@ -66,7 +67,7 @@ HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
                         const std::function<double(double, bool fromBase)>& result, double& angle) {
   Prompt prompt(text);
   return measure(
-      prompt, PointRules::kAngle, base, L"\nAn angle is required: a number or two points.",
+      prompt, PointRules::kAngle, base, Text{9300006, L"\nAn angle is required: a number or two points."},
       [](const OdString& typed, double& number) { return kvdbRawAngToF(typed, -1, number) == RTNORM; },
       [&](const Measured& value) {
         const double plain = value.typed ? value.number : directionOf(value.from, value.to);
@@ -89,7 +90,7 @@ HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::S
       tellInputEnded(session, RTNORM, point, {});
       return prompt.accept();
     }
-    if (got == PointAnswer::kNoPoint && !prompt.refuse(L"\nA point is required.")) break;
+    if (got == PointAnswer::kNoPoint && !prompt.refuse(Text{9300007, L"\nA point is required."})) break;
   }
   if (prompt.status() == RTKWORD) tellInputEnded(session, RTKWORD, session.cursor, prompt.answer().text);
   return prompt.status();
@@ -137,8 +138,9 @@ HostStatus getBoxCorner(const OdGePoint3d& base, const OdString& text, OdGePoint
 
 HostStatus kvedGetDist(const OdGePoint3d* base, const OdString& text, double& distance) {
   Prompt prompt(text);
-  return measure(prompt, PointRules::kDistance, base, L"\nA distance is required: a number or two points.",
-                 distanceFromText, [&](const Measured& value) {
+  return measure(prompt, PointRules::kDistance, base,
+                 Text{9300008, L"\nA distance is required: a number or two points."}, distanceFromText,
+                 [&](const Measured& value) {
                    OdGeVector3d way = value.to - value.from;
                    if (prompt.has(kFlatDistance)) way.z = 0;
                    const double length = value.typed ? value.number : way.length();
@@ -173,7 +175,7 @@ HostStatus kvedGetReal(const OdString& text, double& value) {
       value = number;
       return prompt.accept();
     }
-    if (!prompt.refuse(L"\nA number is required.")) break;
+    if (!prompt.refuse(Text{9300009, L"\nA number is required."})) break;
   }
   return prompt.status();
 }
@@ -181,11 +183,11 @@ HostStatus kvedGetInt(const OdString& prompt, int& value) {
   const int lowest = session().bits & kNoNegative ? (session().bits & kNoZero ? 1 : 0) : -32768;
   constexpr int highest = 32767;
   return getWhole(prompt, -highest - 1, highest,
-                  formatText(L"\nA whole number from %d to %d is required.", lowest, highest), value);
+                  formatText(Text{9300012, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
 }
 HostStatus kvedGetIntInRange(const OdString& prompt, int lowest, int highest, int& value) {
-  return getWhole(prompt, lowest, highest, formatText(L"\nA whole number from %d to %d is required.", lowest, highest),
-                  value);
+  return getWhole(prompt, lowest, highest,
+                  formatText(Text{9300012, L"\nA whole number from %d to %d is required."}, lowest, highest), value);
 }
 
 HostStatus kvedGetKword(const OdString& text, OdString& word) {
@@ -195,7 +197,7 @@ HostStatus kvedGetKword(const OdString& text, OdString& word) {
       word = prompt.answer().text;
       return prompt.accept();
     }
-    prompt.refuse(L"\nThat is not one of the options.");
+    prompt.refuse(Text{9300013, L"\nThat is not one of the options."});
   }
   if (prompt.status() != RTKWORD) return prompt.status();
   word = prompt.session().word.value_or(OdString());
@@ -266,7 +268,8 @@ namespace lmutads {
 HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
   OdString word, question = prompt;
   if (question.find(L'[') == question.npos)
-    question.trimRight(L" :") += yes ? L" [Yes/No] <Yes>: " : L" [Yes/No] <No>: ";
+    question.trimRight(L" :") +=
+        OdString(yes ? Text{9300014, L" [Yes/No] <Yes>: "} : Text{9300015, L" [Yes/No] <No>: "});
   kvedInitGet(0, L"Yes No _Yes No");
   const HostStatus status = kvedGetKword(question, word);
   if (status == RTNORM) yes = word == L"Yes";

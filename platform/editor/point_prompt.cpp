@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/typed_point.h"
+#include "windows/resources.h"
 
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   PointRules rules;
@@ -43,16 +44,16 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
   } else if (modes > 0 && snapAtHand(session, point, modes, session.snap)) {
     point = kvdbWcs2Ucs(session.snap.point);
   } else if (override > 0 && !followsLines) {
-    return L"\nNo such point of an object there.";
+    return Text{9300046, L"\nNo such point of an object there."};
   } else if (clicked || followsLines) {
     if (point.z == 0) point.z = realVariable(L"ELEVATION");  // a mouse points at no height of its own
     if (!session.opensWindow) point = onGrid(point);
     const Aim aim = aimAlongWays(session, rules, point);
     if (followsLines && aim.ways.empty())
-      return L"\nNo such line there. Let the mouse rest on an object first, then go on along its line.";
+      return Text{9300047, L"\nNo such line there. Let the mouse rest on an object first, then go on along its line."};
     point = aim.point;
   }
-  return rules.limits && !withinLimits(point) ? L"\nThe point lies outside the limits." : L"";
+  return rules.limits && !withinLimits(point) ? Text{9300048, L"\nThe point lies outside the limits."} : L"";
 }
 
 // "<45" holds the direction of what follows: a length, or a click.
@@ -63,7 +64,7 @@ static bool holdAngle(EditorSession& session, const PointRules& rules, const OdS
     return false;
   }
   session.question->angle = angle;
-  showPrompt(formatText(L"\nThe angle stays at %s.", kvdbAngToS(angle)));
+  showPrompt(formatText(Text{9300049, L"\nThe angle stays at %s."}, kvdbAngToS(angle)));
   return true;
 }
 
@@ -75,7 +76,7 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
   if (answer.isText()) {
     if (const int modes = snapModes(answer.text)) {
       session.snapOverride = modes;
-      next = modes < 0 ? L"" : L" of ";
+      next = modes < 0 ? L"" : Text{9300050, L" of "};
       return PointAnswer::kAskAgain;
     }
     if (holdAngle(session, rules, answer.text)) return PointAnswer::kAskAgain;

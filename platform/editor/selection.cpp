@@ -22,6 +22,7 @@
 #include "entities/curve.h"
 #include "entities/viewport.h"
 #include "solids/solid3d.h"
+#include "windows/resources.h"
 
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter) {
   return SelectionRun(mode, {}, filter).run({}, set);
@@ -128,7 +129,7 @@ HostStatus pickOne(const OdString& text, int what, SelectedObject& picked, OdGeP
         point = kvdbWcs2Ucs(picked.point);
         return prompt.accept();
       }
-      if (!prompt.refuse(L"\nPick an object.")) break;
+      if (!prompt.refuse(Text{9300020, L"\nPick an object."})) break;
       continue;
     }
     const OdArray<SelectedObject> found = objectsAt(point, what);
@@ -151,7 +152,7 @@ bool isMiss(HostStatus status) { return status == RTERROR && shortVariable(L"ERR
 HostStatus kvedEntSel(const OdString& prompt, OdDbObjectId& id, OdGePoint3d& point) {
   SelectedObject picked;
   const HostStatus status =
-      pickOne(prompt.empty() ? OdString(L"\nSelect object: ") : prompt, kNearestObject, picked, point);
+      pickOne(prompt.empty() ? OdString(Text{9300021, L"\nSelect object: "}) : prompt, kNearestObject, picked, point);
   if (status == RTNORM) id = picked.id;
   if (isMiss(status)) tellMiss();
   return status;
@@ -293,8 +294,8 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
     const PartMarks marks(OdDb::kFaceSubentType, faces);
     OdString word;
     SelectionPrompts prompts;
-    prompts.add = !adds             ? L"\nRemove faces or [Undo/Add]: "
-                  : prompt_.empty() ? L"\nSelect faces or [Undo/Remove]: "
+    prompts.add = !adds             ? Text{9300022, L"\nRemove faces or [Undo/Add]: "}
+                  : prompt_.empty() ? Text{9300023, L"\nSelect faces or [Undo/Remove]: "}
                                     : prompt_;
     prompts.remove = L"NULL";
     prompts.keywords = adds ? L"Undo Remove _Undo Remove" : L"Undo Add _Undo Add";
