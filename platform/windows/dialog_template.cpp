@@ -1,6 +1,7 @@
 #include "windows/dialog_template.h"
 
 #include "core/path.h"
+#include "windows/captions.h"
 #include "windows/constants.h"
 #include "windows/resources.h"
 #include "windows/shown_text.h"
@@ -184,6 +185,13 @@ TemplateItem readControl(Words& words) {
       item.style = (item.style & ~style->remove) | style->add;
     }
   }
+  // A picture is found by the caption, which doesn't show.
+  const bool isPicture = kind == L"button" && item.style & BS_BITMAP;
+  const OdString caption = translatedCaption(item.caption);
+  if (!isPicture)
+    item.caption = caption;
+  else if (item.tip.empty() && caption != item.caption)
+    item.tip = withoutMnemonic(caption);
   if (multiline) item.style = (item.style & ~DWORD(ES_AUTOHSCROLL)) | ES_MULTILINE | ES_WANTRETURN | WS_VSCROLL;
   return item;
 }
@@ -227,7 +235,7 @@ DialogTemplate readHeader(std::wstring_view line) {
   DialogTemplate plan;
   words.word();
   plan.number = words.number();
-  if (words.isText()) plan.caption = words.text();
+  if (words.isText()) plan.caption = translatedCaption(words.text());
   while (!words.atEnd()) {
     const OdString word = words.word();
     if (word == L"resizable")
@@ -336,6 +344,8 @@ Templates& templates() {
 }  // namespace
 
 std::shared_ptr<const DialogTemplate> dialogTemplate(int number) {
+  static const void* language = nullptr;
+  if (std::exchange(language, languageInUse()) != languageInUse()) templates().read.clear();
   auto known = templates().read.find(number);
   if (known != templates().read.end()) return known->second;
   auto source = templates().sources.find(number);
