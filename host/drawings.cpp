@@ -24,6 +24,7 @@
 #include "entities/previews.h"
 #include "entities/viewport.h"
 #include "graphics/font.h"
+#include "graphics/text_style.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "objects/object_property.h"
@@ -34,6 +35,7 @@
 #include "services/references.h"
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -229,11 +231,44 @@ static void tellMissingPictures(const OdDbDatabase& drawing) {
   }
 }
 
+// In one line, whatever their number. The plain strokes look like the font that they stand in for mostly.
+static void tellMissingFonts(const OdDbDatabase& drawing) {
+  static constexpr Text fonts{9500001, L"\nMissing fonts: %s."}, other{9500002, L"%s (drawn as %s)"},
+      strokes{9500003, L"plain strokes"}, more{9500004, L"%s and %d more"};
+  std::map<OdString, OdString> missing;  // and what stands in
+  OdDbObjectIdArray used;
+  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getTextStyleTableId())->newIterator()) {
+    const auto record = open<OdDbTextStyleTableRecord>(id);
+    const OdString file = withoutExtension(fileName(record->fileName()));
+    const bool isBuiltIn = equalNoCase(file, L"txt") && textStyleOf(id).typeface.empty();
+    if (!record->isShapeFile() && !isBuiltIn && !textStyleOf(id).getFont()) used.append(id);
+  }
+  OdDbObjectIdArray unused = used;
+  if (!used.isEmpty()) drawing.purge(unused);
+  for (OdDbObjectId id : used) {
+    if (std::ranges::count(unused, id)) continue;
+    const OdGiTextStyle style = textStyleOf(id);
+    const auto font = style.getDrawnFont();
+    const auto names = font ? font->getFontNames() : std::vector<OdString>();
+    missing[style.typeface.empty() ? fileName(style.fileName) : style.typeface] =
+        names.empty() ? OdString(strokes) : names.front();
+  }
+  constexpr size_t most = 6;
+  OdString all;
+  size_t told = 0;
+  for (const auto& [name, standIn] : missing) {
+    if (told++ < most) all += (all.empty() ? L"" : L", ") + formatText(OdString(other), name, standIn);
+  }
+  if (told > most) all = formatText(OdString(more), all, int(told - most));
+  if (told) kvutPrintf(fonts, all);
+}
+
 void tellOfReferences(bool isPersonThere) {
   OdDbXrefGraph graph;
   if (!curDatabase() || kvdbGetHostDwgXrefGraph(curDatabase(), graph)) return;
   tellMissingShapes(*curDatabase());
   tellMissingPictures(*curDatabase());
+  tellMissingFonts(*curDatabase());
   for (const auto& node : graph.nodes()) {
     const int dimensions = int(dimensionsToFollow(node->btrId).size());
     if (dimensions)

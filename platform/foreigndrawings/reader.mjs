@@ -51,12 +51,20 @@ function finish(drawing, entities) {
   process.exit();
 }
 
+// Most of the package's memory was never used: to look there, too, takes seconds.
+function endOfMemory() {
+  const large = 32 << 20, room = 8 * large; // larger than any gap
+  const at = file.length < large ? code.exports.malloc(room) : 0;
+  if (at) code.exports.free(at);
+  return at || reader.HEAPU8.length;
+}
+
 // The package has read the drawing and begins to write it: from now on until the text is closed it can be looked at.
 let drawing, bodiesApart, entities, blocks = [], putBlocksBack, older, isAgain;
 function begin() {
   drawing = drawingOnStack(reader, { at: code.exports.emscripten_stack_get_current, end });
   if (!drawing || isOld) return;
-  bodiesApart ??= version < 27 ? new Map() : bodiesKeptApart(reader, drawing, types);
+  bodiesApart ??= version < 27 ? new Map() : bodiesKeptApart(reader, drawing, types, endOfMemory);
   if (version < 21) hideMarks(reader, drawing, types);
   entities = takeEntities(reader, code.exports, drawing, types, version);
   if (blocks.length) putBlocksBack = repeatBlocks(reader, drawing, types, blocks, code.exports.malloc);
@@ -82,5 +90,5 @@ do {
 } while (isAgain);
 if (!length) process.exit(unreadable);
 drawing = reader.dwg_read_file("drawing").data; // it keeps those that it writes elsewhere than we know
-bodiesApart = bodiesKeptApart(reader, drawing, types);
+bodiesApart = bodiesKeptApart(reader, drawing, types, endOfMemory);
 finish(drawing);

@@ -116,8 +116,7 @@ class TrueTypeFont final : public OdFont {
       auto [at, isNew] = joined_.try_emplace(glyphs[i].codepoint);
       if (isNew) at->second = read(glyphs[i].codepoint);
       if (!at->second) continue;
-      joined.push_back({glyphs[i].cluster,
-                        &*at->second,
+      joined.push_back({glyphs[i].cluster, &*at->second,
                         OdGeVector2d(places[i].x_offset, places[i].y_offset) / capHeight_,
                         OdGeVector2d(places[i].x_advance, 0) / capHeight_});
     }
@@ -209,8 +208,12 @@ static Pattern nearestFace(std::wstring_view typeface, bool bold, bool italic) {
   return bestMatch(wanted.get());
 }
 
+// What stands in for unknown faces is wider than most of them: lines of narrower letters keep to their places.
 std::shared_ptr<const OdFont> similarFont(std::wstring_view typeface, bool bold, bool italic) {
-  return openPattern(nearestFace(typeface, bold, italic).get());
+  Pattern found = nearestFace(typeface, bold, italic);
+  const bool isWide = found && hasFamily(found.get(), L"DejaVu Sans") && !equalNoCase(typeface, L"Verdana");
+  if (isWide) found = nearestFace(L"Arial", bold, italic);
+  return openPattern(found.get());
 }
 
 std::vector<InstalledFace> installedFaces() {
