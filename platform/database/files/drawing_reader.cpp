@@ -122,6 +122,7 @@ class DrawingReader {
   void findDimensionColors();
   void setDimensionColor(const OdString& name, const OdString& exact);
   void applySettings();
+  void findPlotStyle();
   void breakRings();
   void findSheets();
   void noteTextFrames(const OdResBufList& data);
@@ -209,6 +210,7 @@ OdResult DrawingReader::read() {
   applyHeader();
   findDimensionUnits();
   applySettings();
+  findPlotStyle();
   for (const auto& [name, id] : database_.getGroupDictionary()->entries()) {
     if (auto group = open<OdDbGroup>(id)) group->watchMembers();
   }
@@ -899,6 +901,21 @@ void DrawingReader::setDimensionColor(const OdString& name, const OdString& exac
   if (database_.setHeaderVar(name, {RTSTR, exact}) != eOk) return;
   database_.headerVar(name, now);
   if (now.integer() != nearest.integer()) database_.setHeaderVar(name, nearest);
+}
+
+// Another program may have chosen another one since the setting was written.
+void DrawingReader::findPlotStyle() {
+  int kind = -1;
+  OdString named;
+  for (const auto& [name, value] : header_) {
+    if (name == L"CEPSNTYPE") kind = int(value.integer());
+    if (name == L"CEPSNID" || name == L"CPSNID") named = value.text();
+  }
+  OdResBuf now;
+  if (kind < 0 || !form_.isDxf || database_.plotStyleMode() || !database_.headerVar(L"CPLOTSTYLE", now)) return;
+  constexpr const wchar_t* usual[] = {L"ByLayer", L"ByBlock", L"Normal"};
+  if (kind < kNamedPlotStyle) named = usual[kind];
+  if (!named.empty() && !equalNoCase(named, now.text())) database_.setHeaderVar(L"CPLOTSTYLE", {RTSTR, named});
 }
 
 void DrawingReader::applySettings() {

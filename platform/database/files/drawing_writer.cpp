@@ -141,6 +141,15 @@ class DrawingWriter {
 
 void DrawingWriter::headerValue(const DxfHeaderRow& row) {
   OdResBuf value;
+  if (row.name == L"CEPSNTYPE") {
+    database_.headerVar(L"CPLOTSTYLE", value);
+    const int kind = database_.plotStyleMode() ? 0 : plotStyleKind(value.text());
+    const auto styles = open<OdDbDictionary>(database_.getDictionaryId(L"ACAD_PLOTSTYLENAME"));
+    const OdDbObjectId named = kind == kNamedPlotStyle && styles ? styles->getAt(value.text()) : OdDbObjectId();
+    out_.word(9, "$CEPSNTYPE"), out_.integer(380, kind == kNamedPlotStyle && !named ? 0 : kind);
+    if (named) out_.word(9, "$CEPSNID"), out_.handle(390, uint64_t(named.handle()));
+    return;
+  }
   if (row.name == L"DWGCODEPAGE" || !database_.headerVar(variableOfHeader(row.name), value)) return;
   if (extentsOfSpace && (row.name.ends_with(L"EXTMIN") || row.name.ends_with(L"EXTMAX"))) {
     const bool isPaper = row.name[0] == L'P', isLow = row.name.ends_with(L"MIN");

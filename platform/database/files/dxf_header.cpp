@@ -269,3 +269,8 @@ std::span<const DxfHeaderRow> dxfHeaderRows() {
 std::wstring_view variableOfHeader(std::wstring_view name) {
   return name == L"OBSCOLOR" ? L"OBSCUREDCOLOR" : name == L"OBSLTYPE" ? L"OBSCUREDLTYPE" : name;
 }
+
+int plotStyleKind(std::wstring_view name) {
+  constexpr std::wstring_view usual[] = {L"ByLayer", L"ByBlock", L"Normal"};
+  return int(std::ranges::find_if(usual, [&](std::wstring_view one) { return equalNoCase(one, name); }) - usual);
+}

@@ -14,3 +14,6 @@ struct DxfHeaderRow {
 std::span<const DxfHeaderRow> dxfHeaderRows();
 // The drawing's own name for such a value, mostly the same.
 std::wstring_view variableOfHeader(std::wstring_view name);
+// How files tell the current plot style, CPLOTSTYLE.
+enum { kPlotStyleOfLayer, kPlotStyleOfBlock, kNormalPlotStyle, kNamedPlotStyle };
+int plotStyleKind(std::wstring_view name);
