@@ -347,7 +347,8 @@ bool OdDbMline::subWorldDraw(OdGiWorldDraw* draw) const {
       if (cap.isCoincident()) return;
       const OdGeCircArc3d arc = cap.arc();
       OdGePoint3dArray points;
-      arc.getSamplePoints(arc.startAng(), arc.endAng(), draw->deviation(kOdGiMaxDevForCircle, arc.center()), points);
+      arc.getSamplePoints(arc.startAng(), arc.endAng(),
+                          std::max(draw->deviation(kOdGiMaxDevForCircle, arc.center()), 1e-6 * arc.radius()), points);
       loop.insert(loop.end(), points.begin(), points.end());
     };
     for (size_t e : {size_t(0), elements - 1}) {

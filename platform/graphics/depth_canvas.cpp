@@ -226,8 +226,8 @@ void DepthCanvas::fill(std::span<const OdGePoint3dArray> loops, bool isNonZero, 
   for (const OdGePoint3dArray& loop : loops)
     for (const OdGePoint3d& p : loop) top = std::min(top, p.y), bottom = std::max(bottom, p.y);
   std::vector<std::pair<double, int>>& crossings = crossings_;  // and which way the outline runs there
-  const int last = std::min(pixels_.height - 1, int(std::floor(bottom - 0.5)));
-  for (int row = std::max(0, int(std::ceil(top - 0.5))); row <= last; ++row) {
+  const int last = std::min(pixels_.height - 1, lastUpTo(bottom));
+  for (int row = std::max(0, firstFrom(top)); row <= last; ++row) {
     const double y = row + 0.5;
     crossings.clear();
     for (const OdGePoint3dArray& loop : loops) {

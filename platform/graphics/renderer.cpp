@@ -318,9 +318,16 @@ void Renderer::drawFace(std::span<const OdGePoint3dArray> loops, const Paint& pa
   std::vector<OdGePoint3dArray> seen;
   bool isWhole = true;
   for (const OdGePoint3dArray& loop : loops) {
-    const bool isLoopWhole = isBetweenDepths(region_, loop);
+    const bool isLoopWhole = !isFarOff_ && isBetweenDepths(region_, loop);
     isWhole &= isLoopWhole;
-    seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceOf(loop)));
+    seen.push_back(solidPoints(isLoopWhole ? loop : region_.pieceInSight(loop)));
+  }
+  // So near the depths of both sides of a body are one to the canvas.
+  const FaceStyle& style = *viewport().faces;
+  const bool showsBacks = paint.argb >> 24 != 255 || !clips().empty() || style.intersections || style.haloGap;
+  if (const auto backs = hiddenBacks(); isFarOff_ && !showsBacks && backs != DepthCanvas::kShowBacks) {
+    const double turn = normalOf(seen[0]).z;
+    if (backs == DepthCanvas::kHideClockwise ? turn >= 0 : turn <= 0) return;
   }
   if (!paint.isLit) return depths->face(seen, paint.argb);
   if (isLamplit && outer.size() > 2) return drawInLamplight(seen, outer, paint, normals);
@@ -358,7 +365,7 @@ DepthCanvas::Backs Renderer::hiddenBacks() const {
 // Most bodies are nothing but triangles, many of them smaller than a pixel or behind others: only what shows is
 // lit. False: there is something else among them.
 bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const Paint& paint, bool isSmooth) {
-  if (!areWhole_) return false;
+  if (!areWhole_ || isFarOff_) return false;
   if (lights && paint.isLit && viewport().faces->lighting == FaceStyle::kLit) return false;
   if (kept_ ? !kept_->isTriangles : !areTriangles(faces, vertices.size())) return false;
   const bool isOpaque = paint.argb >> 24 == 255;
@@ -399,7 +406,7 @@ bool Renderer::drawTriangles(Points vertices, std::span<const int> faces, const 
 bool Renderer::drawPlain(std::span<const int> faces, uint32_t argb) {
   const auto isKnown = [&](int corner) { return corner >= 0 && size_t(corner) < places_.size(); };
   for (size_t at = 0; at < faces.size(); at += size_t(faces[at]) + 1)
-    if (!areWhole_ || faces[at] < 1 || size_t(faces[at]) >= faces.size() - at ||
+    if (!areWhole_ || isFarOff_ || faces[at] < 1 || size_t(faces[at]) >= faces.size() - at ||
         !std::ranges::all_of(faces.subspan(at + 1, size_t(faces[at])), isKnown))
       return false;
   OdGePoint3dArray outline;
@@ -497,7 +504,12 @@ void Renderer::facesOut(Points vertices, std::span<const int> faces, const OdGiE
       kept_ ? kept_->isBody : edges && !edges->visible.empty() && std::ranges::count(edges->visible, 1) == 0;
   const bool outlines = depths ? viewport().faces->hasEdges && viewport().faces->colors == FaceStyle::kBackground
                                : outlinesBodies && isBody;
-  if (depths || outlines) place(vertices, places_), areWhole_ = isBetweenDepths(region_, vertices);
+  if (depths || outlines) {
+    place(vertices, places_), areWhole_ = isBetweenDepths(region_, vertices);
+    constexpr double far = 1e7;  // pixels
+    isFarOff_ = std::ranges::any_of(
+        places_, [](const OdGePoint3d& p) { return !(std::abs(p.x) + std::abs(p.y) + std::abs(p.z) < far); });
+  }
   if (depths) {
     nameObject();
     const FaceStyle& style = *viewport().faces;

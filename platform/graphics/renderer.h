@@ -139,6 +139,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   const KeptFaces* kept_ = nullptr;
   OdGePoint3dArray places_;
   bool areWhole_ = true;  // nothing of them lies behind the eye or beyond a clipping plane
+  // Some corners lie so far outside that rounding would bend the planes between them: only what is in sight is placed.
+  bool isFarOff_ = false;
   std::vector<uint8_t> looksHere_;
   struct Lit {
     OdGeVector3d normal;

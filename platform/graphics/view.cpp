@@ -189,9 +189,9 @@ double ViewPrism::magnification(const OdGePoint3d& middle, double radius) const 
   if (at.z + radius < farthest || at.z - radius > nearest) return 0;
   OdGeExtents2d box;
   for (OdGePoint2d p : polygon) box.addPoint(p);
-  const auto isBeyond = [&](double along, double eye, double side, int way) {  // the plane through the eye and a side
+  const auto isBeyond = [&](double along, double eye, double side, int way) {
     const double slope = perspective.distance ? (side - eye) / perspective.distance : 0;
-    return way * (along - side + slope * at.z) > radius * std::sqrt(1 + slope * slope);
+    return way * beyond(along, at.z, eye, side) > radius * std::sqrt(1 + slope * slope);
   };
   if (isBeyond(at.x, perspective.eye.x, box.minPoint.x, -1) || isBeyond(at.x, perspective.eye.x, box.maxPoint.x, 1) ||
       isBeyond(at.y, perspective.eye.y, box.minPoint.y, -1) || isBeyond(at.y, perspective.eye.y, box.maxPoint.y, 1))
@@ -237,19 +237,44 @@ void ViewPrism::forEachPiece(std::span<const OdGePoint3d> line, const Show& show
   end();
 }
 
+// What of an area lies where a value, which changes evenly over it, isn't negative.
+template <class Value>
+static void keepWhere(const Value& value, OdGePoint3dArray& points) {
+  OdGePoint3dArray kept;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const OdGePoint3d &a = points[i], &b = points[(i + 1) % points.size()];
+    const double from = value(a), to = value(b);
+    if (from >= 0) kept.push_back(OdGePoint3d(a));
+    if ((from < 0) != (to < 0)) kept.push_back(lerp(a, b, from / (from - to)));
+  }
+  points = std::move(kept);
+}
+
 OdGePoint3dArray ViewPrism::pieceOf(std::span<const OdGePoint3d> outline) const {
   OdGePoint3dArray points(outline.begin(), outline.end());
-  const auto keep = [&](double limit, double side) {
-    OdGePoint3dArray kept;
-    for (size_t i = 0; i < points.size(); ++i) {
-      const OdGePoint3d &a = points[i], &b = points[(i + 1) % points.size()];
-      const double from = (depthOf(toView, a) - limit) * side, to = (depthOf(toView, b) - limit) * side;
-      if (from >= 0) kept.push_back(OdGePoint3d(a));
-      if ((from < 0) != (to < 0)) kept.push_back(lerp(a, b, from / (from - to)));
-    }
-    points = std::move(kept);
+  if (farthest > -1e300) keepWhere([&](const OdGePoint3d& p) { return depthOf(toView, p) - farthest; }, points);
+  if (nearest < 1e300) keepWhere([&](const OdGePoint3d& p) { return nearest - depthOf(toView, p); }, points);
+  return points;
+}
+
+double ViewPrism::beyond(double along, double depth, double eye, double side) const {
+  return along - side + (perspective.distance ? (side - eye) / perspective.distance : 0) * depth;
+}
+
+OdGePoint3dArray ViewPrism::pieceInSight(std::span<const OdGePoint3d> outline) const {
+  OdGePoint3dArray points = pieceOf(outline);
+  OdGeExtents2d box;
+  for (OdGePoint2d p : polygon) box.addPoint(p);
+  const auto& [low, high] = box;
+  const auto keep = [&](double OdGePoint3d::*axis, double eye, double side, int way) {
+    keepWhere(
+        [&](const OdGePoint3d& p) {
+          const OdGePoint3d at = toView * p;
+          return -way * beyond(at.*axis, at.z, eye, side);
+        },
+        points);
   };
-  if (farthest > -1e300) keep(farthest, 1);
-  if (nearest < 1e300) keep(nearest, -1);
+  keep(&OdGePoint3d::x, perspective.eye.x, low.x, -1), keep(&OdGePoint3d::x, perspective.eye.x, high.x, 1);
+  keep(&OdGePoint3d::y, perspective.eye.y, low.y, -1), keep(&OdGePoint3d::y, perspective.eye.y, high.y, 1);
   return points;
 }

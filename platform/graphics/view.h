@@ -116,7 +116,10 @@ struct ViewPrism {
   double magnification(const OdGePoint3d& middle, double radius) const;
 
   bool cutsDepth() const { return farthest > -1e300 || nearest < 1e300; }
+  // How far something lies to the right of the plane through the eye and a side of the window, or above it.
+  double beyond(double along, double depth, double eye, double side) const;
   using Show = std::function<void(std::span<const OdGePoint3d>)>;
   void forEachPiece(std::span<const OdGePoint3d> line, const Show& show) const;  // that lies between the depths
   OdGePoint3dArray pieceOf(std::span<const OdGePoint3d> outline) const;
+  OdGePoint3dArray pieceInSight(std::span<const OdGePoint3d> outline) const;  // and also between the sides
 };

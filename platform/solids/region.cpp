@@ -436,13 +436,20 @@ OdResult OdDbRegion::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGe
 static void drawFace(const std::vector<OdDbRegion::Loop>& loops, OdGiWorldDraw* draw) {
   OdGePoint3dArray points;
   std::vector<int> faces;
+  OdGePoint3dArray corners;
+  for (const OdDbRegion::Loop& loop : loops)
+    for (const OdDbRegion::Edge& edge : loop) edge->addSpanningPoints(corners);
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : corners) box.addPoint(p);
+  constexpr double finest = 1e-6;  // of its size, as for curves: the nearest view of a large region has no more corners
+  const double deviation =
+      std::max(draw->deviation(kOdGiMaxDevForFacet, box.minPoint), finest * box.minPoint.distanceTo(box.maxPoint));
   for (const OdDbRegion::Loop& loop : loops) {
     const int first = int(points.size());
     for (const OdDbRegion::Edge& edge : loop) {
       const OdGeInterval range = edge->getInterval();
       OdGePoint3dArray line;
-      edge->getSamplePoints(range.lowerBound(), range.upperBound(),
-                            draw->deviation(kOdGiMaxDevForFacet, edge->evalPoint(range.lowerBound())), line);
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(), deviation, line);
       if (!line.empty()) points.insert(points.end(), line.begin(), line.end() - 1);  // the next edge begins there
     }
     const int count = int(points.size()) - first;
