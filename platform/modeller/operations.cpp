@@ -286,12 +286,10 @@ class KernelModeller final : public Modeller {
     };
     return aside([&]() -> TopoDS_Shape {
       const TopoDS_Wire along = wireOf(path);
-      const gp_Trsf place = towardOrigin(along);
+      const gp_Trsf place = toModerateSize(along);
       if (place.Form() == gp_Identity) return swept(along, of(profile));
-      const auto moved = [](const TopoDS_Shape& shape, const gp_Trsf& way) {
-        return BRepBuilderAPI_Transform(shape, way, true).Shape();
-      };
-      return moved(swept(TopoDS::Wire(moved(along, place)), moved(of(profile), place)), place.Inverted());
+      const TopoDS_Shape near = BRepBuilderAPI_Transform(of(profile), place, true).Shape();
+      return broughtBack(swept(movedPath(along, place), near), place);
     });
   }
   BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) override {

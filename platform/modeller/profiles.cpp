@@ -11,6 +11,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
@@ -79,6 +80,23 @@ TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
   for (const BodyCurve& curve : curves) {
     if (!curve) throw Standard_Failure("no curve");
     addEdges(*curve, edges);
+  }
+  return chained(edges);
+}
+
+TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way) {
+  const double scale = way.ScaleFactor();
+  std::vector<TopoDS_Edge> edges;
+  for (const TopoDS_Shape& one : pieces(BRepBuilderAPI_Transform(path, way, true).Shape(), TopAbs_EDGE)) {
+    edges.push_back(TopoDS::Edge(one));
+    double from = 0, until = 0;
+    const auto spline = Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(edges.back(), from, until));
+    if (spline.IsNull() || scale == 1) continue;
+    TColStd_Array1OfReal knots = spline->Knots();
+    for (double& knot : knots) knot *= scale;
+    spline->SetKnots(knots);
+    const TopAbs_Orientation side = one.Orientation();
+    edges.back() = TopoDS::Edge(BRepBuilderAPI_MakeEdge(spline, from * scale, until * scale).Edge().Oriented(side));
   }
   return chained(edges);
 }

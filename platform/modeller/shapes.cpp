@@ -111,6 +111,37 @@ gp_Trsf towardOrigin(const TopoDS_Shape& shape) {
   return way;
 }
 
+gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
+  constexpr double least = 1, most = 64;
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box);
+  for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box);
+  gp_Trsf place = towardOrigin(shape);
+  if (box.IsVoid()) return place;
+  const double size = std::sqrt(box.SquareExtent());
+  if (size >= least && size <= most) return place;
+  gp_Trsf scaling;
+  scaling.SetScaleFactor(std::exp2(std::round(std::log2(most / 2 / size))));
+  return scaling * place;
+}
+
+TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place) {
+  const TopoDS_Shape back = BRepBuilderAPI_Transform(made, place.Inverted(), true).Shape();
+  const BRep_Builder build;
+  for (double more = 1.1; more < 10 && !BRepCheck_Analyzer(back).IsValid(); more *= 1.5) {
+    TopTools_MapOfShape done;
+    for (const TopoDS_Shape& one : pieces(back, TopAbs_EDGE)) {
+      const TopoDS_Edge edge = TopoDS::Edge(one);
+      if (done.Add(edge)) build.UpdateEdge(edge, more * BRep_Tool::Tolerance(edge));
+    }
+    for (const TopoDS_Shape& one : pieces(back, TopAbs_VERTEX)) {
+      const TopoDS_Vertex vertex = TopoDS::Vertex(one);
+      if (done.Add(vertex)) build.UpdateVertex(vertex, more * BRep_Tool::Tolerance(vertex));
+    }
+  }
+  return back;
+}
+
 namespace {
 
 // Round faces that are joined need to lie away from where their surfaces begin and end: the kernel would go round them
@@ -158,22 +189,6 @@ bool canGoRoundForever(const TopoDS_Shape& shape) {
     const GeomAbs_SurfaceType type = BRepAdaptor_Surface(TopoDS::Face(face), false).GetType();
     return type != GeomAbs_Plane && type != GeomAbs_Cylinder && type != GeomAbs_Cone;
   });
-}
-
-// The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units. A power of two
-// leaves all digits as they are.
-gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
-  constexpr double least = 1, most = 64;
-  Bnd_Box box;
-  BRepBndLib::Add(shape, box);
-  for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box);
-  gp_Trsf place = towardOrigin(shape);
-  if (box.IsVoid()) return place;
-  const double size = std::sqrt(box.SquareExtent());
-  if (size >= least && size <= most) return place;
-  gp_Trsf scaling;
-  scaling.SetScaleFactor(std::exp2(std::round(std::log2(most / 2 / size))));
-  return scaling * place;
 }
 
 // Points spread over the skin of a body: whether one of them lies within the other.
@@ -254,25 +269,6 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
     const bool byOthers = std::find(holding.begin() + 1, holding.end(), true) != holding.end();
     return isUnion ? holding[0] || byOthers : holding[0] && byOthers == isCommon;
   });
-}
-
-// Far from the origin rounding moves edges a little beyond what they may leave their faces: then they may leave them
-// more.
-TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place) {
-  const TopoDS_Shape back = BRepBuilderAPI_Transform(made, place.Inverted(), true).Shape();
-  const BRep_Builder build;
-  for (double more = 1.1; more < 10 && !BRepCheck_Analyzer(back).IsValid(); more *= 1.5) {
-    TopTools_MapOfShape done;
-    for (const TopoDS_Shape& one : pieces(back, TopAbs_EDGE)) {
-      const TopoDS_Edge edge = TopoDS::Edge(one);
-      if (done.Add(edge)) build.UpdateEdge(edge, more * BRep_Tool::Tolerance(edge));
-    }
-    for (const TopoDS_Shape& one : pieces(back, TopAbs_VERTEX)) {
-      const TopoDS_Vertex vertex = TopoDS::Vertex(one);
-      if (done.Add(vertex)) build.UpdateVertex(vertex, more * BRep_Tool::Tolerance(vertex));
-    }
-  }
-  return back;
 }
 
 // A solid of revolution looks the same however it is turned about its axis, but its seams lie elsewhere: where they ran

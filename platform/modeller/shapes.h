@@ -58,6 +58,12 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
 using KeepsPoint = std::function<bool(const std::vector<bool>& holding)>;
 double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept);
 
+// The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units near the origin. A
+// power of two leaves all digits as they are.
+gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools = {});
+// Far from the origin rounding moves edges a little beyond what they may leave their faces: then they may leave them
+// more.
+TopoDS_Shape broughtBack(const TopoDS_Shape& made, const gp_Trsf& place);
 gp_Trsf towardOrigin(const TopoDS_Shape& shape);  // from a body that lies farther away than it is large; else none
 // Far from the origin rounding parts axes that were one, and the kernel knows round faces about one axis only where it
 // is exactly the same: they are put together again. All shapes are copies.
@@ -66,6 +72,9 @@ void alignAxes(const std::vector<TopoDS_Shape>& shapes);
 // ---- Profiles: wires, and faces with one outline (profiles.cpp) ----
 
 TopoDS_Wire wireOf(std::span<const BodyCurve> curves);  // in any order
+// The parameters of its splines are scaled, too, so that these pass at their old speed: the kernel stumbles over slow
+// ones.
+TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way);
 TopoDS_Wire outlineOf(const TopoDS_Shape& profile);
 bool isPolyline(const TopoDS_Wire& wire);  // closed, of straight lines and arcs
 TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
