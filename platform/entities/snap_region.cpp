@@ -57,3 +57,9 @@ bool offersSnaps(const OdGeCurve3d& curve) {
   }
   return offersSnaps(points);
 }
+
+void offerCorners(std::span<const OdGePoint3d> outline, OdGePoint3dArray& points) {
+  for (size_t i = 1; i < outline.size(); ++i) {
+    if (offersSnaps(outline.subspan(i - 1, 2))) points.append(outline[i - 1]), points.append(outline[i]);
+  }
+}

@@ -30,3 +30,5 @@ class SnapsOnlyIn {
 // Without a region everything does.
 bool offersSnaps(std::span<const OdGePoint3d> line);
 bool offersSnaps(const OdGeCurve3d& curve);
+// The corners of a picture's outline: those of its sides that are near the cursor. What is seen within them is traced.
+void offerCorners(std::span<const OdGePoint3d> closedOutline, OdGePoint3dArray& points);

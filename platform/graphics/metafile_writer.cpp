@@ -153,13 +153,15 @@ class Short {
   OdString page_;  // of the font at hand
 };
 
+constexpr int noPen = 8;  // black ones would outline the areas that follow
+
 template <class Form, class Parts>
 void write(Form& out, const Parts& parts) {
   using Part = typename Parts::value_type;
   for (const auto& part : parts) {
     switch (part.kind) {
       case Part::kLine:
-        out.pen(0, part.width, part.color), out.line(part.figures[0]), out.release(7);
+        out.pen(0, part.width, part.color), out.line(part.figures[0]), out.release(noPen);
         break;
       case Part::kArea:
         out.brush(part.color), out.area(part.figures), out.release(5);

@@ -8,6 +8,7 @@
 #include "database/dictionary.h"
 #include "database/stored_values.h"
 #include "entities/facts.h"
+#include "entities/snap_region.h"
 #include "geometry/linear3d.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
@@ -192,11 +193,12 @@ OdResult OdDbRasterImage::moveGripPointsAt(const OdArray<int>& indices, const Od
 
 OdResult OdDbRasterImage::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
                                          const OdGeMatrix3d&, OdGePoint3dArray& points) const {
-  if (mode == OdDb::kSnapInsertion) points.append(origin_);
+  if (mode == OdDb::kSnapInsertion && offersSnaps({&origin_, 1})) points.append(origin_);
   if (mode != OdDb::kSnapEnd) return eOk;
   OdGePoint3dArray outline;
   if (const OdResult result = getVertices(outline); result != eOk) return result;
-  points.insert(points.end(), outline.begin(), outline.end());
+  if (!outline.first().isEqualTo(outline.last())) outline.append(OdGePoint3d(outline.first()));
+  offerCorners(outline, points);
   return eOk;
 }
 

@@ -90,6 +90,11 @@ std::shared_ptr<const PageFile> OdDbPdfDefinition::openFile(const OdString& path
   return openPdf(path, password);
 }
 
+OdGePoint2d OdDbUnderlayDefinition::pageStart() const {
+  UnderlayItem item;
+  return getUnderlayItem(item) ? item.least : OdGePoint2d();
+}
+
 OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   UnderlayItem item;
   if (getUnderlayItem(item)) return item.most;

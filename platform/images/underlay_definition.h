@@ -29,7 +29,8 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   std::vector<UnderlayItem> items() const;  // of the whole file; none when it can't be read
   bool getUnderlayItem(UnderlayItem& item) const;
   // As it was seen last, also when the file is missing now; else a usual page, which shows where it is.
-  OdGePoint2d pageSize() const;
+  OdGePoint2d pageStart() const;  // its lower left corner; those of design files lie anywhere
+  OdGePoint2d pageSize() const;   // the upper right one
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -9,6 +9,7 @@
 #include "entities/curve.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
+#include "entities/snap_region.h"
 #include "geometry/curve3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/plane.h"
@@ -117,7 +118,8 @@ OdGePoint2dArray OdDbUnderlayReference::outline() const {
   OdGePoint2dArray points = clip_;
   if (!isClipped() || isClipInverted() || clip_.length() < 2) {
     const auto definition = open<OdDbUnderlayDefinition>(definition_);
-    points = {{}, definition ? definition->pageSize() : OdGePoint2d(8.5, 11)};
+    points = {definition ? definition->pageStart() : OdGePoint2d(),
+              definition ? definition->pageSize() : OdGePoint2d(8.5, 11)};
   }
   if (points.length() == 2) {
     const OdGePoint2d a = points[0], b = points[1];
@@ -260,8 +262,8 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool isPlotted = draw->context() && draw->context()->isPlotted;
   const double deviation = draw->deviation(kOdGiMaxDevForCurve, position_);
   constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages count in points, of which a deviation is a fiftieth
-  const auto shown = picture(isPlotted ? deviation * dotOnPaper : deviation,
-                             draw->context() && draw->context()->isOnDark, isPlotted);
+  const auto shown =
+      picture(isPlotted ? deviation * dotOnPaper : deviation, draw->context() && draw->context()->isOnDark, isPlotted);
   if (shown) {
     const bool isClipped = this->isClipped() && clip_.length() > 1;
     const OdGeMatrix3d toWorld = transform();
@@ -315,10 +317,11 @@ OdResult OdDbUnderlayReference::moveGripPointsAt(const OdArray<int>&, const OdGe
 
 OdResult OdDbUnderlayReference::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&, const OdGePoint3d&,
                                                const OdGeMatrix3d&, OdGePoint3dArray& points) const {
-  if (mode == OdDb::kSnapInsertion) points.append(position_);
+  if (mode == OdDb::kSnapInsertion && offersSnaps({&position_, 1})) points.append(position_);
   if (mode == OdDb::kSnapEnd) {
-    getVertices(points);
-    points.pop_back();
+    OdGePoint3dArray outline;
+    getVertices(outline);
+    offerCorners(outline, points);
   }
   return eOk;
 }
