@@ -24,6 +24,7 @@ constexpr Text filters{52800, L"PLT files|*.plt|All files|*.*||"};
 constexpr Text cantOpen{49013, L"The file cannot be opened."};
 constexpr Text askPenSettings{49004, L"\nUse the colors and widths of the plot pens? [Yes/No] <Yes>: "};
 constexpr Text askPoint{49005, L"\nSpecify insertion point <0,0,0>: "},
+    labelsLeftOut{9900004, L"\nLabels left out, since only lines are imported: %d."},
     askScale{49006, L"\nSpecify scale factor <1>: "};
 constexpr Text badPolyline{49002, L"\nInvalid character in encoded polyline data."};
 constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpected end of data in a number."};
@@ -202,11 +203,13 @@ int CKvImporthpglCmd::execute() {
   if (!askSettings()) return RTNORM;
 
   CTARNHpgl2 drawing(settings_);
-  CFilePLT(bytes, drawing, [](PlotFault fault, const std::string& text) {
+  CFilePLT plot(bytes, drawing, [](PlotFault fault, const std::string& text) {
     if (fault == PlotFault::kCutOff) return kvutPrintf(cutOff);
     kvutPrintf(badPolyline);
     kvutPrintf(badData, fromUtf8(text));
-  }).read();
+  });
+  plot.read();
+  if (plot.labelsLeftOut()) kvutPrintf(labelsLeftOut, plot.labelsLeftOut());
   OdDbEntityArray made = drawing.finish();
   if (made.isEmpty()) return kvutPrintf(nothingDrawn), RTNORM;
 

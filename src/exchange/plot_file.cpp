@@ -46,7 +46,7 @@ void CFilePLT::skipEscape() {
 // Its letters would be read as instructions. A label without an end is none.
 void CFilePLT::skipLabel() {
   const size_t end = file_.find(labelEnd_, at_);
-  if (end != file_.npos) at_ = end + 1;
+  if (end != file_.npos) at_ = end + 1, ++labels_;
 }
 
 void CFilePLT::readInstruction() {

@@ -32,6 +32,7 @@ class CFilePLT {
   CFilePLT(std::string_view file, CTARNInputInterface& drawing, Report report)
       : file_(file), drawing_(drawing), report_(std::move(report)) {}
   void read();
+  int labelsLeftOut() const { return labels_; }
 
  private:
   enum PolygonMode { kInPolygon = 0, kRingClosed = 1, kNoPolygon = 2 };
@@ -79,4 +80,5 @@ class CFilePLT {
   PlotPen pen_;
   bool isPenNew_ = false;  // not handed over yet
   char labelEnd_ = 3;
+  int labels_ = 0;
 };

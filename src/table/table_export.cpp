@@ -29,7 +29,12 @@ OdString valueText(const OdDbTable& table, int row, int column) {
       text += OdString(blockLabel) + nameOfObject(content.block);
     } else if (auto shown = table.cellText(row, column, k)) {
       shown->setWidth(0);
-      shown->explodeFragments([&](const OdDbMTextFragment& fragment) { return text += fragment.text, true; });
+      bool isNewLine = false;
+      shown->explodeFragments([&](const OdDbMTextFragment& fragment) {
+        if (isNewLine) text += L'\n';
+        isNewLine = fragment.endsParagraph;
+        return text += fragment.text, true;
+      });
     }
     ++k;
   }
