@@ -249,6 +249,7 @@ BOOL CommandArea::Entry::PreTranslateMessage(MSG* message) {
     return input.escape(), TRUE;
   }
   isTyping_ = letter > L' ' || key == VK_BACK;
+  if ((key == VK_UP || key == VK_DOWN) && GetModify()) area_.suggestions_.follow();  // sooner than the pause is over
   if (area_.suggestions_.takeKey(key)) return TRUE;
   if (key == VK_TAB && !tabbed && area_.dynamic_.goToOtherField()) return TRUE;
   if (key == VK_TAB && tabbed) return *tabbed = GetKeyState(VK_SHIFT) < 0 ? -1 : 1, answer(), TRUE;

@@ -4,8 +4,10 @@
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/session.h"
+#include "grip_fields.h"
 #include "screen_tip.h"
 #include "windows/controls.h"
+#include "windows/main_window.h"
 
 namespace {
 
@@ -43,6 +45,8 @@ Typed::Typed(const CEdit& line) : text(line.GetWindowText()) {
   isValue = mayBeNumber(parts[0]) && mayBeNumber(parts[1]) && parts[1].find_first_of(L",<") == text.npos;
 }
 
+bool isPlainNumber(const Typed& typed) { return typed.isValue && !typed.separator && !typed.prefix; }
+
 // The point that is asked for; null while it is something else.
 PointQuestion* question() {
   const EditorSession& current = session();
@@ -70,9 +74,19 @@ std::vector<Field> wordField(const Typed& typed) {
   return {{typed.text, true, typed.from != typed.to}};
 }
 
-std::vector<Field> fieldsNow(const Typed& typed) {
+std::vector<Field> fieldsNow(const Typed& typed, size_t gripField) {
   const EditorSession& current = session();
   const PointQuestion* asked = question();
+  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  if (end) {
+    std::vector<Field> fields;
+    for (const GripField& one : gripFields(*end)) fields.push_back({one.text});
+    if (fields.empty()) return wordField(typed);
+    Field& active = fields[gripField % fields.size()];
+    active.isActive = true, active.isSelected = typed.from != typed.to;
+    if (!typed.text.empty()) active.text = typed.text;
+    return fields;
+  }
   if (!typed.isValue || (!asked && !typed.text.empty())) return wordField(typed);
   const bool isPointer = dynamicMode() & kPointerInput;
   const PointRules rules = asked ? asked->rules() : PointRules();
@@ -101,6 +115,8 @@ OdString withoutEnd(OdString prompt) {
   return prompt;
 }
 
+OdString exactly(const OdGePoint3d& point) { return formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z); }
+
 // What one of the parts says.
 void fill(PointQuestion::Fields& fields, const Typed& typed, const PointRules& rules, int part) {
   if (!typed.isValue || !typed.separator || rules.gives != PointRules::kPoint) return;
@@ -119,7 +135,7 @@ bool DynamicInput::isOn() { return dynamicMode() > 0; }
 void DynamicInput::draw(Pixels& screen, CPoint mouse, const OdString& asked) const {
   const EditorSession& current = session();
   if (!isOn() || mouse.x < 0 || current.asksForDrawing) return;
-  const std::vector<Field> fields = fieldsNow(Typed(line_));
+  const std::vector<Field> fields = fieldsNow(Typed(line_), gripField_);
   const bool hasPrompt = shortVariable(L"DYNPROMPT") == 1 && !current.running.empty();
   ScreenTip tip(screen), prompt(screen);
   const bool staysInPlace = shortVariable(L"DYNOPTION") & kStaysInPlace;
@@ -133,6 +149,10 @@ bool DynamicInput::goToOtherField() {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   if (!isOn() || !asked || !typed.isValue || asked->rules().gives != PointRules::kPoint) return false;
+  if (dynamicMode() & kDimensionInput && isPlainNumber(typed) && stretchedEnd()) {
+    ++gripField_;
+    return drawingView()->Invalidate(), true;
+  }
   isByTab_ = true;
   if (!typed.separator) {
     line_.SetSel(-1, 0);
@@ -150,6 +170,7 @@ bool DynamicInput::changed() {
   PointQuestion* asked = question();
   const Typed typed(line_);
   if (typed.text.empty()) isByTab_ = false;
+  if (!stretchedEnd()) gripField_ = 0;
   if (!asked) return false;
   PointQuestion::Fields fields;
   if (isOn()) fill(fields, typed, asked->rules(), !typed.active());
@@ -160,6 +181,14 @@ DynamicInput::Answer DynamicInput::answer() const {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   Answer answer{typed.text, typed.text};
+  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  if (end && !typed.text.empty()) {
+    const std::vector<GripField> fields = gripFields(*end);
+    const auto place =
+        fields.empty() ? std::nullopt : placeFor(*end, fields[gripField_ % fields.size()].kind, typed.text);
+    if (place) answer.meant = exactly(*place);
+    return answer;
+  }
   if (!isOn() || !asked || !typed.isValue || !typed.separator) return answer;
   const PointRules rules = asked->rules();
   if (rules.gives != PointRules::kPoint) return answer;
@@ -171,7 +200,7 @@ DynamicInput::Answer DynamicInput::answer() const {
     for (int part : {0, 1}) fill(fields, typed, rules, part);
     const Held whole(session().question->fields, fields);
     const OdGePoint3d point = underCursor(session(), rules);
-    answer.meant = formatText(L"#%.17g,%.17g,%.17g", point.x, point.y, point.z);
+    answer.meant = exactly(point);
   }
   return answer;
 }

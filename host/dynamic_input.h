@@ -28,4 +28,5 @@ class DynamicInput {
  private:
   const CEdit& line_;
   bool isByTab_ = false;  // it was used since the line was empty
+  size_t gripField_ = 0;  // that takes what is typed while a grip is dragged
 };

@@ -3,9 +3,14 @@
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 
-static constexpr int most = 10, edge = 8;  // rows in sight
+static constexpr int most = 10, edge = 8, pictureSize = 16;  // rows in sight
 
 int PopupList::rowHeight() const { return fontMetrics(GetFont()).height + 5; }
+
+int PopupList::leftOf(const std::vector<Row>& rows) {
+  const bool hasPictures = std::ranges::any_of(rows, [](const Row& row) { return bool(row.picture); });
+  return edge + (hasPictures ? pictureSize + edge / 2 : 0);
+}
 
 CSize PopupList::sizeFor(const std::vector<Row>& rows, const OdString& title) const {
   int width = textExtent(GetFont(), title).cx;
@@ -14,7 +19,7 @@ CSize PopupList::sizeFor(const std::vector<Row>& rows, const OdString& title) co
     width = std::max(width, textExtent(GetFont(), row.text).cx + remark);
   }
   const int lines = std::min(int(rows.size()), most) + !title.empty();
-  return {width + 2 * edge, lines * rowHeight() + 2};
+  return {width + leftOf(rows) + edge, lines * rowHeight() + 2};
 }
 
 void PopupList::open(std::vector<Row> rows, CPoint corner, bool isAbove, const OdString& title) {
@@ -76,6 +81,7 @@ void PopupList::OnPaint() {
   dc.SetBkMode(TRANSPARENT);
   constexpr UINT oneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
   int y = 1;
+  const int left = leftOf(rows_);
   if (!title_.empty()) {
     dc.FillSolidRect({0, 0, room.right, y + rowHeight()}, GetSysColor(COLOR_HEADING));
     dc.SetTextColor(GetSysColor(COLOR_GRAYTEXT));
@@ -87,7 +93,11 @@ void PopupList::OnPaint() {
     const bool isCurrent = i == current_;
     if (isCurrent) dc.FillSolidRect(place, GetSysColor(COLOR_HIGHLIGHT));
     dc.SetTextColor(GetSysColor(isCurrent ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    dc.DrawText(row(i).text, CRect{edge, place.top, place.right, place.bottom}, oneLine);
+    if (const HBITMAP& picture = row(i).picture) {
+      if (isCurrent) dc.FillSolidRect({2, place.top + 1, left - 2, place.bottom - 1}, GetSysColor(COLOR_WINDOW));
+      dc.DrawPicture(*picture, CPoint{edge, place.CenterPoint().y - pictureSize / 2});
+    }
+    dc.DrawText(row(i).text, CRect{left, place.top, place.right, place.bottom}, oneLine);
     dc.SetTextColor(GetSysColor(isCurrent ? COLOR_HIGHLIGHTTEXT : COLOR_GRAYTEXT));
     dc.DrawText(row(i).remark, CRect{edge, place.top, place.right - edge, place.bottom}, oneLine | DT_RIGHT);
   }

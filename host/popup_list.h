@@ -10,6 +10,7 @@ class PopupList final : public CWnd {
  public:
   struct Row {
     OdString text, remark;  // the second one paler, at the right
+    HBITMAP picture{};
   };
   std::function<void(int)> pointed = [](int) {};  // the mouse or a key has come to another row; -1: to none
   std::function<void(int)> chosen = [](int) {};
@@ -25,6 +26,7 @@ class PopupList final : public CWnd {
 
  private:
   int rowHeight() const;
+  static int leftOf(const std::vector<Row>& rows);  // where texts begin
   int titleHeight() const { return title_.empty() ? 0 : rowHeight(); }
   int rowAt(CPoint point) const;  // -1 beside them
   void point(int row);

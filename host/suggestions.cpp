@@ -4,26 +4,28 @@
 #include "editor/command_stack.h"
 #include "editor/session.h"
 #include "windows/controls.h"
+#include "windows/pictures.h"
 
 namespace {
 
-enum Mode { kSuggests = 4, kShowsKinds = 8, kWithoutVariables = 16 };
+enum Mode { kSuggests = 4, kShowsPictures = 8, kWithoutVariables = 16 };
 
 bool holds(const OdString& name, const OdString& typed) { return name.find(typed) != name.npos; }
 
 std::vector<PopupList::Row> suggestionsFor(const OdString& typed, int mode) {
-  const bool showsKinds = mode & kShowsKinds;
+  const auto pictureOf = [&](const OdString& name) { return mode & kShowsPictures ? commandPicture(name) : HBITMAP(); };
   std::vector<PopupList::Row> rows, others;
   std::set<OdString> known;
   const auto offer = [&](const OdString& name, const wchar_t* kind) {
     if (!holds(name, typed) || !known.insert(name).second) return;
     const bool begins = name.starts_with(typed);
-    if (begins || typed.size() > 1) (begins ? rows : others).push_back({name, showsKinds ? kind : L""});
+    if (begins || typed.size() > 1) (begins ? rows : others).push_back({name, kind, pictureOf(name)});
   };
   // What Enter runs comes first.
   const OdEdCommand* meant = odedRegCmds()->lookup(typed);
   if (meant && meant->localName.upper() != typed)
-    rows.push_back({meant->localName.upper(), typed}), known.insert(meant->localName.upper());
+    rows.push_back({meant->localName.upper(), typed, pictureOf(meant->localName)}),
+        known.insert(meant->localName.upper());
   const size_t first = rows.size();
   for (const auto& command : odedRegCmds()->commands()) offer(command->localName.upper(), L"");
   for (const SystemVariable& variable : systemVariables())
@@ -44,6 +46,8 @@ Suggestions::Suggestions(const CEdit& line, std::function<void(const OdString&)>
 }
 
 void Suggestions::follow() {
+  if (list_.isOpen() && line_.GetWindowText() == shownFor_) return;
+  shownFor_ = line_.GetWindowText();
   const OdString typed = line_.GetWindowText().upper();
   const int mode = shortVariable(L"AUTOCOMPLETEMODE");
   const bool isName = !typed.empty() && typed.find_first_of(L" ('\"!") == typed.npos && !iswdigit(wint_t(typed[0]));

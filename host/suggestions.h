@@ -18,4 +18,5 @@ class Suggestions {
  private:
   const CEdit& line_;
   PopupList list_;
+  OdString shownFor_;
 };

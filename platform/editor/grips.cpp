@@ -11,8 +11,10 @@
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/views.h"
+#include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
+#include "entities/line.h"
 #include "entities/other_scales.h"
 #include "entities/point.h"
 #include "geometry/plane.h"
@@ -103,7 +105,9 @@ class GripJig final : public KvEdJig {
     setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
   }
+  ~GripJig() override { atWork_ = outer_; }
   void run();
+  static std::optional<StretchedEnd> end();
 
  private:
   // Drawn as one.
@@ -158,7 +162,22 @@ class GripJig final : public KvEdJig {
   OdGePoint3d base_, to_;  // WCS
   double value_ = 0;       // an angle or a factor
   bool hasNewBase_ = false;
+  static inline GripJig* atWork_ = nullptr;
+  GripJig* const outer_ = std::exchange(atWork_, this);
 };
+
+std::optional<StretchedEnd> GripJig::end() {
+  if (!atWork_ || atWork_->mode_ != kStretch || atWork_->hasNewBase_ || session().hotGrips.size() != 1) return {};
+  const auto moved = std::ranges::find_if(atWork_->objects_, [](const Stretched& one) { return !one.grips.isEmpty(); });
+  const auto* curve = moved == atWork_->objects_.end() ? nullptr : castTo<OdDbCurve>(moved->source.get());
+  OdGePoint3d start, end;
+  if (!castTo<OdDbLine>(curve) && !castTo<OdDbArc>(curve)) return {};
+  if (curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk) return {};
+  const bool isStart = start.isEqualTo(atWork_->grip_);
+  if (!isStart && !end.isEqualTo(atWork_->grip_)) return {};
+  const auto* arc = castTo<OdDbArc>(moved->shown.get());
+  return StretchedEnd{isStart ? end : start, atWork_->grip_, atWork_->to_, arc ? arc->radius() : 0};
+}
 
 OdGeMatrix3d GripJig::matrix() const {
   const OdGeVector3d normal = ucsNormalVector();
@@ -240,6 +259,8 @@ bool hasOwnRules(OdDbObjectId id) {
 }
 
 }  // namespace
+
+std::optional<StretchedEnd> stretchedEnd() { return GripJig::end(); }
 
 void useOwnGrips(const OwnGrips* rules) { ownRules = rules; }
 

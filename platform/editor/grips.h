@@ -1,6 +1,7 @@
 // Grips: the points of selected objects that can be dragged while no command runs. A click makes one hot and drags it,
 // with all others in its place. With Shift it only becomes hot, and goes along with the next one.
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "core/array.h"
@@ -32,6 +33,13 @@ void useOwnGrips(const OwnGrips* rules);  // null: none any more
 // False when there is none under the click.
 bool takeGrip(EditorSession& session, const Answer& click);
 bool isDraggingGrip(const EditorSession& session);
+
+// While the end of a line or an arc is dragged: where it is, where it was, and the other one. WCS.
+struct StretchedEnd {
+  OdGePoint3d other, before, now;
+  double radius = 0;  // that an arc gets
+};
+std::optional<StretchedEnd> stretchedEnd();
 
 // As they show over the drawing.
 class GripMarks final : public OdGiDrawable {

@@ -9,5 +9,6 @@ CSize shownSize(const Pixels& picture);  // on a fine screen it has more pixels
 // resources/pictures.txt holds the drawings. A button's picture follows from its name or caption; where none fits it is
 // a plain one.
 HBITMAP buttonPicture(std::wstring_view name, int size = 16);
+HBITMAP commandPicture(std::wstring_view command, int size = 16);  // null: it has none
 // A numbered picture, or several side by side, each of this size. Until somebody draws it, its number stands for it.
 HBITMAP LoadPicture(int number, int width = 16, int height = 16);

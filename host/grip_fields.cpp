@@ -1,0 +1,48 @@
+#include "grip_fields.h"
+
+#include "core/units.h"
+#include "core/variables.h"
+#include "editor/coordinates.h"
+
+namespace {
+
+struct Ends {
+  explicit Ends(const StretchedEnd& end)
+      : other(kvdbWcs2Ucs(end.other)),
+        before((kvdbWcs2Ucs(end.before) - other).convert2d()),
+        now((kvdbWcs2Ucs(end.now) - other).convert2d()) {}
+  OdGePoint3d other;
+  OdGeVector2d before, now;
+};
+
+}  // namespace
+
+std::vector<GripField> gripFields(const StretchedEnd& end) {
+  enum { kOnlyChange, kChangeAndLength, kChosen };  // DYNDIVIS
+  const Ends ends(end);
+  const OdString texts[] = {kvdbRToS(ends.now.length()), kvdbRToS(ends.now.length() - ends.before.length()),
+                            kvdbAngToS(ends.now.angle()), kvdbAngToS(ends.now.angle() - ends.before.angle()),
+                            kvdbRToS(end.radius)};
+  const int shown = shortVariable(L"DYNDIVIS", 1);
+  const int chosen = shown == kChosen ? shortVariable(L"DYNDIGRIP", 31) : shown == kOnlyChange ? 2 : 3;
+  std::vector<GripField> fields;
+  for (int kind = 0; kind < int(std::size(texts)); ++kind) {
+    const bool exists = kind != GripField::kRadius || end.radius > 0;
+    if (chosen & 1 << kind && exists) fields.push_back({GripField::Kind(kind), texts[kind]});
+  }
+  return fields;
+}
+
+std::optional<OdGePoint3d> placeFor(const StretchedEnd& end, GripField::Kind kind, const OdString& typed) {
+  const Ends ends(end);
+  const bool isAngle = kind == GripField::kAngle || kind == GripField::kAngleChange;
+  double value, length = ends.now.length(), angle = ends.now.angle();
+  const bool isRead = isAngle ? kvdbRawAngToF(typed, -1, value) == RTNORM : distanceFromText(typed, value);
+  if (!isRead || kind == GripField::kRadius) return {};
+  if (kind == GripField::kLength) length = value;
+  if (kind == GripField::kLengthChange) length = ends.before.length() + value;
+  if (kind == GripField::kAngle) kvdbAngToF(typed, -1, angle);
+  if (kind == GripField::kAngleChange) angle = ends.before.angle() + value;
+  return OdGePoint3d(ends.other.x + length * std::cos(angle), ends.other.y + length * std::sin(angle),
+                     kvdbWcs2Ucs(end.now).z);
+}
