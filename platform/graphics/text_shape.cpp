@@ -92,6 +92,12 @@ Glyph onItsSide(const Glyph& upright) {
   return glyph;
 }
 
+// Brackets and dashes run with the text, whichever way that goes.
+bool turnsWithText(char32_t code) {
+  constexpr std::u32string_view some = U"（）［］｛｝〈〉《》「」『』【】〔〕〖〗～－ー：；";
+  return some.find(code) != some.npos;
+}
+
 TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bool withLines) {
   auto font = style.getDrawnFont(), bigFont = style.getBigFont();
   const OdFont& builtIn = OdFontTable::builtIn();
@@ -141,7 +147,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     if (letter.joined) from = nullptr;                                                       // no letter of its own
     bool writesDown = vertical && glyph;
     if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
-    if (liesOnSide && isWideLetter(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;
+    if (liesOnSide && isWideLetter(code) && !turnsWithText(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;
     if (!vertical) drawRules(letter);
     // Letters made to stand side by side hang centred below one another.
     OdGeVector2d shift = letter.shift, advance = letter.joined ? letter.advance : glyph->advance;

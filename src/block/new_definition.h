@@ -6,6 +6,9 @@
 
 class OdDbBlockTableRecord;
 
+// Viewports belong to their sheet. False: there is nothing else.
+bool leaveViewports(OdDbObjectIdArray& ids);
+
 // Copies the objects into the block; they lie as they do in the current UCS, the base point at the block's origin. What
 // can't be copied is taken out of the list. One of that name gets new contents only with `redefine`. The names "*U" and
 // "*E" make unnamed blocks. Null: nothing has changed.

@@ -53,6 +53,7 @@ int CKvWBlockCmd::execute() {
 
   CKvWblockDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK) return RTNORM;
+  if (dialog.source == CKvWblockDialog::kObjects && !leaveViewports(dialog.objects)) return RTERROR;
   const auto made = dialog.source == CKvWblockDialog::kBlock     ? drawingOfBlock(findBlockRecordId(dialog.blockName))
                     : dialog.source == CKvWblockDialog::kDrawing ? wholeDrawing()
                                                                  : drawingOfObjects(dialog.objects, dialog.basePoint);

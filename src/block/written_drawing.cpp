@@ -64,9 +64,10 @@ HostStatus writeSelectedObjects(const OdString& path, const WblockSaveOptions& o
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   clearPickfirst();
-  const auto made = drawingOfObjects(selection.asIdArray(), base);
+  OdDbObjectIdArray ids = selection.asIdArray();
+  const auto made = leaveViewports(ids) ? drawingOfObjects(ids, base) : nullptr;
   if (!made || writeDrawing(*made, path, options) != RTNORM) return RTERROR;
-  eraseSourceObjects(selection.asIdArray());
+  eraseSourceObjects(ids);
   return RTNORM;
 }
 
