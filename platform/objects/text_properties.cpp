@@ -1,6 +1,7 @@
 #include "annotation/arc_aligned_text.h"
 #include "annotation/remote_text.h"
 #include "blocks/attribute.h"
+#include "core/shown_path.h"
 #include "database/database.h"
 #include "database/named_tables.h"
 #include "entities/mtext.h"
@@ -167,13 +168,17 @@ const Rows<ArcText> arcText{arcRow(L"TextString", &ArcText::Values::text),
                             {L"StartAngle", [](const ArcText& t) { return t.values().startAngle; }},
                             {L"EndAngle", [](const ArcText& t) { return t.values().endAngle; }}};
 
-const Rows<RText> remote{
-    {L"TextString", [](const RText& t) { return OdString(t.getStringContents()); }, &RText::setStringContents},
-    {L"ContentsKind", [](const RText& t) { return int(t.isStringExpression()); },
-     [](RText& t, int kind) { return t.setStringExpression(kind != 0); }},
-    {L"StyleName", &RText::textStyleName, &RText::setTextStyle},
-    {L"Height", &RText::getHeight, &RText::setHeight},
-    {L"Rotation", &RText::getRotAngle, &RText::setRotAngle},
-    {L"InsertionPoint", &RText::getPoint, &RText::setPoint}};
+const Rows<RText> remote{{L"TextString",
+                          [](const RText& t) {
+                            const OdString contents = t.getStringContents();
+                            return t.isStringExpression() ? contents : shownSavedPath(contents);
+                          },
+                          &RText::setStringContents},
+                         {L"ContentsKind", [](const RText& t) { return int(t.isStringExpression()); },
+                          [](RText& t, int kind) { return t.setStringExpression(kind != 0); }},
+                         {L"StyleName", &RText::textStyleName, &RText::setTextStyle},
+                         {L"Height", &RText::getHeight, &RText::setHeight},
+                         {L"Rotation", &RText::getRotAngle, &RText::setRotAngle},
+                         {L"InsertionPoint", &RText::getPoint, &RText::setPoint}};
 
 }  // namespace

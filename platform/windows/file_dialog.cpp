@@ -147,6 +147,16 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
       if (fileExists(path)) list.SetPicture(list.AddString(fileName(path)), filePicture);
 }
 
+// An extension that is typed decides the type.
+void CKvUiNavDialog::followExtension(const OdString& typed) {
+  const OdString extension = fileExtension(typed);
+  if (!creating_ || anyExtension_ || filters.empty() || extension.size() < 2) return;
+  const auto fits = [&](const CNavFilter& filter) { return takes(filter.patterns, extension); };
+  if (fits(filters[size_t(filter_)])) return;
+  const auto other = std::ranges::find_if(filters, fits);
+  if (other != filters.end()) filter_ = int(other - filters.begin());
+}
+
 // The full path of what was typed, with the extension of the filter when it has none.
 OdString CKvUiNavDialog::completed(const OdString& typed) const {
   const OdString path = absolutePath(joinPath(folder_, typed));
@@ -197,6 +207,7 @@ void CKvUiNavDialog::OnOK() {
   const int row = list.GetCurSel();
   if (row >= 0 && list.GetItemData(row) == 1 && list.HasFocus()) typed = list.GetText(row);
   if (typed.empty() && !folderOnly_) return;
+  followExtension(typed);
   std::vector<OdString> paths;
   for (const OdString& name : several_ ? split(typed) : std::vector<OdString>{typed}) paths.push_back(completed(name));
   if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here

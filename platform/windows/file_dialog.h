@@ -52,6 +52,7 @@ class CKvUiNavDialog : public CKvUiDialog {
  private:
   void showFolder(const OdString& folder);
   void typeChanged();
+  void followExtension(const OdString& typed);
   void entryChosen();
   void showPreview();
   OdString completed(const OdString& typed) const;

@@ -53,9 +53,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
       printfTerminalLsp(noFile);
       continue;
     }
-    const OdString last = (dialogSettings() / L"Write_block_dialog").text(L"LastFile");
-    const FileNameCheck check = lmutads::KvEdCheckFileName(typed, path_, message, {L".dwg", L".dxf"}, L".dwg",
-                                                           last.empty() ? OdString() : folderOf(last));
+    const FileNameCheck check = lmutads::KvEdCheckFileName(typed, path_, message, {L".dwg", L".dxf"}, L".dwg");
     if (check == FileNameCheck::kRefused) return kvutPrintf(message), RTREJ;
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
@@ -71,9 +69,9 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
 
 HostStatus CKvSubWblockCmd::chooseOutputFile() {
   CKvUiNavDialog dialog;
-  const int usual = fillDwgSaveFormatFilters(dialog.filters);
+  fillDwgSaveFormatFilters(dialog.filters);
   dialog.SetCreatingFile(true), dialog.SetConfirmReplace(true);
-  dialog.SetDialogCaption(createFile), dialog.SetForceFilterIndex(usual);
+  dialog.SetDialogCaption(createFile);
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path_ = dialog.GetData(0);
   options_.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;

@@ -67,7 +67,7 @@ enum Control {
 
 constexpr wchar_t settingsKey[] = L"Write_block_dialog";
 // The place in the list of save formats; -1: none was chosen yet.
-ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"SaveFormat", -1}; }
+ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"FileType", -1}; }
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
@@ -180,10 +180,10 @@ void CKvWblockDialog::quickSelect() {
 
 void CKvWblockDialog::browse() {
   CKvUiNavDialog dialog;
-  const int usual = fillDwgSaveFormatFilters(dialog.filters);
+  fillDwgSaveFormatFilters(dialog.filters);
   const OdString now = GetDlgItemText(kFile);
   dialog.SetCreatingFile(true), dialog.SetDialogCaption(createFile);
-  dialog.SetForceFilterIndex(chosenFormat().get() >= 0 ? chosenFormat().get() : usual);
+  dialog.SetForceFilterIndex(std::max(chosenFormat().get(), 0));
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, shownPath(dialog.GetData(0)));

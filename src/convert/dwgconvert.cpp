@@ -146,7 +146,7 @@ bool CKvDwgConvertDlg::saveList() {
   if (fileExtension(path).empty()) path += L".bcl";
   std::string text;
   for (const auto& file : files_.roots)
-    if (file->isChecked) text += utf8(file->path) + "\r\n";
+    if (file->isChecked) text += utf8(shownPath(file->path)) + "\r\n";
   if (!files_.roots.empty()) text = "\xEF\xBB\xBF" + text;
   if (!writeFile(path, text)) {
     KvUiMessageBox(nullptr, writingFailed(path).c_str(), MB_ICONEXCLAMATION);

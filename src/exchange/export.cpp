@@ -174,7 +174,6 @@ int CKvExportCmd::execute() {
   return status;
 }
 
-// The filter that is chosen says the form, whatever extension is typed.
 HostStatus CKvExportCmd::chooseFile() {
   CNavFilterArray filters;
   for (const ExportForm& form : forms)
@@ -206,7 +205,7 @@ HostStatus CKvExportCmd::askFileName() {
   form_ = formOf(fileExtension(name));
   if (!form_ && name.find(L'.') == name.npos && (form_ = formOf(L"." + name))) name += L"." + name;  // "stl"
   if (!form_) return kvedRefuse(isPublished(fileExtension(name)) ? notWritten : noForm), RTCAN;
-  if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg", folderOf(offered)) == FileNameCheck::kRefused) {
+  if (lmutads::KvEdCheckFileName(name, path_, message, {}, L".dwg") == FileNameCheck::kRefused) {
     return kvedRefuse(L"%s", message), RTERROR;
   }
   if (!fileExists(path_)) return RTNORM;

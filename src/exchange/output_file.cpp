@@ -52,7 +52,7 @@ HostStatus askOutputFile(const OdString& title, const CNavFilterArray& filters, 
     const HostStatus status = kvedGetString(true, formatText(askFile, shownPath(usual)), typed);
     if (status != RTNORM && status != RTNONE) return status;
     if (typed.trim().empty()) typed = usual;
-    switch (lmutads::KvEdCheckFileName(typed, path, message, {extension}, extension, folderOf(usual))) {
+    switch (lmutads::KvEdCheckFileName(typed, path, message, {extension}, extension)) {
       case FileNameCheck::kAskWithDialog:
         return fileFromDialog(title, filters, offered, path, chosen);
       case FileNameCheck::kRefused:

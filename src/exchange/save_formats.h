@@ -8,6 +8,5 @@ struct SaveFormat {
   bool isDxf;
   OdDb::DwgVersion version;
 };
-std::vector<SaveFormat> saveFormats();  // .dwg before .dxf, the newest first
-// One for each of them. Returns the place of the format that the current drawing has.
-int fillDwgSaveFormatFilters(CNavFilterArray& filters);
+std::vector<SaveFormat> saveFormats();                    // .dwg before .dxf, the newest first
+void fillDwgSaveFormatFilters(CNavFilterArray& filters);  // one for each of them

@@ -88,20 +88,23 @@ void addFiles(const FolderOptions& options, const OdString& inside, std::set<std
     }
     const OdString extension = fileExtension(path).lower();
     const bool isDrawing = extension == L".dwg" || extension == L".dxf";
-    const OdString base = withoutExtension(fileName(path));
-    if (isDrawing && (!options.usesWildcard || kvutWcMatchEx(base, options.pattern()))) files.push_back(name);
+    if (isDrawing && (!options.usesWildcard || options.matches(fileName(path)))) files.push_back(name);
   }
 }
 
 }  // namespace
 
-OdString FolderOptions::pattern() const {
-  const OdString before = wildcard.substr(0, wildcard.rfind(L'.'));
-  return before.empty() ? OdString(L"*") : before;
+// Without an extension it is for all drawings.
+bool FolderOptions::matches(const OdString& file) const {
+  const OdString name = withoutExtension(wildcard), extension = fileExtension(wildcard);
+  return (name.empty() || kvutWcMatchEx(withoutExtension(file), name)) &&
+         (extension.size() < 2 || kvutWcMatchEx(fileExtension(file).substr(1), extension.substr(1)));
 }
 
 OdString FolderOptions::remark() const {
-  return usesWildcard ? OdString(wildcardRemark) + pattern() + L".DWG)" : OdString();
+  if (!usesWildcard) return {};
+  const OdString name = withoutExtension(wildcard);
+  return OdString(wildcardRemark) + (name.empty() ? OdString(L"*") : name) + fileExtension(wildcard).upper() + L")";
 }
 
 std::vector<OdString> FolderOptions::files() const {

@@ -8,9 +8,9 @@ struct FolderOptions {
   OdString folder, wildcard = L"*.dwg";
   bool followsNew = false, withSubfolders = true, usesWildcard = false;
 
-  OdString pattern() const;             // the wildcard without its extension
-  OdString remark() const;              // " (wildcard - A*.DWG)"; empty without a wildcard
-  std::vector<OdString> files() const;  // the drawings in the folder, from there on
+  bool matches(const OdString& file) const;  // the wildcard
+  OdString remark() const;                   // " (wildcard - A*.DWG)"; empty without a wildcard
+  std::vector<OdString> files() const;       // the drawings in the folder, from there on
 };
 bool chooseFolder(FolderOptions& options, CWnd* parent);  // false: the user gave up
 void editExtractionSettings(ExtractionSettings& settings, CWnd* parent);

@@ -35,6 +35,8 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
  private:
+  static constexpr const wchar_t* allTypes = L"all types";  // the lines name each that there was
+
   void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kTypes, list_); }
 
   BOOL OnInitDialog() override {
@@ -62,15 +64,19 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   ChoiceLines choices() const override {
     ChoiceLines lines;
     addControls(lines, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks});
+    lines.push_back({allTypes});
     for (const ObjectTypeRecord& type : data_.extraction.types) {
-      if (!type.userSet && type.displayName == type.name) continue;
-      const OdString tick = !type.userSet ? L"" : type.checked ? L"1" : L"0";
-      lines.push_back({L"type", type.name, type.isBlock ? L"block" : L"", type.displayName, tick});
+      if (!type.userSet && !type.present && type.displayName == type.name) continue;
+      lines.push_back(
+          {L"type", type.name, type.isBlock ? L"block" : L"", type.displayName, type.checked ? L"1" : L"0"});
     }
     return lines;
   }
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
+    // Kinds of objects that have come since would add rows that nobody asked for.
+    if (std::ranges::find(lines, std::vector<OdString>{allTypes}) != lines.end())
+      for (ObjectTypeRecord& type : data_.extraction.types) type.userSet = true, type.checked = false;
     for (const std::vector<OdString>& line : lines) {
       if (line[0] != L"type" || line.size() != 5) continue;
       for (ObjectTypeRecord& type : data_.extraction.types) {

@@ -87,7 +87,7 @@ class CKvImageAttachReName final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    SetDlgItemText(616, newName_), SetDlgItemText(614, path_);
+    SetDlgItemText(616, newName_), SetDlgItemText(614, shownPath(path_));
     return TRUE;
   }
   const OdString newName_, path_;
@@ -223,7 +223,7 @@ void CKvImageAttachDlg::readWorldFile() {
   WorldFile world;
   if (!readFile(dialog.GetData(0), text)) return void(AfxMessageBox(wrongWorldPath));
   if (!world.read(text)) return void(AfxMessageBox(L"invalid tfw file format"));
-  SetDlgItemText(kWorldPath, dialog.GetData(0));
+  SetDlgItemText(kWorldPath, shownPath(dialog.GetData(0)));
   EnableItems({IDOK}, true);
   worldSide_ = world.side(file_.size()), worldUpper_ = world.upper(file_.size());
   point_ = world.lowerLeft(file_.size());

@@ -117,7 +117,11 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
       }
     } else if (!leadsOn) {
       if (OdString found; findFileOfKind(path, kind, found)) return path = found, RTNORM;
-      tellInvalidFile({});
+      OdString other;
+      if (kvedFindFile(path, other) == RTNORM)
+        tellInvalidFile({}), noteRefusal();
+      else
+        printfTerminalLsp(notFound, path);
       leadsOn = fallsBackToDialog;
     }
     if (leadsOn) return chooseAndAttachFile(kind, true), RTCAN;

@@ -264,7 +264,7 @@ void CKvAreaTableDlg::browse() {
 
 bool CKvAreaTableDlg::mayReplaceFile() {
   if (!settings_.exportToFile || !fileExists(settings_.exportPath)) return true;
-  const OdString question = formatText(askReplace, settings_.exportPath);
+  const OdString question = formatText(askReplace, shownPath(settings_.exportPath));
   return KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 

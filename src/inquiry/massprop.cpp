@@ -337,7 +337,7 @@ HostStatus chooseFile(bool byDialog, OdString& path) {
   if (kvedGetString(true, formatText(askFile, shownPath(offered)), typed) != RTNORM) return RTERROR;
   if (typed.empty()) typed = offered;
   if (typed.size() > 1 && typed.front() == L'"' && typed.back() == L'"') typed = typed.substr(1, typed.size() - 2);
-  switch (lmutads::KvEdCheckFileName(typed, path, message, {L".mpr"}, L".mpr", folderOf(offered))) {
+  switch (lmutads::KvEdCheckFileName(typed, path, message, {L".mpr"}, L".mpr")) {
     case FileNameCheck::kAskWithDialog:
       return chooseInDialog(offered, path);
     case FileNameCheck::kRefused:

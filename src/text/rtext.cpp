@@ -49,10 +49,10 @@ HostStatus KvRtext::askFileName() {
     contents_ = typed;
     if (typed[0] != '~') return RTNORM;
   }
-  const OdString folder = folderOf(settingsKey().text(lastPath));
+  const OdString last = settingsKey().text(lastPath);
   OdString drawing = L"Drawing1.dwg";
   lmutads::getVar(L"DWGNAME", drawing);
-  if (!chooseRemoteTextFile(folder.empty() ? withExtension(drawing, L".txt") : folder, contents_)) return RTCAN;
+  if (!chooseRemoteTextFile(last.empty() ? withExtension(drawing, L".txt") : last, contents_)) return RTCAN;
   settingsKey().setText(lastPath, contents_);
   return RTNORM;
 }

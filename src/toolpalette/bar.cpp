@@ -312,7 +312,7 @@ void CXToolPaletteBar::act(int command) {
   if (command == kCommands) addTool(askForCommandTool());
   if (command == kAddSelected && !addSelectedObjects(*palette)) {
     const bool hasFolder = createFolder(scheme.folder());
-    const OdString reason = hasFolder ? OdString(noToolMade) : formatText(notWritable, scheme.folder());
+    const OdString reason = hasFolder ? OdString(noToolMade) : formatText(notWritable, shownPath(scheme.folder()));
     KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);
   }
   YbTcTool* tool = toolAt(menuItem_);

@@ -349,7 +349,7 @@ void YbTcCustomPage::loadGroups() {
   dialog.SetDialogCaption(importTitle);
   if (dialog.DoModal() != IDOK) return;
   if (importGroups(dialog.GetData(0), scheme_)) return refill();
-  KvUiMessageBox(nullptr, formatText(notImported, dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(nullptr, formatText(notImported, shownPath(dialog.GetData(0))).c_str(), MB_ICONEXCLAMATION);
 }
 
 // ---- Dragged ----

@@ -270,7 +270,7 @@ HostStatus chooseFolder(OdString& folder) {
     OdString typed;
     const HostStatus status = kvedGetString(true, askFolder, typed);
     if (status != RTNORM || typed.trim().empty()) return RTCAN;
-    if (typed != L"~") return folder = absolutePath(joinPath(folderOfDrawing(), typed)), RTNORM;
+    if (typed != L"~") return folder = absolutePath(typed), RTNORM;
   }
   CKvUiNavDialog dialog;
   dialog.SetFolder(true), dialog.SetCreatingFile(true);

@@ -5,7 +5,6 @@
 #include "database/database.h"
 #include "editor/document.h"
 
-// The format that the drawing came in is offered first, and every other one can be written.
 TEST(SaveFormats, AreThoseThatDrawingsCanHave) {
   kvDocManagerPtr()->open(std::make_unique<OdDbDatabase>(), L"Test");
   OdDbDatabase* drawing = curDatabase();
@@ -14,9 +13,5 @@ TEST(SaveFormats, AreThoseThatDrawingsCanHave) {
     EXPECT_EQ(drawing->saveAs(fromUtf8(path), false, format.version), eOk) << utf8(format.description);
     std::remove(path.c_str());
   }
-  CNavFilterArray filters;
-  const int now = fillDwgSaveFormatFilters(filters);
-  EXPECT_EQ(filters.size(), saveFormats().size());
-  EXPECT_EQ(saveFormats().at(size_t(now)).version, drawing->originalFileVersion());
   kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument());
 }

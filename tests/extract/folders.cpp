@@ -17,4 +17,10 @@ TEST(ExtractedFolders, LinksThatLeadBackUpAreEnteredOnce) {
   options.folder = visiblePath(folder.string());
   options.withSubfolders = true;
   EXPECT_EQ(options.files(), (std::vector<OdString>{L"a.dxf", L"sub\\b.dxf"}));
+  std::ofstream(folder / "c.dwg") << "x";
+  options.withSubfolders = false, options.usesWildcard = true;
+  options.wildcard = L"*.dxf";
+  EXPECT_EQ(options.files(), (std::vector<OdString>{L"a.dxf"}));
+  options.wildcard = L"C*";
+  EXPECT_EQ(options.files(), (std::vector<OdString>{L"c.dwg"}));
 }
