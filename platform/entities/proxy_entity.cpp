@@ -78,10 +78,11 @@ std::vector<uint8_t> pictureIn(const OdResBufList& groups) {
   return picture;
 }
 
-// A file that calls the entity a proxy keeps the picture among the proxy's own data.
+// A file that calls the entity a proxy mostly keeps the picture among the proxy's own data.
 std::vector<uint8_t> pictureOf(const OdDbProxyEntity& entity) {
   const ProxyContent& content = entity.proxyContent();
-  if (content.dxfName == entity.isA()->dxfName()) return pictureIn(content.groups);
+  const bool isWrittenProxy = content.dxfName == entity.isA()->dxfName();
+  if (std::vector<uint8_t> own; isWrittenProxy && !(own = pictureIn(content.groups)).empty()) return own;
   const ObjectExtras* extras = ObjectAccess::extrasIfAny(entity);
   if (!extras || !extras->foreign) return {};
   const auto& parts = extras->foreign->parts;

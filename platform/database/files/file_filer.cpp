@@ -122,6 +122,8 @@ void FileWriter::writeString(int group, std::wstring_view value) {
 
 void FileWriter::writeInteger(int group, int64_t value) {
   if (group == 91 && classNumber_ && class_.starts_with(L"AcDbProxy")) value = classNumber_;
+  const bool isSizeOfPicture = form_.isDxf && class_ == L"AcDbEntity" && (group == 92 || group == 160);
+  if (isSizeOfPicture) group = form_.version < OdDb::k2010 ? 92 : 160;
   if (isHeld(group)) return out_.integer(group, value);
   lacksLooks_ |= value != 0 && (group == 420 || group == 440 || (group == 90 && class_ == L"AcDbMText"));
 }
