@@ -64,7 +64,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   ChoiceLines choices() const override {
     ChoiceLines lines;
     addControls(lines, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks});
-    lines.push_back({allTypes});
+    lines.push_back({allTypes, L"1"});
     for (const ObjectTypeRecord& type : data_.extraction.types) {
       if (!type.userSet && !type.present && type.displayName == type.name) continue;
       lines.push_back(
@@ -75,7 +75,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   void showChoices(const ChoiceLines& lines) override {
     showControls(lines);
     // Kinds of objects that have come since would add rows that nobody asked for.
-    if (std::ranges::find(lines, std::vector<OdString>{allTypes}) != lines.end())
+    if (std::ranges::find(lines, std::vector<OdString>{allTypes, L"1"}) != lines.end())
       for (ObjectTypeRecord& type : data_.extraction.types) type.userSet = true, type.checked = false;
     for (const std::vector<OdString>& line : lines) {
       if (line[0] != L"type" || line.size() != 5) continue;
