@@ -124,7 +124,10 @@ void showRefusal(const OdString& reason, const OdString& prompt) {
   if (!reason.empty()) noteRefusal();
   if (!prompt.starts_with(L'\n')) showPrompt(L"\n");
 }
-void kvedAlert(const OdString& text) { KvUiMessageBox(nullptr, text.c_str()); }
+void kvedAlert(const OdString& text) {
+  KvUiMessageBox(nullptr, text.c_str());
+  noteRefusal();
+}
 
 void kvedRedraw(OdDbObjectId id, int mode) {
   auto entity = open<OdDbEntity>(id);

@@ -96,6 +96,7 @@ void refuse(const OdString& prefix, bool isKindUnknown) {
   message.setShowOkButton(false);
   message.setCancelCaption(OdString(closeCaption));
   message.DoModal();
+  noteRefusal();
 }
 
 // RTNORM: a path. RTCAN: given up, or all is done already.
@@ -119,7 +120,7 @@ HostStatus typeFile(AttachKind kind, bool fallsBackToDialog, OdString& path) {
       if (OdString found; findFileOfKind(path, kind, found)) return path = found, RTNORM;
       OdString other;
       if (kvedFindFile(path, other) == RTNORM)
-        tellInvalidFile({}), noteRefusal();
+        tellInvalidFile({});
       else
         printfTerminalLsp(notFound, path);
       leadsOn = fallsBackToDialog;

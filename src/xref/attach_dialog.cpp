@@ -12,6 +12,7 @@
 #include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "entities/previews.h"
 #include "prompts/number_text.h"
 #include "services/references.h"
@@ -87,6 +88,7 @@ void showInvalidReferenceFileMessage() {
   message.setShowOkButton(false);
   message.setCancelCaption(OdString(closeCaption));
   message.DoModal();
+  noteRefusal();
 }
 
 CKvXAttachDlg::CKvXAttachDlg() : CKvUiDialog(5435) {

@@ -4,7 +4,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
-#include "editor/output.h"
+#include "editor/refusal.h"
 #include "services/folders.h"
 #include "windows/resources.h"
 
@@ -33,6 +33,5 @@ void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}
 void reportFileNotOnSearchPath(const OdString& path) {
   const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);
-  inBox ? kvedAlert(report) : kvutPrintf(L"\n%s\n", report);
-  noteRefusal();
+  inBox ? kvedAlert(report) : kvedRefuse(L"\n%s\n", report);
 }

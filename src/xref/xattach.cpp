@@ -36,6 +36,7 @@ void chooseFiles() {
 void tellMissing(OdString path) {
   if (fileExtension(path).empty()) path += L".dwg";
   showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, shownPath(path)), {}, closeCaption, false});
+  noteRefusal();
 }
 
 class CKvXAttachCmd final : public RxCommand {
