@@ -228,6 +228,7 @@ void GripJig::run() {
     enum { kBase = 1, kCopy, kExit };
     if (status == kNull && !copies) {
       mode_ = GripMode((mode_ + 1) % std::size(prompts));
+      update();  // the mouse may rest
     } else if (status == kBase) {
       setDispPrompt(L"\nSpecify base point: ");
       setKeywordList({});
