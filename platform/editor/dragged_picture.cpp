@@ -205,13 +205,14 @@ static bool showsEnough(const Pixels& drawn, bool isCut, const PixelMap& map, co
                              });
 }
 
-void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged) {
+void DraggedPicture::show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged, uint32_t background) {
   const Kept kept(dragged);
   if (kept.content != content_) forget(), content_ = kept.content;
   view_ = view, view_.setSize(picture.width, picture.height), scale_ = picture.scale;
+  background_ = background;
   const auto drawAtOnce = [&](const OdGiDrawable& drawable) {
     constexpr double unnoticed = 8;
-    return GradualDrawing().drawMore(picture, view_, drawable, unnoticed);
+    return GradualDrawing().drawMore(picture, view_, drawable, unnoticed, background_);
   };
   isRough_ = false;
   if (!isSlow_) return void(isRough_ = isSlow_ = !drawAtOnce(dragged));
@@ -232,7 +233,7 @@ void DraggedPicture::showKept(Pixels& picture, const OdDbEntity& dragged, const 
   if (growing_ && !growing_->change) grow(dragged, slice);
   if (!whole_ && !growing_->isReady()) {
     isRough_ = true;
-    return void(GradualDrawing().drawMore(picture, view_, dragged, slice));
+    return void(GradualDrawing().drawMore(picture, view_, dragged, slice, background_));
   }
   const Layer& shown = whole_ ? *whole_ : *growing_;
   const PixelMap map = *mapOf(shown);

@@ -13,7 +13,7 @@ class OdDbEntity;
 
 class DraggedPicture {
  public:
-  void show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged);
+  void show(Pixels& picture, const OdGsView& view, const OdDbEntity& dragged, uint32_t background = 0xFF000000);
   void forget();                             // nothing is dragged
   bool isRough() const { return isRough_; }  // not all shows yet, or not as it will look
   bool refine(const OdDbEntity& dragged);    // a part of that, while the hand rests; true: it looks different
@@ -38,7 +38,8 @@ class DraggedPicture {
 
   uint64_t content_ = 0;
   bool isSlow_ = false, isRough_ = false;
-  OdGsView view_;  // as shown last
+  OdGsView view_;                     // as shown last
+  uint32_t background_ = 0xFF000000;  // of what it is drawn onto
   double scale_ = 1;
   std::optional<Layer> whole_, growing_;
   std::optional<Layer> still_;  // at the last place where the hand rested, of what doesn't keep its shape

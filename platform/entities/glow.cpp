@@ -53,6 +53,16 @@ uint32_t litBelowLines(uint32_t argb, uint32_t strength) {
   const uint32_t cover = std::max({argb >> 16 & 255, argb >> 8 & 255, argb & 255});
   return (argb | black) + upperHalves(color * (strength * (256 - cover) >> 8));
 }
+// White paper takes the colour on; dark lines keep theirs.
+uint32_t tintedBelowLines(uint32_t argb, uint32_t strength) {
+  constexpr uint32_t taken[] = {0xE0, 0x80, 0x18};  // red, green, blue
+  uint32_t tinted = 0xFF;
+  for (int i = 0; i < 3; ++i) {
+    const uint32_t own = argb >> (16 - 8 * i) & 255;
+    tinted = tinted << 8 | (own - (own * taken[i] * strength >> 16));
+  }
+  return tinted;
+}
 uint32_t litOverFaces(uint32_t argb, uint32_t strength) {
   constexpr uint64_t color = inLanes(0x14, 0x78, 0xFF);
   const uint64_t own = inLanes(argb >> 16 & 255, argb >> 8 & 255, argb & 255);
@@ -230,7 +240,7 @@ void Glow::finish() {
   work_.reset();
 }
 
-void Glow::layOver(Pixels& picture, const OdGsView& view) const {
+void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const {
   if (!light_ || light_->strength.empty()) return;
   // The way from a pixel of the picture to the one that was lit. Rows count downwards.
   const OdGsView& lit = light_->view;
@@ -275,5 +285,6 @@ void Glow::layOver(Pixels& picture, const OdGsView& view) const {
     }
   };
   if (lit.faces) return lay([](uint32_t argb, uint32_t light) { return litOverFaces(argb, light); });
+  if (isOnPaper) return lay([](uint32_t argb, uint32_t light) { return tintedBelowLines(argb, light); });
   lay([](uint32_t argb, uint32_t light) { return litBelowLines(argb, light); });
 }

@@ -18,7 +18,7 @@ class Glow {
 
   bool goOn(double milliseconds);  // false: it is finished, or the drawing has been closed
   void finish();
-  void layOver(Pixels& picture, const OdGsView& view) const;  // when it is finished; the view as above
+  void layOver(Pixels& picture, const OdGsView& view, bool isOnPaper = false) const;  // when it is finished; the view as above
 
  private:
   struct Work;

@@ -4,9 +4,10 @@
 
 class GradualDrawing {
  public:
-  // Goes on where it stopped, over what the picture shows on a dark background. Picture, view and drawable stay the
+  // Goes on where it stopped, over what the picture shows on that background. Picture, view and drawable stay the
   // same until all is there. True: that was the last of it.
-  bool drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable, double milliseconds);
+  bool drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable, double milliseconds,
+                uint32_t background = 0xFF000000);
 
  private:
   PlaceInParts place_;

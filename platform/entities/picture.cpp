@@ -129,12 +129,11 @@ void drawOnto(Pixels& picture, const OdGsView& view, const OdArray<const OdGiDra
   });
 }
 
-bool GradualDrawing::drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable,
-                              double milliseconds) {
+bool GradualDrawing::drawMore(Pixels& picture, const OdGsView& view, const OdGiDrawable& drawable, double milliseconds,
+                              uint32_t background) {
   const auto end = WorkOnDrawing::after(milliseconds);
-  constexpr uint32_t black = 0xFF000000;
   bool isAll = false;
-  drawOnto(picture, view, {&drawable}, black, true,
+  drawOnto(picture, view, {&drawable}, background, isDark(background),
            [&](GradualRenderer& renderer) { isAll = renderer.drawMore(drawable, place_, end); });
   return isAll;
 }
