@@ -146,8 +146,6 @@ static std::vector<Way> markedWays(const PointQuestion& question, const OdGePoin
   return ways;
 }
 
-static double distanceTo(const Way& way, const OdGePoint2d& point) { return way.nearest(point).distanceTo(point); }
-
 // What has been filled in already holds, the rest follows the hand.
 static OdGePoint3d withFields(const PointQuestion::Fields& fields, const OdGePoint3d* base, OdGePoint3d point) {
   if (fields.x) point.x = *fields.x;
@@ -161,31 +159,37 @@ static OdGePoint3d withFields(const PointQuestion::Fields& fields, const OdGePoi
   return {base->x + direction.x * length, base->y + direction.y * length, base->z};
 }
 
+// Ways from a mark lie as high as that: there the mouse points elsewhere in a view from aside.
+static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) {
+  const bool isMarked = way.kind == Way::kTracking || way.kind == Way::kExtension;
+  if (!isMarked || way.from.z == hand.z) return hand;
+  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
+  if (std::abs(sight.z) < 1e-6) return hand;
+  return hand + sight * ((way.from.z - hand.z) / sight.z);
+}
+
 Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
   const PointQuestion* question = session.question;
   Aim aim{hand, {}};
-  const auto follow = [&](const OdGePoint2d& to, std::vector<Way> ways) {
-    aim.point = {to.x, to.y, hand.z}, aim.ways = std::move(ways);
-    return aim;
-  };
   if (question && question->angle && rules.base) {
     const Way held{Way::kHeld, *rules.base, directionOf(*question->angle), 0, true};
-    return follow(held.nearest(hand.convert2d()), {held});
+    return {OdGePoint3d(held.nearest(hand.convert2d()), hand.z), {held}};
   }
   const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && keepsToAxes();
   if (isOnAxes) aim.point = alongAxes(*rules.base, hand, rules.orthoInZ);
-  const OdGePoint2d at = aim.point.convert2d();
+  const auto seenFrom = [at = aim.point](const Way& way) { return inPlaneOf(way, at).convert2d(); };
+  const auto beside = [&](const Way& way) { return way.nearest(seenFrom(way)).distanceTo(seenFrom(way)); };
   const double near = reach();
 
   std::vector<Way> ways;  // that pass close by
   if (question && rules.snaps) ways = markedWays(*question, rules.base);
-  std::erase_if(ways, [&](const Way& way) { return distanceTo(way, at) >= near; });
+  std::erase_if(ways, [&](const Way& way) { return beside(way) >= near; });
   enum { kPolarTracking = 8 };  // of AUTOSNAP
   if (isAligned && !isOnAxes && shortVariable(L"AUTOSNAP") & kPolarTracking) {
     for (const Way& ray : raysFrom(*rules.base, Way::kPolar))
-      if ((at - ray.from.convert2d()).dotProduct(ray.direction) > 0 && distanceTo(ray, at) < near) ways.push_back(ray);
+      if ((hand - ray.from).convert2d().dotProduct(ray.direction) > 0 && beside(ray) < near) ways.push_back(ray);
   }
-  const OdGeVector2d offset = isOnAxes ? at - rules.base->convert2d() : OdGeVector2d();
+  const OdGeVector2d offset = isOnAxes ? (aim.point - *rules.base).convert2d() : OdGeVector2d();
   if (isOnAxes && !ways.empty() && !offset.isZeroLength())
     ways.push_back({Way::kAxis, *rules.base, offset.normal(), 0, true});
 
@@ -195,14 +199,15 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
     for (size_t j = 0; j < i; ++j) {
       if (isOnAxes && ways[i].kind != Way::kAxis) continue;
       for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
-        const double distance = point.distanceTo(at);
-        if (distance < best) best = distance, crossing = Aim{{point.x, point.y, hand.z}, {ways[j], ways[i]}};
+        const double distance = point.distanceTo(seenFrom(ways[j]));
+        if (distance < best)
+          best = distance, crossing = Aim{{point.x, point.y, inPlaneOf(ways[j], hand).z}, {ways[j], ways[i]}};
       }
     }
   if (crossing) return *crossing;
   if (ways.empty() || isOnAxes) return aim;
-  const Way& way = *std::ranges::min_element(ways, {}, [&](const Way& one) { return distanceTo(one, at); });
-  return follow(steppedAlong(way, at), {way});
+  const Way& way = *std::ranges::min_element(ways, {}, beside);
+  return {OdGePoint3d(steppedAlong(way, seenFrom(way)), inPlaneOf(way, hand).z), {way}};
 }
 
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
@@ -218,13 +223,13 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
   const Aim aim = session.hand ? Aim{cursor, {}} : aimAlongWays(session, rules, cursor);
   if (aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar) {
     const Way& way = aim.ways[0];
-    const OdGeVector2d offset = cursor.convert2d() - way.from.convert2d();
+    const OdGeVector2d offset = (aim.point - way.from).convert2d();
     OdGeVector2d direction = way.direction;
     const bool isBehind = way.isTwoSided && offset.dotProduct(direction) < 0;
     const bool isClockwise = way.radius > 0 && direction.crossProduct(offset) < 0;
     if (way.radius > 0) direction.rotateBy((isClockwise ? -distance : distance) / way.radius);
     const OdGeVector2d to = direction * (way.radius > 0 ? way.radius : isBehind ? -distance : distance);
-    return OdGePoint3d(way.from.x + to.x, way.from.y + to.y, rules.base ? rules.base->z : cursor.z);
+    return OdGePoint3d(way.from.x + to.x, way.from.y + to.y, aim.point.z);
   }
   if (!rules.base) return {};
   // Along the axes it goes as the hand points, whatever lies there.
