@@ -294,27 +294,36 @@ class KernelModeller final : public Modeller {
   }
   BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) override {
     if (isClosed && !isRuled) {
-      return aside([&] { return sewn(splineLoft(outlinesOf(profiles), nullptr, nullptr, isSolid), isSolid); });
+      return aside([&] {
+        return atModerateSize(profiles, [&](const std::vector<BodyShape>& near) {
+          return sewn(splineLoft(outlinesOf(near), nullptr, nullptr, isSolid), isSolid);
+        });
+      });
     }
-    return aside([&] {
+    const auto lofted = [&](const std::vector<BodyShape>& near) -> TopoDS_Shape {
       BRepOffsetAPI_ThruSections loft(isSolid && !isClosed, isRuled);
-      for (const BodyShape& profile : profiles) {
+      for (const BodyShape& profile : near) {
         if (of(profile).ShapeType() == TopAbs_VERTEX) {
           loft.AddVertex(TopoDS::Vertex(of(profile)));
         } else {
           loft.AddWire(outlineOf(of(profile)));
         }
       }
-      if (isClosed) loft.AddWire(outlineOf(of(profiles.at(0))));
+      if (isClosed) loft.AddWire(outlineOf(of(near.at(0))));
       loft.Build();
       if (!loft.IsDone()) throw Standard_Failure("no loft");
       return isClosed && isSolid ? solidOf(pieces(loft.Shape(), TopAbs_SHELL).at(0)) : loft.Shape();
-    });
+    };
+    return aside([&] { return atModerateSize(profiles, lofted); });
   }
 
   BodyShape loftLeaving(const std::vector<BodyShape>& profiles, const LoftEnd& first, const LoftEnd& last,
                         bool isSolid) override {
-    return aside([&] { return sewn(splineLoft(outlinesOf(profiles), &first, &last, isSolid), isSolid); });
+    return aside([&] {
+      return atModerateSize(profiles, [&](const std::vector<BodyShape>& near) {
+        return sewn(splineLoft(outlinesOf(near), &first, &last, isSolid), isSolid);
+      });
+    });
   }
   BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) override {
     return aside([&] {
@@ -828,6 +837,22 @@ class KernelModeller final : public Modeller {
     const std::vector<TopoDS_Shape> faces = pieces(made, TopAbs_FACE);
     if (faces.empty() || !pieces(made, TopAbs_SOLID).empty()) return merged(made, bodies);
     return merged(sewn(faces, false), bodies);
+  }
+
+  // Where lofts run between their profiles depends on lengths that the kernel has fixed.
+  template <class Work>
+  static TopoDS_Shape atModerateSize(const std::vector<BodyShape>& profiles, const Work& work) {
+    std::vector<TopoDS_Shape> all;
+    for (const BodyShape& profile : profiles) all.push_back(of(profile));
+    const gp_Trsf place = toModerateSize(together(all));
+    if (place.Form() == gp_Identity) return work(profiles);
+    std::vector<BodyShape> near;
+    for (const TopoDS_Shape& profile : all) {
+      near.push_back(std::make_shared<ModelBody>(profile.ShapeType() == TopAbs_VERTEX
+                                                     ? BRepBuilderAPI_Transform(profile, place, true).Shape()
+                                                     : TopoDS_Shape(movedPath(outlineOf(profile), place))));
+    }
+    return broughtBack(work(near), place);
   }
 
   static std::vector<TopoDS_Wire> outlinesOf(const std::vector<BodyShape>& profiles) {

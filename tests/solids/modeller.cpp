@@ -2,6 +2,7 @@
 
 #include "geometry/arc3d.h"
 #include "geometry/linear3d.h"
+#include "geometry/nurbs3d.h"
 #include "solids/body_output.h"
 
 namespace {
@@ -378,6 +379,32 @@ TEST(Modeller, CombinesWhatLiesUnluckily) {
   const BodyShape wedge = moved(m.wedge(4, 4, 5), {-2, 1, 6.5}), pillar = moved(m.frustum(7, 7, 7, 7), {0, 4, -0.5}),
                   ring = moved(m.torus(4, 3), {-2, 4, 5}), ball = moved(m.sphere(4), {3, -3, 3});
   EXPECT_NEAR(volume(m.combine(ball, {ring, wedge, pillar}, BodyOperation::kSubtract)), 201.954, 0.01);
+}
+
+TEST(Modeller, SweepsAndLoftsTheSameAtEverySize) {
+  Modeller& m = modeller();
+  const auto made = [&](double size) {
+    const auto disc = [&](double x, double y, double z, double radius) {
+      const OdGePoint3d center = OdGePoint3d() + OdGeVector3d(x, y, z) * size;
+      return m.face(OdGePlane(center, {0, 0, 1}),
+                    {{std::make_shared<OdGeCircArc3d>(center, OdGeVector3d(0, 0, 1), radius * size)}});
+    };
+    OdGeNurbsData bent;  // as drawn splines are: a parameter grows by about one for each unit of length
+    bent.degree = 3;
+    for (const double knot : {0, 0, 0, 0, 11, 11, 11, 11}) bent.knots.push_back(knot * size);
+    for (const OdGePoint3d& p : {OdGePoint3d(), OdGePoint3d(0, 1, 4), OdGePoint3d(3, 3, 6), OdGePoint3d(2, 0, 10)})
+      bent.points.append(OdGePoint3d() + OdGeVector3d(p.x, p.y, p.z) * size);
+    const BodyCurve path = std::make_shared<OdGeNurbCurve3d>(std::move(bent));
+    return std::pair(volume(m.sweep(disc(0, 0, 0, 0.5), {&path, 1}, {})),
+                     volume(m.loft({disc(0, 0, 0, 3), disc(1, 0, 4, 2), disc(0, 1, 8, 4)}, false, false, true)));
+  };
+  const auto [swept, lofted] = made(1);
+  EXPECT_NEAR(lofted, 162.94, 0.01);
+  for (const double size : {10.0, 1e4}) {
+    const auto [largeSwept, largeLofted] = made(size);
+    EXPECT_NEAR(largeSwept / std::pow(size, 3), swept, 1e-3 * swept) << size;
+    EXPECT_NEAR(largeLofted / std::pow(size, 3), lofted, 1e-5 * lofted) << size;
+  }
 }
 
 }  // namespace
