@@ -394,7 +394,7 @@ OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
 OdString dangerOfSaving(KvApDocument* document, const OdString& name, const FileForm& form) {
   const OdString path = absolutePath(withUsualExtension(document, name));
   if (!isDxf(path) && form.dwg == DwgForm::kOwn && isForeignDrawingFile(path)) {
-    return formatText(L"Other programs could read %s no more.", name);
+    return formatText(L"Other programs will no longer be able to read %s.", name);
   }
   const OdString conflict = conflictOfSaving(document, name);
   const auto known = files().find(document->database());

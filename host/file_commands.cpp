@@ -191,7 +191,7 @@ static bool save(KvApDocument* document) {
 }
 
 static int askToSave(const KvApDocument* document) {
-  return ask(formatText(L"Save the changes of %s?", document->title()), MB_YESNOCANCEL);
+  return ask(formatText(L"Save changes to %s?", document->title()), MB_YESNOCANCEL);
 }
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.

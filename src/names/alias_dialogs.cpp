@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr Text caption{52189, L"Command aliases"};
+constexpr Text caption{52189, L"Command Aliases"};
 constexpr Text aliasLabel{52212, L"Alias:"}, newAlias{52213, L"New Command Alias"},
     editAlias{52214, L"Edit command alias"};
 constexpr Text needsBoth{52215, L"Enter both an alias and a command."},
@@ -128,8 +128,8 @@ void CSCEditDlg::OnOK() {
     const int answer = ask(formatText(L"%s \"%s\" %s", shellThere, entry_.name, askShellRedefine), MB_YESNOCANCEL);
     if (answer == IDNO) return;
     if (answer != IDYES) return EndDialog(IDCANCEL);
-    ask(formatText(L"%s \"%s\" %s\r\n\r\n%s\"%s\"\r\n%s \"%s\"\r\n\"%s\"", shellNow, entry_.name, wasRedefined, commandIs,
-                   entry_.command, flagsAre, entry_.flags, entry_.prompt),
+    ask(formatText(L"%s \"%s\" %s\r\n\r\n%s\"%s\"\r\n%s \"%s\"\r\n\"%s\"", shellNow, entry_.name, wasRedefined,
+                   commandIs, entry_.command, flagsAre, entry_.flags, entry_.prompt),
         MB_OK);
   }
   if (isThere) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr Text caption{52189, L"Command aliases"}, cantOpen{52196, L"The file cannot be opened."};
+constexpr Text caption{52189, L"Command Aliases"}, cantOpen{52196, L"The file cannot be opened."};
 constexpr Text saved{52197, L"The alias file has been saved."}, badLine{52199, L"Invalid line in alias file: "};
 
 void tell(const Text& what) { KvUiMessageBox(caption, what); }

@@ -158,12 +158,12 @@ TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
                 {"next point", "5,5\r"},
                 {"next point", "\x03"},
                 {"Command:", "\x04"},
-                {"Save the changes", "C\r"},
+                {"Save changes", "C\r"},
                 {"Command:", "\x04"},
-                {"Save the changes", "no\r"}});
+                {"Save changes", "no\r"}});
   // The text that is being written is one.
   talk(folder,
-       {{"Command:", "MTEXT 0,0 5,5\r"}, {"Text:", "line\r"}, {"Next line:", "\x04"}, {"Save the changes", "no\r"}});
+       {{"Command:", "MTEXT 0,0 5,5\r"}, {"Text:", "line\r"}, {"Next line:", "\x04"}, {"Save changes", "no\r"}});
 }
 
 TEST(Program, KnowsEscAndTheLettersOfAllLanguages) {
