@@ -12,6 +12,7 @@
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "graphics/view.h"
+#include "windows/resources.h"
 
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
     : jig_(jig),
@@ -172,9 +173,10 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
                                                       : false;
       if (!value.typedNumber) {
         if (!(controls & KvEdJig::kAcceptOtherText)) {
-          return refuse(value, wanted == Wanted::kDistance ? L"\nA distance is required: a number or a point."
-                               : wanted == Wanted::kAngle  ? L"\nAn angle is required: a number or a point."
-                                                           : L"\nA point is required.");
+          return refuse(value,
+                        wanted == Wanted::kDistance ? Text{9300085, L"\nA distance is required: a number or a point."}
+                        : wanted == Wanted::kAngle  ? Text{9300086, L"\nAn angle is required: a number or a point."}
+                                                    : Text{9300007, L"\nA point is required."});
         }
         value.status = KvEdJig::kOther;
         return value;

@@ -21,6 +21,7 @@
 #include "objects/object_access.h"
 #include "objects/visual_style_names.h"
 #include "tables/selected_cells.h"
+#include "windows/captions.h"
 #include "windows/resources.h"
 
 // ---- The table ----
@@ -161,7 +162,7 @@ void ObjectProperties::load() {
     for (const OdString& choice : parts(field[6], L";")) {
       const size_t sign = choice.rfind(L'=');
       const OdString& shown = translations[property->choices_.size()];
-      property->choices_.push_back(shown.substr(0, shown.rfind(L'=')));
+      property->choices_.push_back(translatedCaption(shown.substr(0, shown.rfind(L'='))));
       if (sign != choice.npos) property->choiceValues_.push_back(choice.substr(sign + 1));
     }
     if (property->isPointLike()) {

@@ -1,5 +1,6 @@
 #include "windows/menu.h"
 
+#include "windows/captions.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/dialog.h"
@@ -107,10 +108,12 @@ class MenuWindow final : public Window {
 };
 static const WindowKind<MenuWindow> menuKind(L"Menu");
 
-void CMenu::AppendMenu(int command, std::wstring_view text) { entries_.push_back({command, OdString(text)}); }
+void CMenu::AppendMenu(int command, std::wstring_view text) {
+  entries_.push_back({command, translatedCaption(OdString(text))});
+}
 void CMenu::AppendSeparator() { entries_.push_back({}); }
 CMenu& CMenu::AppendSubMenu(std::wstring_view text) {
-  entries_.push_back({0, OdString(text)});
+  entries_.push_back({0, translatedCaption(OdString(text))});
   return *(entries_.back().inside = std::make_shared<CMenu>());
 }
 

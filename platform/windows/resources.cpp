@@ -94,6 +94,10 @@ OdString translatedCaption(const OdString& caption) {
   }
   const size_t end = plain.find_last_not_of(L" .:<>") + 1;
   OdString text = translations->findCaption(plain.substr(0, end));
+  if (text.empty() && end > 2 && plain[end - 2] == L' ') {  // "Position X"
+    text = translations->findCaption(plain.substr(0, end - 2));
+    if (!text.empty()) text += plain.substr(end - 2, 2);
+  }
   if (text.empty()) return caption;
   text.replace(L"&", L"&&");
   const size_t own = letter.empty() ? text.npos : text.find(letter);

@@ -12,6 +12,7 @@
 #include "layer/layer_command.h"
 #include "layer/layer_table.h"
 #include "layer/layers.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
@@ -34,7 +35,7 @@ class LayersDialog final : public CKvUiDialog {
   void listFilters();
   void chooseFilter(OdLyLayerFilter* filter);
   void fill(const OdString& selected = currentLayerName());
-  void showCurrent() { SetDlgItemText(kCurrent, formatText(L"Current layer: %s", list_.current)); }
+  void showCurrent() { SetDlgItemText(kCurrent, translatedCaption(L"Current layer:") + L" " + list_.current); }
   int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
   bool rename(LayerInState& layer, const OdString& name);
   void makeNew(), renameSelected(), deleteSelected();

@@ -15,6 +15,7 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "tables/text_fields.h"
+#include "windows/captions.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/resources.h"
@@ -56,7 +57,7 @@ class CKvdlgInsertLayout final : public CKvUiDialog {
   CListCtrl& list() const { return item<CListCtrl>(kLayouts); }
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    list().InsertColumn(0, L"Layout", 240);
+    list().InsertColumn(0, translatedCaption(L"Layout"), 240);
     for (const OdString& name : sheetsOf(source_)) list().InsertItem(list().GetItemCount(), name);
     list().SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     GetDlgItem(IDOK)->SetFocus();

@@ -16,6 +16,7 @@
 #include "linetype/loaded_linetypes.h"
 #include "prompts/name_lists.h"
 #include "services/folders.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
@@ -40,8 +41,8 @@ class LoadLinetypesDialog final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(12);
     table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-    table.InsertColumn(0, L"Linetype", 140);
-    table.InsertColumn(1, L"Description", 310);
+    table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
+    table.InsertColumn(1, translatedCaption(L"Description"), 310);
     EnableItems({IDOK}, false);
     if (const OdString path = standardFile(L".lin"); fileExists(path)) show(path);
     table.SetFocus();
@@ -112,8 +113,8 @@ class LinetypeManager final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     auto& table = item<CListCtrl>(14);
     table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-    table.InsertColumn(0, L"Linetype", 140);
-    table.InsertColumn(1, L"Description", 310);
+    table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
+    table.InsertColumn(1, translatedCaption(L"Description"), 310);
     constexpr int currentOnes[] = {12, 13, 19};
     if (chooses_) SetWindowText(L"Select Linetype"), FoldItems(currentOnes, true);
     if (current.isNull()) current = curDatabase()->celtype();

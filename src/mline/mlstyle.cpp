@@ -12,6 +12,7 @@
 #include "layer/layers.h"
 #include "mline/style_editor.h"
 #include "services/folders.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/menu.h"
@@ -204,7 +205,7 @@ StyleManager::StyleManager() : CKvUiDialog(5301) {
 
 BOOL StyleManager::OnInitDialog() {
   const BOOL result = CKvUiDialog::OnInitDialog();
-  list().InsertColumn(0, L"Style", 200);
+  list().InsertColumn(0, translatedCaption(L"Style"), 200);
   fill(styles()->nameAt(curDatabase()->cmlstyleID()));
   return result;
 }

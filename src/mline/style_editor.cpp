@@ -4,6 +4,7 @@
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/property_combo_boxes.h"
 
@@ -91,9 +92,9 @@ BOOL StyleEditor::OnInitDialog() {
   for (const Check& check : checks) CheckDlgButton(check.id, (style_.*check.get)());
   auto& table = item<CListCtrl>(kElements);
   table.SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  table.InsertColumn(0, L"Offset", 80);
-  table.InsertColumn(1, L"Color", 100);
-  table.InsertColumn(2, L"Linetype", 130);
+  table.InsertColumn(0, translatedCaption(L"Offset"), 80);
+  table.InsertColumn(1, translatedCaption(L"Color"), 100);
+  table.InsertColumn(2, translatedCaption(L"Linetype"), 130);
   listElements(0);
   return result;
 }

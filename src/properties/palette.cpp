@@ -31,6 +31,7 @@
 #include "solids/region.h"
 #include "solids/united_area.h"
 #include "tables/selected_cells.h"
+#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
@@ -240,7 +241,7 @@ void CKvPropertiesPaletteSet::takeSelection() {
   }
   for (size_t i = 0; i < groups_.size(); ++i) {
     const int count = groups_[i].ids.length();
-    OdString label = groups_[i].name;
+    OdString label = translatedCaption(groups_[i].name);
     if (selected_.length() > 1) label += formatText(L" (%d)", count);
     if (isWholeGroup(groups_[i].ids)) label += L" " + groupWord;
     kinds_.AddString(label, LPARAM(i));
@@ -449,9 +450,12 @@ static bool isLayerOnShow(const PropertyLine& line, const OdString& name) {
   return layer && !CKvUiLayerComboBox::canChoose(*layer, line.own != nullptr);
 }
 
+// Tags of attributes stay as the user called them.
+static OdString shownName(const PropertyLine& line) { return line.own ? translatedCaption(line.name) : line.name; }
+
 static OdString tipOf(const PropertyLine& line) {
   const OdString description = line.property().GetDescription();
-  return description.empty() ? OdString() : OdString(line.name + L"\n" + description);
+  return description.empty() ? OdString() : OdString(shownName(line) + L"\n" + description);
 }
 
 // The calculator knows numbers without a unit: lengths in drawing units, angles in the unit that they show in.
@@ -489,7 +493,7 @@ static std::vector<OdString> choicesOf(const CommonProperty& property, const OdD
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const OdDbDatabase& drawing) {
   const CommonProperty& property = shown.property;
   const PropertyLine& line = property.line();
-  PropertyRecord record{.name = property.name(), .varies = shown.varies, .readOnly = !shown.editable};
+  PropertyRecord record{.name = shownName(line), .varies = shown.varies, .readOnly = !shown.editable};
   record.tip = tipOf(line);
   record.readOnly |= line.kind == PropertyKind::kPlotStyle && drawing.plotStyleMode();
   if (!shown.varies) record.value = labelOf(property, shown.value);
@@ -543,7 +547,8 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
 PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const PropertyValue& value,
                                                  const OdDbDatabase& drawing) {
   const CommonProperty property({}, line);
-  PropertyRecord record{.name = line.name, .value = labelOf(property, value), .readOnly = !line.isEditable(nullptr)};
+  PropertyRecord record{
+      .name = shownName(line), .value = labelOf(property, value), .readOnly = !line.isEditable(nullptr)};
   record.tip = tipOf(line);
   if (line.kind == PropertyKind::kHyperlink) {  // of the block that is being edited
     record.readOnly = false, record.onlyPicked = true;

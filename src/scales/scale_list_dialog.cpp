@@ -1,5 +1,6 @@
 #include "scales/scale_list_dialog.h"
 
+#include "windows/captions.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -27,7 +28,7 @@ ScaleListDialog::ScaleListDialog(int templateNumber, const Controls& controls)
 
 BOOL ScaleListDialog::OnInitDialog() {
   const BOOL result = CKvUiDialog::OnInitDialog();
-  list().InsertColumn(0, L"Scale", 246);
+  list().InsertColumn(0, translatedCaption(L"Scale"), 246);
   fill(0);
   return result;
 }

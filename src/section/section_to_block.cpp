@@ -18,6 +18,7 @@
 #include "services/folders.h"
 #include "solids/body_entity.h"
 #include "solids/sub_d_mesh.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
@@ -255,7 +256,7 @@ void CKvSectionPlaneToBlockDlg::fold(bool open) {
                                       kObjectsText, kNewBlock, kReplace,  kPickBlock, kPickBlockText, kNoBlock,
                                       kBlockText,   kPathText, kPath,     kFile,      kBrowse,        kSettings};
     FoldItems(details, !open);
-    SetDlgItemText(kDetails, open ? L"Less" : L"More");
+    SetDlgItemText(kDetails, translatedCaption(open ? L"Less" : L"More"));
   }
   GetDlgItem(kDetails)->SetTip(open ? hideDetails : showDetails);
   updateSourceControls();

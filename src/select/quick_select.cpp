@@ -14,6 +14,7 @@
 #include "editor/document.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/data_exchange.h"
 #include "windows/message_box.h"
@@ -138,7 +139,7 @@ void CKvUiQSelectDialog::fillKinds(int id, const Source& source) {
   if (source.kinds.size() != 1) box.AddString(allObjects, -1);
   for (size_t i = 0; i < source.kinds.size(); ++i) {
     const auto example = open<OdDbObject>(source.kinds[i].second);
-    if (example) box.AddString(kindNameOf(*example), LPARAM(i));
+    if (example) box.AddString(translatedCaption(kindNameOf(*example)), LPARAM(i));
   }
   box.SetCurSel(std::max(box.FindStringExact(-1, before), 0));
 }
@@ -246,7 +247,7 @@ void CKvUiQSelectDialog::kindChanged() {
 OdString CKvUiQSelectDialog::nameOf(const CommonProperty& property) const {
   const ObjectProperty* own = property.line().own;
   const bool isSum = own && own->name() == L"Area" && property.kind().type == OdDbHatch::desc();
-  return isSum ? OdString(cumulativeArea) : property.name();
+  return isSum ? OdString(cumulativeArea) : own ? translatedCaption(property.name()) : property.name();
 }
 
 const CommonProperty* CKvUiQSelectDialog::property() const {

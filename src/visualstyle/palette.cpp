@@ -12,6 +12,7 @@
 #include "visualstyle/name_dialog.h"
 #include "visualstyle/style_rows.h"
 #include "visualstyle/styles.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/list_view.h"
@@ -132,7 +133,7 @@ int CKvVisualStylePanel::OnCreate() {
   for (int i = 0; i < 3; ++i) list_.InsertColumn(i, *titles[i], 130);
   for (int i = 1; i < 3; ++i) list_.SetColumnWidth(i, LVSCW_AUTOSIZE_USEHEADER);
   const auto button = [&](CButton& made, const wchar_t* caption, const Text& tip, int id) {
-    made.Create(L"Button", caption, shown, {0, 0, 60, 23}, this, id);
+    made.Create(L"Button", translatedCaption(caption), shown, {0, 0, 60, 23}, this, id);
     made.SetTip(tip);
   };
   button(new_, L"&New...", newTip, kNew);
