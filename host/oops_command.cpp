@@ -1,4 +1,7 @@
 // OOPS brings back what ERASE removed last, also after other commands.
+#include "annotation/scale_looks.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
@@ -41,6 +44,9 @@ void oops() {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenErased | kOpenOnLockedLayer);
     if (!entity || !id.isErased() || entity->erase(false) != eOk) continue;
     DeletedReferences().bringBackThoseOf(*entity);
+    bringBackScalesOf(*entity);
+    if (const auto* reference = castTo<OdDbBlockReference>(entity.get()))
+      for (const OdDbAttribute* attribute : reference->attributes()) bringBackScalesOf(*attribute);
     ++count;
   }
   if (!count) return kvutPrintf(L"\nThere is nothing to bring back.");

@@ -439,6 +439,21 @@ void takeScaleFromAll(OdDbDatabase& database, const OdDbAnnotationScale& scale) 
   }
 }
 
+void bringBackScalesOf(const OdDbEntity& entity) {
+  const auto looks = looksOf(&entity);
+  auto* scales = looks ? scaleCollection(entity.database()) : nullptr;
+  if (!scales) return;
+  for (const auto& [key, id] : looks->entries()) {
+    const auto look = open<ScaleLook>(id, OdDb::kForWrite);
+    const bool isGone = look && look->scale().isErased();
+    const auto deleted = open<OdDbScale>(isGone ? look->scale() : OdDbObjectId(), OdDb::kForRead, kOpenErased);
+    if (!deleted) continue;
+    const OdString name = deleted->scaleName();
+    scales->addContext({name, deleted->paperUnits(), deleted->drawingUnits()});  // unless one has the name
+    if (const auto scale = scales->getContext(name)) look->setScale(scale->uniqueIdentifier());
+  }
+}
+
 static void showAt(OdDbDatabase& database, OdDbObjectId scale) {
   if (scale.isNull()) return;
   OdDbObjectIdArray ids;

@@ -31,3 +31,5 @@ class OdDbAnnotScaleObjectContextData : public OdDbObject {
 std::unique_ptr<OdDbAnnotScaleObjectContextData> newScaleLook(const OdDbEntity& entity);
 OdResBufList scaleLook(const OdDbEntity& entity);
 void setScaleLook(OdDbEntity& entity, const OdResBufList& look);
+// An object that comes back after its scales were deleted has them again.
+void bringBackScalesOf(const OdDbEntity& entity);

@@ -155,6 +155,8 @@ void MetafileConverter::map(const MetafileRecord& record) {
       break;
     }
   }
+  const auto isSound = [](double value) { return std::abs(value) < 1e12; };  // damaged files hold what is no number
+  if (!std::ranges::all_of(mapping_.transform, isSound)) mapping_.transform = {1, 0, 0, 1, 0, 0};
 }
 
 void MetafileConverter::take(const MetafileRecord& record) {
