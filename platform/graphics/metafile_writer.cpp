@@ -42,9 +42,8 @@ class Enhanced {
   void pen(int style, int width, COLORREF color) { record(EMR_CREATEPEN, 1, style, width, 0, color), use(); }
   void brush(COLORREF color) { record(EMR_CREATEBRUSHINDIRECT, 1, 0, color, 0), use(); }
   void use() { record(EMR_SELECTOBJECT, 1); }
-  void release(int stock) {
-    record(EMR_SELECTOBJECT, int32_t(0x80000000u | unsigned(stock))), record(EMR_DELETEOBJECT, 1);
-  }
+  void useStock(int stock) { record(EMR_SELECTOBJECT, int32_t(0x80000000u | unsigned(stock))); }
+  void release(int stock) { useStock(stock), record(EMR_DELETEOBJECT, 1); }
   void line(const std::vector<CPoint>& points) {
     Bytes b;
     b.add(int64_t(0), int64_t(0), uint32_t(points.size()));
@@ -103,7 +102,8 @@ class Short {
   }
   void brush(COLORREF color) { record(0x02FC, Bytes().add(int16_t(0), color, int16_t(0))), use(); }
   void use() { record(0x012D, 1); }
-  void release(int) { record(0x012D, 0), record(0x01F0, 1); }
+  void useStock(int) { record(0x012D, 0); }
+  void release(int stock) { useStock(stock), record(0x01F0, 1); }
   void line(const std::vector<CPoint>& points) {
     Bytes b;
     b.add(int16_t(points.size()));
@@ -158,6 +158,7 @@ constexpr int noPen = 8;  // black ones would outline the areas that follow
 template <class Form, class Parts>
 void write(Form& out, const Parts& parts) {
   using Part = typename Parts::value_type;
+  out.useStock(noPen);
   for (const auto& part : parts) {
     switch (part.kind) {
       case Part::kLine:

@@ -46,6 +46,23 @@ TEST(Metafile, BothFormsHoldTheSamePicture) {
   EXPECT_EQ(seen(Metafile::readClipboard(clipboard).get()), expected);
 }
 
+TEST(Metafile, AreasHaveNoOutlines) {
+  MetafileWriter picture({100, 100});
+  const std::vector<std::vector<CPoint>> area{{{1, 1}, {5, 1}, {5, 5}}};
+  picture.polygons(area, 0xFF), picture.polyline({{0, 0}, {10, 20}}, 0), picture.polygons(area, 0xFF);
+  for (const auto& file : {Metafile::readEnhanced(picture.enhanced()), Metafile::readPlaceable(picture.placeable())}) {
+    MetafileState state;
+    int areas = 0;
+    for (const MetafileRecord& record : file->records()) {
+      state.play(record);
+      if (record.figures().empty() || !record.isClosed()) continue;
+      ++areas;
+      EXPECT_TRUE(state.pen.isNull());
+    }
+    EXPECT_EQ(areas, 2);
+  }
+}
+
 TEST(Metafile, TextsKeepTheLettersOfAnyLanguage) {
   for (const wchar_t* text : {L"Größe über 7", L"Дом", L"Łódź", L"图纸"}) {
     MetafileWriter picture({100, 100});
