@@ -249,7 +249,13 @@ static inline bool joinAxis(DxfItem& point, const DxfItem& item) {
 
 inline void DxfInput::addItem(const DxfItem& item) {
   if (item.kind == DxfItem::kReal && !items_.empty()) {
-    if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) return;
+    if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) {
+      const size_t place = items_.size() - 1;
+      const bool isZBefore = place > 0 && items_[place - 1].kind == DxfItem::kReal &&
+                             items_[place - 1].group == items_[place].group + 20;
+      if (isZBefore && items_[place].length == 2 && type_ != "XRECORD") takeEarlierAxes(place);
+      return;
+    }
     if (item.group >= 20 && item.group < 38 && joinEarlierPoint(item)) return;
     const DxfItem& last = items_.back();
     const bool isYOrZ = last.kind == DxfItem::kReal && (last.group == item.group + 10 || last.group == item.group + 20);
