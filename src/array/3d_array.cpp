@@ -9,6 +9,7 @@
 #include "editor/current_space.h"
 #include "editor/current_ucs.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -136,7 +137,7 @@ HostStatus CKv3DArrayCmd::polar() {
     kvedInitGet(kNoEnter | kNoZero | kNoNegative);
     if (const HostStatus status = kvedGetInt(askItems, array.itemCount); status != RTNORM) return status;
     if (array.itemCount > 1) break;
-    kvutPrintf(tooFewItems);
+    kvedRefuse(tooFewItems);
   }
   double fill = 0;
   if (const HostStatus status = askFillAngle(fill); status != RTNORM) return status;
@@ -148,7 +149,7 @@ HostStatus CKv3DArrayCmd::polar() {
     kvedInitGet(kNoEnter);
     if (const HostStatus status = askPoint(center, *question, onAxis); status != RTNORM) return status;
     if (!(onAxis == center)) break;
-    kvutPrintf(samePoint);
+    kvedRefuse(samePoint);
   }
   const double turns = fill / 360;
   const bool isWhole = std::abs(turns - std::trunc(turns)) < 1e-7;

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 
 namespace {
@@ -50,7 +51,7 @@ HostStatus promptPolarAngleBetween(OdDbObjectId body, PolarArrayData& data) {
     if (status != RTNORM) return HostStatus(status);
     const double between = withinTurn(angle);
     if (angle < -kNoAngle || between <= kNoAngle || Oda2PI - between <= kNoAngle) {
-      kvutPrintf(positiveNeeded);
+      kvedRefuse(positiveNeeded);
       angle = data.itemSpacing;
       continue;
     }
@@ -91,7 +92,7 @@ HostStatus promptPolarFillAngle(OdDbObjectId body, PolarArrayData& data) {
     }
     if (status != RTNORM) return HostStatus(status);
     if (angle < kNoFill) {
-      kvutPrintf(nonZeroNeeded);
+      kvedRefuse(nonZeroNeeded);
       continue;
     }
     const double fill = withinTurn(angle);

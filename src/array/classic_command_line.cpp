@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "drag/corner_jig.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -223,7 +224,7 @@ HostStatus ArrayDialogue::askAngles() {
     } else if (angle >= 0) {
       between = std::round(angle / degree);
     }
-    if (status == RTNORM && between == 0) kvutPrintf(positiveNeeded);
+    if (status == RTNORM && between == 0) kvedRefuse(positiveNeeded);
   }
   const double whole = std::abs(fill);
   if (between > whole || (between > 180 && between != fill)) return kvutPrintf(nothingToDo), RTCAN;

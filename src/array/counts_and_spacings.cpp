@@ -5,6 +5,7 @@
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ HostStatus promptUnitCell(OdDbObjectId body, RectArrayData& data) {
     OdString text;
     double size = 0;
     kvedGetInput(text);
-    if (kvdbDisToF(text, kCurrentUnit, size) != RTNORM || !(size > 1e-10)) return kvutPrintf(valueNeeded), RTKWORD;
+    if (kvdbDisToF(text, kCurrentUnit, size) != RTNORM || !(size > 1e-10)) return kvedRefuse(valueNeeded), RTKWORD;
     data.itemSpacing = data.rowSpacing = size;
   } else {
     return status;

@@ -3,6 +3,7 @@
 #include "calc/calculator.h"
 #include "core/units.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "services/folders.h"
 #include "windows/choice_box.h"
 
@@ -55,7 +56,7 @@ int promptIntegerExpression(const ArrayRun& run, int& value) {
     if (status != RTNORM) return status;
     int64_t count = 0;
     if (parseIntegerText(result, count) && count >= 1 && count <= 32767) return value = int(count), RTNORM;
-    kvutPrintf(integerNeeded);
+    kvedRefuse(integerNeeded);
   }
 }
 
@@ -68,9 +69,9 @@ int promptDistanceExpression(double& value, bool positiveOnly, bool nonZero) {
     if (kvdbDisToF(result, kCurrentUnit, distance) != RTNORM) {
       kvutPrintf(notDefined);
     } else if (positiveOnly && !(distance > 0)) {
-      kvutPrintf(positiveNeeded);
+      kvedRefuse(positiveNeeded);
     } else if (nonZero && distance == 0) {
-      kvutPrintf(nonZeroNeeded);
+      kvedRefuse(nonZeroNeeded);
     } else {
       return value = distance, RTNORM;
     }
@@ -86,7 +87,7 @@ int promptAngleExpression(double& radians, bool positiveOnly) {
     if (kvdbDisToF(result, kDecimal, degrees) != RTNORM) {
       kvutPrintf(notDefined);
     } else if (positiveOnly && !(degrees > 0)) {
-      kvutPrintf(positiveNeeded);
+      kvedRefuse(positiveNeeded);
     } else {
       if (degrees < 0 || degrees > 360) degrees -= 360 * std::floor(degrees / 360);
       return radians = degrees * OdaPI / 180, RTNORM;

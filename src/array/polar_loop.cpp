@@ -3,6 +3,7 @@
 #include "array/grip_loop.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
@@ -75,15 +76,15 @@ HostStatus Center::askAxis() {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAxisStart, first); status != RTNORM) return status;
     if (!hasBase || !baseInUcs.isEqualTo(first)) break;
-    kvutPrintf(baseOnAxis);
+    kvedRefuse(baseOnAxis);
   }
   for (;;) {
     kvedInitGet(kNoEnter | kDashedBand);
     if (HostStatus status = kvedGetPoint(&first, askAxisEnd, second); status != RTNORM) return status;
     if (second.isEqualTo(first)) {
-      kvutPrintf(samePoints);
+      kvedRefuse(samePoints);
     } else if (hasBase && OdGeLine3d(first, second).isOn(baseInUcs)) {
-      kvutPrintf(baseOnAxis);
+      kvedRefuse(baseOnAxis);
     } else {
       point = kvdbUcs2Wcs(first);
       axis = kvdbUcs2Wcs(second) - point;

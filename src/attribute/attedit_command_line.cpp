@@ -24,6 +24,7 @@
 #include "editor/jig.h"
 #include "editor/pick_object.h"
 #include "editor/places_too.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
@@ -383,7 +384,7 @@ HostStatus editStyle(OdDbObjectId id) {
       if (hasOnlyValidStyleNameChars(name)) {
         kvedPromptF(noStyle, name);
       } else {
-        kvedPrompt(badStyle);
+        kvedRefuse(badStyle);
       }
       continue;
     }
@@ -410,7 +411,7 @@ HostStatus editLayer(OdDbObjectId id) {
     if (hasOnlyValidStyleNameChars(name)) {
       kvedPromptF(noLayer, name);
     } else {
-      kvedPrompt(badLayer);
+      kvedRefuse(badLayer);
     }
   }
 }

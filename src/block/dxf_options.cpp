@@ -1,6 +1,7 @@
 #include "block/dxf_options.h"
 
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -59,7 +60,7 @@ HostStatus askDxfOptions(WblockSaveOptions& options) {
       if (decimals < 16) kvutPrintf(isImprecise);
       return options.precision = decimals, RTNORM;
     } else {
-      kvutPrintf(badPrecision);
+      kvedRefuse(badPrecision);
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
@@ -112,7 +113,7 @@ bool CKvBoundaryDlg::pickInternalPoints() {
       OdString word;
       kvedGetInput(word);
       if (word != L"Undo") {
-        kvedPrompt(pointExpected);
+        kvedRefuse(pointExpected);
       } else if (!builder_.undoLastAdd()) {
         kvutPrintf(nothingToUndo);
       }

@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -174,7 +175,7 @@ HostStatus CKvSubBoundaryCmd::askRayCasting() {
       printfTerminalLsp(ambiguous);
       prompt = askXOrY;
     } else {
-      kvedPrompt(badOption);
+      kvedRefuse(badOption);
     }
   }
 }

@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/snap.h"
 #include "entities/arc.h"
@@ -139,7 +140,7 @@ HostStatus askRadiusAt(const OdGePoint3d& center, bool mayUndo, double& radius) 
         radius = usual;
         if (usual) return RTNONE;
     }
-    kvedPrompt(needsRadius);
+    kvedRefuse(needsRadius);
   }
 }
 
@@ -260,7 +261,7 @@ HostStatus CKvCircleCmd::drawTangent() {
 
 HostStatus CKvCircleCmd::replaceArc() {
   const auto isFreeArc = [](OdDbObjectId id) {
-    return mayChange(id) && (open<OdDbArc>(id) || (kvedPrompt(needsArc), false));
+    return mayChange(id) && (open<OdDbArc>(id) || (kvedRefuse(needsArc), false));
   };
   OdDbObjectId id;
   const Picked picked = pickObject({.prompt = selectArc, .missed = needsArc, .endsProgram = true}, isFreeArc, id);

@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "drag/following_drag.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -23,7 +24,7 @@ HostStatus askStartPoint(OdGePoint3d& start) {
   for (;;) {
     const HostStatus status = kvedGetPoint(nullptr, askStart, start);
     if (status != RTKWORD) return status;
-    kvutPrintf(invalidPoint);
+    kvedRefuse(invalidPoint);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "draw/line.h"
 #include "draw/rectangle.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "geometry/measure.h"
 #include "prompts/prompts.h"
@@ -324,7 +325,7 @@ HostStatus CKvRectCmd::dragOtherCorner(const OdGePoint3d& corner, OdGePoint3d& o
         printfTerminalLsp(cornerNeeded);  // nobody would see it
         break;
       case KvEdJig::kNull:
-        kvutPrintf(cornerNeeded);
+        kvedRefuse(cornerNeeded);
         break;
       case kArea:
         if (HostStatus status = askRectangleArea(rectangle); status != RTNORM) return status;
@@ -362,7 +363,7 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
       now.area = area;
       break;
     } else {
-      kvutPrintf(positiveNeeded);
+      kvedRefuse(positiveNeeded);
     }
   }
   kvedInitGet(0, basisOptions);
@@ -376,7 +377,7 @@ HostStatus CKvRectCmd::askRectangleArea(Rectangle& rectangle) {
       given = side;
       break;
     }
-    kvutPrintf(distanceNeeded);
+    kvedRefuse(distanceNeeded);
   }
   (byWidth ? now.length : now.breadth) = Rectangle::sideForArea(now.area, given, now);
   rectangle.a = now.length, rectangle.b = now.breadth;

@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
@@ -222,7 +223,7 @@ void CKvSketchCmd::readTypedPoint(wchar_t first) {
   int kind = 0;
   if (kvedGetString(true, {}, rest) != RTNORM) return;
   if (lmutads::ParsePointFromString(OdString(1, first) + rest, point, kind) != RTNORM || kind == lmutads::kOneNumber)
-    return kvutPrintf(needsPoint);
+    return kvedRefuse(needsPoint);
   cursor_ = kvdbUcs2Wcs(point);
   cursorMoved();
   clicked();

@@ -11,6 +11,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/curve_geometry.h"
@@ -197,7 +198,7 @@ void CKvWipeoutCmd::askAccuracy() {
     int count = chords();
     if (kvedGetInt(formatText(askChords, formatText(L"%d", count)), count) != RTNORM) return;
     if (count >= 3 && count <= 32767) return chordsOfCircle.set(count);
-    kvutPrintf(badChords);
+    kvedRefuse(badChords);
   }
 }
 

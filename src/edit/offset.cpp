@@ -10,6 +10,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -240,7 +241,7 @@ bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& pick
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {
     distance = side.distance;
-    if (distance < OdGeContext::gTol.equalPoint()) return kvutPrintf(invalidThroughPoint), false;
+    if (distance < OdGeContext::gTol.equalPoint()) return kvedRefuse(invalidThroughPoint), false;
   } else {
     distance *= ++copies;
   }

@@ -10,6 +10,7 @@
 #include "drag/polyline_jig.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/create_hatch.h"
@@ -315,7 +316,7 @@ HostStatus HatchRun::askTransparency() {
       lmutads::setVar(L"HPTRANSPARENCY", textOfTransparency(*typed));
       return RTNORM;
     }
-    kvutPrintf(badTransparency);
+    kvedRefuse(badTransparency);
   }
 }
 
@@ -385,7 +386,7 @@ HostStatus HatchRun::askRayCasting() {
     } else if (begins(L"-Y")) {
       angle = 3 * OdaPI2;
     } else if (!begins(L"+X")) {
-      kvedPrompt(badOption);
+      kvedRefuse(badOption);
       continue;
     }
     builder_.setLoopChoiceAlongRay(angle);
@@ -416,7 +417,7 @@ HostStatus HatchRun::askGapTolerance() {
       kvutPrintf(gapIsSet, textOfGap(gap));
       return RTNORM;
     }
-    kvutPrintf(badGap);
+    kvedRefuse(badGap);
   }
 }
 

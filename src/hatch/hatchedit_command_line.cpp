@@ -9,6 +9,7 @@
 #include "edit/explode.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
@@ -188,7 +189,7 @@ void CKvSubHatchEditcmd::setDrawOrder() {
       settings.drawOrder = DrawOrder(order);
       break;
     }
-    kvedPrompt(boundaryNeeded);
+    kvedRefuse(boundaryNeeded);
   }
   if (settings.drawOrder) rebuildHatch(id_, builder_, settings);
 }
@@ -310,7 +311,7 @@ void CKvSubHatchEditcmd::setTransparency() {
       edited->setTransparency(typed->value_or(curDatabase()->cetransparency()));
       return;
     }
-    kvutPrintf(badTransparency);
+    kvedRefuse(badTransparency);
   }
 }
 

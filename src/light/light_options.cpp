@@ -2,6 +2,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "light/light_command.h"
 #include "prompts/prompts.h"
 
@@ -147,7 +148,7 @@ HostStatus CKvMultiLight::promptIndexColor() {
       light().setLightColor(color);
       return RTNORM;
     }
-    kvutPrintf(badIndex);
+    kvedRefuse(badIndex);
   }
 }
 
@@ -169,7 +170,7 @@ HostStatus CKvMultiLight::promptHslColor() {
       light().setLightColor(color);
       return RTNORM;
     }
-    kvutPrintf(badHsl);
+    kvedRefuse(badHsl);
   }
 }
 
@@ -270,7 +271,7 @@ void CKvMultiLight::promptShadowMap() {
       shadows.mapSize = size;
       if (light().setShadowParameters(shadows) == eOk) break;
     }
-    kvutPrintf(badMapSize);
+    kvedRefuse(badMapSize);
     shadows = light().shadowParameters();
   }
   for (int softness = 0;;) {
@@ -280,7 +281,7 @@ void CKvMultiLight::promptShadowMap() {
       light().setShadowParameters(shadows);
       return;
     }
-    kvutPrintf(badSoftness);
+    kvedRefuse(badSoftness);
   }
 }
 

@@ -7,6 +7,7 @@
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/solid.h"
 #include "entities/spatial_index.h"
@@ -80,7 +81,7 @@ bool askPlaceOfShape(OdGePoint3d& place) {  // UCS
     const HostStatus status = kvedGetPoint(nullptr, askPlace, place);
     if (status == RTNORM) return true;
     if (status != RTNONE) return false;
-    kvutPrintf(badPoint);
+    kvedRefuse(badPoint);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "modify/alignment_points.h"
@@ -93,7 +94,7 @@ HostStatus CKv3DAlignCmd::askSources() {
     } else if (!isFirst && chosenKeyword(continueOption)) {
       break;
     } else {
-      kvutPrintf(invalidInput);
+      kvedRefuse(invalidInput);
     }
   }
   return RTNORM;
@@ -119,7 +120,7 @@ HostStatus CKv3DAlignCmd::askDestinations() {
     } else if (status == KvEdJig::kCancel) {
       return RTCAN;
     } else if (status != KvEdJig::kNormal) {
-      kvutPrintf(invalidPoint);
+      kvedRefuse(invalidPoint);
     } else if (const Text* reason = refusal(destinations_, drag.point(), refusals)) {
       kvutPrintf(*reason);
     } else {

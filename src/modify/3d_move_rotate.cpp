@@ -7,6 +7,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_ucs.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "modify/move.h"
 #include "modify/space_axis.h"
@@ -168,10 +169,10 @@ HostStatus CKv3dRotateCmd::askTurn(const SelectionSet& selection, const OdGePoin
         const int answer = jig.drag();
         if (answer == KvEdJig::kNormal) return turn = jig.turn(), RTNORM;
         if (answer == KvEdJig::kCancel) return RTCAN;
-        kvutPrintf(angleNeeded);
+        kvedRefuse(angleNeeded);
       }
     }
-    kvutPrintf(angleNeeded);
+    kvedRefuse(angleNeeded);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "modify/alignment_points.h"
 #include "prompts/prompts.h"
@@ -48,7 +49,7 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
     kvedInitGet(kAnyText | (mayEnd ? 0 : kNoEnter));
     const HostStatus status = kvedGetPoint(base, prompt, point);
     if (status == RTKWORD) {
-      kvutPrintf(invalidInput);
+      kvedRefuse(invalidInput);
     } else if (status != RTNORM) {
       return status;
     } else if (const Text* reason = refusal(points, point, texts)) {

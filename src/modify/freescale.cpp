@@ -6,6 +6,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
@@ -153,7 +154,7 @@ HostStatus CKvFreeScaleCmd::scaleToRectangle() {
 HostStatus CKvFreeScaleCmd::askFrame(const Text& prompt, OdDbObjectId& frame, bool* copy) {
   const auto isFrame = [](OdDbObjectId id) {
     const auto polyline = open<OdDbPolyline>(id);
-    return (polyline && isValidReferenceFrame(*polyline)) || (kvutPrintf(notAFrame), false);
+    return (polyline && isValidReferenceFrame(*polyline)) || (kvedRefuse(notAFrame), false);
   };
   for (;;) {
     const Picked answer = pickObject({prompt, {}, copy ? L"C" : L"", kNoEnter}, isFrame, frame);
@@ -168,7 +169,7 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
   if (askFrame(askSource, source, nullptr) != RTNORM) return RTCAN;
   if (askFrame(askDestination, destination, &copy) != RTNORM) return RTCAN;
   const auto mapping = FrameMapping::between(*open<OdDbPolyline>(source), *open<OdDbPolyline>(destination));
-  if (!mapping) return kvutPrintf(notAFrame), RTERROR;
+  if (!mapping) return kvedRefuse(notAFrame), RTERROR;
 
   bool all = true;
   OdDbObjectIdArray ids;

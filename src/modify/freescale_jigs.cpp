@@ -7,6 +7,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "graphics/draw.h"
 #include "windows/resources.h"
@@ -108,7 +109,7 @@ class FactorPrompt {
       if (answer == copyOption && isX) {
         copy = true;
       } else if (answer != KvEdJig::kNull) {
-        kvutPrintf(needsDistance);
+        kvedRefuse(needsDistance);
       }
     }
   }
@@ -139,7 +140,7 @@ class FactorPrompt {
       } else if (answer == 1) {
         if (!askDistance(askTwoPoints, last_.newLength, length)) return RTCAN;
       } else {
-        kvutPrintf(needsDistance);
+        kvedRefuse(needsDistance);
         continue;
       }
       factor = length / reference;

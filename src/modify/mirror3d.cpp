@@ -4,6 +4,7 @@
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/plane.h"
 #include "modify/attached_dimensions.h"
@@ -135,7 +136,7 @@ HostStatus askMirrorPlane(OdGePlane& plane) {
         kvutPrintf(noLastPlane);
         break;
       default:
-        kvutPrintf(invalidInput);
+        kvedRefuse(invalidInput);
     }
   }
 }

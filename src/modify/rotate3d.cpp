@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -54,7 +55,7 @@ HostStatus askAxisPoint(const OdGePoint3d* base, const OdString& prompt, bool ma
     const HostStatus status = base ? askPoint(*base, prompt, point) : askPoint(prompt, point);
     if (status == RTNORM || status == RTCAN) return status;
     if (status == RTNONE && mayBeOrigin) return point = kvdbUcs2Wcs(OdGePoint3d::kOrigin), RTNORM;
-    kvutPrintf(invalidInput);
+    kvedRefuse(invalidInput);
     kvutPrintf(L"\n");
   }
 }
@@ -144,7 +145,7 @@ HostStatus askRotationAxis(Axis& axis) {
           status = axisThroughPoints(nullptr, axis);
           break;
         default:
-          kvutPrintf(invalidInput);
+          kvedRefuse(invalidInput);
           continue;
       }
     }

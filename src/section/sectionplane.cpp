@@ -14,6 +14,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
@@ -188,7 +189,7 @@ HostStatus CKvSectionPlaneCmd::throughPoint(const OdGePoint3d& first) {
     const int status = drag.from(first);
     if (status != KvEdJig::kNormal) return status == KvEdJig::kCancel ? RTCAN : RTNONE;
     if (!(drag.point() == first)) break;
-    kvutPrintf(invalid);
+    kvedRefuse(invalid);
   }
   setHeights(*section);
   finish(std::move(section), false);

@@ -16,6 +16,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
@@ -172,7 +173,7 @@ bool CKvSolViewCmd::askViewScale() {
     if (status == RTNONE) return true;
     if (status != RTNORM) return false;
     if (scale >= 1e-8) return view_.scale = scale, true;
-    kvutPrintf(tooSmall);
+    kvedRefuse(tooSmall);
   }
 }
 
@@ -380,7 +381,7 @@ Status CKvSolViewCmd::place() {
     const HostStatus status = kvedGetPoint(base_ ? &from : nullptr, viewport_ ? askCenterAgain : askCenter, point);
     if (status == RTNONE && viewport_) break;
     if (status == RTNONE) {
-      kvutPrintf(invalidPoint);
+      kvedRefuse(invalidPoint);
       continue;
     }
     if (status != RTNORM) return kGaveUp;
@@ -405,7 +406,7 @@ Status CKvSolViewCmd::place() {
     const HostStatus status = kvedGetCorner(a, askOpposite, b);
     if (status != RTNORM && status != RTNONE) return kGaveUp;
     if (status == RTNORM && std::abs(a.x - b.x) > 1e-9 && std::abs(a.y - b.y) > 1e-9) break;
-    kvutPrintf(invalidPoint);
+    kvedRefuse(invalidPoint);
   }
   a = kvdbUcs2Wcs(a), b = kvdbUcs2Wcs(b);
   show(a + (b - a) / 2, std::abs(a.x - b.x), std::abs(a.y - b.y));

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "solid/round_base.h"
@@ -178,7 +179,7 @@ HostStatus ConeCommand::askBodyHeight() {
     switch (status) {
       case KvEdJig::kNormal:
         if (std::abs(drag.size()) > 1e-6) return finish(drag.size());
-        kvutPrintf(noHeight);
+        kvedRefuse(noHeight);
         break;
       case kTwoPoints:
         return askHeightByPoints();
@@ -206,7 +207,7 @@ HostStatus ConeCommand::askHeightByPoints() {
     if (drag.askPoint(baseTexts[RoundWords::kAskSecond], first) != KvEdJig::kNormal) return RTCAN;
     const double height = drag.point().distanceTo(first);
     if (height >= least) return finish(height);
-    kvutPrintf(noDistance);
+    kvedRefuse(noDistance);
   }
 }
 
@@ -223,7 +224,7 @@ HostStatus ConeCommand::askAxis() {
   for (;;) {
     if (drag.askPoint(askEndOfAxis, center_) != KvEdJig::kNormal) return RTCAN;
     if (take(drag.point())) return finish(drag.point().distanceTo(center_));
-    kvutPrintf(noDistance);
+    kvedRefuse(noDistance);
   }
 }
 
@@ -241,7 +242,7 @@ HostStatus ConeCommand::askTop(double height) {
     if (status != KvEdJig::kNormal) return RTCAN;
     take(drag);
     if (topRadius_ >= (drag.isPicked() ? least : 0) && drag.size() >= 0) return RTNORM;
-    kvutPrintf(invalid);
+    kvedRefuse(invalid);
   }
 }
 

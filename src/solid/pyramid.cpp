@@ -2,6 +2,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "windows/resources.h"
@@ -124,7 +125,7 @@ HostStatus CKvPyramidCmd::askBaseRadius() {
     if (status != KvEdJig::kNormal) return RTCAN;
     takeRadius(drag);
     if (radius_ > least) return RTNORM;
-    kvutPrintf(noRadius);
+    kvedRefuse(noRadius);
   }
 }
 
@@ -145,7 +146,7 @@ HostStatus CKvPyramidCmd::askSecondEdgePoint() {
     if (drag.askPoint(askSecondEnd, first) != KvEdJig::kNormal) return RTCAN;
     takeEdge(first, drag.point());
     if (radius_ > least) return lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(center_)), RTNORM;
-    kvutPrintf(samePoint);
+    kvedRefuse(samePoint);
   }
 }
 

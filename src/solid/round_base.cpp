@@ -1,6 +1,7 @@
 #include "solid/round_base.h"
 
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
@@ -95,7 +96,7 @@ HostStatus RoundQuestions::askOnDiameter() {
     base_ = onDiameter(first, drag.point());
     const double diameter = 2 * base_.radius;
     if (diameter > (isSphere() ? 0.1 : 2e-6)) return RTNORM;
-    if (isSphere() && diameter > 0 && diameter <= 1e-6) return kvutPrintf(tooClose), RTCAN;
+    if (isSphere() && diameter > 0 && diameter <= 1e-6) return kvedRefuse(tooClose), RTCAN;
     kvutPrintf(says(RoundWords::kSamePoint));
   }
 }

@@ -1,5 +1,6 @@
 // SPHERE, and its halves DISH and DOME.
 #include "app/command.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
 #include "solid/round_base.h"
@@ -85,7 +86,7 @@ HostStatus HalfSphereCommand::askRadius(const OdGePoint3d& center, double& radiu
     if (status != RTNORM) return status;
     if (isDiameter) radius /= 2;
     if (radius >= least) return RTNORM;
-    kvutPrintf(noSize);
+    kvedRefuse(noSize);
   }
 }
 

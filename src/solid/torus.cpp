@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/refusal.h"
 #include "entities/circle.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
@@ -68,10 +69,10 @@ std::unique_ptr<OdDbEntity> CKvTorusCmd::solid(double tube) const {
 
 // A ring of negative radius leaves the lemon in the middle, if the tube reaches that far.
 bool CKvTorusCmd::isThickEnough(double radius) const {
-  if (radius < 1e-10) return kvutPrintf(noTube), false;
+  if (radius < 1e-10) return kvedRefuse(noTube), false;
   if (ring_.radius >= 0 || -ring_.radius < radius) return true;
   const TemporaryVariable zeros(L"DIMZIN", 1);
-  kvutPrintf(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
+  kvedRefuse(tubeTooThin, kvdbRToS(ring_.radius), kvdbRToS(-ring_.radius));
   return false;
 }
 

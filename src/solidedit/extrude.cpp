@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "drag/size_drag.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -120,7 +121,7 @@ HostStatus CKvExtrudeCmd::askForm() {
       case KvEdJig::kNormal:
         height_ = drag.size();
         if (height_ != 0) return lastExtrusion.set(height_), RTNORM;
-        kvutPrintf(noHeight);
+        kvedRefuse(noHeight);
         break;
       case kPath:
         return askPath();
@@ -176,6 +177,6 @@ HostStatus askExtrusionTaper(double& angle) {
     const HostStatus status = getTurn(nullptr, formatText(askTaperAngle, turnText(angle)), angle);
     if (status != RTNORM && status != RTNONE) return status;
     if (std::abs(angle) < 89.99995 * OdaPI / 180) return lastTaper.set(angle), RTNORM;
-    kvutPrintf(badTaper);
+    kvedRefuse(badTaper);
   }
 }

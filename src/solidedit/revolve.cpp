@@ -4,6 +4,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/linear3d.h"
@@ -172,7 +173,7 @@ HostStatus CKvRevolveCmd::askAngles() {
     if (status != RTNORM) return status;
     if (std::abs(angle_) > Oda2PI) angle_ = Oda2PI;
     if (std::abs(angle_) > 1e-6) return RTNORM;
-    kvutPrintf(isZero);
+    kvedRefuse(isZero);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -201,7 +202,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (equalNoCase(option, L"Offset")) {
     double distance = 0;
     do {
-      if (distance != 0) kvutPrintf(noOffset);
+      if (distance != 0) kvedRefuse(noOffset);
       kvedInitGet(kNoEnter | kNoZero);
       if (status = kvedGetDist(nullptr, askOffset, distance); status != RTNORM) return status;
     } while (std::abs(distance) < 1e-6);
@@ -235,7 +236,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
     name.trim();
     if (name.empty()) name = L"ByLayer";
     if (!isValidSymbolName(name)) {
-      kvutPrintf(badMaterial);
+      kvedRefuse(badMaterial);
       continue;
     }
     const auto materials = workingDatabase()->getMaterialDictionary();
@@ -319,7 +320,7 @@ HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& 
     kvedInitGet(kNoEnter);
     const HostStatus status = getTurn(nullptr, askTaper, angle);
     if (status == RTNONE) {
-      kvutPrintf(needsAngle);
+      kvedRefuse(needsAngle);
       continue;
     }
     if (status != RTNORM) return status;

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "controls/field_dialog.h"
 #include "database/filer.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
@@ -136,7 +137,7 @@ HostStatus CKvEditTableCellCmd::askCells() {
     OdString text;
     if (HostStatus status = kvedGetString(false, askRange, text); status != RTNORM) return status;
     if (readCells(text)) return RTNORM;
-    kvutPrintf(badRange);
+    kvedRefuse(badRange);
   }
 }
 

@@ -13,6 +13,7 @@
 #include "datalink/place_table.h"
 #include "editor/document.h"
 #include "editor/jig.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "table/new_table.h"
 #include "windows/resources.h"
@@ -203,7 +204,7 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
   auto styles = open<OdDbDictionary>(curDatabase()->getTableStyleDictionaryId());
   const OdDbObjectId found = styles ? styles->getAt(name) : OdDbObjectId();
   table_.style = found ? found : curDatabase()->tablestyle();
-  if (!found) kvutPrintf(noSuchStyle);
+  if (!found) kvedRefuse(noSuchStyle);
   return found ? RTNORM : RTERROR;
 }
 

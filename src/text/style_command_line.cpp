@@ -131,7 +131,7 @@ HostStatus FontAnswer::takeFile(const OdString& usual) {
   OdString name;
   while (lmutads::isCalledLispOrArx()) {
     if (HostStatus status = kvedGetString(true, fontFileLabel, name); status != RTNORM) return status;
-    if (name.empty()) kvutPrintf(blankFileName);
+    if (name.empty()) kvedRefuse(blankFileName);
     if (!name.empty() && name[0] != '~') return takeAny(name);
   }
   OdResBufList files;

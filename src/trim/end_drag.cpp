@@ -3,6 +3,7 @@
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/curve_geometry.h"
@@ -69,7 +70,7 @@ HostStatus dragEnd(OdDbObjectId id, const OdGePoint3d& picked) {
   if (status != KvEdJig::kNormal) return status == KvEdJig::kCancel ? RTCAN : RTNONE;
   OdGePoint3d start, end;
   shown->getStartPoint(start), shown->getEndPoint(end);
-  if (start.isEqualTo(end)) return kvutPrintf(badLength), RTERROR;
+  if (start.isEqualTo(end)) return kvedRefuse(badLength), RTERROR;
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   if (!curve) return RTERROR;
   moveEnd(*curve, *before, atStart, drag.point());

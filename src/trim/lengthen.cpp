@@ -7,6 +7,7 @@
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/curve_geometry.h"
@@ -91,7 +92,7 @@ OdString percentText(double value) {
 
 HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
-  if (by > length - least) return kvutPrintf(badLength), RTNONE;
+  if (by > length - least) return kvedRefuse(badLength), RTNONE;
   double param = 0;
   OdDbCurveArray pieces;
   if (curve.getParamAtDist(atStart ? by : length - by, param) != eOk ||
@@ -106,7 +107,7 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
   const std::optional<double> full = fullLength(curve);
   if (full && length + by >= *full - least) {
-    if (castTo<OdDbArc>(&curve)) kvutPrintf(badLength);
+    if (castTo<OdDbArc>(&curve)) kvedRefuse(badLength);
     return RTNONE;
   }
   const auto* free = castTo<OdDbSpline>(&curve);
@@ -116,7 +117,7 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // as when it is cut
   double param = 0;
   const bool isDone = curve.getParamAtDist(atStart ? -by : length + by, param) == eOk && curve.extend(param) == eOk;
-  return isDone ? RTNORM : (kvutPrintf(badLength), RTNONE);
+  return isDone ? RTNORM : (kvedRefuse(badLength), RTNONE);
 }
 
 HostStatus changeLength(OdDbObjectId id, const OdGePoint3d& at, const std::function<double(const OdDbCurve&)>& change) {
@@ -256,7 +257,7 @@ HostStatus CKvLengthenCmd::totalMode() {
       lastTotalAngle.set(angle);
       break;
     }
-    kvutPrintf(angleRange);
+    kvedRefuse(angleRange);
     angle = lastTotalAngle.get();
   }
   return changeObjects(Way::kAngle, [=](OdDbObjectId id, const OdGePoint3d& at) {
