@@ -130,6 +130,7 @@ double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& so
       if (clear < skins.size()) continue;
       std::ranges::sort(marks);
       inside.assign(skins.size(), false);
+      bool isDoubted = false;  // by the line, but not by a second look
       for (size_t i = 0; i + 1 < marks.size(); ++i) {
         inside[marks[i].second] = !inside[marks[i].second];
         if (marks[i + 1].first - marks[i].first < 1e-4 * size || isRight()) continue;
@@ -138,8 +139,9 @@ double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& so
             line.Location().Translated(gp_Vec(line.Direction()) * ((marks[i].first + marks[i + 1].first) / 2));
         for (size_t k = 0; k < skins.size(); ++k) inside[k] = skins[k].holds(middle);
         if (!isRight()) return 1;
-        inside = told;
+        inside = told, isDoubted = true;
       }
+      unclear += isDoubted;
     }
   }
   return lines ? double(unclear) / lines : 0;

@@ -379,6 +379,13 @@ TEST(Modeller, CombinesWhatLiesUnluckily) {
   const BodyShape wedge = moved(m.wedge(4, 4, 5), {-2, 1, 6.5}), pillar = moved(m.frustum(7, 7, 7, 7), {0, 4, -0.5}),
                   ring = moved(m.torus(4, 3), {-2, 4, 5}), ball = moved(m.sphere(4), {3, -3, 3});
   EXPECT_NEAR(volume(m.combine(ball, {ring, wedge, pillar}, BodyOperation::kSubtract)), 201.954, 0.01);
+  const OdGeVector3d far(500000, 5800000, -20);  // here nothing was cut off, and a second look at points agreed
+  const BodyShape block = moved(m.box(400, 400, 800), far + OdGeVector3d(-200, 200, 600));
+  const std::vector<BodyShape> tools{
+      moved(m.pyramid(700, 4, 800 * std::sqrt(2), 0), far + OdGeVector3d(-100, 300, 850)),
+      moved(m.torus(500, 200), far + OdGeVector3d(0, -300, 0)),
+      moved(m.sphere(800), far + OdGeVector3d(-100, -100, -200))};
+  EXPECT_NEAR(volume(m.combine(block, tools, BodyOperation::kSubtract)), 4345107, 100);
 }
 
 TEST(Modeller, SweepsAndLoftsTheSameAtEverySize) {
