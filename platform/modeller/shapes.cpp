@@ -236,7 +236,13 @@ template <class Operation>
 double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   const TopoDS_Shape& made = operation.Shape();
   if (made.IsNull() || !BRepCheck_Analyzer(made).IsValid()) return 1;
-  const auto byCrossing = [&] { return operation.SectionEdges().IsEmpty() && mayCross(shape, tools) ? unsure : 0; };
+  const auto isWhole = [&] {  // a plane close to the poles of a ball may leave lines on it and yet not cut it
+    const TopAbs_ShapeEnum kind = pieces(shape, TopAbs_SOLID).empty() ? TopAbs_FACE : TopAbs_SOLID;
+    return std::is_same_v<Operation, BRepAlgoAPI_Splitter> && pieces(made, kind).size() == pieces(shape, kind).size();
+  };
+  const auto byCrossing = [&] {
+    return (operation.SectionEdges().IsEmpty() || isWhole()) && mayCross(shape, tools) ? unsure : 0;
+  };
   const auto isSolid = [](const TopoDS_Shape& body) {
     return !pieces(body, TopAbs_SOLID).empty() && pieces(body, TopAbs_FACE, TopAbs_SOLID).empty();
   };

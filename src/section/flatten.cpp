@@ -21,6 +21,7 @@
 #include "entities/light.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
+#include "entities/point.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -99,6 +100,9 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
     if (curve->getOrthoProjectedCurve(plane_, projected) == eOk) copy = std::move(projected);
   }
   if (copy) {
+    const auto* point = castTo<OdDbPoint>(copy.get());
+    const auto* line = castTo<OdDbLine>(copy.get());
+    if ((point && point->thickness() == 0) || (line && line->thickness() == 0)) copy->setNormal(toward);
     made.append(std::move(copy));
     if (const auto* leader = castTo<OdDbLeader>(&entity); leader && isSeenAslant) addUnderline(*leader, made);
     return made;
