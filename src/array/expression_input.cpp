@@ -35,7 +35,7 @@ int askExpression(const OdString& prompt, OdString& result) {
     if (expression.empty() || expression[0] == L'\n') return RTNONE;
     if (calculator->evaluateToText(expression.upper(), result)) return result = calculator->resultText(), RTNORM;
     kvutPrintf(L"\n%s", calculator->faultPlace());
-    kvutPrintf(notDefined);
+    kvedRefuse(notDefined);
   }
 }
 
@@ -67,7 +67,7 @@ int promptDistanceExpression(double& value, bool positiveOnly, bool nonZero) {
     const int status = askExpression(formatText(askValue, kvdbRToS(value)), result);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (kvdbDisToF(result, kCurrentUnit, distance) != RTNORM) {
-      kvutPrintf(notDefined);
+      kvedRefuse(notDefined);
     } else if (positiveOnly && !(distance > 0)) {
       kvedRefuse(positiveNeeded);
     } else if (nonZero && distance == 0) {
@@ -85,7 +85,7 @@ int promptAngleExpression(double& radians, bool positiveOnly) {
     const int status = askExpression(formatText(askValue, kvdbRawAngToS(radians)), result);
     if (status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (kvdbDisToF(result, kDecimal, degrees) != RTNORM) {
-      kvutPrintf(notDefined);
+      kvedRefuse(notDefined);
     } else if (positiveOnly && !(degrees > 0)) {
       kvedRefuse(positiveNeeded);
     } else {

@@ -382,7 +382,7 @@ HostStatus editStyle(OdDbObjectId id) {
     const auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
     if (!style) {
       if (hasOnlyValidStyleNameChars(name)) {
-        kvedPromptF(noStyle, name);
+        kvedRefuse(noStyle, name);
       } else {
         kvedRefuse(badStyle);
       }
@@ -409,7 +409,7 @@ HostStatus editLayer(OdDbObjectId id) {
     const OdDbObjectId layer = lmutads::layerName2Id(name);
     if (layer) return attribute->setLayer(layer), RTNORM;
     if (hasOnlyValidStyleNameChars(name)) {
-      kvedPromptF(noLayer, name);
+      kvedRefuse(noLayer, name);
     } else {
       kvedRefuse(badLayer);
     }

@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "entities/polyline3d.h"
 #include "prompts/last_point.h"
 #include "windows/resources.h"
@@ -51,7 +52,7 @@ int _3DPolyCmd::execute() {
       if (!equalNoCase(option, L"Undo")) return finish(true), RTNORM;
       undo();
     } else if (status == RTNONE && points_.isEmpty()) {
-      kvutPrintf(invalidPoint);
+      kvedRefuse(invalidPoint);
       kvedTerminalLsp();
     } else {
       if (status == RTCAN && points_.size() == 1) edit()->erase();

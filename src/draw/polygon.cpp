@@ -4,6 +4,7 @@
 #include "app/remembered.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "windows/resources.h"
 
@@ -132,7 +133,7 @@ HostStatus askNumberOfSides(int& sides) {
     if (status == RTCAN || status == RTERROR) return status;
     if (status == RTNONE) sides = before;
     if (status != RTKWORD && sides >= 3 && sides <= 1024) return RTNORM;
-    kvutPrintf(sidesOutOfRange);
+    kvedRefuse(sidesOutOfRange);
     kvedTerminalLsp();
     form = L"\n%s<%d>: ";
   }

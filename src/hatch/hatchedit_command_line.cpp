@@ -282,7 +282,7 @@ void CKvSubHatchEditcmd::setOriginAtExtents(int corner) {
 void CKvSubHatchEditcmd::setOriginPoint() {
   OdGePoint3d point;
   HostStatus status;
-  while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) kvutPrintf(badPoint);
+  while ((status = getPointSimple(askOriginPoint, point)) == RTNONE) kvedRefuse(badPoint);
   if (status != RTNORM) return;
   bool isStored = false;
   if (promptYesNo(askStore, false, isStored) == RTCAN) return;

@@ -148,7 +148,7 @@ HostStatus askHatchPattern(HatchFill& fill, bool listingEnds) {
       const OdString style = answer.substr(std::min(answer.find_first_not_of(L'_', comma + 1), answer.size()));
       const size_t place = style.length() == 1 ? OdString(L"NOI").find(style) : OdString::npos;
       if (place == OdString::npos) {
-        kvedPrompt(badStyle);
+        kvedRefuse(badStyle);
         continue;
       }
       if (!fill.isInUse) lmutads::setVar(L"HPISLANDDETECTION", int(place));

@@ -173,7 +173,7 @@ HostStatus deleteFilters() {
       if (OdLyLayerFilter* filter = tree.find(name)) {
         tree.remove(filter);
       } else {
-        kvutPrintf(notFound);
+        kvedRefuse(notFound);
       }
     }
     tree.store();

@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -230,7 +231,7 @@ bool CKvVPLayerCmd::newFrozen() const {
       open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setVPDFLT(true);
       made = true;
     } else {
-      kvutPrintf(nameRefused, name);
+      kvedRefuse(nameRefused, name);
     }
   }
   return made;

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "light/light_command.h"
 #include "prompts/prompts.h"
 #include "windows/choice_box.h"
@@ -289,7 +290,7 @@ HostStatus CKvDistantLightCmd::promptVector() {
       if (read < 3) vector = {};
     }
     if (vector.length() > 0 && light().setLightDirection(vector.normalize()) == eOk) return RTNORM;
-    kvutPrintf(badVector);
+    kvedRefuse(badVector);
   }
 }
 

@@ -120,7 +120,7 @@ void CKvMultiLight::promptColor() {
         return;
       case kColorBook: {  // there are none here, so that every name is unknown
         OdString book;
-        while (kvedGetString(true, askBook, book) == RTNORM && !book.empty()) kvutPrintf(noBook);
+        while (kvedGetString(true, askBook, book) == RTNORM && !book.empty()) kvedRefuse(noBook);
         return;
       }
     }
@@ -131,7 +131,7 @@ void CKvMultiLight::promptColor() {
       light().setLightColor(color);
       return;
     }
-    kvutPrintf(badColor);
+    kvedRefuse(badColor);
   }
 }
 

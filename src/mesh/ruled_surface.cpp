@@ -4,6 +4,7 @@
 #include "database/group.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -69,7 +70,7 @@ HostStatus RulesurfCmd::askGroupMember(OdDbObjectId& id) {
       const OdDbObjectIdArray members = group->allEntityIds();
       return members.isEmpty() ? RTNONE : (id = members.last(), RTNORM);
     }
-    kvutPrintf(noGroup);
+    kvedRefuse(noGroup);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
 #include "entities/ray.h"
@@ -327,7 +328,7 @@ void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoin
   for (;;) {
     if (kvedGetDist(nullptr, askStep, step) != RTNORM) return;
     if (step > 0) break;
-    kvutPrintf(stepNotPositive);
+    kvedRefuse(stepNotPositive);
   }
   const double length = lengthOf(curve);
   if (length / step > 32767) return kvutPrintf(tooManyCopies);

@@ -8,6 +8,7 @@
 #include "editor/jig.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
@@ -127,7 +128,7 @@ HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {
   if (jig.drag() != KvEdJig::kNormal) return RTCAN;
   line.second = atElevation(jig.lastPoint());
   if (!(line.second == line.first)) return RTNORM;
-  kvedPrompt(pointsMustDiffer);
+  kvedRefuse(pointsMustDiffer);
   kvedTerminalLsp();
   return RTERROR;
 }

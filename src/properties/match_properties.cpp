@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "properties/match_settings.h"
@@ -127,7 +128,7 @@ HostStatus CKvMatchPropCmd::askObjects(OdDbObjectId source, SelectionSet& chosen
     return SelectionReply{};
   };
   prompts.other = [](const OdString&) {
-    kvutPrintf(invalidChoice);
+    kvedRefuse(invalidChoice);
     kvedTerminalLsp();
     return SelectionReply{};
   };

@@ -221,7 +221,7 @@ bool CKvSolViewCmd::chooseUcs() {
     for (OdString name; !view_.ucs;) {
       if (kvedGetString(true, askSaved, name) != RTNORM) return false;
       view_.ucs = curDatabase()->getSymbolTable(curDatabase()->getUCSTableId())->getAt(name);
-      if (!view_.ucs) kvutPrintf(noSaved, name);
+      if (!view_.ucs) kvedRefuse(noSaved, name);
     }
     const auto ucs = open<OdDbUCSTableRecord>(view_.ucs);
     view_.ucsOrigin = ucs->origin(), view_.xAxis = ucs->xAxis(), view_.yAxis = ucs->yAxis();

@@ -135,7 +135,7 @@ HostStatus ConeCommand::askEllipse() {
     take(drag.point());
     firstAxis_ = drag.point() - first;
     if (yRadius_ > least) return askSecondRadius();
-    kvutPrintf(noAxis);
+    kvedRefuse(noAxis);
   }
 }
 
@@ -162,7 +162,7 @@ HostStatus ConeCommand::askSecondRadius() {
     if (drag.askPoint(askSecondAxis, center_) != KvEdJig::kNormal) return RTCAN;
     take(drag.point());
     if (xRadius_ > least) return RTNORM;
-    kvutPrintf(noAxis);
+    kvedRefuse(noAxis);
   }
 }
 

@@ -244,7 +244,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
         materials ? materials->getAt(equalNoCase(name, OdString(globalName)) ? OdString(L"Global") : name)
                   : OdDbObjectId();
     if (!material) {
-      kvutPrintf(noMaterial, name);
+      kvedRefuse(noMaterial, name);
       continue;
     }
     undoMark();
@@ -326,7 +326,7 @@ HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& 
     if (status != RTNORM) return status;
     if (std::abs(angle) < OdaPI2 && angle != 0) break;
     const OdString most = kvdbAngToS(OdaPI2);
-    kvutPrintf(badTaper, most, most);
+    kvedRefuse(badTaper, most, most);
   }
   const OdGePlane neutral(base, (other - base).normal());
   return replaceChecked(id, modeller().taperFaces(open<OdDb3dSolid>(id)->shape(), faces, neutral, angle));

@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/plane_image.h"
 #include "prompts/prompts.h"
@@ -72,7 +73,7 @@ HostStatus askRemoteTextStyle(OdString& name) {
       if (!typed.empty()) name = typed;
       return RTNORM;
     } else {
-      kvutPrintf(styleMissing, typed);
+      kvedRefuse(styleMissing, typed);
     }
   }
 }

@@ -410,7 +410,7 @@ HostStatus CKvStyleCmd::editStyles() {
     if (name == L"?" || name == L"_?") return askAndListTextStyles();
     isGood = isGood && hasOnlyValidStyleNameChars(name);
     if (isGood) return textStyleExists(name) ? editExistingStyle(name) : createNewStyle(name);
-    kvutPrintf(invalidName);
+    kvedRefuse(invalidName);
     kvedTerminalLsp();
   }
 }

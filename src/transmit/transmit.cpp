@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "exchange/output_file.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -181,7 +182,7 @@ HostStatus CKvSubEtransmitCmd::chooseSetup() const {
       transmittalSetups().read(typed, setup);
       return RTNORM;
     } else {
-      kvutPrintf(unknownSetup);
+      kvedRefuse(unknownSetup);
     }
   }
 }

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
@@ -170,7 +171,7 @@ HostStatus CKvMviewCmd::mviewShadeplotVisualStyle() {
     const HostStatus named = askNamed(askStyleName, noSuchStyle, findVisualStyle, listVisualStyles, style);
     if (named != RTNORM) return named;
   }
-  if (style.isNull()) return kvutPrintf(noSuchStyle, name), RTERROR;
+  if (style.isNull()) return kvedRefuse(noSuchStyle, name), RTERROR;
   return applyToSelectedViewports(
       [style](OdDbViewport& viewport) { viewport.setShadePlot(OdDb::kShadeVisualStyle, style); });
 }
