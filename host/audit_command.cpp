@@ -3,11 +3,12 @@
 #include "editor/input.h"
 #include "host_commands.h"
 #include "services/audit.h"
+#include "windows/resources.h"
 
 static void auditCommand() {
   kvedInitGet(0, L"Yes No _Yes No");
   OdString answer;
-  const HostStatus status = kvedGetKword(L"\nFix the errors that are found? [Yes/No] <No>: ", answer);
+  const HostStatus status = kvedGetKword(Text{9300087, L"\nFix the errors that are found? [Yes/No] <No>: "}, answer);
   if (status != RTNORM && status != RTNONE) return;
   constexpr int longestList = 100;
   int told = 0;

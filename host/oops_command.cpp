@@ -8,6 +8,7 @@
 #include "editor/input.h"
 #include "entities/entity.h"
 #include "host_commands.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -49,8 +50,8 @@ void oops() {
       for (const OdDbAttribute* attribute : reference->attributes()) bringBackScalesOf(*attribute);
     ++count;
   }
-  if (!count) return kvutPrintf(L"\nThere is nothing to bring back.");
-  kvutPrintf(L"\n%d found", count);
+  if (!count) return kvutPrintf(Text{9300103, L"\nThere is nothing to bring back."});
+  kvutPrintf(Text{9300037, L"\n%d found"}, count);
 }
 
 }  // namespace

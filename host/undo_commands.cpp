@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -35,11 +36,12 @@ void undo(int count) {
   Places& places = ::places();
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
-      return kvutPrintf(L"\nThe group begins here. UNDO End closes it.");
+      return kvutPrintf(Text{9300092, L"\nThe group begins here. UNDO End closes it."});
     }
     const OdString name = drawing->undoName();
     if (!drawing->undoSteps(1)) {
-      return kvutPrintf(done ? L"\nEverything has been undone." : L"\nThere is nothing to undo.");
+      return kvutPrintf(done ? Text{9300093, L"\nEverything has been undone."}
+                             : Text{9300035, L"\nThere is nothing to undo."});
     }
     kvutPrintf(L"\n%s", name.upper());
     std::erase_if(places.marks, [&](int mark) { return mark > drawing->stepCount(); });
@@ -57,7 +59,8 @@ void backToMark() {
   }
   kvedInitGet(0, L"Yes No _Yes No");
   OdString answer;
-  const HostStatus status = kvedGetKword(L"\nThere is no mark. Undo everything? [Yes/No] <No>: ", answer);
+  const HostStatus status =
+      kvedGetKword(Text{9300094, L"\nThere is no mark. Undo everything? [Yes/No] <No>: "}, answer);
   if (status == RTNORM && answer == L"Yes") undo(curDatabase()->stepCount() - group);
 }
 
@@ -84,7 +87,7 @@ void askWhetherMacrosAreOneStep() {
 void askHowManyAreKept() {
   kvedInitGet(0, L"All None One _All None One");
   OdString answer;
-  if (kvedGetKword(L"\nCommands that can be undone [All/None/One] <All>: ", answer) == RTCAN) return;
+  if (kvedGetKword(Text{9300095, L"\nCommands that can be undone [All/None/One] <All>: "}, answer) == RTCAN) return;
   curDatabase()->keepSteps(answer == L"None" ? 0 : answer == L"One" ? 1 : INT_MAX);
   places() = {};
 }
@@ -92,7 +95,7 @@ void askHowManyAreKept() {
 bool isOff() { return !curDatabase()->keptSteps(); }
 
 void u() {
-  if (isOff()) return kvutPrintf(L"\nUndo is turned off. UNDO turns it on.");
+  if (isOff()) return kvutPrintf(Text{9300096, L"\nUndo is turned off. UNDO turns it on."});
   undo(1);
 }
 
@@ -100,7 +103,8 @@ void undoCommand() {
   if (isOff()) return askHowManyAreKept();
   int count = 1;
   kvedInitGet(kNoZero | kNoNegative, L"Auto Control BEgin End Mark Back _Auto Control BEgin End Mark Back");
-  switch (kvedGetInt(L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: ", count)) {
+  switch (
+      kvedGetInt(Text{9300097, L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: "}, count)) {
     case RTNORM:
     case RTNONE:
       return undo(count);
@@ -122,7 +126,7 @@ void undoCommand() {
 void redo(int count) {
   for (int done = 0; done < count; ++done) {
     const OdString name = curDatabase()->redoName();
-    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(L"\nThere is nothing to redo.");
+    if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{9300098, L"\nThere is nothing to redo."});
     kvutPrintf(L"\n%s", name.upper());
   }
 }
@@ -130,7 +134,7 @@ void redo(int count) {
 void mredo() {
   int count = 1;
   kvedInitGet(kNoZero | kNoNegative, L"All Last _All Last");
-  const HostStatus status = kvedGetInt(L"\nNumber of commands to redo, or [All/Last] <1>: ", count);
+  const HostStatus status = kvedGetInt(Text{9300099, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
   if (status == RTCAN) return;
   OdString option;
   if (status == RTKWORD) kvedGetInput(option);

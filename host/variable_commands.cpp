@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
+#include "windows/resources.h"
 
 // All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
 static OdString shownAngle(const SystemVariable& variable, double radians) {
@@ -156,7 +157,8 @@ static void change(const SystemVariable& variable) {
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
     return kvedRefuse(L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it.",
                       value.text());
-  const OdString prompt = formatText(L"\nNew value for %s <%s>: ", variable.name, shownValue(variable, value));
+  const OdString prompt =
+      formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
@@ -177,14 +179,14 @@ static void setvarCommand() {
     kvedSetLastVar(chosen->name);
     return change(*chosen);
   }
-  const OdString prompt =
-      last.empty() ? OdString(L"\nVariable name or [?]: ") : formatText(L"\nVariable name or [?] <%s>: ", last);
+  const OdString prompt = last.empty() ? OdString(Text{9300089, L"\nVariable name or [?]: "})
+                                       : formatText(Text{9300090, L"\nVariable name or [?] <%s>: "}, last);
   OdString name;
   if (kvedGetString(false, prompt, name) != RTNORM) return;
   if (name == L"?") return listVariables();
   const SystemVariable* variable = findVariable(name.empty() ? last : name);
   if (!variable) {
-    return kvedRefuse(L"\nCannot find variable \"%s\". SETVAR ? lists them.", name);
+    return kvedRefuse(Text{9300091, L"\nCannot find variable \"%s\". SETVAR ? lists them."}, name);
   }
   kvedSetLastVar(variable->name);
   change(*variable);

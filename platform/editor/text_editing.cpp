@@ -10,6 +10,7 @@
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "tables/text_fields.h"
+#include "windows/resources.h"
 
 bool (*writeInPlace)(OdDbMText& text) = nullptr;
 void (*startWithText)(const OdString& text) = nullptr;
@@ -73,7 +74,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     const size_t end = std::min(contents.find(L"\\P", start), contents.size());
     const OdString old = contents.mid(int(start), int(end - start));
     startWithText(old);
-    if (!shown.ask(L"\nText: ", line)) return startWithText({}), false;
+    if (!shown.ask(Text{9300105, L"\nText: "}, line)) return startWithText({}), false;
     if (start == 0 && line == L".") return contents.clear(), true;
     if (!line.empty() || old.empty()) kept.append(line);
     start = end + 2;
@@ -83,7 +84,7 @@ static bool editParagraphs(OdString& contents, ShownText& shown) {
     }
   }
   while (!shown.isLeft()) {
-    if (!shown.ask(L"\nNext line: ", line)) return false;
+    if (!shown.ask(Text{9300104, L"\nNext line: "}, line)) return false;
     if (line.empty()) break;
     kept.append(line);
   }
@@ -99,12 +100,13 @@ bool editTextLines(OdString& contents) {
   if (!isNew && startWithText) return editParagraphs(contents, shown);
   if (!isNew) kvutPrintf(L"\nText: %s", contents);
   OdString line, typed;
-  if (!shown.ask(isNew ? L"\nText: " : L"\nNew text, or . for none <as it is>: ", line)) return false;
+  if (!shown.ask(isNew ? Text{9300105, L"\nText: "} : Text{9300106, L"\nNew text, or . for none <as it is>: "}, line))
+    return false;
   if (line == L".") return contents.clear(), true;
   while (!line.empty()) {
     typed += typed.empty() ? line : L"\\P" + line;
     if (shown.isLeft()) break;
-    if (!shown.ask(L"\nNext line: ", line)) return false;
+    if (!shown.ask(Text{9300104, L"\nNext line: "}, line)) return false;
   }
   if (!typed.empty()) contents = typed;
   return true;
@@ -114,7 +116,8 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
   const ShownText shown(&entity);
   OdString typed;
   const bool isShown = text.empty() || startWithText;
-  const OdString prompt = isShown ? OdString(L"\nText: ") : formatText(L"\nNew text, or . for none <%s>: ", text);
+  const OdString prompt = isShown ? OdString(Text{9300105, L"\nText: "})
+                                  : formatText(Text{9300107, L"\nNew text, or . for none <%s>: "}, text);
   if (startWithText) startWithText(text);
   if (kvedGetDrawingText(prompt, typed) != RTNORM) return false;
   if (!typed.empty()) text = typed == L"." ? OdString() : typed;

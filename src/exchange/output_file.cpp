@@ -75,7 +75,7 @@ OdString folderOfDrawing() {
 
 HostStatus tellSaved(bool written, const OdString& path, const OdDbObjectIdArray& seen) {
   if (!written) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
-  kvutPrintf(L"\nSaved as %s", shownPath(path));
+  kvutPrintf(Text{9300120, L"\nSaved as %s"}, shownPath(path));
   if (seen.isEmpty()) return RTNORM;
   std::unordered_set<OdDbObjectId> missing(seen.begin(), seen.end());
   visit(lmutads::getCurrentSpaceId(), ViewPrism::all(currentGsView()),
