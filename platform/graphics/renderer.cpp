@@ -11,6 +11,8 @@
 #include "graphics/truetype.h"
 #include "graphics/view.h"
 
+constexpr double densestDashes = 3;  // pixels for a pattern: less is drawn as one line
+
 static double brightness(uint32_t rgb) {
   return ((rgb >> 16 & 255) * 0.3 + (rgb >> 8 & 255) * 0.59 + (rgb & 255) * 0.11) / 255;
 }
@@ -590,12 +592,13 @@ void Renderer::drawDot(const OdGiDrawable* drawable, const OdGeExtents3d& box) {
 
 bool Renderer::drawSpeck(const std::function<OdGeExtents3d()>& box, const std::function<void()>& parts) {
   constexpr double tiny = 3;  // pixels
-  if (path().size() < 2 || dot_ || options_.isPage || canvas_.writesLetters() || viewport().isPerspective())
-    return false;
+  if (path().size() < 2 || dot_ || options_.isPage || canvas_.writesLetters()) return false;
   OdGeExtents3d inBlock = box();
   if (!inBlock.isValid()) return false;
   inBlock.transformBy(getModelToWorldTransform());
-  if (inBlock.minPoint.distanceTo(inBlock.maxPoint) > tiny * viewport().pixelSize()) return false;
+  const double size = inBlock.minPoint.distanceTo(inBlock.maxPoint),
+               larger = region_.magnification(inBlock.center(), size / 2);
+  if (larger == 0 || size * larger > tiny * viewport().pixelSize()) return false;
   dot_.emplace();
   for (const OdGePoint3d& corner : {inBlock.minPoint, inBlock.maxPoint}) dot_->addPoint(toDevice(corner));
   parts();
@@ -642,7 +645,7 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   const LinePattern* pattern = takesLineType && !drawsShapes ? context()->linePattern(how.lineType) : nullptr;
   double scale = context()->lineTypeScale * traits().lineTypeScale();
   // Dashes that would run into one another are drawn as one line.
-  if (pattern && pattern->length() * scale > 3 * viewport().pixelSize()) {
+  if (pattern && pattern->length() * scale > densestDashes * viewport().pixelSize()) {
     return patternedLine(points, *pattern, scale, width);
   }
   if (depths) {
@@ -710,31 +713,42 @@ class MeasuredLine {
   std::vector<double> at_;
 };
 
-// From where to where a line lies on the canvas or little beside it: a long one may have more dashes than anybody can
-// count.
-std::vector<std::pair<double, double>> Renderer::stretchesInSight(Points points, const MeasuredLine& line,
-                                                                  double margin) const {
-  std::vector<std::pair<double, double>> all;
+// Lays the dashes that lie on the canvas or little beside it: a long line may have more than anybody can count.
+void Renderer::layInSight(Points points, const MeasuredLine& line, const LinePattern& pattern, double scale,
+                          const Dash& dash, const Mark& mark, double margin) const {
+  struct Stretch {
+    double from, to;
+    bool isDense;  // so far away that dashes would run into one another
+  };
+  std::vector<Stretch> all;
+  const auto add = [&](double from, double to, bool isDense) {
+    if (!all.empty() && all.back().isDense == isDense && from <= all.back().to)
+      all.back().to = to;
+    else if (to > from || !isDense)
+      all.push_back({from, to, isDense});
+  };
+  const double eye = region_.perspective.distance,
+               farthest = eye * pattern.length() * scale / (densestDashes * viewport().pixelSize());
   for (size_t i = 0; i + 1 < points.size(); ++i) {
     const OdGePoint2d a = toDevice(points[i]), b = toDevice(points[i + 1]);
     OdGePoint2d start = a, end = b;
     const double whole = (b - a).length();
     if (!clipToCanvas(start, end, viewport().width(), viewport().height(), margin)) continue;
     // In perspective the nearer half of a line takes more of the screen.
-    const double eye = region_.perspective.distance;
     const double atA = eye ? eye - (region_.toView * points[i]).z : 1,
                  atB = eye ? eye - (region_.toView * points[i + 1]).z : 1;
-    const auto along = [&](const OdGePoint2d& place) {
+    const auto partAt = [&](const OdGePoint2d& place) {
       const double part = (place - a).length() / whole;
-      return line.placeOf(i, part * atA / (part * atA + (1 - part) * atB));
+      return part * atA / (part * atA + (1 - part) * atB);
     };
-    const double from = whole > 0 ? along(start) : line.placeOf(i, 0), to = whole > 0 ? along(end) : line.placeOf(i, 1);
-    if (!all.empty() && from <= all.back().second)
-      all.back().second = to;
-    else
-      all.push_back({from, to});
+    const double from = whole > 0 ? partAt(start) : 0, to = whole > 0 ? partAt(end) : 1;
+    const auto isFar = [&](double part) { return eye && atA + (atB - atA) * part > farthest; };
+    const double middle = isFar(from) != isFar(to) ? std::clamp((farthest - atA) / (atB - atA), from, to) : to;
+    add(line.placeOf(i, from), line.placeOf(i, middle), isFar(from));
+    if (middle < to) add(line.placeOf(i, middle), line.placeOf(i, to), isFar(to));
   }
-  return all;
+  for (const auto& [from, to, isDense] : all)
+    isDense ? dash(from, to) : layDashes(pattern, scale, line.length(), from, to, dash, mark);
 }
 
 void Renderer::patternedLine(Points points, const LinePattern& pattern, double scale, double width) {
@@ -757,8 +771,7 @@ void Renderer::patternedLine(Points points, const LinePattern& pattern, double s
     drawMark(piece[0], along, normal.crossProduct(along).normal(), scale, symbol);
     setPen(color);
   };
-  for (const auto& [from, to] : stretchesInSight(points, whole))
-    layDashes(pattern, scale, length, from, to, dash, mark);
+  layInSight(points, whole, pattern, scale, dash, mark);
 }
 
 static bool isUpsideDown(const OdGeVector3d& direction, const OdGeVector3d& normal) {
@@ -815,7 +828,7 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
 void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
   const LinePattern* pattern = context()->linePattern(look().lineType);
   double scale = context()->lineTypeScale * traits().lineTypeScale();
-  if (!pattern || pattern->length() * scale <= 3 * viewport().pixelSize()) {
+  if (!pattern || pattern->length() * scale <= densestDashes * viewport().pixelSize()) {
     return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal);
   }
   const MeasuredLine whole(points);
@@ -838,8 +851,8 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
   };
   const double widest = halfWidths.empty() ? 0 : *std::ranges::max_element(halfWidths);
   const double margin = 4096 + widest * getModelToWorldTransform().scale() / viewport().pixelSize();
-  for (const auto& [from, to] : stretchesInSight(points, whole, margin))
-    layDashes(*pattern, scale, whole.length(), from, to, dash, [](double, const LinePattern::Dash&) {});
+  layInSight(
+      points, whole, *pattern, scale, dash, [](double, const LinePattern::Dash&) {}, margin);
 }
 
 void Renderer::fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) {

@@ -115,8 +115,10 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
   void nameObject() const;  // to the depths
-  std::vector<std::pair<double, double>> stretchesInSight(Points points, const MeasuredLine& line,
-                                                          double margin = 4096) const;
+  using Dash = std::function<void(double from, double to)>;
+  using Mark = std::function<void(double at, const LinePattern::Dash& symbol)>;
+  void layInSight(Points points, const MeasuredLine& line, const LinePattern& pattern, double scale, const Dash& dash,
+                  const Mark& mark, double margin = 4096) const;
   void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);
