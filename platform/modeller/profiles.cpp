@@ -86,12 +86,14 @@ TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
 
 TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way) {
   const double scale = way.ScaleFactor();
+  const TopoDS_Shape moved = BRepBuilderAPI_Transform(path, way, true).Shape();
+  if (scale == 1) return TopoDS::Wire(moved);
   std::vector<TopoDS_Edge> edges;
-  for (const TopoDS_Shape& one : pieces(BRepBuilderAPI_Transform(path, way, true).Shape(), TopAbs_EDGE)) {
+  for (const TopoDS_Shape& one : pieces(moved, TopAbs_EDGE)) {
     edges.push_back(TopoDS::Edge(one));
     double from = 0, until = 0;
     const auto spline = Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(edges.back(), from, until));
-    if (spline.IsNull() || scale == 1) continue;
+    if (spline.IsNull()) continue;
     TColStd_Array1OfReal knots = spline->Knots();
     for (double& knot : knots) knot *= scale;
     spline->SetKnots(knots);
