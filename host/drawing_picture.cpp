@@ -54,7 +54,8 @@ void DrawingPicture::showPaper(const OdGsView& view) {
       uint32_t& pixel = screen_.at(x, y);
       if (pixel != paper || (x >= left && x < right && y >= top && y < bottom)) continue;
       const double beside = std::max({left + shadow / 2 - x, x - right, 0.0});
-      const double away = std::min(std::hypot(beside, below) / shadow, 1.0);
+      const bool isFar = beside >= shadow || below >= shadow;  // as most of the table is
+      const double away = isFar ? 1 : std::min(std::hypot(beside, below) / shadow, 1.0);
       const uint32_t grey = uint32_t(darkest + (table - darkest) * away);
       pixel = 0xFF000000 | grey << 16 | grey << 8 | grey;
     }
