@@ -261,6 +261,11 @@ class Reader {
   int depth_ = 0;
 };
 
+OdString realText(double value) {  // a real shows as one
+  const OdString text = formatText(L"%.15g", value + 0.0);
+  return text.find_first_of(L".ein") == text.npos ? OdString(text + L".0") : text;
+}
+
 OdString itemText(const OdResBuf& value) {
   const OdGePoint3d p = value.point();
   switch (value.type) {
@@ -275,15 +280,13 @@ OdString itemText(const OdResBuf& value) {
     case RTLONG:
       return formatText(L"%d", value.integer());
     case RTPOINT:
-      return formatText(L"(%.15g %.15g)", p.x, p.y);
+      return L"(" + realText(p.x) + L" " + realText(p.y) + L")";
     case RT3DPOINT:
-      return formatText(L"(%.15g %.15g %.15g)", p.x, p.y, p.z);
+      return L"(" + realText(p.x) + L" " + realText(p.y) + L" " + realText(p.z) + L")";
     case RTENAME:  // variables have names of objects, too
       return value.text().empty() ? OdString(L"<entity>") : L"\"" + value.text() + L"\"";
-    default: {  // a real shows as one
-      const OdString text = formatText(L"%.15g", value.real());
-      return text.find_first_of(L".ein") == text.npos ? OdString(text + L".0") : text;
-    }
+    default:
+      return realText(value.real());
   }
 }
 
