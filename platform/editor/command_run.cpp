@@ -1,5 +1,6 @@
 #include "editor/command_run.h"
 
+#include "core/failures.h"
 #include "core/result_text.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -230,6 +231,11 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   return true;
 }
 
+static OdString oneLine(OdString text) {
+  std::ranges::replace(text, L'\n', L' ');
+  return text.trim();
+}
+
 static void runTyped(EditorSession& session, const OdString& typed) {
   if (typed[0] == L'(' || typed[0] == L'!') {
     OdResBufList value;
@@ -253,7 +259,9 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   }
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   const CommandEnd end = runCommand(*command);
-  if (end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
+  const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
+  if (isLeftOpen) noteFailure(L"The script ended without an answer for " + oneLine(shownPrompt()));
+  if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 
 static bool macroIsOneStep = true;

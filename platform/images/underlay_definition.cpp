@@ -40,17 +40,18 @@ OdString OdDbUnderlayDefinition::foundFile() const {
 }
 
 OdResult OdDbUnderlayDefinition::load(const OdString& password) {
+  if (!loaded_) change(loaded_, true);  // also when the file is missing: it shows once that is back
   if (!isReadable()) return eNotApplicable;
   const OdString path = foundFile();
   if (path.empty()) return eFileNotFound;
   const auto read = openFile(path, password);
   if (!read) return eInvalidInput;
-  loaded_ = true, file_ = read;
+  file_ = read;
   return itemName_.empty() || page() >= 0 ? eOk : eKeyNotFound;
 }
 
 void OdDbUnderlayDefinition::unload() {
-  loaded_ = false;
+  if (loaded_) change(loaded_, false);
   file_ = nullptr, triedIn_ = 0;
 }
 
@@ -101,18 +102,21 @@ OdGePoint2d OdDbUnderlayDefinition::pageSize() const {
   return seenSize_.x > 0 && seenSize_.y > 0 ? seenSize_ : OdGePoint2d(8.5, 11);
 }
 
+// Its size, and a 1 behind it when it is unloaded.
 constexpr wchar_t sizeData[] = L"UNDERLAY_SIZE";
 
 void OdDbUnderlayDefinition::subClose() {
   OdDbObject::subClose();
   if (UnderlayItem item; file_ && getUnderlayItem(item)) seenSize_ = item.most;  // not read for that alone
-  if (database() && seenSize_.x > 0) registerApplication(database(), sizeData);
+  if (database() && (seenSize_.x > 0 || !loaded_)) registerApplication(database(), sizeData);
 }
 
 OdResBufList OdDbUnderlayDefinition::xData(const OdString& application) const {
   OdResBufList data = OdDbObject::xData(application);
-  if (seenSize_.x > 0 && (application.empty() || equalNoCase(application, sizeData)))
+  if ((seenSize_.x > 0 || !loaded_) && (application.empty() || equalNoCase(application, sizeData))) {
     data.insert(data.end(), {{1001, sizeData}, OdResBuf(1010, OdGePoint3d(seenSize_))});
+    if (!loaded_) data.push_back({1070, 1});
+  }
   return data;
 }
 
@@ -121,6 +125,7 @@ OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
   OdResBufList others = data;
   const OdResBufList own = takeApplication(others, sizeData);
   if (!own.empty()) seenSize_ = own.size() > 1 ? own[1].point().convert2d() : OdGePoint2d();
+  if (!own.empty()) loaded_ = own.size() < 3;
   return OdDbObject::setXData(others);
 }
 

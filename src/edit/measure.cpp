@@ -4,6 +4,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/circle.h"
@@ -45,9 +46,9 @@ OdArray<double> measuredDistances(const OdDbCurve& curve, double step, const OdG
   OdArray<double> distances;
   const double length = lengthOf(curve), count = std::floor(length / step + 1e-10);
   if (step <= 1e-6 || count > most) {
-    kvutPrintf(tooLong);
+    kvedRefuse(tooLong);
   } else if (count < 1) {
-    kvutPrintf(notThatLong);
+    kvedRefuse(notThatLong);
   } else {
     const bool backwards = !castTo<OdDbCircle>(&curve) && isNearerToEnd(curve, picked);
     for (int i = 1; i <= int(count); ++i) {

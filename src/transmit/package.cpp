@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <map>
 
+#include "core/failures.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
 #include "database/block_record.h"
@@ -369,8 +370,17 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 
 void tellFlaws(const PackageFiles& files) {
   std::set<OdString> told;
-  for (const PackageFile* file : files.all())
+  OdString missing;
+  for (const PackageFile* file : files.all()) {
     if (!file->flaw.empty() && told.insert(file->key).second) kvutPrintf(L"\n%s: %s.", file->name(), file->flaw);
+    const bool isUsual = file->isFont() || file->isWithinUnloaded();  // others stand in for fonts
+    if (!file->isFound && !isUsual && told.insert(file->key).second)
+      missing += (missing.empty() ? L"" : L", ") + shownSavedPath(file->path);
+  }
+  if (missing.empty()) return;
+  missing = L"The package lacks files that were not found: " + missing;
+  kvutPrintf(L"\n%s", missing);
+  noteFailure(missing);
 }
 
 const Text ontoSources{0, L"The package would replace the files that it is made from. Choose another folder for it."};

@@ -217,7 +217,7 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
   if (const OdString question = questionAboutOthers(needed.includedFromElsewhere(setup)); !question.empty()) {
     bool isWanted = false;
     getYesNoByString(L"\n" + question + L" [Yes/No] <No>: ", false, isWanted);
-    if (!isWanted) return kvutPrintf(L"\nNo package was created. ETRANSMIT can leave out single files."), RTCAN;
+    if (!isWanted) return kvedRefuse(L"\nNo package was created. ETRANSMIT can leave out single files."), RTCAN;
   }
   PackageRequest request{needed, setup, path.path, currentDrawingPath()};
   request.removesPaths = removesPaths_, request.asksAboutAll = true;
@@ -233,8 +233,8 @@ HostStatus CKvSubEtransmitCmd::pack(const TransmittalSetup& setup, const Package
     return answers[std::clamp(answer - 1, 0, 3)];
   };
   const PackageResult result = makePackage(request);
-  if (result == PackageResult::kFailed) kvutPrintf(failed);
-  if (result == PackageResult::kOntoSources) kvutPrintf(L"\n%s", OdString(ontoSources));
+  if (result == PackageResult::kFailed) kvedRefuse(failed);
+  if (result == PackageResult::kOntoSources) kvedRefuse(L"\n%s", OdString(ontoSources));
   if (result == PackageResult::kMade) tellFlaws(needed);
   return result == PackageResult::kMade ? RTNORM : RTERROR;
 }
@@ -249,7 +249,7 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
   const OdString folder = setup.folder.empty() ? folderOf(currentDrawingPath()) : setup.folder;
   if (!folderExists(folder)) {
     if (setup.packageType != TransmittalSetup::kFolder && setup.fileAction == TransmittalSetup::kAddNumber)
-      return kvutPrintf(noNumber), RTERROR;
+      return kvedRefuse(noNumber), RTERROR;
     createFolder(folder);
   }
   PackagePath path;

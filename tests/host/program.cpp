@@ -151,6 +151,8 @@ TEST(Program, FailsWhenWorkIsIncomplete) {
   EXPECT_TRUE(fails("-LAYER F missing\n\n"));
   EXPECT_TRUE(fails("FILEDIA 0\n-WBLOCK d.dxf\n99\n\n*\n"));  // decimal places end at 16
   EXPECT_FALSE(fails("FILEDIA 0\n-WBLOCK e.dxf\n16\n*\n"));
+  EXPECT_TRUE(fails("CIRCLE 0,0\n"));  // no radius comes
+  EXPECT_FALSE(fails("LINE 0,0 5,5\n"));
 }
 
 TEST(Program, AsksAtTheEndOfTheKeyboardAboutUnsavedChanges) {
