@@ -31,6 +31,16 @@ void EditedList::SetSample(int column, std::function<void(CDC&, const CRect&, co
   if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].sample = std::move(sample);
 }
 
+void EditedList::SetPictures(int column, std::map<OdString, int> pictures) const {
+  auto* list = Window::of<ListViewWindow>(m_hWnd);
+  if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].pictures = std::move(pictures);
+}
+
+void EditedList::SetColumnTip(int column, std::wstring_view tip) const {
+  auto* list = Window::of<ListViewWindow>(m_hWnd);
+  if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].tip = tip;
+}
+
 void EditedList::MarkColumn(int column) const {
   if (auto* list = Window::of<ListViewWindow>(m_hWnd)) list->markedColumn = column, list->invalidate();
 }

@@ -42,7 +42,10 @@ class EditedList : public CListCtrl {
 
   // What the text of a cell means is drawn before it: windows/cell_samples.h.
   void SetSample(int column, std::function<void(CDC& dc, const CRect& place, const OdString& text)> sample) const;
-  void EditCell(int row, int column);  // as a click does
+  // Pictures of the list's images stand for these texts, which scripts and sorting still read.
+  void SetPictures(int column, std::map<OdString, int> pictures) const;
+  void SetColumnTip(int column, std::wstring_view tip) const;  // what the heading is short for
+  void EditCell(int row, int column);                          // as a click does
   void MarkColumn(int column) const;   // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
   void KeepWidths();  // in the dialog's settings

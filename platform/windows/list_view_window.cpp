@@ -24,6 +24,14 @@ void HeaderWindow::changeWidth(int column, int width) {
   tell(HDN_ITEMCHANGED, column);
 }
 
+OdString HeaderWindow::tipAt(CPoint point) const {
+  for (int i = 0; i < itemCount(); ++i) {
+    const CRect place = list->cell(0, i);
+    if (point.x >= place.left && point.x < place.right) return list->columns[size_t(i)].tip;
+  }
+  return tip;
+}
+
 int HeaderWindow::dividerAt(CPoint p) const {
   for (int i = itemCount(); i-- > 0;)
     if (std::abs(p.x - (list->cell(0, i).right - 1)) <= 3) return i;
@@ -253,6 +261,12 @@ void ListViewWindow::drawCell(CDC& dc, int row, int column, COLORREF text, const
   if (column < int(r.images.size()))
     images.Draw(dc, r.images[size_t(column)],
                 {place.left + (check ? checkWidth : 0) + 2, place.top + (place.Height() - images.GetSize().cy) / 2});
+  const auto& pictures = columns[size_t(column)].pictures;
+  if (const auto picture = pictures.find(itemText(row, column)); picture != pictures.end()) {
+    const CSize size = images.GetSize();
+    return images.Draw(dc, picture->second,
+                       {place.left + (place.Width() - size.cx) / 2, place.top + (place.Height() - size.cy) / 2});
+  }
   const int format = columns[size_t(column)].format;
   const UINT align = format == LVCFMT_RIGHT ? DT_RIGHT : format == LVCFMT_CENTER ? DT_CENTER : DT_LEFT;
   dc.SetTextColor(text);

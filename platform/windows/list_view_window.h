@@ -18,6 +18,7 @@ class HeaderWindow final : public Window {
   int itemCount() const override;
   OdString itemText(int column, int = 0) const override;
   CRect revealItem(int column, int = 0) override;
+  OdString tipAt(CPoint point) const override;
   void changeWidth(int column, int width);
 
  private:
@@ -40,6 +41,8 @@ class ListViewWindow final : public Window {
     int width = 100, format = LVCFMT_LEFT, arrow = 0;
     bool isGiven = false;  // its width, by the user
     CellSample sample{};
+    std::map<OdString, int> pictures{};  // that stand for texts
+    OdString tip{};                      // says more than the heading
   };
 
   struct Row {
@@ -220,6 +223,8 @@ class ListViewWindow final : public Window {
     const int row = hit(point, &column);
     if (!has(row)) return tip;
     const OdString text = itemText(row, column);
+    const Column& shown = columns[size_t(column)];
+    if (shown.pictures.contains(text)) return (shown.tip.empty() ? shown.heading : shown.tip) + L": " + text;
     const CRect room = textRoom(row, column, cell(row, column));
     return textExtent(font, text).cx > room.Width() ? text : tip;
   }

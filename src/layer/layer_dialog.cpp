@@ -1,6 +1,7 @@
 // LAYER: all layers in a table. What is changed there shows in the drawing at once; Cancel takes it back.
 #include "app/command.h"
 #include "controls/delete_key.h"
+#include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
@@ -16,6 +17,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 
 namespace {
@@ -25,18 +27,21 @@ class LayersDialog final : public CKvUiDialog {
   LayersDialog();
 
  private:
-  enum Control { kList = 192, kCurrent = 1000, kNew, kRename, kDelete, kSetCurrent, kFilter };
+  enum Control { kList = 192, kCurrent = 1000, kNew, kRename, kDelete, kSetCurrent, kFilter, kSearch };
 
   void DoDataExchange(CDataExchange& exchange) override {
     CKvUiDialog::DoDataExchange(exchange);
     DDX_Control(exchange, kList, list_);
   }
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void listFilters();
   void chooseFilter(OdLyLayerFilter* filter);
   void fill(const OdString& selected = currentLayerName());
   void showCurrent() { SetDlgItemText(kCurrent, translatedCaption(L"Current layer:") + L" " + list_.current); }
   int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
+  bool isSearched(const OdString& name) const;
+  void search();
   bool rename(LayerInState& layer, const OdString& name);
   void makeNew(), renameSelected(), deleteSelected();
   void makeCurrent(int row);
@@ -61,10 +66,10 @@ LayersDialog::LayersDialog() : CKvUiDialog(274) {
   on(BN_CLICKED, kDelete, &LayersDialog::deleteSelected);
   on(BN_CLICKED, kSetCurrent, [this] { makeCurrent(selected()); });
   on(CBN_SELCHANGE, kFilter, [this] {
-    const OdString name = selected() < 0 ? OdString() : list_.LayerOf(selected()).layerName;
     chooseFilter(shownFilters_[size_t(item<CComboBox>(kFilter).GetCurSel())]);
-    fill(name);
+    search();
   });
+  on(EN_CHANGE, kSearch, &LayersDialog::search);
   on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(NM_DBLCLK, kList, [this](Notification& click) {
     if (click.subItem == LayerTable::kName) makeCurrent(click.item);
@@ -108,7 +113,7 @@ void LayersDialog::chooseFilter(OdLyLayerFilter* filter) {
 void LayersDialog::fill(const OdString& selected) {
   list_.layers.clear();
   for (const ListedLayer& layer : allLayers())
-    if (!isHiddenLayer(layer.name) && isShownBy(*filter_, layer.id))
+    if (!isHiddenLayer(layer.name) && isSearched(layer.name) && isShownBy(*filter_, layer.id))
       list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(layer.id)));
   list_.current = currentLayerName();
   list_.Fill();
@@ -118,6 +123,25 @@ void LayersDialog::fill(const OdString& selected) {
     list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list_.EnsureVisible(row);
   }
+}
+
+// Any part of a name, or a pattern for all of it.
+bool LayersDialog::isSearched(const OdString& name) const {
+  const OdString wanted = GetDlgItemText(kSearch).trim();
+  if (wanted.find_first_of(L"*?#@~[") != wanted.npos) return kvutWcMatchEx(name, wanted);
+  return name.lower().find(wanted.lower()) != name.npos;
+}
+
+void LayersDialog::search() { fill(selected() < 0 ? OdString() : list_.LayerOf(selected()).layerName); }
+
+// Enter behind what is searched leads to the layers found.
+BOOL LayersDialog::PreTranslateMessage(MSG* message) {
+  const bool isSearching = message->message == WM_KEYDOWN && item<CEdit>(kSearch).HasFocus();
+  if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
+    return CKvUiDialog::PreTranslateMessage(message);
+  list_.SetFocus();
+  if (selected() < 0) list_.SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  return TRUE;
 }
 
 bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
@@ -143,6 +167,7 @@ void LayersDialog::makeNew() {
   OdString name;
   for (int i = 1; name.empty() || curDatabase()->getLayerTable()->has(name); ++i) name = formatText(L"Layer%d", i);
   makeLayerLike(model, name);
+  if (!isSearched(name)) SetDlgItemText(kSearch, L"");
   if (!isShownBy(*filter_, curDatabase()->getLayerTable()->getAt(name))) chooseFilter(allFilters_.get());
   fill(name);
   renameSelected();

@@ -27,8 +27,8 @@ class LayerTable final : public EditedList {
   LayerInState& LayerOf(int row) { return layers[size_t(GetItemData(row))]; }
 
   std::vector<LayerInState> layers;                   // the data of a row is its place here
-  OdString current;                                   // its name stands behind a star …
-  std::function<void(const LayerInState&)> onChange;  // … unless each change goes to the drawing at once
+  OdString current;                                   // the name of the marked one
+  std::function<void(const LayerInState&)> onChange;  // for those who take each change to the drawing at once
 
  private:
   void OnLButtonDown(UINT flags, CPoint at) override;
