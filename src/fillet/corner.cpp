@@ -189,12 +189,17 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
                                   const OdGeVector3d& normal) {
   const Touching* best = nullptr;
   double shortest = std::numeric_limits<double>::infinity();
+  // A pick right at the corner is as near to all of them: there it is what is drawn that counts.
+  const auto isDrawn = [&](const Touching& circle) {
+    return first.part->isOn(circle.at[0], nearby) && second.part->isOn(circle.at[1], nearby);
+  };
   const std::vector<Touching> circles = touchingCircles(*first.carrier, *second.carrier, radius, normal);
   for (const Touching& circle : circles) {
     if (!isOnSideOf(*first.carrier, circle.center, second.pick, normal)) continue;
     if (!isOnSideOf(*second.carrier, circle.center, first.pick, normal)) continue;
     const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
-    if (way < shortest) shortest = way, best = &circle;
+    const bool isNearer = way < shortest - 1e-9, isAsNear = way < shortest + 1e-9;
+    if (isNearer || (isAsNear && !isDrawn(*best) && isDrawn(circle))) shortest = way, best = &circle;
   }
   if (!best) return {};
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
