@@ -143,7 +143,7 @@ HostStatus CKvChamferCmd::askLengthAndAngle() {
   if (status == RTNORM) set(L"CHAMFERC", length);
   status = kvedGetRawAngle(nullptr, formatText(askAngle, kvdbRawAngToS(realVariable(L"CHAMFERD"))), angle);
   if (status == RTCAN) return RTCAN;
-  if (status == RTNORM) set(L"CHAMFERD", angle);
+  if (status == RTNORM) set(L"CHAMFERD", std::fmod(angle, Oda2PI));
   return lmutads::setVar(L"CHAMMODE", 1);
 }
 

@@ -1,7 +1,6 @@
 // MLSTYLE: the multiline styles of the drawing.
 #include "app/command.h"
 #include "app/remembered.h"
-#include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -17,6 +16,7 @@
 #include "windows/file_dialog.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 
 namespace {
@@ -165,6 +165,7 @@ class StyleManager final : public CKvUiDialog {
   enum { kPreview = 5322, kMenuSetCurrent = 32710, kMenuRename, kMenuDelete };
 
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void DoDataExchange(CDataExchange& exchange) override {
     CKvUiDialog::DoDataExchange(exchange);
     DDX_Control(exchange, kPreview, preview_);
@@ -197,7 +198,6 @@ StyleManager::StyleManager() : CKvUiDialog(5301) {
   on(LVN_ITEMCHANGED, kStyles, &StyleManager::selectionChanged);
   on(LVN_ENDLABELEDIT, kStyles, &StyleManager::renamed);
   on(NM_RCLICK, kStyles, &StyleManager::openMenu);
-  on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
   forEachObject([this](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
     if (const auto* line = castTo<const OdDbMline>(&entity)) used_.insert(line->style());
   });
@@ -208,6 +208,17 @@ BOOL StyleManager::OnInitDialog() {
   list().InsertColumn(0, translatedCaption(L"Style"), 200);
   fill(styles()->nameAt(curDatabase()->cmlstyleID()));
   return result;
+}
+
+// F2 renames and Delete deletes wherever the focus is, if the buttons do.
+BOOL StyleManager::PreTranslateMessage(MSG* message) {
+  const bool renames = message->wParam == VK_F2, deletes = message->wParam == VK_DELETE;
+  if (message->message == WM_KEYDOWN && (renames || deletes) && !list().GetEditControl()) {
+    CWnd* button = GetDlgItem(renames ? kRename : kDelete);
+    if (button->IsWindowEnabled()) renames ? rename() : deleteStyle();
+    return TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
 }
 
 void StyleManager::fill(const OdString& selected) {

@@ -154,17 +154,19 @@ bool writeMlineStyle(const OdDbMlineStyle& style, const OdString& path) {
   OdString kept, text;
   TextEncoding encoding = TextEncoding::kUtf8;
   if (fileExists(path) && !readTextFile(path, text, &encoding)) return false;
-  // All other styles of the file stay.
-  std::vector<OdString> record;
-  for (const OdString& line : linesOf(text)) {
-    record.push_back(line);
-    if (OdString(line).trim() != L"0") continue;
-    size_t at = 0;
-    while (at + 1 < record.size() && OdString(record[at]).trim() != L"2") ++at;
-    if (at + 1 >= record.size() || !equalNoCase(OdString(record[at + 1]).trim(), style.name())) {
-      for (const OdString& its : record) kept += its + L"\n";
+  // All other styles of the file stay. A value may be 0, too: only a group of 0 ends a style.
+  std::vector<OdString> lines = linesOf(text);
+  OdString record, name;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    record += lines[i] + L"\n";
+    const OdString group = OdString(lines[i]).trim();
+    if (group == L"0") {
+      if (!name.empty() && !equalNoCase(name, style.name())) kept += record;
+      record.clear(), name.clear();
+    } else if (group != L"MLSTYLE" && i + 1 < lines.size()) {
+      record += lines[++i] + L"\n";
+      if (group == L"2") name = OdString(lines[i]).trim();
     }
-    record.clear();
   }
 
   int bits = 0;
