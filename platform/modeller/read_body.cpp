@@ -386,6 +386,47 @@ class Reader {
     return face;
   }
 
+  // How near the closest edge comes to a pole of a ball with this axis.
+  static double nearestToPoles(const std::vector<TopoDS_Wire>& wires, const gp_Sphere& ball, const gp_Dir& axis) {
+    double nearest = 2 * ball.Radius();
+    for (const TopoDS_Wire& wire : wires) {
+      for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
+        double from, until;
+        const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Value()), from, until);
+        for (int side : {-1, 1}) {
+          const gp_Pnt pole = ball.Location().Translated(gp_Vec(axis) * side * ball.Radius());
+          nearest = std::min({nearest, pole.Distance(curve->Value(from)), pole.Distance(curve->Value(until))});
+          if (GeomAPI_ProjectPointOnCurve foot(pole, curve, from, until); foot.NbPoints())
+            nearest = std::min(nearest, foot.LowerDistance());
+        }
+      }
+    }
+    return nearest;
+  }
+  // Close beside a pole an edge turns too sharply on the surface to be followed: such a ball gets its poles elsewhere.
+  static void movePolesAway(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
+    const auto round = Handle(Geom_SphericalSurface)::DownCast(surface);
+    if (round.IsNull()) return;
+    const gp_Sphere ball = round->Sphere();
+    const gp_Ax3 old = ball.Position();
+    double farthest = nearestToPoles(wires, ball, old.Direction());
+    if (farthest < closeBy || farthest > 0.5 * ball.Radius()) return;  // what runs through a pole is cut there
+    std::vector<gp_Dir> axes{old.XDirection(), old.YDirection(), gp_Dir(1, 2, 3), gp_Dir(-3, 1, 2)};
+    for (const TopoDS_Wire& wire : wires) {
+      for (TopoDS_Iterator e(wire); e.More(); e.Next()) {
+        double from, until;
+        const auto circle = Handle(Geom_Circle)::DownCast(BRep_Tool::Curve(TopoDS::Edge(e.Value()), from, until));
+        if (!circle.IsNull()) axes.push_back(circle->Axis().Direction());
+      }
+    }
+    for (const gp_Dir& axis : axes) {
+      const double distance = nearestToPoles(wires, ball, axis);
+      if (distance <= farthest + closeBy) continue;
+      farthest = distance;
+      round->SetPosition(gp_Ax3(ball.Location(), axis));
+    }
+  }
+
   // Beside holes the kernel does not see by itself that a cone goes on to its tip.
   void addTip(TopoDS_Face& face, const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Wire>& wires) {
     const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
@@ -439,6 +480,7 @@ class Reader {
       wire.Closed(true);
       if (edges) wires.push_back(wire);
     });
+    movePolesAway(surface, wires);
     const auto isHole = [&](const TopoDS_Wire& wire) {
       const double area = areaWithin(wire, surface);
       return isTurned ? area > 0 : area < 0;

@@ -63,7 +63,9 @@ class StaticWindow final : public Window {
       return;
     }
     const CSize size = shownSize(*picture);
-    const int width = std::min(size.cx, frame.Width()), height = std::min(size.cy, frame.Height());
+    const double fitting =
+        std::min({1.0, double(frame.Width()) / std::max(size.cx, 1), double(frame.Height()) / std::max(size.cy, 1)});
+    const int width = int(std::lround(size.cx * fitting)), height = int(std::lround(size.cy * fitting));
     const int x = (frame.Width() - width) / 2, y = (frame.Height() - height) / 2;
     dc.DrawPicture(*picture, CRect{x, y, x + width, y + height}, !looksEnabled());
   }

@@ -8,7 +8,7 @@
 #include "database/external_references.h"
 #include "editor/document.h"
 #include "entities/previews.h"
-#include "images/raster_image.h"
+#include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "services/folders.h"
 #include "windows/controls.h"
@@ -68,6 +68,16 @@ FileQuestion fileQuestion(ReferenceKind kind) {
     default:
       return {chooseDrawing, {{drawings, L"*.dwg;*.dxf"}}};
   }
+}
+
+// The whole page as it lies in its file, however it was placed, if at all.
+HBITMAP pictureOfPage(OdDbObjectId definition, const CSize& room) {
+  UnderlayItem item;
+  const auto page = open<OdDbUnderlayDefinition>(definition);
+  if (!page || !page->getUnderlayItem(item)) return nullptr;
+  OdDbPdfReference reference;  // what it shows is the definition's alone
+  reference.setDefinitionId(definition);
+  return previewOf(reference, room.cx, room.cy, GetSysColor(COLOR_BTNFACE));
 }
 
 void refuse(const Text& why) { KvUiMessageBox(title, why, MB_ICONEXCLAMATION); }
@@ -257,10 +267,10 @@ void CXrefInfoPanelDlg::showPicture() {
   if (selected.size() == 1 && selected.front()->kind == kDrawing) {
     shown = thumbnailOf(selected.front()->foundPath, room.cx, room.cy);
     if (!shown) shown = previewOf(selected.front()->objectId, room.cx, room.cy);
-  } else if (selected.size() == 1 && selected.front()->isDefinition() && !selected.front()->isNested) {
-    const OdDbObjectIdArray& instances = selected.front()->instances;
-    if (!instances.isEmpty() && !selected.front()->foundPath.empty())
-      shown = previewOf(OdDbObjectIdArray{instances.first()}, room.cx, room.cy);
+  } else if (selected.size() == 1 && selected.front()->kind == kRasterImage) {
+    shown = previewOfFile(selected.front()->foundPath, room.cx, room.cy);
+  } else if (selected.size() == 1 && selected.front()->isDefinition()) {
+    shown = pictureOfPage(selected.front()->objectId, room);
   }
   picture.SetBitmap(shown);
   SetDlgItemText(kHeading, shown || selected.size() != 1 ? preview : noPreview);
