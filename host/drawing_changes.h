@@ -20,6 +20,7 @@ class DrawingWatcher {
   DrawingWatcher();
   ~DrawingWatcher();
   DrawingChanges take();  // since it was last asked
+  static void noteNewLook(const OdDbObjectIdArray& ids);  // of objects that haven't changed themselves
 
  private:
   class Reactor;

@@ -1,5 +1,6 @@
 // Files whose pages a drawing can show below its own objects: PDF files and design files.
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "core/text.h"
@@ -14,6 +15,20 @@ struct UnderlayItem {
   int units = 1;            // INSUNITS code of these
 };
 
+struct PageLook {
+  double thinnestLine = 0;  // pixels; 0: as thin as on paper
+  bool isForDark = false;   // lines and texts in colours that show on a dark ground
+  bool operator==(const PageLook&) const = default;
+};
+
+// A page that another process draws meanwhile.
+class PageBeingDrawn {
+ public:
+  virtual ~PageBeingDrawn() = default;
+  virtual bool isDone() const = 0;
+  virtual bool take(Pixels& pixels) = 0;  // once; waits for it. False when it can't be drawn
+};
+
 class PageFile {
  public:
   struct Layer {
@@ -25,9 +40,13 @@ class PageFile {
   const std::vector<Layer>& layers() const { return layers_; }
   // The whole page over all of the pixels, transparent where nothing is drawn. `layersOn` says it for each layer;
   // empty: as in the file. False when it can't be drawn.
-  virtual bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool onDark = false) const = 0;
-  // Otherwise its pages are paper, and only turning their colours makes them readable on a dark ground.
-  virtual bool hasColorsForDark() const { return false; }
+  virtual bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look = {}) const = 0;
+  // Whether `begin` can do the same while this program goes on.
+  virtual bool isDrawnAside() const { return false; }
+  virtual std::unique_ptr<PageBeingDrawn> begin(int /*page*/, const std::vector<bool>& /*layersOn*/, int /*width*/,
+                                                int /*height*/, PageLook = {}) const {
+    return nullptr;
+  }
 
  protected:
   std::vector<UnderlayItem> pages_;

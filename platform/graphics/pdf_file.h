@@ -13,13 +13,16 @@
 
 class PdfFile final : public PageFile {  // its pages go by their numbers and count in inches
  public:
-  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool onDark = false) const override;
+  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look = {}) const override;
+  bool isDrawnAside() const override { return true; }
+  std::unique_ptr<PageBeingDrawn> begin(int page, const std::vector<bool>& layersOn, int width, int height,
+                                        PageLook look = {}) const override;
 
  private:
   friend std::shared_ptr<const PdfFile> openPdf(const OdString& path, const OdString& password);
   std::string path_, password_;
   // Pages that crashed the program or took too long, with the number of pixels: they aren't tried again in that size.
-  mutable std::map<int, size_t> harmful_;
+  std::shared_ptr<std::map<int, size_t>> harmful_ = std::make_shared<std::map<int, size_t>>();
 };
 
 // Null when the file can't be read as PDF, or needs another password. Files that are open already are shared.

@@ -8,10 +8,6 @@ static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
     value = (value - 128) * colors.contrast / 50 + 128 + (colors.brightness - 50) * 255 / 50;
     value = std::clamp(value, 0, 255);
   }
-  if (colors.isLightForDark) {
-    const auto [darkest, lightest] = std::ranges::minmax(values);
-    for (int& value : values) value += 255 - darkest - lightest;
-  }
   if (colors.isMonochrome) {
     values[0] = values[1] = values[2] = (values[0] * 299 + values[1] * 587 + values[2] * 114) / 1000;
   }

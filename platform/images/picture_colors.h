@@ -9,8 +9,7 @@ struct PictureColors {
   int fade = 0;                        // lets the background through
   bool isTransparent = true;           // the picture's own transparency counts
   bool isMonochrome = false;
-  bool isLightForDark = false;  // dark colours become light ones of the same hue, and light ones dark
-  bool isDraft = false;         // large pictures show with a sixteenth of their pixels
+  bool isDraft = false;  // large pictures show with a sixteenth of their pixels
   bool operator==(const PictureColors&) const = default;
 };
 // The picture itself where nothing changes.

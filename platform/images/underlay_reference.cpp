@@ -16,7 +16,7 @@
 #include "graphics/context.h"
 #include "graphics/draw.h"
 #include "graphics/pixels.h"
-#include "images/picture_colors.h"
+#include "images/kept_pages.h"
 #include "images/underlay_definition.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbUnderlayReference, OdDbEntity)
@@ -194,60 +194,44 @@ OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLaye
 
 // ---- Showing ----
 
-struct OdDbUnderlayReference::Drawn {
-  std::shared_ptr<const PageFile> file;
-  int page, width;
-  std::vector<bool> layersOn;
-  bool isOnDark;  // drawn for a dark ground
-  PictureColors colors;
-  std::shared_ptr<const Pixels> picture;
-};
-
 // As fine as the view needs: on the screen in steps, so that moving about draws nothing anew.
-std::shared_ptr<const Pixels> OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark,
-                                                             bool isPlotted) const {
+ShownPage OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const {
   const auto definition = open<OdDbUnderlayDefinition>(definition_);
   UnderlayItem item;
-  if (!definition || !isOn() || !definition->getUnderlayItem(item)) return nullptr;
-  constexpr int coarsest = 512, finest = 4096;  // pixels of the longer side
+  if (!definition || !isOn() || !definition->getUnderlayItem(item)) return {};
+  constexpr double coarsest = 64, finest = 4096, step = 1.4142135623730951;  // pixels of the longer side
   const OdGeVector2d size = item.most - item.least;
-  const double longer = std::max(size.x, size.y);
-  int pixels = coarsest;
-  while (pixels < finest && pixels * unitsPerPixel < longer * std::abs(scale_.sx)) pixels *= 2;
+  const double longer = std::max(size.x, size.y), seen = longer * std::abs(scale_.sx) / unitsPerPixel;
+  double pixels = coarsest;
+  while (pixels < finest * 0.999 && pixels < seen) pixels *= step;
   if (isPlotted) {
     constexpr double mostPixels = 1e8;  // of all of it; more would take gigabytes
     const double most = std::sqrt(mostPixels * longer / std::max(std::min(size.x, size.y), longer / 100));
-    pixels = int(std::clamp(longer * std::abs(scale_.sx) / unitsPerPixel, double(coarsest), most));
+    pixels = std::clamp(seen, 512.0, most);
   }
-  const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
 
-  const bool changesOnDark = isOnDark && isAdjustedToBackground(),
-             drawsForDark = definition->file()->hasColorsForDark();
-  Drawn drawn{definition->file(),
-              definition->page(),
-              side(size.x),
-              {},
-              changesOnDark && drawsForDark,
-              {50, contrast_ / 2, fade_, true, isMonochrome(), changesOnDark && !drawsForDark},
-              nullptr};
-  for (const OdUnderlayLayer& layer : layers()) drawn.layersOn.push_back(layer.isOn);
-  if (drawn_ && drawn_->file == drawn.file && drawn_->page == drawn.page && drawn_->width == drawn.width &&
-      drawn_->layersOn == drawn.layersOn && drawn_->isOnDark == drawn.isOnDark && drawn_->colors == drawn.colors) {
-    return drawn_->picture;
-  }
-  const auto draw = [&] {
-    const auto picture = std::make_shared<Pixels>(drawn.width, side(size.y));
-    if (drawn.file->draw(drawn.page, drawn.layersOn, *picture, drawn.isOnDark))
-      drawn.picture = inColors(picture, drawn.colors);
+  WantedPage wanted;
+  wanted.file = definition->file(), wanted.page = definition->page();
+  for (const OdUnderlayLayer& layer : layers()) wanted.layersOn.push_back(layer.isOn);
+  wanted.look.isForDark = isOnDark && isAdjustedToBackground();
+  // It is made smaller by a step at most, and lines keep a full pixel.
+  if (!isPlotted) wanted.look.thinnestLine = pixels > seen ? step : 1;
+  wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
+  const auto takeSize = [&] {
+    const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
+    wanted.width = side(size.x), wanted.height = side(size.y);
   };
-  draw();
-  if (isPlotted) {
-    // What takes too long in full shows as on the screen. Nothing this large is kept.
-    if (!drawn.picture && pixels > finest) pixels = finest, drawn.width = side(size.x), draw();
-    return drawn.picture;
-  }
-  drawn_ = std::make_shared<Drawn>(drawn);
-  return drawn_->picture;
+  takeSize();
+  if (!isPlotted) return pageToShow(wanted, objectId());
+  // Nothing this large is kept. What takes too long in full shows as on the screen.
+  const auto draw = [&] {
+    const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
+    const bool isDrawn = wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look);
+    return isDrawn ? inColors(picture, wanted.colors) : nullptr;
+  };
+  auto picture = draw();
+  if (!picture && pixels > finest) pixels = finest, takeSize(), picture = draw();
+  return {picture};
 }
 
 bool OdDbUnderlayReference::isFrameShown(bool isPlotted) const {
@@ -262,8 +246,9 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
   const bool isPlotted = draw->context() && draw->context()->isPlotted;
   const double deviation = draw->deviation(kOdGiMaxDevForCurve, position_);
   constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages count in points, of which a deviation is a fiftieth
-  const auto shown =
-      picture(isPlotted ? deviation * dotOnPaper : deviation, draw->context() && draw->context()->isOnDark, isPlotted);
+  constexpr double dotOnScreen = 5;  // deviations
+  const auto [shown, isComing] = picture(deviation * (isPlotted ? dotOnPaper : dotOnScreen),
+                                         draw->context() && draw->context()->isOnDark, isPlotted);
   if (shown) {
     const bool isClipped = this->isClipped() && clip_.length() > 1;
     const OdGeMatrix3d toWorld = transform();
@@ -281,7 +266,7 @@ bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
     if (isClipped) geometry.popClipBoundary();
   }
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
-      !shown && definition && definition->isLoaded() && isOn())
+      !shown && !isComing && definition && definition->isLoaded() && isOn())
     noteDrawnWithout(definition->sourceFileName());
   // Without its page only the frame tells where an underlay is.
   if (!shown || isFrameShown(isPlotted)) {

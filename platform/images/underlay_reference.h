@@ -3,7 +3,7 @@
 #include "entities/entity.h"
 
 class OdDbUnderlayDefinition;
-struct Pixels;
+struct ShownPage;
 
 struct OdUnderlayLayer {
   OdString name;
@@ -74,10 +74,8 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdResult setFlag(Flag flag, bool on);
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
   bool isFrameShown(bool isPlotted) const;
-  std::shared_ptr<const Pixels> picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const;
+  ShownPage picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const;
 
-  struct Drawn;  // kept until something else is to be shown
-  mutable std::shared_ptr<const Drawn> drawn_;
   OdDbObjectId definition_;
   OdGePoint3d position_;
   OdGeScale3d scale_;

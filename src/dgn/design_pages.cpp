@@ -21,8 +21,7 @@ namespace {
 class DesignPages final : public PageFile {
  public:
   static std::shared_ptr<const DesignPages> read(const OdString& path);
-  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, bool onDark) const override;
-  bool hasColorsForDark() const override { return true; }
+  bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look) const override;
 
  private:
   std::unique_ptr<OdDbDatabase> drawing_;
@@ -55,7 +54,7 @@ std::shared_ptr<const DesignPages> DesignPages::read(const OdString& path) {
   return pages;
 }
 
-bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, bool onDark) const {
+bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look) const {
   for (size_t i = 0; i < layerIds_.size(); ++i) {
     open<OdDbLayerTableRecord>(layerIds_[i], OdDb::kForWrite)->setIsOff(i < layersOn.size() && !layersOn[i]);
   }
@@ -64,7 +63,8 @@ bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, b
   view.setSize(pixels.width, pixels.height);
   view.zoomExtents(OdGePoint3d(page.least), OdGePoint3d(page.most), 1);
   PictureOptions options;
-  options.background = onDark ? 0xFF000000 : 0xFFFFFFFF, options.thinnestLine = 5;  // it is made smaller again
+  options.background = look.isForDark ? 0xFF000000 : 0xFFFFFFFF;
+  if (look.thinnestLine > 0) options.thinnestLine = look.thinnestLine;
   Canvas canvas(pixels);
   drawBlock(canvas, view, drawing_->getModelSpaceId(), options);
   return canvas.finish();

@@ -409,6 +409,26 @@ TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
   removeFile(path);
 }
 
+TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
+  const OdString path = makeTemporaryFile(L"page.pdf");
+  const auto page = Canvas::pdf(nativePath(path), 1000, 1000);
+  page->setColor(0xFF000000);
+  page->line(OdGePoint2dArray{{100, 505}, {900, 505}}, 0.1);
+  page->image(Pixels(8, 8, 0xFF402010), {100, 400}, {300, 0}, {0, -300});
+  ASSERT_TRUE(page->finish());
+  const auto file = openPdf(path);
+  const auto overview = [&] { return file->begin(0, {}, 100, 100, {.thinnestLine = 1, .isForDark = true}); };
+  const auto one = overview(), other = overview();  // both at once
+  for (PageBeingDrawn* drawn : {other.get(), one.get()}) {
+    Pixels pixels(100, 100);
+    ASSERT_TRUE(drawn->take(pixels));
+    EXPECT_EQ(pixels.at(50, 50), 0xFFFFFFFF);
+    EXPECT_EQ(pixels.at(50, 52), 0u);
+    EXPECT_EQ(pixels.at(25, 25), 0xFF402010);
+  }
+  removeFile(path);
+}
+
 TEST(Drawing, CurvesFarLargerThanTheViewStayQuick) {
   struct Points final : OdGiBaseVectorizer {
     using OdGiBaseVectorizer::OdGiBaseVectorizer;

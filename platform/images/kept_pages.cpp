@@ -1,0 +1,123 @@
+#include "images/kept_pages.h"
+
+#include <list>
+
+#include "graphics/pixels.h"
+
+namespace {
+
+bool comeLater = false;
+
+struct Coming {
+  WantedPage wanted;
+  OdDbObjectIdArray askedBy;
+  std::unique_ptr<PageBeingDrawn> drawn;  // null while it waits for others
+};
+
+struct KeptPage {
+  WantedPage wanted;
+  std::shared_ptr<const Pixels> picture;
+  size_t size() const { return picture ? picture->argb.size() * sizeof(uint32_t) : 0; }
+};
+
+bool isSamePage(const WantedPage& a, const WantedPage& b) {
+  return a.file == b.file && a.page == b.page && a.layersOn == b.layersOn;
+}
+
+class KeptPages {
+ public:
+  ShownPage show(const WantedPage& wanted, OdDbObjectId asks);
+  OdDbObjectIdArray takeArrived();
+  bool areComing() const { return !coming_.empty(); }
+
+ private:
+  const KeptPage* find(const WantedPage& wanted);
+  std::shared_ptr<const Pixels> keep(const WantedPage& wanted, std::shared_ptr<const Pixels> picture);
+  void ask(const WantedPage& wanted, OdDbObjectId asks);
+  void beginMore();
+
+  std::list<KeptPage> kept_;  // those that were shown last come first
+  std::list<Coming> coming_;  // those that were asked for last come first: they are in sight
+};
+
+const KeptPage* KeptPages::find(const WantedPage& wanted) {
+  const auto known = std::ranges::find(kept_, wanted, &KeptPage::wanted);
+  if (known == kept_.end()) return nullptr;
+  kept_.splice(kept_.begin(), kept_, known);
+  return &kept_.front();
+}
+
+std::shared_ptr<const Pixels> KeptPages::keep(const WantedPage& wanted, std::shared_ptr<const Pixels> picture) {
+  constexpr size_t room = size_t(512) << 20;
+  kept_.push_front({wanted, inColors(picture, wanted.colors)});
+  size_t size = 0;
+  const auto isTooMuch = [&](const KeptPage& page) { return (size += page.size()) > room; };
+  kept_.erase(std::find_if(std::next(kept_.begin()), kept_.end(), isTooMuch), kept_.end());
+  return kept_.front().picture;
+}
+
+ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
+  if (const KeptPage* known = find(wanted)) return {known->picture};
+  if (!comeLater || !wanted.file->isDrawnAside()) {
+    const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
+    const bool isDrawn = wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look);
+    return {keep(wanted, isDrawn ? picture : nullptr)};
+  }
+  ask(wanted, asks);
+  const auto standIn = std::ranges::find_if(
+      kept_, [&](const KeptPage& page) { return page.picture && isSamePage(page.wanted, wanted); });
+  return {standIn == kept_.end() ? nullptr : standIn->picture, true};
+}
+
+void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
+  // What nobody has begun yet comes in the size that is wanted now.
+  auto same = std::ranges::find_if(coming_, [&](const Coming& one) {
+    return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted);
+  });
+  if (same == coming_.end()) same = coming_.insert(coming_.begin(), Coming());
+  same->wanted = wanted;
+  if (!same->askedBy.contains(asks)) same->askedBy.append(asks);
+  coming_.splice(coming_.begin(), coming_, same);
+  beginMore();
+}
+
+void KeptPages::beginMore() {
+  constexpr int atOnce = 4;
+  auto begun = std::ranges::count_if(coming_, [](const Coming& one) { return one.drawn != nullptr; });
+  for (auto one = coming_.begin(); one != coming_.end() && begun < atOnce; ++one) {
+    if (one->drawn) continue;
+    const WantedPage& wanted = one->wanted;
+    one->drawn = wanted.file->begin(wanted.page, wanted.layersOn, wanted.width, wanted.height, wanted.look);
+    ++begun;
+  }
+}
+
+OdDbObjectIdArray KeptPages::takeArrived() {
+  OdDbObjectIdArray arrived;
+  for (auto one = coming_.begin(); one != coming_.end();) {
+    if (!one->drawn || !one->drawn->isDone()) {
+      ++one;
+      continue;
+    }
+    const auto picture = std::make_shared<Pixels>(one->wanted.width, one->wanted.height);
+    const bool isDrawn = one->drawn->take(*picture);
+    if (!find(one->wanted)) keep(one->wanted, isDrawn ? picture : nullptr);
+    for (OdDbObjectId id : one->askedBy) arrived.append(id);
+    one = coming_.erase(one);
+  }
+  beginMore();
+  return arrived;
+}
+
+KeptPages& keptPages() {
+  static KeptPages& pages = *new KeptPages;  // files may end later than this
+  return pages;
+}
+
+}  // namespace
+
+ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks) { return keptPages().show(wanted, asks); }
+PagesComeLater::PagesComeLater() : before_(std::exchange(comeLater, true)) {}
+PagesComeLater::~PagesComeLater() { comeLater = before_; }
+bool arePagesComing() { return keptPages().areComing(); }
+OdDbObjectIdArray takeUnderlaysWithNewPages() { return keptPages().takeArrived(); }
