@@ -33,13 +33,29 @@ int depthOf(std::string_view file, int fallback) {
   return fallback;
 }
 
+bool isTiff(std::string_view file) {
+  return file.starts_with("II*") || file.starts_with("II+") || file.starts_with("MM");
+}
+
 // What a file says of its size counts before any memory is taken for it: no format packs pixels more tightly than this.
 bool canHold(std::string_view file, int width, int height) {
   constexpr double harmless = 4e6, denseness = 1100, densenessOfFax = 1e5;  // pixels; bytes in one byte of the file
-  const bool isTiff = file.starts_with("II*") || file.starts_with("MM");
   const double pixels = double(width) * height;
   return pixels <= harmless ||
-         pixels * depthOf(file, 24) / 8 <= double(file.size()) * (isTiff ? densenessOfFax : denseness);
+         pixels * depthOf(file, 24) / 8 <= double(file.size()) * (isTiff(file) ? densenessOfFax : denseness);
+}
+
+// Compressed bitmaps with their rows from the top are unknown to the library: it gets them upside down.
+bool turnOver(std::string& file) {
+  constexpr size_t height = 22, compression = 30, end = 54;  // where they stand in the header
+  if (!file.starts_with("BM") || file.size() < end || file[14] < 40) return false;
+  const bool isPacked = file[compression] == 1 || file[compression] == 2;
+  int32_t rows;
+  std::memcpy(&rows, &file[height], sizeof rows);
+  if (!isPacked || rows >= 0 || rows == INT32_MIN) return false;
+  rows = -rows;
+  std::memcpy(&file[height], &rows, sizeof rows);
+  return true;
 }
 
 struct Decoding {
@@ -58,7 +74,10 @@ void noteStart(GdkPixbufLoader*, Decoding* decoding) { decoding->isPrepared = tr
 
 // For its size and what it says of itself the beginning of a file is enough.
 Picture decode(const std::string& file, ImageInfo& info, int& width, int& height, bool onlyStart) {
-  std::unique_ptr<GdkPixbufLoader, Unref> loader(gdk_pixbuf_loader_new());
+  // Of the large kind of TIFF files it can tell the rows, but not the beginning.
+  std::unique_ptr<GdkPixbufLoader, Unref> loader(isTiff(file) ? gdk_pixbuf_loader_new_with_type("tiff", nullptr)
+                                                              : gdk_pixbuf_loader_new());
+  if (!loader) return nullptr;
   Decoding decoding{file};
   g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &decoding);
   g_signal_connect(loader.get(), "area-prepared", G_CALLBACK(noteStart), &decoding);
@@ -104,6 +123,7 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
   int width, height;
   if (isPcx(file)) return readPcx(file, width, height, info, &pixels);
   if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, &pixels);
+  const bool isTurned = turnOver(file);
   Picture picture = decode(file, found, width, height, false);
   if (!picture) return false;
   width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
@@ -111,7 +131,7 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
   const guchar* rows = gdk_pixbuf_read_pixels(picture.get());
   Pixels loaded(width, height);
   for (int y = 0; y < height; ++y) {
-    const guchar* from = rows + size_t(y) * stride;
+    const guchar* from = rows + size_t(isTurned ? height - 1 - y : y) * stride;
     for (int x = 0; x < width; ++x, from += channels) {
       uint32_t alpha = channels == 4 ? from[3] : 255;
       auto part = [&](int i) { return (from[i] * alpha + 127) / 255; };
@@ -127,6 +147,7 @@ static bool readInfo(std::wstring_view path, int& width, int& height, ImageInfo&
   if (!readFile(path, file)) return false;
   if (isPcx(file)) return readPcx(file, width, height, info, nullptr);
   if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, nullptr);
+  turnOver(file);
   return decode(file, info, width, height, true) != nullptr;
 }
 

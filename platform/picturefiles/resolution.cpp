@@ -45,18 +45,21 @@ bool ofJpeg(const Bytes& bytes, double& x, double& y) {
 
 bool ofTiff(const Bytes& bytes, double& x, double& y) {
   enum Tag { kXResolution = 282, kYResolution = 283, kResolutionUnit = 296 };
-  const size_t directory = bytes.number(4, 4);
+  const bool isLarge = bytes.number(2, 2) == 43;  // it counts with eight bytes
+  const size_t directory = isLarge ? bytes.number(8, 8) : bytes.number(4, 4);
+  const size_t countSize = isLarge ? 8 : 2, entrySize = isLarge ? 20 : 12, valueAt = isLarge ? 12 : 8;
   uint32_t unit = 2;  // none, inch, centimetre
   const auto ratio = [&](size_t at) {
     const double below = bytes.number(at + 4, 4);
     return below > 0 ? bytes.number(at, 4) / below : 0;
   };
-  for (size_t i = 0; i < bytes.number(directory, 2); ++i) {
-    const size_t entry = directory + 2 + 12 * i;
+  for (size_t i = 0; i < bytes.number(directory, countSize); ++i) {
+    const size_t entry = directory + countSize + entrySize * i, value = entry + valueAt;
+    if (entry >= bytes.file.size()) break;
     const uint32_t tag = bytes.number(entry, 2);
-    if (tag == kXResolution) x = ratio(bytes.number(entry + 8, 4));
-    if (tag == kYResolution) y = ratio(bytes.number(entry + 8, 4));
-    if (tag == kResolutionUnit) unit = bytes.number(entry + 8, 2);
+    if (tag == kXResolution) x = ratio(isLarge ? value : bytes.number(value, 4));
+    if (tag == kYResolution) y = ratio(isLarge ? value : bytes.number(value, 4));
+    if (tag == kResolutionUnit) unit = bytes.number(value, 2);
   }
   if (unit == 3) x *= 2.54, y *= 2.54;
   return unit == 2 || unit == 3;

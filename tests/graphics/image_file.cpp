@@ -45,6 +45,48 @@ TEST(ImageFile, SizeThatTheFileCantHoldIsRefused) {
   removeFile(path);
 }
 
+static std::string number(uint64_t value, size_t size) {
+  std::string bytes;
+  for (size_t i = 0; i < size; ++i) bytes += char(value >> 8 * i);
+  return bytes;
+}
+
+// Red above blue.
+TEST(ImageFile, ReadsPackedBitmapsFromTheTopAndLargeTiffFiles) {
+  const std::string colors("\0\0\xFF\0\xFF\0\0\0", 8), runs("\2\0\0\0\2\1\0\1", 8);
+  const size_t start = 54 + colors.size();
+  const std::string bitmap = "BM" + number(start + runs.size(), 4) + number(0, 4) + number(start, 4) + number(40, 4) +
+                             number(2, 4) + number(uint32_t(-2), 4) + number(1, 2) + number(8, 2) + number(1, 4) +
+                             number(runs.size(), 4) + number(11811, 4) + number(11811, 4) + number(2, 4) +
+                             number(0, 4) + colors + runs;
+  struct Entry {
+    uint64_t tag, type, count, value;
+  };
+  constexpr uint64_t ratio = 300 | uint64_t(1) << 32;
+  const std::vector<Entry> entries{{256, 3, 1, 2},    {257, 3, 1, 2},   {258, 3, 3, 8 | 8 << 16 | uint64_t(8) << 32},
+                                   {259, 3, 1, 1},    {262, 3, 1, 2},   {273, 4, 1, 16},
+                                   {277, 3, 1, 3},    {278, 3, 1, 2},   {279, 4, 1, 12},
+                                   {282, 5, 1, ratio}, {283, 5, 1, ratio}, {296, 3, 1, 2}};
+  std::string tiff = std::string("II+\0\b\0\0\0", 8) + number(28, 8) +
+                     std::string("\xFF\0\0\xFF\0\0\0\0\xFF\0\0\xFF", 12) + number(entries.size(), 8);
+  for (const auto& [tag, type, count, value] : entries)
+    tiff += number(tag, 2) + number(type, 2) + number(count, 8) + number(value, 8);
+  tiff += number(0, 8);
+  for (const auto& [extension, bytes] : {std::pair(L".bmp", bitmap), {L".tif", tiff}}) {
+    const OdString path = makeTemporaryFile(L"pix") + extension;
+    writeFile(path, bytes);
+    Pixels read;
+    ImageInfo info;
+    int width = 0, height = 0;
+    EXPECT_TRUE(readImageInfo(path, width, height, info));
+    EXPECT_EQ(height, 2);
+    ASSERT_TRUE(loadImage(path, read, info)) << utf8(extension);
+    EXPECT_EQ(read.argb, (std::vector<uint32_t>{0xFFFF0000, 0xFFFF0000, 0xFF0000FF, 0xFF0000FF}));
+    EXPECT_NEAR(info.xResolution, 300, 0.01);
+    removeFile(path);
+  }
+}
+
 // Two rows of three pixels, each colour in a plane of its own; the second row is one run.
 TEST(ImageFile, ReadsPcx) {
   std::string file(128, '\0');
