@@ -18,6 +18,10 @@ struct UnderlayItem {
 struct PageLook {
   double thinnestLine = 0;  // pixels; 0: as thin as on paper
   bool isForDark = false;   // lines and texts in colours that show on a dark ground
+  // One of so many parts of the page each way, from the upper left; all of it when there is only one. Parts reach some
+  // pixels over their neighbours on the right and below, so that no gaps show between them.
+  int parts = 1, column = 0, row = 0;
+  static constexpr int overlap = 2;
   bool operator==(const PageLook&) const = default;
 };
 
@@ -38,7 +42,7 @@ class PageFile {
   virtual ~PageFile() = default;
   const std::vector<UnderlayItem>& pages() const { return pages_; }
   const std::vector<Layer>& layers() const { return layers_; }
-  // The whole page over all of the pixels, transparent where nothing is drawn. `layersOn` says it for each layer;
+  // The page, or a part of it, over all of the pixels, transparent where nothing is drawn. `layersOn` says it for each layer;
   // empty: as in the file. False when it can't be drawn.
   virtual bool draw(int page, const std::vector<bool>& layersOn, Pixels& pixels, PageLook look = {}) const = 0;
   // Whether `begin` can do the same while this program goes on.

@@ -13,6 +13,8 @@ struct WantedPage {
   bool operator==(const WantedPage&) const = default;
 };
 
+enum class PageState { kMissing, kComes, kShown };
+
 struct ShownPage {
   std::shared_ptr<const Pixels> picture;  // null: it can't be drawn, or
   bool isComing = false;                  // it is yet to come; until then the picture is one of another size, or none

@@ -16,6 +16,7 @@
 #include "graphics/context.h"
 #include "graphics/draw.h"
 #include "graphics/pixels.h"
+#include "graphics/view.h"
 #include "images/kept_pages.h"
 #include "images/underlay_definition.h"
 
@@ -194,45 +195,121 @@ OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLaye
 
 // ---- Showing ----
 
-// As fine as the view needs: on the screen in steps, so that moving about draws nothing anew.
-ShownPage OdDbUnderlayReference::picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const {
-  const auto definition = open<OdDbUnderlayDefinition>(definition_);
-  UnderlayItem item;
-  if (!definition || !isOn() || !definition->getUnderlayItem(item)) return {};
-  constexpr double coarsest = 64, finest = 4096, step = 1.4142135623730951;  // pixels of the longer side
+namespace {
+
+constexpr double finestWhole = 2048;  // pixels of the longer side; of larger pages only the parts in sight are drawn
+
+void takeSize(WantedPage& wanted, const UnderlayItem& item, double pixels) {
   const OdGeVector2d size = item.most - item.least;
-  const double longer = std::max(size.x, size.y), seen = longer * std::abs(scale_.sx) / unitsPerPixel;
-  double pixels = coarsest;
-  while (pixels < finest * 0.999 && pixels < seen) pixels *= step;
-  if (isPlotted) {
-    constexpr double mostPixels = 1e8;  // of all of it; more would take gigabytes
-    const double most = std::sqrt(mostPixels * longer / std::max(std::min(size.x, size.y), longer / 100));
-    pixels = std::clamp(seen, 512.0, most);
+  const auto side = [&](double length) {
+    return std::max(1, int(std::lround(pixels * length / std::max(size.x, size.y))));
+  };
+  wanted.width = side(size.x), wanted.height = side(size.y);
+}
+
+// Nothing this large is kept. What takes too long in full shows as on the screen.
+std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem& item, double seen) {
+  constexpr double mostPixels = 1e8, coarsest = 512, usual = 4096;  // all of it: more would take gigabytes
+  const OdGeVector2d size = item.most - item.least;
+  const double longer = std::max(size.x, size.y), shorter = std::max(std::min(size.x, size.y), longer / 100);
+  const double pixels = std::clamp(seen, coarsest, std::sqrt(mostPixels * longer / shorter));
+  for (double tried : {pixels, usual}) {
+    takeSize(wanted, item, std::min(tried, pixels));
+    const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
+    if (wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look)) return inColors(picture, wanted.colors);
+    if (pixels <= usual) break;
+  }
+  return nullptr;
+}
+
+// A page on the screen, as fine as the view needs: in steps, so that moving about draws nothing anew.
+class PageOnScreen {
+ public:
+  PageOnScreen(OdGiWorldDraw& draw, const UnderlayItem& item, const OdGeMatrix3d& toWorld, const WantedPage& wanted,
+               OdDbObjectId id)
+      : draw_(draw), item_(item), toWorld_(toWorld), wanted_(wanted), id_(id) {}
+  PageState show(double seen) {
+    constexpr double coarsest = 64, finest = 512 * finestWhole, step = 1.4142135623730951;
+    double pixels = coarsest;
+    while (pixels < finest && pixels < seen) pixels *= step;
+    // It is made smaller by a step at most, and lines keep a full pixel.
+    wanted_.look.thinnestLine = pixels > seen ? step : 1;
+    int parts = 1;
+    constexpr double nearly = 1.001;
+    while (pixels / parts > finestWhole * nearly) parts *= 2;
+    if (!draw_.region()) pixels = std::min(pixels, finestWhole), parts = 1;
+    takeSize(wanted_, item_, pixels / parts);
+    if (parts > 1) {
+      wanted_.width += PageLook::overlap, wanted_.height += PageLook::overlap;
+      region_ = draw_.region()->within(draw_.geometry().getModelToWorldTransform());
+      showParts({0, 0, parts}, parts);
+    } else {
+      showPicture(pageToShow(wanted_, id_), {0, 0, 1}, 1);
+    }
+    return result_;
   }
 
-  WantedPage wanted;
-  wanted.file = definition->file(), wanted.page = definition->page();
-  for (const OdUnderlayLayer& layer : layers()) wanted.layersOn.push_back(layer.isOn);
-  wanted.look.isForDark = isOnDark && isAdjustedToBackground();
-  // It is made smaller by a step at most, and lines keep a full pixel.
-  if (!isPlotted) wanted.look.thinnestLine = pixels > seen ? step : 1;
-  wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
-  const auto takeSize = [&] {
-    const auto side = [&](double length) { return std::max(1, int(std::lround(pixels * length / longer))); };
-    wanted.width = side(size.x), wanted.height = side(size.y);
+ private:
+  struct Square {
+    int column, row, side;  // counted in parts
   };
-  takeSize();
-  if (!isPlotted) return pageToShow(wanted, objectId());
-  // Nothing this large is kept. What takes too long in full shows as on the screen.
-  const auto draw = [&] {
-    const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
-    const bool isDrawn = wanted.file->draw(wanted.page, wanted.layersOn, *picture, wanted.look);
-    return isDrawn ? inColors(picture, wanted.colors) : nullptr;
-  };
-  auto picture = draw();
-  if (!picture && pixels > finest) pixels = finest, takeSize(), picture = draw();
-  return {picture};
-}
+  std::array<OdGePoint3d, 4> cornersOf(const Square& square, int parts) const {
+    const OdGeVector2d size = (item_.most - item_.least) / parts;
+    const OdGePoint2d low(item_.least.x + size.x * square.column, item_.most.y - size.y * (square.row + square.side)),
+        high = low + size * square.side;
+    return {toWorld_ * OdGePoint3d(low), toWorld_ * OdGePoint3d(high.x, low.y, 0), toWorld_ * OdGePoint3d(high),
+            toWorld_ * OdGePoint3d(low.x, high.y, 0)};
+  }
+  void image(const std::shared_ptr<const Pixels>& picture, const std::array<OdGePoint3d, 4>& corners, bool isPart) {
+    const int more = isPart ? PageLook::overlap : 0;
+    const OdGeVector3d right = (corners[1] - corners[0]) * picture->width / (picture->width - more),
+                       up = (corners[3] - corners[0]) * picture->height / (picture->height - more);
+    draw_.geometry().image(corners[3] - up, right, up, picture);
+  }
+  void note(PageState state) { result_ = std::max(result_, state); }
+  void showPicture(const ShownPage& page, const Square& square, int parts) {
+    if (page.picture) image(page.picture, cornersOf(square, parts), parts > 1);
+    note(page.picture ? PageState::kShown : page.isComing ? PageState::kComes : PageState::kMissing);
+  }
+  void showParts(const Square& square, int parts) {
+    const std::array<OdGePoint3d, 4> corners = cornersOf(square, parts);
+    if (region_.pieceInSight(corners).size() < 3) return note(PageState::kComes);  // out of sight
+    if (square.side > 1) {
+      const int half = square.side / 2;
+      for (int row : {0, half})
+        for (int column : {0, half}) showParts({square.column + column, square.row + row, half}, parts);
+      return;
+    }
+    WantedPage wanted = wanted_;
+    wanted.look.parts = parts, wanted.look.column = square.column, wanted.look.row = square.row;
+    const ShownPage page = pageToShow(wanted, id_);
+    if (page.picture || !page.isComing) return showPicture(page, square, parts);
+    // Until it comes the coarser page shows there.
+    if (!whole_) {
+      wanted = wanted_;
+      takeSize(wanted, item_, finestWhole);
+      whole_ = pageToShow(wanted, id_);
+    }
+    if (!whole_->picture) return note(PageState::kComes);
+    OdGiClipBoundary clip;
+    clip.toClipSpace = toWorld_.inverse();
+    for (const OdGePoint3d& corner : corners) clip.points.push_back((clip.toClipSpace * corner).convert2d());
+    draw_.geometry().pushClipBoundary(clip);
+    showPicture(*whole_, {0, 0, 1}, 1);
+    draw_.geometry().popClipBoundary();
+  }
+
+  OdGiWorldDraw& draw_;
+  const UnderlayItem& item_;
+  const OdGeMatrix3d toWorld_;
+  WantedPage wanted_;
+  const OdDbObjectId id_;
+  ViewPrism region_;
+  std::optional<ShownPage> whole_;
+  PageState result_ = PageState::kMissing;
+};
+
+}  // namespace
 
 bool OdDbUnderlayReference::isFrameShown(bool isPlotted) const {
   const OdDbDatabase* drawing = database() ? database() : workingDatabase();
@@ -241,38 +318,57 @@ bool OdDbUnderlayReference::isFrameShown(bool isPlotted) const {
          frame.integer() != 0 && !(isPlotted && frame.integer() == 2);
 }
 
-bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
-  OdGiGeometry& geometry = draw->geometry();
-  const bool isPlotted = draw->context() && draw->context()->isPlotted;
-  const double deviation = draw->deviation(kOdGiMaxDevForCurve, position_);
+PageState OdDbUnderlayReference::drawPage(OdGiWorldDraw& draw) const {
+  const auto definition = open<OdDbUnderlayDefinition>(definition_);
+  UnderlayItem item;
+  if (!definition || !isOn() || !definition->getUnderlayItem(item)) return PageState::kMissing;
+  const OdGiContext* const context = draw.context();
+  const bool isPlotted = context && context->isPlotted;
+  WantedPage wanted;
+  wanted.file = definition->file(), wanted.page = definition->page();
+  for (const OdUnderlayLayer& layer : layers()) wanted.layersOn.push_back(layer.isOn);
+  wanted.look.isForDark = context && context->isOnDark && isAdjustedToBackground();
+  wanted.colors = {50, contrast_ / 2, fade_, true, isMonochrome()};
+
+  const double deviation = draw.deviation(kOdGiMaxDevForCurve, position_);
   constexpr double dotOnPaper = 72 / 300.0 * 50;  // pages count in points, of which a deviation is a fiftieth
-  constexpr double dotOnScreen = 5;  // deviations
-  const auto [shown, isComing] = picture(deviation * (isPlotted ? dotOnPaper : dotOnScreen),
-                                         draw->context() && draw->context()->isOnDark, isPlotted);
-  if (shown) {
-    const bool isClipped = this->isClipped() && clip_.length() > 1;
-    const OdGeMatrix3d toWorld = transform();
-    if (isClipped) {
-      OdGiClipBoundary clip;
-      clip.points = clip_;
-      clip.toClipSpace = toWorld.inverse();
-      clip.inverted = isClipInverted();
-      geometry.pushClipBoundary(clip);
-    }
-    UnderlayItem item;
-    open<OdDbUnderlayDefinition>(definition_)->getUnderlayItem(item);
-    geometry.image(toWorld * OdGePoint3d(item.least), toWorld * OdGeVector3d(item.most.x - item.least.x, 0, 0),
-                   toWorld * OdGeVector3d(0, item.most.y - item.least.y, 0), shown);
-    if (isClipped) geometry.popClipBoundary();
+  constexpr double dotOnScreen = 5;               // deviations
+  const OdGeVector2d size = item.most - item.least;
+  const double seen =
+      std::max(size.x, size.y) * std::abs(scale_.sx) / (deviation * (isPlotted ? dotOnPaper : dotOnScreen));
+
+  OdGiGeometry& geometry = draw.geometry();
+  const bool isClipped = this->isClipped() && clip_.length() > 1;
+  const OdGeMatrix3d toWorld = transform();
+  if (isClipped) {
+    OdGiClipBoundary clip;
+    clip.points = clip_;
+    clip.toClipSpace = toWorld.inverse();
+    clip.inverted = isClipInverted();
+    geometry.pushClipBoundary(clip);
   }
+  PageState state = PageState::kMissing;
+  if (!isPlotted) {
+    state = PageOnScreen(draw, item, toWorld, wanted, objectId()).show(seen);
+  } else if (const auto picture = printedPage(wanted, item, seen)) {
+    state = PageState::kShown;
+    geometry.image(toWorld * OdGePoint3d(item.least), toWorld * OdGeVector3d(size.x, 0, 0),
+                   toWorld * OdGeVector3d(0, size.y, 0), picture);
+  }
+  if (isClipped) geometry.popClipBoundary();
+  return state;
+}
+
+bool OdDbUnderlayReference::subWorldDraw(OdGiWorldDraw* draw) const {
+  const PageState state = drawPage(*draw);
   if (const auto definition = open<OdDbUnderlayDefinition>(definition_);
-      !shown && !isComing && definition && definition->isLoaded() && isOn())
+      state == PageState::kMissing && definition && definition->isLoaded() && isOn())
     noteDrawnWithout(definition->sourceFileName());
   // Without its page only the frame tells where an underlay is.
-  if (!shown || isFrameShown(isPlotted)) {
+  if (state != PageState::kShown || isFrameShown(draw->context() && draw->context()->isPlotted)) {
     OdGePoint3dArray points;
     getVertices(points);
-    geometry.polyline(points);
+    draw->geometry().polyline(points);
   }
   return true;
 }

@@ -3,7 +3,7 @@
 #include "entities/entity.h"
 
 class OdDbUnderlayDefinition;
-struct ShownPage;
+enum class PageState;
 
 struct OdUnderlayLayer {
   OdString name;
@@ -74,7 +74,7 @@ class OdDbUnderlayReference : public OdDbEntity {
   OdResult setFlag(Flag flag, bool on);
   OdGePoint2dArray outline() const;  // of the page or its clip, in the units of the page
   bool isFrameShown(bool isPlotted) const;
-  ShownPage picture(double unitsPerPixel, bool isOnDark, bool isPlotted) const;
+  PageState drawPage(OdGiWorldDraw& draw) const;
 
   OdDbObjectId definition_;
   OdGePoint3d position_;

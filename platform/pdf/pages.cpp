@@ -4,9 +4,11 @@
 //
 // A request comes through the socket that is the standard input: words that end with a zero byte, and where the answer
 // goes.
-//   PASSWORD FILE                                       tells the sizes of its pages, then its layers
-//   PASSWORD FILE PAGE WIDTH HEIGHT LAYERS LINE GROUND  draws the page as so many pixels into the memory that comes
-//       along; LAYERS like 0110: on or off; LINE: pixels that the thinnest has, 0 as printed; GROUND: 1 dark
+//   PASSWORD FILE  tells the sizes of its pages, then its layers
+//   PASSWORD FILE PAGE WIDTH HEIGHT LAYERS LINE GROUND PARTS COLUMN ROW  draws the page as so many pixels into the
+//       memory that comes along; LAYERS like 0110: on or off; LINE: pixels that the thinnest has, 0 as printed;
+//       GROUND: 1 dark; PARTS: cut into so many each way, of which one is drawn,
+//       a little over its neighbours
 //
 // The last byte of an answer is 0, 1: no PDF file, or 2: needs another password. Where it is missing the program has
 // crashed, or the file took too long.
@@ -75,33 +77,75 @@ struct Picture {
   int columns, rows;
 };
 
+struct Part {  // of the page: one of so many each way
+  int parts = 1, column = 0, row = 0;
+  int overlap() const { return parts > 1 ? 2 : 0; }  // pixels on the right and below that its neighbours show, too
+};
+
 struct Box {
   int left, top, right, bottom;
   bool has(int x, int y) const { return x >= left && x < right && y >= top && y < bottom; }
 };
 
-// Pictures on the page that aren't drawn plans: these are mostly white.
-static std::vector<Box> photographs(PopplerPage* page, const Picture& picture, double width, double height) {
-  std::vector<Box> found;
+static bool draw(PopplerPage* page, const Picture& picture, const Part& part, double thinnest) {
+  double width = 0, height = 0;
+  poppler_page_get_size(page, &width, &height);
+  if (!(width > 0) || !(height > 0)) return false;
+  cairo_surface_t* const surface =
+      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.argb), CAIRO_FORMAT_ARGB32,
+                                          picture.columns, picture.rows, picture.columns * 4);
+  const bool isGood = cairo_surface_status(surface) == CAIRO_STATUS_SUCCESS;
+  if (isGood) {
+    // On the screen no line is thinner than a unit of the surface.
+    const double unit = thinnest > 0 ? thinnest : 1;
+    cairo_surface_set_device_scale(surface, unit, unit);
+    cairo_t* const context = cairo_create(surface);
+    const int columns = picture.columns - part.overlap(), rows = picture.rows - part.overlap();
+    cairo_scale(context, columns * part.parts / width / unit, rows * part.parts / height / unit);
+    cairo_translate(context, -width * part.column / part.parts, -height * part.row / part.parts);
+    (thinnest > 0 ? poppler_page_render : poppler_page_render_for_printing)(page, context);
+    cairo_destroy(context);
+    cairo_surface_flush(surface);
+  }
+  cairo_surface_destroy(surface);
+  return isGood;
+}
+
+// Where an area of the page lies in the picture of a part.
+static Box boxOf(PopplerPage* page, const PopplerRectangle& area, const Picture& picture, const Part& part) {
+  double width = 0, height = 0;
+  poppler_page_get_size(page, &width, &height);
+  const auto pixel = [&](double at, double all, int from, int pixels) {
+    const double place = (at / all * part.parts - from) * (pixels - part.overlap());
+    return int(std::lround(std::clamp(place, 0.0, double(pixels))));
+  };
+  return {pixel(std::min(area.x1, area.x2), width, part.column, picture.columns),
+          pixel(std::min(area.y1, area.y2), height, part.row, picture.rows),
+          pixel(std::max(area.x1, area.x2), width, part.column, picture.columns),
+          pixel(std::max(area.y1, area.y2), height, part.row, picture.rows)};
+}
+
+// Pictures on the page that aren't drawn plans: these are mostly white. The same in all parts of the page and at any
+// size, so a small picture of all of it tells.
+static std::vector<PopplerRectangle> photographs(PopplerPage* page) {
+  std::vector<PopplerRectangle> found;
   GList* const images = poppler_page_get_image_mapping(page);
-  for (GList* one = images; one; one = one->next) {
+  constexpr int size = 128;
+  std::vector<uint32_t> pixels(images ? size * size : 0);
+  const Picture whole{pixels.data(), size, size};
+  const bool isDrawn = images && draw(page, whole, {}, 0);
+  for (GList* one = isDrawn ? images : nullptr; one; one = one->next) {
     const PopplerRectangle& area = static_cast<PopplerImageMapping*>(one->data)->area;
-    const auto pixel = [](double at, double all, int pixels) {
-      return int(std::lround(std::clamp(at / all, 0.0, 1.0) * pixels));
-    };
-    const Box box{pixel(std::min(area.x1, area.x2), width, picture.columns),
-                  pixel(std::min(area.y1, area.y2), height, picture.rows),
-                  pixel(std::max(area.x1, area.x2), width, picture.columns),
-                  pixel(std::max(area.y1, area.y2), height, picture.rows)};
-    size_t white = 0, all = 0;
+    const Box box = boxOf(page, area, whole, {});
+    int white = 0, all = 0;
     constexpr uint32_t nearlyWhite = 0xE0;
-    for (int y = box.top; y < box.bottom; ++y) {
-      for (int x = box.left; x < box.right; ++x, ++all) {
-        const uint32_t argb = picture.argb[size_t(y) * size_t(picture.columns) + size_t(x)];
+    for (int y = box.top; y < std::max(box.bottom, box.top + 1) && y < size; ++y) {
+      for (int x = box.left; x < std::max(box.right, box.left + 1) && x < size; ++x, ++all) {
+        const uint32_t argb = pixels[size_t(y * size + x)];
         white += argb >> 24 < 0x80 || std::min({argb >> 16 & 255, argb >> 8 & 255, argb & 255}) >= nearlyWhite;
       }
     }
-    if (2 * white < all) found.push_back(box);
+    if (2 * white < all) found.push_back(area);
   }
   poppler_page_free_image_mapping(images);
   return found;
@@ -120,29 +164,6 @@ static void lighten(const Picture& picture, const std::vector<Box>& except) {
   }
 }
 
-static int draw(PopplerPage* page, const Picture& picture, double thinnest, bool isForDark) {
-  double width = 0, height = 0;
-  poppler_page_get_size(page, &width, &height);
-  if (!(width > 0) || !(height > 0)) return kUnreadable;
-  cairo_surface_t* const surface =
-      cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(picture.argb), CAIRO_FORMAT_ARGB32,
-                                          picture.columns, picture.rows, picture.columns * 4);
-  const bool isGood = cairo_surface_status(surface) == CAIRO_STATUS_SUCCESS;
-  if (isGood) {
-    // On the screen no line is thinner than a unit of the surface.
-    const double unit = thinnest > 0 ? thinnest : 1;
-    cairo_surface_set_device_scale(surface, unit, unit);
-    cairo_t* const context = cairo_create(surface);
-    cairo_scale(context, picture.columns / width / unit, picture.rows / height / unit);
-    (thinnest > 0 ? poppler_page_render : poppler_page_render_for_printing)(page, context);
-    cairo_destroy(context);
-    cairo_surface_flush(surface);
-    if (isForDark) lighten(picture, photographs(page, picture, width, height));
-  }
-  cairo_surface_destroy(surface);
-  return isGood ? kDone : kUnreadable;
-}
-
 static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& layers, const std::string* words,
                 int memory) {
   const int columns = std::atoi(words[1].c_str()), rows = std::atoi(words[2].c_str());
@@ -156,7 +177,14 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
   int result = kUnreadable;
   if (pixels != MAP_FAILED) {
     const Picture picture{static_cast<uint32_t*>(pixels), columns, rows};
-    result = draw(page, picture, std::atof(words[4].c_str()), words[5] == "1");
+    const Part part{std::max(1, std::atoi(words[6].c_str())), std::atoi(words[7].c_str()),
+                    std::atoi(words[8].c_str())};
+    if (draw(page, picture, part, std::atof(words[4].c_str()))) result = kDone;
+    if (result == kDone && words[5] == "1") {
+      std::vector<Box> except;
+      for (const PopplerRectangle& area : photographs(page)) except.push_back(boxOf(page, area, picture, part));
+      lighten(picture, except);
+    }
     munmap(pixels, size);
   }
   g_object_unref(page);
@@ -164,7 +192,7 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
 }
 
 static int answer(const std::vector<std::string>& words, int memory, std::string& told) {
-  constexpr size_t toTell = 2, toDraw = 8;
+  constexpr size_t toTell = 2, toDraw = 11;
   if (words.size() != toTell && words.size() != toDraw) return kUnreadable;
   GError* error = nullptr;
   GFile* const file = g_file_new_for_path(words[1].c_str());

@@ -61,7 +61,12 @@ bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, P
   const UnderlayItem& page = pages_[0];
   OdGsView view;
   view.setSize(pixels.width, pixels.height);
-  view.zoomExtents(OdGePoint3d(page.least), OdGePoint3d(page.most), 1);
+  const OdGeVector2d size = (page.most - page.least) / look.parts;
+  const OdGePoint2d corner(page.least.x + size.x * look.column, page.most.y - size.y * look.row);
+  const int more = look.parts > 1 ? PageLook::overlap : 0;
+  const OdGePoint2d other(corner.x + size.x * pixels.width / (pixels.width - more),
+                          corner.y - size.y * pixels.height / (pixels.height - more));
+  view.zoomExtents(OdGePoint3d(corner.x, other.y, 0), OdGePoint3d(other.x, corner.y, 0), 1);
   PictureOptions options;
   options.background = look.isForDark ? 0xFF000000 : 0xFFFFFFFF;
   if (look.thinnestLine > 0) options.thinnestLine = look.thinnestLine;

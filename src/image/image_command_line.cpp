@@ -219,7 +219,7 @@ HostStatus CKvSubImageCmd::reload() {
   kvedPrompt(reloading);
   for (const Image& image : images_) {
     auto definition = open<OdDbRasterImageDef>(image.id, OdDb::kForWrite);
-    kvutPrintf(reloadingOne, image.name, definition->foundFile());
+    kvutPrintf(reloadingOne, image.name, shownPath(definition->foundFile()));
     const bool isDone = !(definition->isLoaded() && isLocked(image)) && !definition->load(true);
     definition.close();
     kvutPrintf(isDone ? isReloaded : notReloaded, image.name);

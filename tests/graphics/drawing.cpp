@@ -426,6 +426,12 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
     EXPECT_EQ(pixels.at(50, 52), 0u);
     EXPECT_EQ(pixels.at(25, 25), 0xFF402010);
   }
+  // The upper left quarter of it, with two pixels of the others.
+  Pixels part(102, 102);
+  ASSERT_TRUE(file->draw(0, {}, part, {.thinnestLine = 1, .isForDark = true, .parts = 2}));
+  EXPECT_EQ(part.at(50, 50), 0xFF402010);
+  EXPECT_EQ(part.at(50, 98), 0u);
+  EXPECT_EQ(part.at(50, 101), 0xFFFFFFFF);
   removeFile(path);
 }
 
