@@ -24,8 +24,8 @@
 
 static KvApDocument* current() { return kvDocManagerPtr()->curDocument(); }
 
-static int ask(const OdString& question, UINT buttons) {
-  return KvUiMessageBox(nullptr, question.c_str(), buttons | MB_ICONQUESTION);
+static int ask(const OdString& question, UINT buttons, const MessageVerbs& verbs = {}) {
+  return KvUiMessageBox(nullptr, question.c_str(), buttons | MB_ICONQUESTION, verbs);
 }
 
 static void tell(const OdString& problem) {
@@ -124,7 +124,10 @@ static bool mayReplace(KvApDocument* document, const OdString& typed, const File
   if (danger.empty()) return true;
   const bool isHarmful = isOther || !conflictOfSaving(document, path).empty();  // Enter isn't enough then
   const UINT buttons = isHarmful ? MB_YESNO | MB_DEFBUTTON2 : MB_YESNO;
-  if (ask(danger + (fileExists(path) ? L" Replace it?" : L" Save it there anyway?"), buttons) == IDYES) return true;
+  const bool replaces = fileExists(path);
+  if (ask(danger + (replaces ? L" Replace it?" : L" Save it there anyway?"), buttons,
+          replaces ? MessageVerbs{L"Replace", L"Don't replace"} : MessageVerbs{L"Save", L"Don't save"}) == IDYES)
+    return true;
   if (!isOther || answersRanOut()) isDone(danger + L" It was not saved.");
   return false;
 }
@@ -193,7 +196,7 @@ static bool save(KvApDocument* document) {
 }
 
 static int askToSave(const KvApDocument* document) {
-  return ask(formatText(L"Save changes to %s?", document->title()), MB_YESNOCANCEL);
+  return ask(formatText(L"Save changes to %s?", document->title()), MB_YESNOCANCEL, {L"Save", L"Don't save"});
 }
 
 // False when the user wants to keep the drawing open. He may have told already whether he saves it.

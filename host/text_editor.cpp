@@ -69,7 +69,7 @@ bool TextEditor::run() {
 
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
-  const int answer = KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL | MB_ICONQUESTION);
+  const int answer = KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL | MB_ICONQUESTION, {L"Keep", L"Discard"});
   if (answer == IDYES) state_ = kAccepts;
   return answer == IDNO;
 }

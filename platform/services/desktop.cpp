@@ -107,7 +107,8 @@ bool openAddressOfDrawing(const OdString& address) {
   const bool isHarmless = begins(address, L"http://") || begins(address, L"https://") || begins(address, L"mailto:");
   if (!isHarmless) {
     const OdString question = formatText(L"The drawing refers to %s. Open it?", address);
-    if (KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return true;
+    if (KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Open", L"Don't open"}) != IDYES)
+      return true;
   }
   return openAddress(withoutAttachments(address));
 }

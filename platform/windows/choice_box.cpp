@@ -4,41 +4,77 @@
 #include "windows/dialog_template.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
+#include "windows/window.h"
 
 namespace {
-constexpr int iconId = 900, checkId = 1000, firstChoice = 1100;
+
+constexpr int iconId = 900, firstChoice = 1100;
+constexpr int usualWidth = 380, widestText = 700;
+
+// What a long name or path needs to stay in one piece.
+int widestWord(std::wstring_view text, const CFont& font) {
+  int widest = 0;
+  for (size_t i = 0, end; i < text.size(); i = end + 1) {
+    end = std::min(text.find_first_of(L" \n", i), text.size());
+    widest = std::max(widest, textExtent(font, text.substr(i, end - i)).cx);
+  }
+  return widest;
 }
 
-QuestionBox::QuestionBox(CWnd* parent) : CKvUiDialog(0, parent ? parent : GetActiveWindow()) {}
+// The dialog that the message belongs to, or the program.
+OdString subject(const CWnd* parent) {
+  const bool isDialog = parent && parent->window() && parent->window()->kind == L"Dialog";
+  const OdString title = isDialog ? parent->GetWindowText() : OdString();
+  return title.empty() ? OdString(productName()) : title;
+}
+
+}  // namespace
+
+QuestionBox::QuestionBox(CWnd* parent)
+    : CKvUiDialog(0, parent ? parent : GetActiveWindow()), above_(parent ? parent : GetActiveWindow()) {}
 
 int QuestionBox::DoModal() {
-  const int text = width_ - (icon_ >= 0 ? 80 : 40);
-  OdString plan = formatText(L"dialog 0 %s width %d\ncolumns\n",
-                             quotedCaption(title_.empty() ? productName() : title_.c_str()), width_);
-  if (icon_ >= 0) plan += formatText(L"  picture %d icon\n", iconId);
-  plan += L"  rows fill\n";
-  if (!instruction_.empty()) plan += formatText(L"    text %s heading width %d\n", quotedCaption(instruction_), text);
-  if (!explanation_.empty()) plan += formatText(L"    text %s width %d\n", quotedCaption(explanation_), text);
+  OdString plan = formatText(L"dialog 0 %s", quotedCaption(title_.empty() ? subject(above_) : title_));
+  if (icon_ < 0) icon_ = choices_.empty() ? kWarningIcon : kQuestionIcon;
+  OdString textWidth;  // without choices the text decides how wide it is
+  if (const int word = std::max(widestWord(instruction_, headingFont()), widestWord(explanation_, CFont()));
+      choices_.empty() && word > usualWidth) {
+    textWidth = formatText(L" width %d", std::min(word, widestText));
+  } else if (!choices_.empty()) {
+    plan += formatText(L" width %d", width_);
+    textWidth = formatText(L" width %d", width_ - 80);
+  }
+  const OdString icon = formatText(L"picture %d icon", iconId);
+  const OdString headline = formatText(L"text %s plain heading", quotedCaption(instruction_)) + textWidth;
+  if (choices_.empty() && explanation_.empty() && checkText_.empty()) {  // a short one stands in the middle
+    plan += L"\n" + icon + L" | " + headline + L"\n";
+  } else {
+    plan += L"\ncolumns\n  " + icon + L"\n  rows fill\n";
+    if (!instruction_.empty()) plan += L"    " + headline + L"\n";
+    if (!explanation_.empty())
+      plan += formatText(L"    text %s plain", quotedCaption(explanation_)) + textWidth + L"\n";
+  }
   for (const Choice& c : choices_)
     plan += formatText(L"    button %d %s link fill\n", c.id,
                        quotedCaption(c.text + (c.note.empty() ? L"" : L"\n") + c.note));
-  if (!checkText_.empty()) plan += formatText(L"check %d %s\n", checkId, quotedCaption(checkText_));
+  if (!checkText_.empty()) plan += formatText(L"    check %d %s\n", checkId_, quotedCaption(checkText_));
   if (!buttons_.empty()) plan += L"buttons\n  ";
   for (const Choice& b : buttons_)
     plan += formatText(L"%sbutton %d %s%s", &b == &buttons_[0] ? L"" : L" | ", b.id, quotedCaption(b.text),
-                       &b == &buttons_[0] && choices_.empty() ? L" default" : L"");
+                       choices_.empty() && &b == &buttons_[size_t(first_)] ? L" default" : L"");
   for (const auto& list : {choices_, buttons_})
     for (const Choice& c : list)
       if (c.id != IDCANCEL) on(BN_CLICKED, c.id, [this](int id) { chosen(id); });
-  on(BN_CLICKED, checkId, [this] { checked(isChecked_ = IsDlgButtonChecked(checkId)); });
+  on(BN_CLICKED, checkId_, [this] { checked(isChecked_ = IsDlgButtonChecked(checkId_)); });
   setTemplate(readDialogTemplate(plan));
   return CKvUiDialog::DoModal();
 }
 
 BOOL QuestionBox::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  if (icon_ >= 0) item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
-  if (!checkText_.empty()) CheckDlgButton(checkId, isChecked_);
+  item<CStatic>(iconId).SetIcon(systemIcon(SystemIcon(icon_)));
+  if (!checkText_.empty()) CheckDlgButton(checkId_, isChecked_);
+  if (choices_.empty() && !buttons_.empty()) return GotoDlgCtrl(GetDlgItem(buttons_[size_t(first_)].id)), FALSE;
   if (!first_) return TRUE;
   GetDlgItem(first_ < int(choices_.size()) ? firstChoice + first_ : IDCANCEL)->SetFocus();  // behind the last: Cancel
   return FALSE;

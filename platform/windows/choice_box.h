@@ -1,8 +1,8 @@
-// Questions whose answers are whole sentences to click on.
+// Questions whose answers are whole sentences to click on, and the look that all messages share.
 #pragma once
 #include "windows/host_dialog.h"
 
-// What both boxes below show: an instruction, an explanation, answers, and buttons.
+// What every message shows: an icon, an instruction, an explanation, answers, and buttons.
 class QuestionBox : public CKvUiDialog {
  public:
   explicit QuestionBox(CWnd* parent = nullptr);
@@ -18,11 +18,16 @@ class QuestionBox : public CKvUiDialog {
   virtual void chosen(int id) = 0;
   virtual void checked(bool) {}
 
-  OdString title_, instruction_, explanation_, checkText_;
+  OdString title_, instruction_, explanation_, checkText_;  // without a title it has that of the dialog below it
   std::vector<Choice> choices_, buttons_;
-  int width_ = 400, first_ = 0;
-  int icon_ = -1;  // a SystemIcon
+  int width_ = 400;  // with choices; otherwise it is as wide as its text
+  int first_ = 0;    // which choice or button Enter takes
+  int icon_ = -1;    // a SystemIcon; otherwise what fits
+  int checkId_ = 1000;
   bool isChecked_ = false;
+
+ private:
+  const CWnd* above_;
 };
 
 class CKvSelectMessageboxDlg : public QuestionBox {

@@ -9,8 +9,9 @@ namespace {
 const WindowKind<EditWindow> editKind(L"Edit");
 const WindowKind<EditWindow> richEditKind(L"RichEdit");
 constexpr int padding = 4;
-constexpr COLORREF faultColor = RGB(220, 40, 40);  // readable on light and dark
 }  // namespace
+
+COLORREF faultColor() { return usesDarkColors() ? RGB(255, 128, 118) : RGB(196, 32, 24); }
 
 LRESULT EditWindow::respond(UINT message, WPARAM w, LPARAM l) {
   switch (message) {
@@ -297,7 +298,7 @@ void EditWindow::paint(CDC& dc) {
         const int x = at.x + textWidth(line.start, s), next = at.x + textWidth(line.start, e);
         if (selected) dc.FillSolidRect({x, at.y, next, at.y + lineHeight()}, GetSysColor(COLOR_HIGHLIGHT));
         const COLORREF old = dc.GetTextColor();
-        if (look & kFaultText) dc.SetTextColor(faultColor);
+        if (look & kFaultText) dc.SetTextColor(faultColor());
         if (selected) dc.SetTextColor(GetSysColor(COLOR_HIGHLIGHTTEXT));
         dc.SelectObject(look & kBoldText ? font.bold() : font);
         dc.TextOut(x, at.y, text.mid(s, e - s));

@@ -1,9 +1,14 @@
 #include "windows/file_dialog.h"
 
+#include <set>
+
+#include "core/file_time.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
 #include "windows/controls.h"
+#include "windows/list_view.h"
 #include "windows/message_box.h"
+#include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
 #include "windows/screen.h"
@@ -35,18 +40,56 @@ std::vector<OdString> split(const OdString& list) {
   return out;
 }
 
+enum Column { kNameColumn, kTimeColumn, kSizeColumn };
+
+// The folders that files were last chosen in, for all of these dialogs.
+ProfileKey recentFolders() { return dialogSettings() / L"RecentFolders"; }
+constexpr int mostRecent = 8;
+
+std::vector<OdString> readRecentFolders() {
+  std::vector<OdString> out;
+  for (int i = 0; i < mostRecent; ++i)
+    if (const OdString folder = recentFolders().text(std::to_wstring(i)); !folder.empty()) out.push_back(folder);
+  return out;
+}
+
+void rememberFolder(const OdString& folder) {
+  std::vector<OdString> folders = readRecentFolders();
+  std::erase(folders, folder);
+  folders.insert(folders.begin(), folder);
+  folders.resize(std::min<size_t>(folders.size(), mostRecent));
+  for (size_t i = 0; i < folders.size(); ++i) recentFolders().setText(std::to_wstring(i), folders[i]);
+}
+
 }  // namespace
+
+struct CKvUiNavDialog::Entry {
+  OdString name;
+  FileStatus status;
+};
+
+CKvUiNavDialog::~CKvUiNavDialog() = default;
 
 CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
     : CKvUiDialog(70001, parent), filters(std::move(filters)) {
   on(BN_CLICKED, kOpen, [this] { OnOK(); });
   on(BN_CLICKED, kUp, [this] { showFolder(folderOf(folder_)); });
   on(CBN_SELCHANGE, kType, &CKvUiNavDialog::typeChanged);
-  on(LBN_SELCHANGE, kFiles, &CKvUiNavDialog::entryChosen);
-  on(LBN_DBLCLK, kFiles, [this] {
-    const CListBox& list = item<CListBox>(kFiles);
+  on(CBN_SELCHANGE, kLookIn, [this] {
+    const CComboBox& folders = item<CComboBox>(kLookIn);
+    showFolder(folders.GetLBText(folders.GetCurSel()));
+  });
+  on(LVN_ITEMCHANGED, kFiles, &CKvUiNavDialog::entryChosen);
+  on(LVN_COLUMNCLICK, kFiles, [this](Notification& click) {
+    descends_ = click.subItem == sortedBy_ && !descends_;
+    sortedBy_ = click.subItem;
+    showEntries();
+  });
+  on(NM_DBLCLK, kFiles, [this] {
+    const Entry* entry = selectedEntry();
+    if (!entry) return;
     if (!folderOnly_) return OnOK();
-    showFolder(joinPath(folder_, list.GetText(list.GetCurSel())));
+    showFolder(joinPath(folder_, entry->name));
     SetDlgItemText(kName, L"");  // the folder that is shown
   });
 }
@@ -78,7 +121,15 @@ BOOL CKvUiNavDialog::OnInitDialog() {
     SetDlgItemText(kNameLabel, L"&Folder:");
     FoldItems(std::array{int(kType), int(kTypeLabel)}, true);
   }
-  if (several_) item<CListBox>(kFiles).ModifyStyle(0, LBS_EXTENDEDSEL);
+  CListCtrl& files = item<CListCtrl>(kFiles);
+  if (!several_) files.ModifyStyle(0, LVS_SINGLESEL);
+  files.SetExtendedStyle(LVS_EX_FULLROWSELECT);
+  CImageList images;
+  for (const wchar_t* picture : {L"folder", L"drawing"}) images.Add(buttonPicture(picture));
+  files.SetImageList(images);
+  files.InsertColumn(kNameColumn, L"Name", 270);
+  files.InsertColumn(kTimeColumn, L"Modified", 120);
+  files.InsertColumn(kSizeColumn, L"Size", 80, LVCFMT_RIGHT);
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
@@ -90,20 +141,45 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   if (folder.empty()) folder = folderOf(name_);
   if (folder.empty() && screen()) GetDialogData(L"Folder", folder);  // a script finds its files each time
   if (folder.empty()) folder = defaultFolder_;
+  offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));
   GotoDlgCtrl(GetDlgItem(kName));
   return FALSE;
 }
 
+void CKvUiNavDialog::OnSize(UINT type, int width, int height) {
+  CKvUiDialog::OnSize(type, width, height);
+  const CListCtrl& list = item<CListCtrl>(kFiles);
+  constexpr int edges = 12;  // with the mark that scrolls
+  const int others = list.GetColumnWidth(kTimeColumn) + list.GetColumnWidth(kSizeColumn) + edges;
+  if (list.GetColumnCount()) list.SetColumnWidth(kNameColumn, std::max(list.GetClientRect().Width() - others, 120));
+}
+
+// Those used last, and where the user is at home.
+void CKvUiNavDialog::offerFolders() {
+  std::vector<OdString> folders = readRecentFolders();
+  for (const OdString& usual : {defaultFolder_, currentFolder(), absolutePath(expandEnvironment(L"%HOME%"))})
+    if (!usual.empty() && std::ranges::find(folders, usual) == folders.end()) folders.push_back(usual);
+  const CComboBox& list = item<CComboBox>(kLookIn);
+  for (const OdString& folder : folders)
+    if (!isOutOfReach(folder) && folderExists(folder)) list.AddString(shownPath(folder));
+}
+
 // Several files stand behind one another.
 void CKvUiNavDialog::entryChosen() {
-  const CListBox& list = item<CListBox>(kFiles);
   OdString names;
-  for (int row : several_ ? list.GetSelItems() : std::vector<int>{list.GetCurSel()})
-    if (folderOnly_ || !list.GetItemData(row)) names += (names.empty() ? L"" : L"; ") + list.GetText(row);
+  for (int row : item<CListCtrl>(kFiles).GetSelectedItems()) {
+    const Entry& entry = entries_[size_t(row)];
+    if (folderOnly_ || !entry.status.isFolder) names += (names.empty() ? L"" : L"; ") + entry.name;
+  }
   if (!names.empty()) SetDlgItemText(kName, names);
   showPreview();
+}
+
+const CKvUiNavDialog::Entry* CKvUiNavDialog::selectedEntry() const {
+  const std::vector<int> rows = item<CListCtrl>(kFiles).GetSelectedItems();
+  return rows.size() == 1 ? &entries_[size_t(rows[0])] : nullptr;
 }
 
 static bool takes(const OdString& patterns, const OdString& extension) {
@@ -123,28 +199,67 @@ void CKvUiNavDialog::typeChanged() {
 
 void CKvUiNavDialog::showPreview() {
   if (!preview_) return;
-  const CListBox& list = item<CListBox>(kFiles);
+  const Entry* entry = selectedEntry();
   const CRect room = GetDlgItem(kPreview)->GetClientRect();
-  const OdString path = joinPath(folder_, list.GetText(list.GetCurSel()));
-  item<CStatic>(kPreview).SetBitmap(fileExists(path) ? preview_(path, room.Width(), room.Height()) : HBITMAP());
+  const bool isFile = entry && !entry->status.isFolder;
+  item<CStatic>(kPreview).SetBitmap(isFile ? preview_(joinPath(folder_, entry->name), room.Width(), room.Height())
+                                           : HBITMAP());
 }
 
 void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
   SetDlgItemText(kLookIn, shownPath(folder_));  // as the command line shows it
-  CListBox& list = item<CListBox>(kFiles);
-  list.ResetContent();
-  const HBITMAP folderPicture = buttonPicture(L"folder", 14), filePicture = buttonPicture(L"drawing", 14);
-  // Folders first; their entries carry a 1.
-  for (const OdString& path : findFiles(joinPath(folder_, L"*")))
-    if (folderExists(path) && fileName(path)[0] != L'.')
-      list.SetPicture(list.AddString(fileName(path) + L"/", 1), folderPicture);
+  entries_.clear();
+  std::set<OdString> names;  // several patterns may fit one file
+  const auto add = [&](const OdString& pattern, bool folders) {
+    for (const OdString& path : findFiles(joinPath(folder_, pattern))) {
+      Entry entry{fileName(path), {}};
+      if (!fileStatus(path, entry.status) || entry.status.isFolder != folders) continue;
+      if (folders && entry.name[0] == L'.') continue;
+      if (names.insert(entry.name).second) entries_.push_back(std::move(entry));
+    }
+  };
+  add(L"*", true);
+  if (!folderOnly_)
+    for (const OdString& pattern : split(filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns))
+      add(pattern, false);
+  showEntries();
+}
+
+// Folders first, whatever they are sorted by.
+void CKvUiNavDialog::showEntries() {
+  const auto isBefore = [this](const Entry& a, const Entry& b) {
+    if (sortedBy_ == kTimeColumn && a.status.modified != b.status.modified)
+      return a.status.modified < b.status.modified;
+    if (sortedBy_ == kSizeColumn && a.status.size != b.status.size) return a.status.size < b.status.size;
+    return compareNoCase(a.name, b.name) < 0;
+  };
+  std::ranges::stable_sort(entries_, [&](const Entry& a, const Entry& b) {
+    if (a.status.isFolder != b.status.isFolder) return a.status.isFolder;
+    return descends_ ? isBefore(b, a) : isBefore(a, b);
+  });
+  const CListCtrl& list = item<CListCtrl>(kFiles);
+  list.DeleteAllItems();
+  for (const Entry& entry : entries_) {
+    const int row = list.InsertItem(list.GetItemCount(), entry.name, !entry.status.isFolder);
+    list.SetItemText(row, kTimeColumn, fileTimeText(entry.status.modified).left(16));  // to the minute
+    if (!entry.status.isFolder) list.SetItemText(row, kSizeColumn, fileSizeText(entry.status.size));
+  }
+  for (int column : {kNameColumn, kTimeColumn, kSizeColumn})
+    list.GetHeaderCtrl().SetSortArrow(column, column != sortedBy_ ? 0 : descends_ ? -1 : 1);
   showPreview();
-  if (folderOnly_) return;
-  const OdString patterns = filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns;
-  for (const OdString& pattern : split(patterns))
-    for (const OdString& path : findFiles(joinPath(folder_, pattern)))
-      if (fileExists(path)) list.SetPicture(list.AddString(fileName(path)), filePicture);
+}
+
+// Enter in "Look in" goes there.
+bool CKvUiNavDialog::takeTypedFolder() {
+  const CComboBox& field = item<CComboBox>(kLookIn);
+  const OdString typed = GetDlgItemText(kLookIn).trim();
+  if (!field.HasFocus() || typed == shownPath(folder_)) return false;
+  const OdString folder = absolutePath(joinPath(folder_, typed));
+  if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) return showFolder(folder), true;
+  KvUiMessageBox(GetWindowText().c_str(), formatText(L"Cannot find folder \"%s\".", typed).c_str(), MB_ICONEXCLAMATION);
+  SetDlgItemText(kLookIn, shownPath(folder_));
+  return true;
 }
 
 // An extension that is typed decides the type.
@@ -193,8 +308,9 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
   const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", shownPath(path));
-  return !confirms_ || KvUiMessageBox(GetWindowText().c_str(), question.c_str(),
-                                      MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2) == IDYES;
+  return !confirms_ ||
+         KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
+                        {L"Replace", L"Don't replace"}) == IDYES;
 }
 
 bool CKvUiNavDialog::OnFileNameOK() {
@@ -202,10 +318,10 @@ bool CKvUiNavDialog::OnFileNameOK() {
 }
 
 void CKvUiNavDialog::OnOK() {
+  if (takeTypedFolder()) return;
   OdString typed = GetDlgItemText(kName).trim();
-  const CListBox& list = item<CListBox>(kFiles);
-  const int row = list.GetCurSel();
-  if (row >= 0 && list.GetItemData(row) == 1 && list.HasFocus()) typed = list.GetText(row);
+  const Entry* entry = item<CListCtrl>(kFiles).HasFocus() ? selectedEntry() : nullptr;
+  if (entry && entry->status.isFolder) typed = entry->name;
   if (typed.empty() && !folderOnly_) return;
   followExtension(typed);
   std::vector<OdString> paths;
@@ -216,7 +332,9 @@ void CKvUiNavDialog::OnOK() {
   }
   chosen_ = paths;
   if (OnFileNameOK()) return chosen_.clear();
-  SetDialogData(L"Folder", folderOnly_ ? paths[0] : folderOf(paths[0]));
+  const OdString folder = folderOnly_ ? paths[0] : folderOf(paths[0]);
+  SetDialogData(L"Folder", folder);
+  rememberFolder(folder);
   EndDialog(IDOK);
 }
 

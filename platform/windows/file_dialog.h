@@ -17,6 +17,7 @@ using CNavFilterArray = std::vector<CNavFilter>;
 class CKvUiNavDialog : public CKvUiDialog {
  public:
   explicit CKvUiNavDialog(CNavFilterArray filters = {}, CWnd* parent = nullptr);
+  ~CKvUiNavDialog() override;
 
   CNavFilterArray filters;
   void SetDialogCaption(std::wstring_view caption) { caption_ = caption; }
@@ -45,12 +46,18 @@ class CKvUiNavDialog : public CKvUiDialog {
  protected:
   BOOL OnInitDialog() override;
   void OnOK() override;
+  void OnSize(UINT type, int width, int height) override;  // the names get the room
   // Asked about the files in GetDataArray when the user confirms; true keeps the dialog open. The base refuses, with a
   // message, what can't be opened or written.
   virtual bool OnFileNameOK();
 
  private:
+  struct Entry;
   void showFolder(const OdString& folder);
+  void showEntries();
+  const Entry* selectedEntry() const;
+  void offerFolders();
+  bool takeTypedFolder();
   void typeChanged();
   void followExtension(const OdString& typed);
   void entryChosen();
@@ -61,6 +68,9 @@ class CKvUiNavDialog : public CKvUiDialog {
   OdString caption_, name_, folder_, defaultFolder_, extension_;
   bool creating_ = false, confirms_ = false, anyExtension_ = false, several_ = false, folderOnly_ = false;
   int filter_ = 0;
+  std::vector<Entry> entries_;  // of the folder that is shown
+  int sortedBy_ = 0;
+  bool descends_ = false;
   std::vector<OdString> chosen_;
   std::function<HBITMAP(const OdString& path, int width, int height)> preview_;
 };

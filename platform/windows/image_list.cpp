@@ -1,16 +1,23 @@
 #include "windows/image_list.h"
 
-int CImageList::Add(const HBITMAP& picture) {
-  const int first = GetImageCount();
-  if (!picture) return pictures_.push_back(nullptr), first;  // keeps its place, shows nothing
-  const int width = int(size_.cx * picture->scale), height = int(size_.cy * picture->scale);
+#include "windows/pictures.h"
+
+static void cut(const HBITMAP& picture, CSize size, std::vector<HBITMAP>& out) {
+  const int width = int(size.cx * picture->scale), height = int(size.cy * picture->scale);
   for (int x = 0; x < picture->width; x += width) {
     auto part = std::make_shared<Pixels>(width, height);
     part->scale = picture->scale;
     for (int y = 0; y < std::min(height, picture->height); ++y)
       for (int i = 0; i < std::min(width, picture->width - x); ++i) part->at(i, y) = picture->at(x + i, y);
-    pictures_.push_back(part);
+    out.push_back(part);
   }
+}
+
+int CImageList::Add(const HBITMAP& picture) {
+  const int first = GetImageCount();
+  if (!picture) return pictures_.push_back(nullptr), selected_.push_back(nullptr), first;  // keeps its place
+  cut(picture, size_, pictures_);
+  cut(pictureOnSelection(picture), size_, selected_);
   return first;
 }
 
@@ -27,6 +34,6 @@ HBITMAP CImageList::GetImage(int index) const {
   return index >= 0 && index < GetImageCount() ? pictures_[size_t(index)] : nullptr;
 }
 
-void CImageList::Draw(CDC& dc, int index, CPoint at) const {
-  if (HBITMAP picture = GetImage(index)) dc.DrawPicture(*picture, at);
+void CImageList::Draw(CDC& dc, int index, CPoint at, bool onSelection) const {
+  if (GetImage(index)) dc.DrawPicture(*(onSelection ? selected_ : pictures_)[size_t(index)], at);
 }

@@ -11,10 +11,10 @@ class CImageList {
   int GetImageCount() const { return int(pictures_.size()); }
   CSize GetSize() const { return size_; }
   HBITMAP GetImage(int index) const;  // null when there is none
-  void Draw(CDC& dc, int index, CPoint at) const;
-  void RemoveAll() { pictures_.clear(); }
+  void Draw(CDC& dc, int index, CPoint at, bool onSelection = false) const;
+  void RemoveAll() { pictures_.clear(), selected_.clear(); }
 
  private:
   CSize size_{16, 16};
-  std::vector<HBITMAP> pictures_;
+  std::vector<HBITMAP> pictures_, selected_;  // as they show on usual and on selected rows
 };

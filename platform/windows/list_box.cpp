@@ -271,7 +271,8 @@ void drawPlainEntry(CDC& dc, const ListBoxWindow::Entry& entry, const CRect& rec
   text.left += 3 + entry.indent * 10;
   if (entry.picture) {
     const CSize size = shownSize(*entry.picture);
-    dc.DrawPicture(*entry.picture, CPoint{text.left, rect.top + (rect.Height() - size.cy) / 2});
+    dc.DrawPicture(*(selected ? pictureOnSelection(entry.picture) : entry.picture),
+                   CPoint{text.left, rect.top + (rect.Height() - size.cy) / 2});
     text.left += size.cx + 4;
   }
   for (size_t i = 0; i <= entry.text.size();) {

@@ -33,7 +33,8 @@ class HeaderWindow final : public Window {
 
 class ListViewWindow final : public Window {
  public:
-  static constexpr int headerHeight = 24, cellPadding = 6, checkWidth = 20, sampleWidth = 24, headerId = 0;
+  static constexpr int headerHeight = 24, cellPadding = 6, arrowWidth = 12, checkWidth = 20, sampleWidth = 24,
+                       headerId = 0;
   static constexpr UINT unchecked = 0x1000, checked = 0x2000;  // in the state of a row with a check box
 
   struct Column {
@@ -245,7 +246,7 @@ class ListViewWindow final : public Window {
   void editLabelNow(int row);
   void fitHeadings();
   void drawRow(CDC& dc, int row, bool itemDraw);
-  void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& room);
+  void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place, bool bright);  // on the selection
   CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
   bool isFitted_ = false;
   int pressed_ = -1;

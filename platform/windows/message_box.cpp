@@ -1,86 +1,66 @@
 #include "windows/message_box.h"
 
-#include "windows/controls.h"
-#include "windows/dialog.h"
-#include "windows/dialog_template.h"
+#include "windows/choice_box.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 
-constexpr int iconId = 20, textId = 21;
+constexpr Text okText{20002, L"OK"}, cancelText{20003, L"Cancel"}, yesText{20004, L"&Yes"}, noText{20005, L"&No"};
 
-struct Answer {
-  int id;
-  Text caption;
-};
-constexpr Answer ok{IDOK, {20002, L"OK"}}, cancel{IDCANCEL, {20003, L"Cancel"}}, yes{IDYES, {20004, L"&Yes"}},
-    no{IDNO, {20005, L"&No"}};
-
-std::vector<Answer> answersOf(UINT type) {
-  switch (type & 0xF) {
-    case MB_OKCANCEL:
-      return {ok, cancel};
-    case MB_YESNOCANCEL:
-      return {yes, no, cancel};
-    case MB_YESNO:
-      return {yes, no};
-    default:
-      return {ok};
-  }
+// The first line, or the first sentence of a single line.
+size_t endOfHeadline(const OdString& text) {
+  if (const size_t line = text.find(L'\n'); line != text.npos) return line;
+  for (size_t i = 1; i + 2 < text.size(); ++i)
+    if (std::wcschr(L".?", text[i]) && text[i + 1] == L' ' && std::iswupper(wint_t(text[i + 2]))) return i + 1;
+  return text.size();
 }
 
-class MessageBox final : public CDialog {
+class MessageBox final : public QuestionBox {
  public:
-  MessageBox(const OdString& caption, const OdString& text, UINT type)
-      : CDialog(0, GetActiveWindow()), text_(text), type_(type), answers_(answersOf(type)) {
-    OdString plan = L"dialog 0 " + quotedCaption(caption) + L"\n";
-    plan += type & 0xF0 ? formatText(L"picture %d icon | ", iconId) : OdString();
-    plan += formatText(L"text %d %s plain\nbuttons\n  ", textId, quotedCaption(text));
-    const size_t first = std::min<size_t>(type >> 8 & 3, answers_.size() - 1);
-    for (size_t i = 0; i < answers_.size(); ++i) {
-      const OdString caption = answers_[i].caption;
-      plan += formatText(L"%sbutton %d %s%s", i ? L" | " : L"", answers_[i].id, quotedCaption(caption),
-                         i == first ? L" default" : L"");
-      on(BN_CLICKED, answers_[i].id, [this](int id) { EndDialog(id); });
-    }
-    firstAnswer_ = answers_[first].id;
-    setTemplate(readDialogTemplate(plan));
+  MessageBox(const wchar_t* caption, const OdString& text, UINT type, const MessageVerbs& verbs)
+      : text_(text), answers_(type & 0xF) {
+    const auto verb = [](const OdString& own, const Text& usual) { return own.empty() ? OdString(usual) : own; };
+    const bool asks = answers_ != MB_OK;
+    if (answers_ == MB_YESNO || answers_ == MB_YESNOCANCEL)
+      buttons_ = {{IDYES, verb(verbs.yes, yesText), {}}, {IDNO, verb(verbs.no, noText), {}}};
+    else
+      buttons_ = {{IDOK, verb(verbs.yes, okText), {}}};
+    if (answers_ == MB_OKCANCEL || answers_ == MB_YESNOCANCEL) buttons_.push_back({IDCANCEL, cancelText, {}});
+    first_ = int(std::min<size_t>(type >> 8 & 3, buttons_.size() - 1));
+
+    // A cross stands for what has failed, a question mark for what can be answered.
+    const UINT icon = type & 0xF0;
+    icon_ = icon == MB_ICONINFORMATION                   ? kInformationIcon
+            : icon == MB_ICONSTOP && !asks               ? kStopIcon
+            : asks && (!icon || icon == MB_ICONQUESTION) ? kQuestionIcon
+                                                         : kWarningIcon;
+    if (caption) title_ = caption;
+    const OdString whole = OdString(text).trim();
+    const size_t end = endOfHeadline(whole);
+    instruction_ = OdString(whole.substr(0, end)).trimRight();
+    explanation_ = OdString(whole.substr(end)).trim();
   }
 
   OdString announcement() const override {
     OdString out = formatText(L"[%s] %s (", GetWindowText(), text_);
-    for (const Answer& answer : answers_)
-      out += (&answer == &answers_[0] ? L"" : L", ") + withoutMnemonic(answer.caption);
+    for (const Choice& answer : buttons_) out += (&answer == &buttons_[0] ? L"" : L", ") + withoutMnemonic(answer.text);
     return out + L")";
   }
 
-  BOOL OnInitDialog() override {
-    constexpr SystemIcon icons[] = {kStopIcon, kQuestionIcon, kWarningIcon, kInformationIcon};
-    const UINT icon = type_ >> 4 & 0xF;
-    if (icon >= 1 && icon <= 4) item<CStatic>(iconId).SetIcon(systemIcon(icons[icon - 1]));
-    GotoDlgCtrl(GetDlgItem(firstAnswer_));
-    return FALSE;
-  }
-
   // Escape: a plain box is closed, and nothing is done that was asked about.
-  void OnCancel() override {
-    const UINT answers = type_ & 0xF;
-    EndDialog(answers == MB_OK ? IDOK : answers == MB_YESNO ? IDNO : IDCANCEL);
-  }
+  void OnCancel() override { EndDialog(answers_ == MB_OK ? IDOK : answers_ == MB_YESNO ? IDNO : IDCANCEL); }
 
  private:
+  void chosen(int id) override { EndDialog(id); }
+
   OdString text_;
-  UINT type_;
-  std::vector<Answer> answers_;
-  int firstAnswer_ = IDOK;
+  UINT answers_;
 };
 
 }  // namespace
 
-int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type) {
-  MessageBox box(caption ? caption : productName(), text, type);
-  const int result = box.DoModal();
+int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type, const MessageVerbs& verbs) {
+  const int result = MessageBox(caption, text, type, verbs).DoModal();
   return result == IDCANCEL && (type & 0xF) == MB_YESNO ? int(IDNO) : result;
 }
 

@@ -1,5 +1,6 @@
 // Message boxes. Like every modal window they take their answer from the user or the script.
 #pragma once
+#include "core/text.h"
 #include "core/wintypes.h"
 
 enum MessageBoxType : UINT {
@@ -15,6 +16,12 @@ enum MessageBoxType : UINT {
   MB_DEFBUTTON3 = 0x200,
 };
 
-// IDOK, IDCANCEL, IDYES or IDNO. Without a caption the name of the product stands there.
-int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type = MB_OK);
+// What the buttons say instead of "Yes" and "No", or "OK": what happens then. Scripts may still answer "Yes" and "No".
+struct MessageVerbs {
+  OdString yes, no;
+};
+
+// IDOK, IDCANCEL, IDYES or IDNO. The first line of the text is its headline. Without a caption the title is that of the
+// dialog below, or the name of the product.
+int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type = MB_OK, const MessageVerbs& verbs = {});
 int AfxMessageBox(const wchar_t* text, UINT type = MB_OK);

@@ -12,3 +12,5 @@ HBITMAP buttonPicture(std::wstring_view name, int size = 16);
 HBITMAP commandPicture(std::wstring_view command, int size = 16);  // null: it has none
 // A numbered picture, or several side by side, each of this size. Until somebody draws it, its number stands for it.
 HBITMAP LoadPicture(int number, int width = 16, int height = 16);
+// The same picture in colours that stand out on a selected row. One that isn't drawn by the program stays as it is.
+HBITMAP pictureOnSelection(const HBITMAP& picture);

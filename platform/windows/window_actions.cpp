@@ -46,12 +46,23 @@ class Line {
   OdString rest_;
 };
 
+// Questions whose buttons say what happens are answered like any other.
+Window* buttonFor(Window* question, const OdString& answer) {
+  if (question->id) return nullptr;  // a dialog with a layout of its own
+  constexpr std::pair<std::wstring_view, int> usual[] = {
+      {L"Yes", IDYES}, {L"Yes", IDOK}, {L"No", IDNO}, {L"No", IDCANCEL}, {L"OK", IDOK}};
+  for (const auto& [word, id] : usual)
+    if (Window* button = question->find(id))
+      if (!answer.empty() && equalNoCase(word.substr(0, answer.size()), answer)) return button;
+  return nullptr;
+}
+
 Window& findControl(Window* top, Line& line) {
   if (line.atEnd()) throw Obstacle{L"Which control? Its number or its caption is missing."};
   const bool byNumber = line.isNumber() && !line.isQuoted();
   const OdString name = line.word();
   const auto plain = [](const OdString& caption) {
-    const OdString words = OdString(caption).trimRight(L" :：.…");
+    const OdString words = OdString(caption).trimRight(L" :：.…<");
     return words.empty() ? caption : words;
   };
   const OdString wanted = plain(withoutMnemonic(name));
@@ -62,6 +73,7 @@ Window& findControl(Window* top, Line& line) {
                                   : !(isLabel(*w) && !(w->style & SS_NOTIFY)) && equalNoCase(plain(nameOf(*w)), wanted);
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
+  if (!found && !byNumber) found = buttonFor(top, wanted);
   if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
   if (found->parent && found->parent != top)
     SendMessage(found->parent->handle, Window::kReveal, 0, reinterpret_cast<LPARAM>(found->handle));
@@ -152,7 +164,8 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
                             : formatText(L"%s has the entries 0 to %d.", called(box ? *box : w), last)};
   }
   const OdString text = line.isQuoted() ? line.word() : line.all();
-  const int item = entryCalled(text);
+  int item = entryCalled(text);
+  if (item < 0 && text.ends_with(L'/')) item = entryCalled(text.left(text.getLength() - 1));  // a folder
   if (item >= 0) return item;
   throw Obstacle{w.itemCount() == 0
                      ? called(box ? *box : w) + L" has no entries."
@@ -437,15 +450,16 @@ void show(Window* top, Line& line) {
 
 // What a person answers: the caption of a button, or its beginning when only one has it.
 Window* buttonCalled(Window* top, OdString answer) {
-  answer = withoutMnemonic(answer).trimRight(L" :：.…");
+  answer = withoutMnemonic(answer).trimRight(L" :：.…<");
   std::vector<Window*> similar;
   for (Window* w : controlsOf(top)) {
     if (w->kind != L"Button" || !w->isShown()) continue;
-    const OdString caption = nameOf(*w).trimRight(L" :：.…");
+    const OdString caption = nameOf(*w).trimRight(L" :：.…<");
     if (equalNoCase(caption, answer)) return w;
     if (!answer.empty() && equalNoCase(caption.left(answer.getLength()), answer)) similar.push_back(w);
   }
-  return similar.size() == 1 ? similar[0] : nullptr;
+  if (similar.size() == 1) return similar[0];
+  return similar.empty() ? buttonFor(top, answer) : nullptr;
 }
 
 void typeIntoDialog(Window* top, int key) { typeKey(keyTarget(top), key); }

@@ -43,7 +43,6 @@ bool confirmEditing() {
   dialog.setTitle(stateTitle);
   dialog.addParagraph(askEdit, true);
   dialog.addParagraph(editExplained);
-  dialog.setShowIcon(false);
   dialog.setShowCheckBox(true);
   dialog.setCheckBoxCaption(dontAskAgain);
   if (dialog.DoModal() != IDOK) return false;
@@ -83,7 +82,8 @@ void closeArraySourceEditing(bool withDialog) {
   if (!editing || !editing->isEditing()) return kvutPrintf(notEditing);
   bool save = true;
   if (withDialog && !isScripted()) {
-    const int answer = KvUiMessageBox(closeTitle, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION);
+    const int answer =
+        KvUiMessageBox(closeTitle, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
     if (answer != IDYES && answer != IDNO) return;
     save = answer == IDYES;
   } else {

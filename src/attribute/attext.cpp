@@ -128,8 +128,8 @@ bool CKvAttextDlg::takeOutput() const {
   if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
     return refuseField(kOutput, sameFile);
   }
-  return !fileExists(path) ||
-         KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO) == IDYES;
+  return !fileExists(path) || KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO,
+                                             {L"Replace", L"Don't replace"}) == IDYES;
 }
 
 void CKvAttextDlg::OnOK() {

@@ -94,6 +94,9 @@ BOOL CKvAtteditDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kTitle, OdString(blockTitle) + blockName_);
   if (isNew_) SetWindowText(newTitle);
+  for (int row = int(values_.size()); row < rowCount; ++row)
+    FoldItems(std::array{kFirstLabel + row, edits[row], kFirstButton + row}, true);
+  if (int(values_.size()) <= rowCount) FoldItems(std::array{kPrevious, kNext}, true);
   showRows();
   goToRow(0);
   return FALSE;

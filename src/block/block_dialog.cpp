@@ -114,7 +114,6 @@ bool tell(const Notice& notice) {  // true: OK was pressed
   message.setTitle(notice.title);
   message.addParagraph(notice.heading, true);
   for (const OdString& line : notice.lines) message.addParagraph(line);
-  message.setShowIcon(false);
   message.setShowOkButton(!notice.ok.empty());
   if (!notice.ok.empty()) message.setOkCaption(notice.ok);
   message.setCancelCaption(notice.cancel);

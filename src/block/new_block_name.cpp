@@ -22,8 +22,8 @@ class CKvReplaceBlockNameDlg final : public CKvUiDialog {
     const OdString typed = GetDlgItemText(kNameForFile).trim();
     ShowItems({kWrongName}, !isValidBlockName(typed));
     if (!isValidBlockName(typed)) return GotoDlgCtrl(GetDlgItem(kNameForFile));
-    if (isBlockDefined(typed) &&
-        KvUiMessageBox(nullptr, formatText(askRedefine, typed).c_str(), MB_YESNO | MB_ICONSTOP) != IDYES) {
+    if (isBlockDefined(typed) && KvUiMessageBox(nullptr, formatText(askRedefine, typed).c_str(), MB_YESNO | MB_ICONSTOP,
+                                                {L"Redefine", L"Don't redefine"}) != IDYES) {
       return;
     }
     CKvUiDialog::OnOK();

@@ -157,9 +157,8 @@ bool removeLockedLayerObjects(OdDbObjectIdArray& ids) {
   message.setTitle(lockedTitle);
   message.addParagraph(lockedLeftOut, true);
   message.addParagraph(formatText(lockedCount, locked));
-  message.setShowOkButton(false), message.setShowIcon(false);
+  message.setShowOkButton(false);
   message.setCancelCaption(closeText);
-  message.setWidth(530);
   message.DoModal();
   return true;
 }

@@ -71,7 +71,7 @@ ProfileValue chosenFormat() { return {currentProfile() / L"Dialogs\\Wblock", L"F
 constexpr int mostFiles = 10;
 
 bool tell(const OdString& title, const OdString& heading, const OdString& body = {}) {
-  return showNotice({title, heading, body, closeText, false}), false;
+  return showNotice({title, heading, body, closeText}), false;
 }
 
 }  // namespace

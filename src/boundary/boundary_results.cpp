@@ -49,7 +49,6 @@ void showBoundaryError(HatchPick reason) {
     case HatchPick::kOutside: {
       CKvMessageDlg message;
       message.setTitle(invalidBoundary);
-      message.setShowIcon(false);
       message.addParagraph(noneDetermined, true), message.addParagraph(whatHelps, true);
       message.setShowOkButton(false), message.setCancelCaption(closeCaption);
       message.DoModal();

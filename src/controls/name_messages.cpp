@@ -28,7 +28,6 @@ int showEmptyNameMessage(const CString& title) {
   CKvMessageDlg message;
   message.setTitle(title);
   message.addParagraph(emptyName, true);
-  message.setShowIcon(false);
   message.setAllowClose(false);
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);
@@ -37,5 +36,5 @@ int showEmptyNameMessage(const CString& title) {
 
 bool checkNameCharacters(const OdString& name, const OdString& title) {
   if (!name.empty() && !hasBadLetters(name)) return true;
-  return showNotice({title, badCharacters, theseAre, closeIt, false}), false;
+  return showNotice({title, badCharacters, theseAre, closeIt}), false;
 }

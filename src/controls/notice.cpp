@@ -5,9 +5,8 @@
 int showNotice(const Notice& notice) {
   CKvMessageDlg message(notice.parent);
   message.setTitle(notice.title);
-  message.addParagraph(notice.heading, true);
+  message.addParagraph(notice.heading);
   if (!notice.body.empty()) message.addParagraph(notice.body);
-  message.setShowIcon(notice.hasIcon);
   message.setShowOkButton(false);
   message.setCancelCaption(notice.button);
   return message.DoModal();

@@ -8,7 +8,6 @@ class CWnd;
 
 struct Notice {
   OdString title, heading, body, button;
-  bool hasIcon = true;
   CWnd* parent = nullptr;
 };
 int showNotice(const Notice& notice);

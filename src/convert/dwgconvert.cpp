@@ -132,7 +132,8 @@ void CKvDwgConvertDlg::addFiles() {
 // Saves a changed list when the user wants that; false: he stays.
 bool CKvDwgConvertDlg::mayLeaveList() {
   if (!isChanged_) return true;
-  const int answer = KvUiMessageBox(OdString(listCaption).c_str(), askSaveList, MB_YESNOCANCEL | MB_ICONQUESTION);
+  const int answer = KvUiMessageBox(OdString(listCaption).c_str(), askSaveList, MB_YESNOCANCEL | MB_ICONQUESTION,
+                                    {L"Save", L"Don't save"});
   return answer == IDNO || (answer == IDYES && saveList());
 }
 

@@ -50,7 +50,7 @@ enum Icon { kNewIcon = 1, kLinkIcon, kMissingIcon };
 enum MenuItem { kMenuCreate = 1126, kMenuEdit, kMenuRename, kMenuOpen, kMenuDelete };
 
 void sayTaken(const OdString& name, CWnd* parent) {
-  showNotice({takenTitle, formatText(isTaken, name), enterOther, closeIt, false, parent});
+  showNotice({takenTitle, formatText(isTaken, name), enterOther, closeIt, parent});
 }
 
 // Asks for the name of a new link, then for what it links to.
@@ -210,7 +210,9 @@ void CKvTableDataLinkManagerDlg::remove() {
   DataLinkRecord* const record = current();
   if (!record) return;
   if (isDataLinkInUse(record->objectId)) return void(KvUiMessageBox(nullptr, isUsed));
-  if (KvUiMessageBox(nullptr, formatText(askDelete, record->name).c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+  if (KvUiMessageBox(nullptr, formatText(askDelete, record->name).c_str(), MB_YESNO | MB_ICONQUESTION,
+                     {L"Delete", L"Keep"}) != IDYES)
+    return;
   record->deleted = true;
   current_.clear();
   fill();

@@ -380,7 +380,7 @@ void verifyDataLinkSheet(DataLinkRecord& record) {
   if (!fileExists(file)) {
     if (record.pathType != DataLinkRecord::kNoPath) return;
     const OdString advice = OdString(chooseOther) + L"\r\n\r\n" + shownPath(record.sourcePath);
-    showNotice({sheetMissing, notLocated, advice, closeIt, false});
+    showNotice({sheetMissing, notLocated, advice, closeIt});
     return;
   }
   const OdString before = record.sheetName;

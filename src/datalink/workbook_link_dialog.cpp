@@ -156,13 +156,13 @@ void CKvTableDataLinkNewDlg::fillFiles() {
 void CKvTableDataLinkNewDlg::showFile() {
   auto& files = item<CComboBox>(kFiles);
   const OdString& path = record_.sourcePath;
+  const bool missing = !path.empty() && !fileExists(path);
+  FoldItems(std::array{int(kWarning)}, !missing);
   if (path.empty()) return files.SetCurSel(files.GetCount() - 1), void();
   int at = files.FindStringExact(-1, shownPath(path));
   if (at < 0) at = files.InsertString(files.GetCount() - 1, shownPath(path));
   files.SetCurSel(at);
-  const bool missing = !fileExists(path);
   if (missing) SetDlgItemText(kFileLabel, isMissing);
-  ShowItems({kWarning}, missing);
 }
 
 void CKvTableDataLinkNewDlg::showDetails() {

@@ -53,8 +53,6 @@ void convertHatches(bool any) {
     message.addParagraph(hatchesMayChange, true);
     message.setOkCaption(convert);
     message.setCancelCaption(cancel);
-    message.setShowIcon(false);
-    message.textLeft = 10;
     message.DoModal();  // either way
   }
   kvutPrintf(hatchesConverted, 0);

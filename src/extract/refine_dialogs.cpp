@@ -136,7 +136,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       if (!name.empty()) append(formatText(L"  <%s>", name));
     });
     on(BN_CLICKED, kValidate, [this] {
-      if (isFormulaValid()) KvUiMessageBox(nullptr, L"The formula is valid.");
+      if (isFormulaValid()) KvUiMessageBox(nullptr, L"The formula is valid.", MB_ICONINFORMATION);
     });
   }
   FormulaColumn made;

@@ -69,7 +69,7 @@ bool letUserSave() {
 
 OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {
   const bool isLarge = int64_t(table->numRows()) * table->numColumns() > largeTable;
-  if (isLarge && KvUiMessageBox(nullptr, askLarge, MB_YESNO) != IDYES) return {};
+  if (isLarge && KvUiMessageBox(nullptr, askLarge, MB_YESNO, {L"Create", L"Don't create"}) != IDYES) return {};
   return dragTableOnce(std::move(table));
 }
 

@@ -86,7 +86,6 @@ bool findFileOfKind(const OdString& name, AttachKind kind, OdString& path) {
 
 void refuse(const OdString& prefix, bool isKindUnknown) {
   CKvMessageDlg message;
-  message.setShowIcon(false);
   message.setTitle(prefix + OdString(invalidTitle));
   if (isKindUnknown) {
     message.addParagraph(notSupported, true);

@@ -41,7 +41,7 @@ class CKvLayoutWizStepOne final : public WizardPage {
     return true;
   }
   int refuse(const Text& title, const OdString& heading, const OdString& body) {
-    showNotice({title, heading, body, closeCaption, false, this});
+    showNotice({title, heading, body, closeCaption, this});
     GotoDlgCtrl(GetDlgItem(kName));
     return -1;
   }

@@ -193,7 +193,6 @@ void CKvMeshSetDilog::refuse(int lowest, int highest) {
   if (tells != 1) return;
   CKvMessageDlg message(this);
   message.setTitle(wrongInput);
-  message.setShowIcon(false);
   message.addParagraph(formatText(range, lowest, highest), true);
   message.setShowOkButton(false);
   message.setCancelCaption(close);

@@ -313,7 +313,9 @@ void StyleManager::renamed(Notification& notification) {
 
 void StyleManager::deleteStyle() {
   const OdString name = selected();
-  if (KvUiMessageBox(nullptr, formatText(askDelete, name).c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) return;
+  if (KvUiMessageBox(nullptr, formatText(askDelete, name).c_str(), MB_YESNO | MB_ICONQUESTION, {L"Delete", L"Keep"}) !=
+      IDYES)
+    return;
   const OdDbObjectId id = styles()->getAt(name);
   if (styles(OdDb::kForWrite)->remove(id) == eOk) open<OdDbMlineStyle>(id, OdDb::kForWrite)->erase();
   fill(list().GetItemText(list().GetNextItem(-1, LVIS_SELECTED) - 1, 0));

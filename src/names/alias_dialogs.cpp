@@ -84,7 +84,7 @@ void CCAEditDlg::OnOK() {
         const int answer = ask(question, MB_YESNOCANCEL);
         if (answer == IDNO) return;
         if (answer != IDYES) break;
-        ask(formatText(L"%s \"%s\" %s \"%s\".", aliasNow, name_, nowStandsFor, command_), MB_OK);
+        ask(formatText(L"%s \"%s\" %s \"%s\".", aliasNow, name_, nowStandsFor, command_), MB_ICONINFORMATION);
       }
       alias.name = name_, alias.command = command_;
       data_.isModified = true;
@@ -130,7 +130,7 @@ void CSCEditDlg::OnOK() {
     if (answer != IDYES) return EndDialog(IDCANCEL);
     ask(formatText(L"%s \"%s\" %s\r\n\r\n%s\"%s\"\r\n%s \"%s\"\r\n\"%s\"", shellNow, entry_.name, wasRedefined,
                    commandIs, entry_.command, flagsAre, entry_.flags, entry_.prompt),
-        MB_OK);
+        MB_ICONINFORMATION);
   }
   if (isThere) {
     data_.shellCommands[index] = entry_;

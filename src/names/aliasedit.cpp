@@ -184,7 +184,7 @@ void CXxxDlg::edit(bool isNew) {
 
 void CXxxDlg::remove() {
   const int row = list().GetNextItem(-1, LVIS_SELECTED);
-  if (row < 0 || KvUiMessageBox(aliasTab, askRemove, MB_YESNO) != IDYES) return;
+  if (row < 0 || KvUiMessageBox(aliasTab, askRemove, MB_YESNO, {L"Remove", L"Keep"}) != IDYES) return;
   if (showsShellCommands()) {
     data_.shellCommands.erase(data_.shellCommands.begin() + ptrdiff_t(selected()));
   } else {

@@ -69,7 +69,8 @@ bool CScaleAddOrDeleteDlg::takeNewName() {
       return stay(nameControl());
     }
     const UINT kind = MB_YESNO | MB_ICONQUESTION;
-    if (KvUiMessageBox(nullptr, formatText(askRedefine, name).c_str(), kind) != IDYES) return stay(nameControl());
+    if (KvUiMessageBox(nullptr, formatText(askRedefine, name).c_str(), kind, {L"Redefine", L"Don't redefine"}) != IDYES)
+      return stay(nameControl());
     replaceExisting = true;
   }
   scale.name = name;

@@ -124,7 +124,8 @@ void ScaleListDialog::removeScales() {
   if (rows.empty()) return;
   const auto isKept = [this](int row) { return isProtected(scales()[size_t(row)]); };
   const bool keepsSome = std::ranges::any_of(rows, isKept);
-  if (keepsSome && (rows.size() == 1 || KvUiMessageBox(nullptr, askUnused, MB_YESNO | MB_ICONEXCLAMATION) != IDYES))
+  if (keepsSome && (rows.size() == 1 ||
+                    KvUiMessageBox(nullptr, askUnused, MB_YESNO | MB_ICONEXCLAMATION, {L"Delete", L"Keep"}) != IDYES))
     return;
   for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
     if (!isKept(*row)) scales().erase(scales().begin() + *row);

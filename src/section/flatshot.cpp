@@ -44,7 +44,8 @@ class CFlatShotDlg final : public CKvUiCmdDialog {
     kFile,
     kSelectBlock,
     kNoBlock,
-    kBlockText = 15808,
+    kSelectLabel,
+    kBlockText,
     kFileName = 15810,
     kBrowse,
     kShowHidden,
@@ -111,7 +112,7 @@ BOOL CFlatShotDlg::OnInitDialog() {
 }
 
 void CFlatShotDlg::updateControls() {
-  GetDlgItem(kSelectBlock)->EnableWindow(settings_.destination.kind == BlockDestination::kReplaceBlock);
+  EnableItems({kSelectBlock, kSelectLabel}, settings_.destination.kind == BlockDestination::kReplaceBlock);
   const bool lacksBlock = settings_.destination.kind == BlockDestination::kReplaceBlock && !settings_.destination.block;
   GetDlgItem(kNoBlock)->ShowWindow(lacksBlock ? SW_SHOW : SW_HIDE);
   for (int id : {kFileName, kBrowse})
@@ -150,8 +151,8 @@ bool CFlatShotDlg::isFileUsable(const OdString& path) {
                            : lmutads::findDwgDoc(path)                  ? formatText(isOpen, shownPath(path))
                                                                         : OdString();
   if (!problem.empty()) return KvUiMessageBox(nullptr, problem.c_str(), MB_ICONEXCLAMATION), false;
-  return !fileExists(path) ||
-         KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+  return !fileExists(path) || KvUiMessageBox(nullptr, formatText(askReplace, shownPath(path)).c_str(),
+                                             MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
 }
 
 void CFlatShotDlg::OnOK() {

@@ -212,7 +212,7 @@ class UnitsDlg final : public CKvUiDialog {
     const int insertion = item<CComboBox>(kInsertion).GetCurSel(), lighting = item<CComboBox>(kLighting).GetCurSel();
     const bool inFeet = linearUnit_ == kEngineering || linearUnit_ == kArchitectural;
     if (inFeet && insertion != inches &&
-        KvUiMessageBox(nullptr, needsInches, MB_OKCANCEL | MB_ICONQUESTION) == IDCANCEL) {
+        KvUiMessageBox(nullptr, needsInches, MB_OKCANCEL | MB_ICONQUESTION, {L"Update", {}}) == IDCANCEL) {
       return;
     }
     lmutads::setVar(L"LUNITS", linearUnit_);

@@ -165,7 +165,9 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
   const std::vector<LinkedRange> links = linksOf(id, range);
   if (links.empty()) return false;
   const OdString question = OdString(askDetach) + L"\n\n" + OdString(aboutDetach);
-  if (KvUiMessageBox(OdString(detachTitle).c_str(), question.c_str(), MB_YESNO | MB_ICONSTOP) != IDYES) return true;
+  if (KvUiMessageBox(OdString(detachTitle).c_str(), question.c_str(), MB_YESNO | MB_ICONSTOP, {L"Detach", L"Keep"}) !=
+      IDYES)
+    return true;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
   for (const LinkedRange& link : links) {
     table->removeDataLink(link.range.top, link.range.left);

@@ -96,7 +96,8 @@ class CKvTableStyleCellStyleManager final : public CKvUiDialog {
     fill();
   }
   void remove() {
-    if (!canDelete() || KvUiMessageBox(nullptr, askDelete, MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK) return;
+    if (!canDelete() || KvUiMessageBox(nullptr, askDelete, MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Delete", {}}) != IDOK)
+      return;
     const int row = list_.GetNextItem(-1, LVIS_SELECTED);
     style_.deleteCellStyle(selected());
     current_ = cellStyleOfShown(list_.GetItemText(std::max(row - 1, 0), 0));

@@ -444,7 +444,9 @@ void CKvTableStyleXSJX::pickTable() {
 }
 
 void CKvTableStyleXSJX::removeTable() {
-  if (KvUiMessageBox(OdString(removeTitle).c_str(), askRemove, MB_YESNO | MB_ICONEXCLAMATION) != IDYES) return;
+  if (KvUiMessageBox(OdString(removeTitle).c_str(), askRemove, MB_YESNO | MB_ICONEXCLAMATION, {L"Remove", L"Keep"}) !=
+      IDYES)
+    return;
   style_.setStartingTable(nullptr);
   showAll();
 }

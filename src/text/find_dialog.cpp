@@ -19,6 +19,7 @@
 #include "text/object_texts.h"
 #include "windows/captions.h"
 #include "windows/controls.h"
+#include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
@@ -82,29 +83,12 @@ constexpr struct {
 
 ProfileKey optionsKey() { return dialogSettings() / L"TextFinder\\Options"; }
 
-class CFindMessageBox final : public CKvUiCmdDialog {
- public:
-  CFindMessageBox(int found, int changed, int ignored) : CKvUiCmdDialog(254), found_(found) {
-    foundLine_ = formatText(matchesFound, found);
-    changedLine_ = formatText(objectsChanged, changed);
-    if (ignored) changedLine_ += formatText(objectsIgnored, ignored);
-  }
-  OdString announcement() const override {
-    const OdString text = found_ ? OdString(foundLine_ + L"\n" + changedLine_) : foundLine_;
-    return formatText(L"[%s] %s (%s)", GetWindowText(), text, withoutMnemonic(GetDlgItemText(IDOK)));
-  }
-
- private:
-  BOOL OnInitDialog() override {
-    CKvUiCmdDialog::OnInitDialog();
-    SetDlgItemText(1350, foundLine_);
-    SetDlgItemText(1351, changedLine_);
-    ShowItems({1351}, found_ > 0);
-    return TRUE;
-  }
-  int found_;
-  OdString foundLine_, changedLine_;
-};
+void tellResult(int found, int changed, int ignored) {
+  OdString text = formatText(matchesFound, found);
+  if (found) text += L"\n" + formatText(objectsChanged, changed);
+  if (found && ignored) text += formatText(objectsIgnored, ignored);
+  KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
+}
 
 void makeLayoutCurrent(OdDbObjectId object) {
   auto entity = open<OdDbEntity>(object);
@@ -407,8 +391,7 @@ void CKvTextFindDlg::updateResultButtons() {
 }
 
 void CKvTextFindDlg::showSummary() {
-  CFindMessageBox(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()))
-      .DoModal();
+  tellResult(int(finder_.results.size()), int(replacer_.changedObjects.size()), int(replacer_.ignored.size()));
 }
 
 // ---- In the drawing ----
@@ -479,7 +462,6 @@ void CKvTextFindDlg::selectResults(bool all) {
       message.setTitle(noSetTitle);
       message.addParagraph(noSet, true);
       message.addParagraph(oneSpaceOnly, true);
-      message.iconKind = CKvMessageDlg::kNoIcon;
       message.setShowOkButton(false);
       message.setCancelCaption(closeCaption);
       message.DoModal();

@@ -156,8 +156,9 @@ class CKvEtransmitCmd final : public RxCommand {
   int execute() override {
     const bool isSaved = makeSureDrawingIsSaved([](SaveReason reason) {
       const bool isNew = reason == SaveReason::kNoFile;
-      const int answer = KvUiMessageBox(OdString(saveTitle).c_str(), isNew ? mustSave : isChanged,
-                                        (isNew ? MB_OKCANCEL : MB_YESNOCANCEL) | MB_ICONEXCLAMATION);
+      const int answer =
+          KvUiMessageBox(OdString(saveTitle).c_str(), isNew ? mustSave : isChanged,
+                         (isNew ? MB_OKCANCEL : MB_YESNOCANCEL) | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
       return answer == IDOK || answer == IDYES ? SaveAnswer::kSave
              : answer == IDNO                  ? SaveAnswer::kGoOn
                                                : SaveAnswer::kCancel;

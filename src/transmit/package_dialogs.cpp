@@ -48,8 +48,8 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
       KvUiMessageBox(OdString(passwordTitle).c_str(), passwordsDiffer, MB_ICONEXCLAMATION);
     else if (isSelfExtracting_ && !SelfExtractor().setPassword(typed))
       KvUiMessageBox(OdString(passwordTitle).c_str(), onlyPlainSigns, MB_ICONEXCLAMATION);
-    else if (!one.empty() ||
-             KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION) == IDYES)
+    else if (!one.empty() || KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION,
+                                            {L"Continue", L"Go back"}) == IDYES)
       return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
     GetDlgItem(kPassword)->SetFocus();
   }
@@ -182,7 +182,7 @@ bool mayTakeFromElsewhere(const PackageFiles& files, const TransmittalSetup& set
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
     const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
-                                    MB_YESNO | MB_ICONQUESTION) == IDYES;
+                                    MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }
   CKvEtransmitConfirmReplaceDlg dialog(parent, existing, source);

@@ -134,8 +134,8 @@ void SetupListBox::modify() {
 }
 
 void SetupListBox::remove() {
-  if (isStandardSetup(current()) ||
-      KvUiMessageBox(nullptr, formatText(askDelete, current()).c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK)
+  if (isStandardSetup(current()) || KvUiMessageBox(nullptr, formatText(askDelete, current()).c_str(),
+                                                   MB_OKCANCEL | MB_ICONQUESTION, {L"Delete", {}}) != IDOK)
     return;
   store_->remove(current());
   fill({});

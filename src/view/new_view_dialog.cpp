@@ -85,8 +85,8 @@ void CDlgNewCreateView::save() {
     name.empty() ? showEmptyNameMessage(nameTooShort) : showInvalidNameCharsMessage(NameKind::kView);
     return GotoDlgCtrl(GetDlgItem(kName));
   }
-  if (openNamedView(name) &&
-      KvUiMessageBox(alreadyExists, formatText(askReplace, name).c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION) != IDOK)
+  if (openNamedView(name) && KvUiMessageBox(alreadyExists, formatText(askReplace, name).c_str(),
+                                            MB_OKCANCEL | MB_ICONEXCLAMATION, {L"Replace", {}}) != IDOK)
     return;
   const bool byWindow = item<CButton>(kWindow).GetCheck();
   if (captureNamedView(name, byWindow ? window_ : std::nullopt) != RTNORM) return;

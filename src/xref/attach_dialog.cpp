@@ -82,7 +82,6 @@ bool isDrawingFile(const OdString& path, int* units) {
 
 void showInvalidReferenceFileMessage() {
   CKvMessageDlg message;
-  message.setShowIcon(false);
   message.setTitle(OdString(invalidTitle));
   for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
   message.setShowOkButton(false);

@@ -120,7 +120,7 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
     if (result) return tellFailure(result), RTCAN;
     const OdDbDatabase* file = open<OdDbBlockTableRecord>(id)->xrefDatabase();
     if (!ownName.empty() && file && showsFileNamed(*file, ownName) &&
-        KvUiMessageBox(L"", leadsBack, MB_YESNO | MB_ICONSTOP) != IDYES) {
+        KvUiMessageBox(L"", leadsBack, MB_YESNO | MB_ICONSTOP, {L"Continue", L"Cancel"}) != IDYES) {
       return RTNORM;
     }
   }

@@ -33,26 +33,11 @@ constexpr Text needsReloading{51158, L"Needs reloading"};
 constexpr Text drawingUnits{22973, L"drawing units"}, bitonal{520060, L"Bitonal"}, palette{22975, L"Palette"};
 constexpr int millimeters = 4;
 
-// Three digits: "532 bytes", "12.7 KB".
-OdString sizeText(uint64_t size) {
-  if (size < 1024) return formatText(L"%d bytes", int(size));
-  double value = double(size);
-  const wchar_t* const units[] = {L"KB", L"MB", L"GB", L"TB"};
-  size_t unit = 0;
-  for (value /= 1024; value >= 1000 && unit + 1 < std::size(units); ++unit) value /= 1024;
-  const int places = value < 10 ? 2 : value < 100 ? 1 : 0;
-  const double scale = std::pow(10, places);
-  return formatText(places == 2   ? L"%.2f %s"
-                    : places == 1 ? L"%.1f %s"
-                                  : L"%.0f %s",
-                    std::floor(value * scale) / scale, units[unit]);
-}
-
 void readFileInfo(XrefTreeNode& node) {
   FileStatus file;
   if (!fileStatus(node.foundPath, file) || file.isFolder) return;
   node.fileSize = file.size;
-  node.fileSizeText = sizeText(file.size);
+  node.fileSizeText = fileSizeText(file.size);
   node.fileDateText = fileTimeText(file.modified);
 }
 

@@ -35,7 +35,7 @@ void chooseFiles() {
 
 void tellMissing(OdString path) {
   if (fileExtension(path).empty()) path += L".dwg";
-  showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, shownPath(path)), {}, closeCaption, false});
+  showNotice({formatText(notFoundTitle, chooseFile), formatText(notFound, shownPath(path)), {}, closeCaption});
   noteRefusal();
 }
 

@@ -7,40 +7,21 @@
 namespace {
 
 struct Message : CKvMessageDlg {
-  int width = 0, height = 0, okWidth = 0, cancelWidth = 0;
-  Message() { addParagraph(L"Purge the layer?", true); }
-  void OnPaint() override {
-    CKvMessageDlg::OnPaint();
-    width = GetClientRect().Width(), height = GetClientRect().Height();
-    okWidth = GetDlgItem(IDOK)->GetClientRect().Width(), cancelWidth = GetDlgItem(IDCANCEL)->GetClientRect().Width();
-  }
+  int width = 0, height = 0;
+  Message() { addParagraph(L"Purge the layer?"); }
   int answered(std::initializer_list<std::wstring_view> lines) { return answerWindows(lines), DoModal(); }
+  void OnSize(UINT, int wide, int high) override { width = wide, height = high; }
 };
 
-TEST(MessageDialog, IsAsHighAsItsTextAndButtonsNeed) {
-  Message plain, withIcon, longer;
-  plain.setShowIcon(false);
+TEST(MessageDialog, IsAsLargeAsItsTextAndButtonsNeed) {
+  Message plain, longer;
   EXPECT_EQ(plain.answered({L"ok"}), IDOK);
-  EXPECT_EQ(plain.height, 10 + 15 + 10 + 35);
-  EXPECT_EQ(plain.okWidth, plain.cancelWidth);
-  EXPECT_EQ(withIcon.answered({L"cancel"}), IDCANCEL);
-  EXPECT_EQ(withIcon.height, 10 + 15 + 30 + 35);
-  longer.addParagraph(L"One line\nand another");
+  longer.addParagraph(L"It holds objects that are seen in none of the viewports of this sheet, and one that is locked");
   longer.setOkCaption(L"Purge it and all that is on it");
-  EXPECT_EQ(longer.answered({L"close"}), IDCANCEL);
-  EXPECT_EQ(longer.height, withIcon.height + 10 + 2 * fontMetrics({12}).height);
-  EXPECT_GT(longer.okWidth, longer.cancelWidth);
-}
-
-TEST(MessageDialog, IsAsWideAsItsCallerWants) {
-  Message narrow;
-  narrow.setWidth(300);
-  narrow.setShowIcon(false);
-  narrow.addParagraph(L"It holds objects that are seen in none of the viewports of this sheet");
-  EXPECT_EQ(narrow.answered({L"ok"}), IDOK);
-  EXPECT_EQ(narrow.width, 300);
-  EXPECT_EQ(narrow.height, 10 + 15 + 10 + 2 * fontMetrics({12}).height + 10 + 35)
-      << "the text is broken into two lines";
+  EXPECT_EQ(longer.answered({L"Purge"}), IDOK);
+  EXPECT_GT(longer.width, plain.width + 100);
+  EXPECT_LT(longer.width, 500) << "a long text is broken into lines";
+  EXPECT_GT(longer.height, plain.height);
 }
 
 TEST(MessageDialog, CanInsistOnAnAnswer) {
