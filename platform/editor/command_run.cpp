@@ -293,7 +293,7 @@ bool runNextCommand() {
   } else if (answer.isText()) {
     runTyped(current, answer.text);
   } else {
-    pickWithoutCommand(current, answer);
+    if (const OdString typed = pickWithoutCommand(current, answer); !typed.empty()) runTyped(current, typed);
   }
   noteMacroEnd(session());  // perhaps another drawing by now
   return true;

@@ -54,7 +54,8 @@ class SelectionRun {
   int locked_ = 0, filtered_ = 0, elsewhere_ = 0;
 };
 
-// A pick at the command prompt changes the pick-first set.
-void pickWithoutCommand(EditorSession& session, const Answer& answer);
+// A pick at the command prompt changes the pick-first set. Answers the command that was typed in place of the window's
+// other corner, or nothing.
+OdString pickWithoutCommand(EditorSession& session, const Answer& answer);
 void setErrno(int reason);
 void tellMiss();  // unless the command has words of its own
