@@ -334,6 +334,7 @@ OdResult OdDbHatch::getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const
 }
 
 OdResult OdDbHatch::subTransformBy(const OdGeMatrix3d& matrix) {
+  if (matrix == OdGeMatrix3d()) return eOk;  // its edges stay the same, and so do its boundaries
   const PlaneImage image = imageOfPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   OdGeMatrix3d toWorld = matrix * planeToWorld(), toPlane = OdGeMatrix3d::worldToPlane(image.normal);
