@@ -1,6 +1,7 @@
 #include "table/cell_editing.h"
 
 #include "database/database.h"
+#include "datalink/cell_text.h"
 #include "datalink/cell_value.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -213,7 +214,14 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       const CellFormat look = table->format(row, column);
       FieldText field;
       const OdString typed = text;
-      if (!holdsField(*table, text, field)) answer = checkCellValueForType(typed, look.dataType, look.unitType, text);
+      AmountText amount;
+      // After €3 comes €4.50: nobody chose whole numbers.
+      const bool goesOnWithAmounts = look.dataType == OdValue::kLong && look.format.find(L"%ps[") != look.format.npos &&
+                                     parseCurrencyText(typed, amount);
+      if (goesOnWithAmounts)
+        answer = CellAnswer::kChangeType;
+      else if (!holdsField(*table, text, field))
+        answer = checkCellValueForType(typed, look.dataType, look.unitType, text);
     }
     if (answer == CellAnswer::kCancel) return RTCAN;
     if (answer == CellAnswer::kChangeText) continue;
