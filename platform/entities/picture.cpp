@@ -102,7 +102,8 @@ static std::unique_ptr<DepthCanvas> depthsFor(const OdGsView& view, Pixels& pixe
   if (style.intersections) depths->showIntersections(lines(*style.intersections));
   if (style.haloGap) depths->leaveGaps(style.haloGap);
   if (style.alpha < 255 || style.edgesOnTop || style.shadows || style.groundShadows) depths->linesLast();
-  if (style.outline) depths->outlineFaces(style.outline, argb(style.outlineColor));
+  const bool hasEdgesOnFaces = style.hasEdges && style.colors != FaceStyle::kBackground && style.alpha == 255;
+  if (style.outline || hasEdgesOnFaces) depths->outlineFaces(style.outline, argb(style.outlineColor));
   return depths;
 }
 

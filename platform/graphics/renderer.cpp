@@ -76,12 +76,11 @@ uint32_t Renderer::argb(const Look& look) const {
   return uint32_t(look.alpha) << 24 | (rgb & 0xFFFFFF);
 }
 
-// White objects have light faces where these only go from warm to cool: their edges would vanish there.
+// White objects have light faces: their edges would vanish there.
 bool Renderer::isDarkOnFaces(const Look& edge) const {
-  const FaceStyle& style = *viewport().faces;
   const auto isSeven = [](const OdCmEntityColor& color) { return color.isByACI() && color.colorIndex() == 7; };
-  return !isLight_ && style.lighting == FaceStyle::kWarmToCool && style.colors == FaceStyle::kOwn &&
-         isSeven(edge.color) && isSeven(look().color);
+  return !isLight_ && viewport().faces->colors != FaceStyle::kBackground && isSeven(edge.color) &&
+         isSeven(look().color);
 }
 
 double Renderer::lineWidth(const Look& look) const {
