@@ -6,6 +6,7 @@
 
 struct DrawingAid {
   const wchar_t* name;
+  const wchar_t* tip;  // in English; the key follows it
   int key;
   const wchar_t* variable;
   int bit;  // of the variable; 0: that is negative while it is off

@@ -36,6 +36,7 @@
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
 #include "windows/resources.h"
+#include "windows/screen.h"
 
 namespace {
 
@@ -155,9 +156,18 @@ static void openNew(std::unique_ptr<OdDbDatabase> drawing) {
   open(std::move(drawing), formatText(L"Drawing%d", ++count));
 }
 
+static void showGrid(OdDbDatabase& drawing) {
+  const auto tile = open<OdDbViewportTableRecord>(drawing.activeViewportId(), OdDb::kForWrite);
+  if (!tile) return;
+  auto settings = tile->settings();
+  settings.gridOn = true;
+  tile->setSettings(settings);
+}
+
 void newDrawing() {
   auto drawing = std::make_unique<OdDbDatabase>();
   addUsualScales(*drawing);
+  if (screen()) showGrid(*drawing);  // scripts find it off, as ever
   openNew(std::move(drawing));
 }
 

@@ -11,6 +11,8 @@ bool isLispCall(const OdString& text);  // "(strcat …)", but not "(old) walls"
 // As runCommand, for (command …). One that stays open goes on with the answers of the next such call, or of the user.
 HostStatus runCommandOfExpression(const std::vector<CommandAnswer>& answers, bool staysOpen);
 void echoAnswer(Answer& answer);  // once
+// Off in a window, where each click shows in the drawing: a question that comes again goes on standing there.
+void echoClicks(bool on);
 // The text of a prompt; silent while a program runs with CMDECHO 0.
 void showPrompt(const OdString& text);
 const OdString& shownPrompt();  // the last one

@@ -112,12 +112,27 @@ const WindowKind<SliderWindow> sliderKind(L"Slider");
 
 class ScrollBarWindow final : public BarWindow {
  public:
-  ScrollBarWindow() { end = 17; }
+  LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
+    fitThumb();
+    return BarWindow::respond(message, w, l);
+  }
+  CRect revealItem(int value, int = 0) override {
+    fitThumb();
+    return BarWindow::revealItem(value);
+  }
   void paint(CDC& dc) override {
+    fitThumb();
     dc.FillSolidRect(client(), GetSysColor(COLOR_BTNFACE));
     const int at = placeOf(position), across = isVertical() ? frame.Width() : frame.Height();
-    dc.FillSolidRect(isVertical() ? CRect{2, at - 8, across - 2, at + 8} : CRect{at - 8, 2, at + 8, across - 2},
-                     GetSysColor(COLOR_GRAYMARK));
+    dc.FillSolidRect(isVertical() ? CRect{2, at - end, across - 2, at + end} : CRect{at - end, 2, at + end, across - 2},
+                     GetSysColor(COLOR_BTNSHADOW));
+  }
+
+ private:
+  // As long as the part in sight, beside what is hidden.
+  void fitThumb() {
+    const int length = isVertical() ? frame.Height() : frame.Width();
+    end = std::max(length * page / std::max(high - low + page, 1) / 2, 6);
   }
 };
 const WindowKind<ScrollBarWindow> scrollBarKind(L"ScrollBar");

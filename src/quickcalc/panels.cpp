@@ -625,7 +625,7 @@ void CalculatorPanels::layOut() {
   for (const QuickPanel* panel : panels_) total += titleHeight + (panel->isOpen ? panel->contentHeight() : 0) + gap;
   const int height = GetClientRect().Height();
   const bool scrolls = total > height;
-  const int right = GetClientRect().Width() - (scrolls ? 18 : 0);
+  const int right = GetClientRect().Width() - (scrolls ? 14 : 0);
   scrolled_ = std::clamp(scrolled_, 0, std::max(0, total - height));
   int y = -scrolled_;
   for (int i = 0; i < 5; ++i) {
@@ -639,13 +639,14 @@ void CalculatorPanels::layOut() {
     y += content + gap;
   }
   bar_.ShowWindow(scrolls ? SW_SHOW : SW_HIDE);
-  bar_.MoveWindow({right + 2, 0, right + 18, height});
-  bar_.SetScrollRange(0, total), bar_.SetScrollPage(height), bar_.SetScrollPos(scrolled_);
+  bar_.MoveWindow({right + 4, 0, right + 14, height});
+  bar_.SetScrollRange(0, std::max(total - height, 0)), bar_.SetScrollPage(height), bar_.SetScrollPos(scrolled_);
   Invalidate();
 }
 
 void CalculatorPanels::OnVScroll(int code, int position, CWnd*) {
   const int page = GetClientRect().Height();
+  if (code == SB_ENDSCROLL) return;
   if (code == SB_LINEUP || code == SB_LINEDOWN)
     scrolled_ += code == SB_LINEUP ? -10 : 10;
   else if (code == SB_PAGEUP || code == SB_PAGEDOWN)

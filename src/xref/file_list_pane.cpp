@@ -133,7 +133,7 @@ BOOL CXrefPanelDlg::OnInitDialog() {
   list().SetImageList(images);
   tree().SetImageList(images);
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT | LVS_EX_DOUBLEBUFFER);
-  list().InsertColumn(0, L"", 30);
+  list().InsertColumn(0, L"", 24);
   for (int i = 0; i < int(std::size(headings)); ++i) list().InsertColumn(i + 1, headings[i], i ? 90 : 120);
   return TRUE;
 }
@@ -165,8 +165,27 @@ void CXrefPanelDlg::fillList() {
     list().SetItemText(row, 6, shownSavedPath(node->savedPath));
   }
   sort();
-  list().SetColumnWidth(6, LVSCW_AUTOSIZE);
-  if (list().GetColumnWidth(6) < 80) list().SetColumnWidth(6, 80);
+  fitColumns();
+}
+
+// The name takes the room that the status and the size of the file leave, until the user gives the columns widths.
+void CXrefPanelDlg::fitColumns() {
+  const auto widths = [this] {
+    std::vector<int> all;
+    for (int i = 0; i < list().GetColumnCount(); ++i) all.push_back(list().GetColumnWidth(i));
+    return all;
+  };
+  if (!fitted_.empty() && fitted_ != widths()) return;
+  for (int i = 1; i < list().GetColumnCount(); ++i) list().SetColumnWidth(i, LVSCW_AUTOSIZE_USEHEADER);
+  constexpr int leastName = 110, frame = 2;
+  const int beside = list().GetColumnWidth(0) + list().GetColumnWidth(2) + list().GetColumnWidth(3) + frame;
+  list().SetColumnWidth(1, std::max(leastName, list().GetClientRect().Width() - beside));
+  fitted_ = widths();
+}
+
+void CXrefPanelDlg::OnSize(UINT type, int width, int height) {
+  CKvUiDialog::OnSize(type, width, height);
+  if (!fitted_.empty()) fitColumns();
 }
 
 void CXrefPanelDlg::fillTree() {

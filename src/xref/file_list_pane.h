@@ -25,6 +25,8 @@ class CXrefPanelDlg final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override;
 
   void fillList();
+  void fitColumns();
+  void OnSize(UINT type, int width, int height) override;
   void fillTree();
   void sort();
   void columnClicked(Notification& click);
@@ -64,6 +66,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   std::vector<HTREEITEM> treeItems_;
   int sortColumn_ = 1, renamedRow_ = -1;
   bool ascending_ = true, isFilling_ = false;
+  std::vector<int> fitted_;  // the widths of the columns
 };
 
 bool isReferenceNameUsable(const OdString& name);  // otherwise the user is told

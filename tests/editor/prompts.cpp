@@ -1,4 +1,5 @@
 #include "command_line.h"
+#include "editor/command_run.h"
 
 using Prompts = CommandLine;
 
@@ -178,4 +179,19 @@ TEST_F(Prompts, ShowsEveryAnswerOnceBehindItsQuestion) {
   kvutPrintf(L"Done");
   echoAnswers(false);
   EXPECT_EQ(shown, L"From: \nTo: 5,5\nWrong\nAgain: \nDone");
+}
+
+TEST_F(Prompts, StandStillWhileTheUserClicks) {
+  OdGePoint3d point;
+  echoAnswers(true), echoClicks(false);
+  for (double x : {1, 2, 3}) document->input().click({x, 0, 0});
+  kvedGetPoint(nullptr, L"\nFrom: ", point);
+  kvedGetPoint(nullptr, L"\nTo: ", point);
+  kvedGetPoint(nullptr, L"\nTo: ", point);
+  type(L"4,0\n");
+  kvedGetPoint(nullptr, L"\nTo: ", point);
+  type(L"5,0\n");
+  kvedGetPoint(nullptr, L"\nTo: ", point);
+  echoAnswers(false), echoClicks(true);
+  EXPECT_EQ(shown, L"\nFrom: \nTo: 4,0\nTo: 5,0");
 }
