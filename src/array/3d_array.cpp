@@ -55,6 +55,7 @@ int CKv3DArrayCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // programs have other ways to copy
   if (!lmutads::isModelSpace()) return kvutPrintf(notOnPaper), RTNORM;
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
+  const Highlighted highlighted(objects_);
   OdString type;
   kvedInitGet(0, types);
   const HostStatus status = kvedGetKword(askType, type);

@@ -42,6 +42,7 @@ bool CKvNewArrayCmd::selectObjects() {
 }
 
 HostStatus CKvNewArrayCmd::askArrayType() {
+  const Highlighted highlighted{SelectionSet(sources_)};
   const bool isKnown = run_.arrayType == kPathArray || run_.arrayType == kPolarArray;
   kvedInitGet(0, typeOptions);
   OdString word;

@@ -79,6 +79,7 @@ class ArrayDialogue {
 
 HostStatus ArrayDialogue::run() {
   if (HostStatus status = selectObjects(); status != RTNORM) return status;
+  const Highlighted highlighted(objects_);
   KvGlobalVarManager& store = KvGlobalVarManager::instance();
   store.registerVar(KvGlobalVarManager::kPerDocument, lastTypePolar);
   int wasPolar = 0;

@@ -4,6 +4,7 @@
 #include "array/grip_loop.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
 
@@ -32,6 +33,7 @@ bool isPickedOnFirstHalf(const OdDbCurve& curve, const OdGeCurve3d& shape, const
 }
 
 std::unique_ptr<OdDbAssocArrayPathParameters> askPath(const OdDbObjectIdArray& sources) {
+  const Highlighted highlighted{SelectionSet(sources)};
   OdDbObjectId path;
   OdGePoint3d pickPoint;
   for (;;) {

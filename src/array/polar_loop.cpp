@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
+#include "editor/selection.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
@@ -116,7 +117,10 @@ OdDbObjectId runPolarArrayLoop(ArrayRun& run, const OdDbObjectIdArray& sources) 
   run.arrayType = kPolarArray;
   showArrayType(run);
   Center center(run);
-  if (!center.ask()) return {};
+  {
+    const Highlighted highlighted{SelectionSet(sources)};
+    if (!center.ask()) return {};
+  }
   center.settle(sources);
   auto parameters = std::make_unique<OdDbAssocArrayPolarParameters>();
   parameters->setGeomParam(L"Origin", center.point);

@@ -47,6 +47,7 @@ int CKvDrawOrderCmd::execute() {
   clearPickfirst();
   if (status != RTNORM) status = select(selectObjects, moved);
   if (status != RTNORM) return status;
+  const Highlighted highlighted(moved);
 
   kvedInitGet(0, places);
   OdString word;

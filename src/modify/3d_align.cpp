@@ -61,6 +61,7 @@ int CKv3DAlignCmd::execute() {
   if (kvdbGetBeditBlockTableRecord()) return kvutPrintf(notInBlockEditor, L"3DALIGN"), RTNORM;
   if (selection_.impliedSelect() != kSelected && selection_.userSelect() != kSelected) return RTCAN;
   selection_.addAssocViewportToSSget();
+  const Highlighted highlighted(selection_);
   if (askSources() != RTNORM || askDestinations() != RTNORM) return RTCAN;
   if (destinations_.size() == 2) {
     const OdGeVector3d x = destinations_[1] - destinations_[0], up = ucsNormalVector();

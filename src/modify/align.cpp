@@ -107,6 +107,7 @@ void CKvAlignCmd::turnPlane() {
 
 int CKvAlignCmd::execute() {
   if (selectObjects() != RTNORM) return RTCAN;
+  const Highlighted highlighted(objects_);
   const HostStatus status = askPairs();
   kvedRedraw();
   if (status != RTNORM) return status;

@@ -150,6 +150,7 @@ int Mirror3dCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();
+  const Highlighted highlighted(selection);
   OdGePlane plane;
   bool erase = false;
   if (askMirrorPlane(plane) != RTNORM || askYesNo(askErase, false, erase) == RTCAN) return RTERROR;

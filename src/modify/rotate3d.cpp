@@ -182,6 +182,7 @@ int CKvRotate3dCmd::execute() {
   RxSelectSet selection = RxSelectSet::editable();
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;
   selection.addAssocViewportToSSget();
+  const Highlighted highlighted(selection);
   Axis axis;
   double angle = 0;
   if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;
