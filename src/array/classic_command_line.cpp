@@ -52,6 +52,9 @@ constexpr Keywords baseOption{20002, L"Base _Base"};
 constexpr double degree = OdaPI / 180;
 constexpr wchar_t lastTypePolar[] = L"sArrayData";  // per drawing
 
+// Degrees. Around a full turn the last one would lie on the first.
+int itemsWithin(double fill, double between) { return int(fill / between + 1e-9) + (fill < 360 ? 1 : 0); }
+
 class ArrayDialogue {
  public:
   HostStatus run();
@@ -69,6 +72,7 @@ class ArrayDialogue {
   HostStatus askAngles();        // without a number of items
   HostStatus askFillForItems();  // with one
   HostStatus askItemAngle();     // of a circular array
+  HostStatus askItemsOrFill();
   HostStatus askAngleFromCenter(double& degrees);
   HostStatus askRotate(bool byDefault);
 
@@ -191,10 +195,23 @@ HostStatus ArrayDialogue::polar() {
 HostStatus ArrayDialogue::circular() {
   if (HostStatus status = askCenterPoint(); status != RTNORM) return status;
   if (HostStatus status = askItemAngle(); status != RTNORM) return status;
-  HostStatus status;
-  while ((status = askCount(askItemsOfCircle, polar_.itemCount)) == RTNONE) printfTerminalLsp(integerNeeded);
+  HostStatus status = askItemsOrFill();
   if (status == RTNORM) status = askRotate(false);
   return status == RTNORM ? buildArray(objects_, polar_) : status;
+}
+
+// A negative number tells how far the items reach.
+HostStatus ArrayDialogue::askItemsOrFill() {
+  for (;;) {
+    int number = 0;
+    kvedInitGet(kAnyText | kNoLimits);
+    const HostStatus status = kvedGetInt(askItemsOfCircle, number);
+    if (status == RTCAN) return status;
+    const bool isFill = number < 0 && number >= -360;
+    polar_.itemCount = isFill ? itemsWithin(-number, std::abs(polar_.itemAngle)) : number;
+    if (status == RTNORM && (isFill || number > 0)) return RTNORM;
+    printfTerminalLsp(integerNeeded);
+  }
 }
 
 HostStatus ArrayDialogue::askFillAngle(double& degrees) {
@@ -229,7 +246,7 @@ HostStatus ArrayDialogue::askAngles() {
   }
   const double whole = std::abs(fill);
   if (between > whole || (between > 180 && between != fill)) return kvutPrintf(nothingToDo), RTCAN;
-  polar_.itemCount = int(whole / between + 1e-9) + (whole < 360 ? 1 : 0);
+  polar_.itemCount = itemsWithin(whole, between);
   polar_.itemAngle = std::copysign(between, fill);
   return RTNORM;
 }
