@@ -65,7 +65,6 @@ class VertexWalk {
 
 // To the next vertex on the screen; without one it stays.
 bool VertexWalk::stepTo(bool forwards) {
-  forwards_ = forwards;
   const OdGePoint3dArray points = verticesOf(id_);
   for (int i = index_ + (forwards ? 1 : -1); i >= 0 && i < points.length(); i += forwards ? 1 : -1) {
     if (lmutads::isWCSPntInScreen(points[size_t(i)])) return index_ = i, true;
@@ -104,7 +103,7 @@ HostStatus VertexWalk::run() {
 
 HostStatus VertexWalk::change(const OdString& option) {
   const auto is = [&](const wchar_t* word) { return equalNoCase(option, word); };
-  if (is(L"Next") || is(L"Previous")) stepTo(is(L"Next"));
+  if (is(L"Next") || is(L"Previous")) stepTo(forwards_ = is(L"Next"));
   if (is(L"Break")) return breakApart();
   if (is(L"Straighten")) return straighten();
   if (is(L"Insert")) return insert();
