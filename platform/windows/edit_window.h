@@ -1,5 +1,7 @@
 // The window behind every edit: alone, inside a combo box, or over the label of a list.
 #pragma once
+#include <chrono>
+
 #include "windows/window.h"
 
 class EditWindow : public Window {
@@ -38,6 +40,7 @@ class EditWindow : public Window {
     OdString text;
     int anchor, caret;
   };
+  std::chrono::steady_clock::time_point doubleClicked_{};  // a third click selects all, too
   void type(wchar_t c);
   void press(int key);
   void moveCaret(int to, bool selecting);
