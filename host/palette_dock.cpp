@@ -99,9 +99,10 @@ void PaletteDock::keep() {
 
 void PaletteDock::reopen() {
   auto* all = CKvRxPaletteSetManager::instancePtr();
-  const OdString none = L"-", first = L"TOOLPALETTES";  // whoever knows no command finds the everyday ones there
+  // Whoever knows no command finds the everyday ones there.
+  const OdString none = L"-", first = L"TOOLPALETTES", second = L"PROPERTIES";
   OdString open = settings().text(L"Open", none);
-  if (open == none) open = first, settingsOf(first).setInteger(L"Side", kLeft);
+  if (open == none) open = first + L" " + second, settingsOf(first).setInteger(L"Side", kLeft);
   for (size_t start = 0; all && start < open.size();) {
     const size_t end = std::min(open.find(L' ', start), open.size());
     if (CKvRxPaletteSet* palette = all->find(open.substr(start, end - start))) palette->ShowPane(true, true, false);
