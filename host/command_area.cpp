@@ -145,7 +145,8 @@ std::vector<CommandArea::Option> CommandArea::options() const {
       const OdString word = asked.substr(start, end - start);
       const auto capital = std::ranges::find_if(word, [](wchar_t c) { return std::iswupper(wint_t(c)); });
       int known = words->match(word, asked);
-      if (known < 0) known = words->match(OdString(capital, word.end()), asked);  // "remove Boundaries"
+      if (known < 0)  // "remove Boundaries", "线宽(LW)"
+        known = words->match(OdString(capital, word.end()).trimRight(L")"), asked);
       if (known >= 0)
         all.push_back({int(start), int(end), word, L"_" + words->globalWord(known)});
       start = end + 1;
