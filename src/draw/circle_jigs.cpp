@@ -46,7 +46,7 @@ int CKvDiameterCircleCmdJig::sampler() {
 }
 
 CKvCircle2PCmdJig::CKvCircle2PCmdJig(const OdGePoint3d& first) : CKvCircleCmdJig(first, 0), first_(first) {
-  setUserInputControls(kBaseElevation);
+  setUserInputControls(kFollowOrtho | kBaseElevation);
 }
 
 int CKvCircle2PCmdJig::sampler() {

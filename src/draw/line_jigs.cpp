@@ -14,7 +14,7 @@ KvLineJig::KvLineJig(const OdGePoint3d& base, const OdGeVector3d& direction)
 KvLinelengthJig::KvLinelengthJig(const OdGePoint3d& base, double length)
     : base_(base), direction_(ucsXDir()), length_(length), preview_(base, base) {
   setSpecialCursorType(kRubberBand);
-  setUserInputControls(kAcceptEnter);
+  setUserInputControls(kFollowOrtho | kAcceptEnter);
 }
 
 void KvLinelengthJig::setReference(const OdGeVector3d& direction, bool included) {

@@ -72,7 +72,8 @@ class RadiusJig final : public CKvPolygonJig {
   RadiusJig(int sides, const OdGePoint3d& center, bool inscribed)
       : sides_(sides), center_(center), inscribed_(inscribed) {
     setDispPrompt(askRadius);
-    setUserInputControls(kBaseElevation | kNoOrthoInZ | kNoNegativeAccepted | kNoZeroAccepted | kKeepLastPoint);
+    setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ | kNoNegativeAccepted | kNoZeroAccepted |
+                         kKeepLastPoint);
     setSpecialCursorType(kRubberBand);
   }
 
@@ -99,7 +100,7 @@ class EdgeJig final : public CKvPolygonJig {
  public:
   EdgeJig(int sides, const OdGePoint3d& start) : sides_(sides), start_(start), end_(start) {
     setDispPrompt(askEdgeEnd);
-    setUserInputControls(kBaseElevation | kNoOrthoInZ);
+    setUserInputControls(kFollowOrtho | kBaseElevation | kNoOrthoInZ);
   }
   bool hasEdge() const { return end_.distanceTo(start_) > OdGeContext::gTol.equalPoint(); }
 

@@ -42,7 +42,7 @@ class CSPlineCmdJig final : public KvEdJig {
     mode_ = mode;
     setDispPrompt(prompt);
     setKeywordList(mode == kFitPoints ? OdString(pointOptions) : OdString());
-    setUserInputControls(kAccept3dPoints | kAcceptEnter | (mode == kFitTolerance ? int(kNoNegativeAccepted) : 0));
+    setUserInputControls(kAccept3dPoints | kAcceptEnter | int(mode == kFitTolerance ? kNoNegativeAccepted : kFollowOrtho));
     return drag();
   }
   const OdGePoint3d& point() const { return point_; }

@@ -79,7 +79,7 @@ class CKvTraceCmdJig final : public KvEdJig {
     const bool first = chain.points.size() == 1;
     chain_.points.append(chain.points.last());
     setDispPrompt(askNext);
-    setUserInputControls(first ? 0 : kAcceptEnter);
+    setUserInputControls(first ? kFollowOrtho : kFollowOrtho | kAcceptEnter);
     setSpecialCursorType(kRubberBand);
   }
   const OdGePoint3d& point() const { return chain_.points.last(); }

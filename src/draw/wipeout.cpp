@@ -133,7 +133,7 @@ void CKvWipeoutCmd::drawBoundary(const OdGePoint3d& first) {
     shown.setClosed(points.length() > 1);
     FollowingDrag drag(shown, [&](const OdGePoint3d& cursor) { shown.setPointAt(points.length(), flat(cursor)); });
     const int stage = std::min(points.length(), 3) - 1;
-    drag.setUserInputControls(KvEdJig::kAcceptEnter);
+    drag.setUserInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter);
     drag.setDispPrompt(askNext[stage]), drag.setKeywordList(nextOptions[stage]);
     const int answer = drag.from(points.last());
     const int undo = stage;  // its place in the list: only there from the second point on

@@ -91,7 +91,7 @@ class FromPointJig final : public CKvXLineJig {
     if (snap.snap == Snap::kPerpendicular) ellipse_ = castTo<OdDbEllipse>(snap.entity.get());
     base_ = picked;
     setDispPrompt(askThrough);
-    setUserInputControls(kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
   }
 
  private:

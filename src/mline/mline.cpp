@@ -118,7 +118,7 @@ void draw(const OdGePoint3d& start) {
   line->appendSeg(start);
   OdGePoint3dArray points = {start};
   FollowingDrag drag(*line, [&](const OdGePoint3d& point) { follow(*line, points.size(), point); });
-  drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kBaseElevation);
+  drag.setUserInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kBaseElevation);
   for (int status = KvEdJig::kNoChange; !line->closedMline();) {
     const bool mayClose = points.size() > 2;
     drag.setDispPrompt(mayClose ? askNextOrClose : points.size() > 1 ? askNextOrUndo : askNext);
