@@ -9,7 +9,7 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& picked);
 // The faces or edges of a solid under a pick.
 OdArray<OdDbFullSubentPath> partsUnder(const SelectedObject& picked, OdDb::SubentType type);
 std::vector<int> numbersOf(const OdArray<OdDbFullSubentPath>& parts);  // as the modeller counts, from 0
-constexpr Text cannotRound{0, L"\nThe edges cannot be rounded by so much; the solid stays as it was."};
+constexpr Text cannotRound{8700006, L"\nThe edges cannot be rounded by so much; the solid stays as it was."};
 HostStatus askFilletRadius();                                          // into FILLETRAD; Enter keeps it
 
 // Faces or edges of solids stand out until the end of the scope.
