@@ -824,11 +824,12 @@ void Renderer::drawMark(const OdGePoint3d& at, const OdGeVector3d& along, const 
   if (!letters.empty()) canvas_.fill(letters, true);
 }
 
-void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
+void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                           const WideLineEnds& ends) {
   const LinePattern* pattern = context()->linePattern(look().lineType);
   double scale = context()->lineTypeScale * traits().lineTypeScale();
   if (!pattern || pattern->length() * scale <= densestDashes * viewport().pixelSize()) {
-    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal);
+    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
   }
   const MeasuredLine whole(points);
   OdGePoint3dArray piece;

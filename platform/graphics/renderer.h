@@ -62,7 +62,8 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
 
  protected:
   void lineOut(Points points, bool takesLineType) override;
-  void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) override;
+  void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                   const WideLineEnds& ends) override;
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override;
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
                 const OdGiFaceData* faceData) override;

@@ -186,8 +186,9 @@ void OdGiBaseVectorizer::thickLine(Points points, const OdGeVector3d* normal, Co
 }
 
 // What a thickness adds to a line with a width: its upper side, and the walls around it.
-void OdGiBaseVectorizer::thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
-  const std::vector<OdGePoint3dArray> outline = outlineOf(points, halfWidths, normal);
+void OdGiBaseVectorizer::thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                                       const WideLineEnds& ends) {
+  const std::vector<OdGePoint3dArray> outline = outlineOf(points, halfWidths, normal, ends);
   if (outline.empty()) return;
   OdGePoint3dArray around;
   for (const OdGePoint3dArray& loop : outline) around.insert(around.end(), {loop[0], loop[1]});
@@ -293,12 +294,14 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
 
   OdGePoint3dArray points;
   std::vector<double> halfWidths;
+  WideLineEnds ends;
   std::vector<size_t> corners;  // with an arc or a line on either side
   auto flush = [&] {
     if (points.size() > 1) {
       if (isWide) {
-        wideLineOut(toWorld(points), halfWidths, transforms_.back() * shape.normal);
-        if (traits_.thickness() != 0) thickWideLine(points, halfWidths, shape.normal);
+        const WideLineEnds shown{transforms_.back() * ends.start, transforms_.back() * ends.end};
+        wideLineOut(toWorld(points), halfWidths, transforms_.back() * shape.normal, shown);
+        if (traits_.thickness() != 0) thickWideLine(points, halfWidths, shape.normal, ends);
       } else {
         thickLine(points, &shape.normal, Corners::kSharp, corners);
       }
@@ -312,8 +315,13 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
       flush();
       isWide = hasWidth;
     }
-    if (points.empty()) add(from.point);
     OdGeVector2d chord = to.point - from.point;
+    const auto wayAt = [&](double end) {  // -1 or 1
+      const OdGeVector2d way = OdGeVector2d(chord).rotateBy(end * 2 * std::atan(from.bulge));
+      return isStraight(from.bulge) ? OdGeVector3d() : plane * OdGeVector3d(way.x, way.y, 0);
+    };
+    if (points.empty()) add(from.point), ends.start = wayAt(-1);
+    ends.end = wayAt(1);
     double length = chord.length(), half = from.startWidth / 2, grows = (from.endWidth - from.startWidth) / 2;
     int steps = 1;
     if (!isStraight(from.bulge) && length > 0) {
@@ -340,7 +348,7 @@ void OdGiBaseVectorizer::pline(const OdGiPolyline& shape, int fromSegment, int n
 }
 
 std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
-                                        const OdGeVector3d& normal) {
+                                        const OdGeVector3d& normal, const WideLineEnds& ends) {
   // Segments of no length have no direction: leave them out.
   std::vector<size_t> kept;
   for (size_t i = 0; i + 1 < points.size(); ++i) {
@@ -363,6 +371,9 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
     auto meets = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::max(a, b); };
     OdGeVector3d a = corner(i, before, (k || isClosed) && meets(halfWidths[2 * before + 1], start)) * start;
     OdGeVector3d b = corner(i, after, (k + 1 < kept.size() || isClosed) && meets(halfWidths[2 * after], end)) * end;
+    if (!k && !isClosed && !ends.start.isZeroLength()) a = normal.crossProduct(ends.start).normal() * start;
+    if (k + 1 == kept.size() && !isClosed && !ends.end.isZeroLength())
+      b = normal.crossProduct(ends.end).normal() * end;
     OdGePoint3dArray loop{points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a};
     // In a bend narrower than the line its inner edge runs backwards; the loop must not cross itself.
     const OdGeVector3d ahead = points[i + 1] - points[i];
@@ -373,12 +384,13 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
   return outline;
 }
 
-void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal) {
+void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                                     const WideLineEnds& ends) {
   // The widths were measured before the transform.
   double scale = isIdentity_ ? 1 : transforms_.back().scale();
   std::vector<double> scaled(halfWidths.begin(), halfWidths.end());
   for (double& width : scaled) width *= scale;
-  std::vector<OdGePoint3dArray> outline = outlineOf(points, scaled, normal);
+  std::vector<OdGePoint3dArray> outline = outlineOf(points, scaled, normal, ends);
   if (context_->fillMode) return fillOut(outline, {.isNonZero = true});
   for (OdGePoint3dArray& loop : outline) {
     loop.push_back(loop[0]);

@@ -8,6 +8,12 @@
 
 struct TextShape;
 
+// How a wide line runs at its ends when these are arcs, which are cut square to the curve and not to its chord; else
+// zero.
+struct WideLineEnds {
+  OdGeVector3d start, end;
+};
+
 class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
  public:
   explicit OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* context = nullptr);
@@ -56,7 +62,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   // A line through world points. Lines of letters and hatches take no linetype.
   virtual void lineOut(Points points, bool takesLineType) = 0;
   // A line with a width of its own, half of it on either side in the plane of the normal: two values for each segment.
-  virtual void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal);
+  virtual void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                           const WideLineEnds& ends = {});
   struct Fill {
     bool isNonZero = false;  // else the even-odd rule
     bool inBackgroundColor = false;
@@ -105,7 +112,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   enum class Corners { kAll, kSharp };
   void thickLine(Points points, const OdGeVector3d* normal, Corners corners, std::span<const size_t> others = {},
                  bool isClosedBody = false);
-  void thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal);
+  void thickWideLine(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                     const WideLineEnds& ends);
   void unbounded(const OdGePoint3d& base, const OdGeVector3d& direction, bool isRay);
 
   const OdGsView& view_;
@@ -123,4 +131,4 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
 
 // The outline of a wide line as one polygon for each segment, all turning the same way: their union is the line.
 std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std::span<const double> halfWidths,
-                                        const OdGeVector3d& normal);
+                                        const OdGeVector3d& normal, const WideLineEnds& ends = {});
