@@ -4,6 +4,7 @@
 #include "windows/list_box_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/set_apart.h"
 
 namespace {
 
@@ -378,4 +379,9 @@ void CComboBox::SetPicture(int index, const HBITMAP& picture, int indent) const 
   if (!c || !c->list->has(index)) return;
   c->list->entries[size_t(index)].picture = picture, c->list->entries[size_t(index)].indent = indent;
   c->invalidate();
+}
+
+void setApart(const CComboBox& list, int index) {
+  ComboWindow* c = combo(list.m_hWnd);
+  if (c && c->list->has(index)) c->list->entries[size_t(index)].isApart = index > 0;
 }

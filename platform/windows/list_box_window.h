@@ -13,6 +13,7 @@ class ListBoxWindow : public Window {
     int check = 0;
     HBITMAP picture{};
     int indent = 0;
+    bool isApart = false;  // below a line
   };
   std::vector<Entry> entries;
   int itemHeight = 0;  // 0 = from the font

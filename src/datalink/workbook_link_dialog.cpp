@@ -7,6 +7,7 @@
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
+#include "windows/set_apart.h"
 
 namespace {
 
@@ -149,7 +150,7 @@ void CKvTableDataLinkNewDlg::fillFiles() {
       if (!other.deleted && fileExists(path)) add(path, other.sheets);
     }
   }
-  files.AddString(browse);
+  setApart(files, files.AddString(browse));
   files.SetCurSel(files.GetCount() - 1);
 }
 

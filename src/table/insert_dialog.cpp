@@ -14,6 +14,7 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
+#include "windows/set_apart.h"
 
 namespace {
 
@@ -213,7 +214,7 @@ void CKvTableCmdDlg::fillLinks() {
   const auto& list = item<CComboBox>(kLinks);
   list.ResetContent();
   for (const DataLinkRecord& link : links_) list.AddString(link.name);
-  list.AddString(openManager);
+  setApart(list, list.AddString(openManager));
   list.SetCurSel(list.FindStringExact(-1, link_.name));
 }
 

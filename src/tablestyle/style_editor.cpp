@@ -18,6 +18,7 @@
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/set_apart.h"
 
 namespace {
 
@@ -371,7 +372,7 @@ void CKvTableStyleXSJX::showCellStyles() {
     const int at = list.AddString(name, kStyle);
     if (equalNoCase(cellStyleOfShown(name), edited_.cellStyle)) list.SetCurSel(at);
   }
-  list.AddString(createStyle, kCreate);
+  setApart(list, list.AddString(createStyle, kCreate));
   list.AddString(manageStyles, kManageEntry);
 }
 

@@ -51,11 +51,13 @@ class CXToolPane final : public Window {
   int hit(CPoint p) const;
   int gapAt(CPoint p, CRect* marker = nullptr) const;  // before which tool something would be put in
   void drawItem(CDC& dc, int index) const;
-  void drawMarker(CDC& dc) const;
+  void drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) const;  // its picture and name
+  void drawDragged(CDC& dc) const;
   void release(CPoint p);
 
   std::vector<Item> items_;
-  OdString shownId_, draggedId_;
+  OdString shownId_;
+  Item dragged_;  // without an id: none. Its palette may be hidden by now
   YbTcPalette::ViewMode mode_ = YbTcPalette::kList;
   CSize icon_{32, 32};
   int height_ = 0, step_ = 1, scrolled_ = 0;
