@@ -19,6 +19,10 @@ class StaticWindow final : public Window {
       if (message == WM_SETFOCUS || message == WM_KILLFOCUS) invalidate();
       if (message == WM_KEYDOWN && w == ' ') return command(STN_CLICKED);
     }
+    if (message == WM_RBUTTONDOWN && parent && !(style & SS_NOTIFY)) {  // texts lie on what opens its menu there
+      const CPoint at = pointFrom(l) + frame.TopLeft();
+      return SendMessage(parent->handle, message, w, MAKELPARAM(at.x, at.y));
+    }
     if (message == WM_DRAWITEM) return 0;
     return Window::respond(message, w, l);
   }

@@ -246,7 +246,11 @@ void CKvLightList::select() {
 }
 
 void CKvLightList::openMenu(Notification& click) {
-  if (click.item < 0 || click.item >= int(rows_.size())) return;
+  if (click.item < 0 || click.item >= int(rows_.size())) {  // below the lights lies the palette
+    CPoint at = click.point;
+    list_.ClientToScreen(at), ScreenToClient(at);
+    return OnRButtonDown(0, at);
+  }
   list_.SetSelectionMark(click.item);
   const auto light = open<OdDbLight>(rows_[size_t(click.item)].id);
   if (!light) return;
