@@ -34,6 +34,7 @@ int CListCtrl::InsertColumn(int column, std::wstring_view heading, int width, in
   if (!v) return -1;
   const int at = std::clamp(column, 0, int(v->columns.size()));
   v->columns.insert(v->columns.begin() + at, {OdString(heading), width, format});
+  v->order.clear();
   v->isFitted_ = false;
   for (ListViewWindow::Row& row : v->rows)
     if (at < int(row.texts.size())) row.texts.insert(row.texts.begin() + at, OdString());
@@ -45,6 +46,7 @@ void CListCtrl::DeleteColumn(int column) const {
   ListViewWindow* v = viewColumn(m_hWnd, column);
   if (!v) return;
   v->columns.erase(v->columns.begin() + column);
+  v->order.clear();
   for (ListViewWindow::Row& row : v->rows)
     if (column < int(row.texts.size())) row.texts.erase(row.texts.begin() + column);
   v->invalidate();

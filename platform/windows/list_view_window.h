@@ -9,7 +9,7 @@
 class ListViewWindow;
 using CellSample = std::function<void(CDC& dc, const CRect& place, const OdString& text)>;
 
-// The headings; dragging an edge changes the width of a column.
+// The headings; dragging an edge changes the width of a column, dragging a heading its place, where the list allows it.
 class HeaderWindow final : public Window {
  public:
   ListViewWindow* list = nullptr;
@@ -28,7 +28,12 @@ class HeaderWindow final : public Window {
     return notify(n);
   }
   int dividerAt(CPoint p) const;
-  int dragged_ = -1;  // the column whose right edge the mouse holds
+  int columnAt(CPoint p) const;
+  size_t placeAt(int x) const;  // between which columns one that is dragged would go
+  void dropColumn(int x);
+  int dragged_ = -1;               // the column whose right edge the mouse holds
+  int down_ = -1, downAt_ = 0;     // the heading on which the button went down
+  std::optional<int> movedTo_ = {};  // where the mouse has dragged it
 };
 
 class ListViewWindow final : public Window {
@@ -54,6 +59,7 @@ class ListViewWindow final : public Window {
     bool check = false;
   };
   std::vector<Column> columns;
+  std::vector<int> order;  // in which the columns show, after one has been dragged; their numbers stay
   std::vector<Row> rows;
   std::function<std::vector<OdString>(int row)> textsOf;  // of rows without texts: there may be very many
   DWORD extended = 0;
@@ -160,16 +166,17 @@ class ListViewWindow final : public Window {
     return -1;
   }
 
+  int columnAt(int place) const { return order.empty() ? place : order[size_t(place)]; }
   CRect cell(int row, int column) const {
     int x = 1 - scrolled;
-    for (int i = 0; i < column; ++i) x += columns[size_t(i)].width;
+    for (int i = 0; i < int(columns.size()) && columnAt(i) != column; ++i) x += columns[size_t(columnAt(i))].width;
     const int y = rowsTop() + (row - top) * rowHeight();
     const int width = column < int(columns.size()) ? columns[size_t(column)].width : 0;
     return {x, y, x + width, y + rowHeight()};
   }
   CRect rowRect(int row) const {
-    CRect r = cell(row, 0);
-    for (size_t i = 1; i < columns.size(); ++i) r.right += columns[i].width;
+    CRect r = cell(row, columns.empty() ? 0 : columnAt(0));
+    r.right = r.left + width() - 2;
     return r;
   }
 

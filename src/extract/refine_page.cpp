@@ -103,6 +103,7 @@ CKvEattextOptimizeDataPage::CKvEattextOptimizeDataPage(EattextSheetData& data) :
 BOOL CKvEattextOptimizeDataPage::OnInitDialog() {
   const BOOL result = ExtractionPage::OnInitDialog();
   for (int id : {kCombine, kWithCount, kWithName}) CheckDlgButton(id, 1);
+  item<CListCtrl>(kGrid).SetExtendedStyle(LVS_EX_GRIDLINES | LVS_EX_HEADERDRAGDROP | LVS_EX_FULLROWSELECT);
   return result;
 }
 
@@ -260,9 +261,13 @@ void CKvEattextOptimizeDataPage::fill() {
   const auto& list = item<CListCtrl>(kGrid);
   list.SetRedraw(false);
   list.DeleteAllItems();
-  while (list.GetColumnCount()) list.DeleteColumn(0);
   const std::vector<OdString> names = headings();
-  for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+  std::vector<OdString> shown;
+  for (int i = 0; i < list.GetColumnCount(); ++i) shown.push_back(list.GetColumnText(i));
+  if (names != shown) {  // else they stay as wide as they are, and where they were dragged to
+    while (list.GetColumnCount()) list.DeleteColumn(0);
+    for (const OdString& heading : names) list.InsertColumn(list.GetColumnCount(), heading, 100, LVCFMT_CENTER);
+  }
   const int count = names.empty() ? 0 : int(lineCount()) - 1;
   showRows(list, count, [this](int row) { return grid()[size_t(row) + 1]; });
   list.SetRedraw(true);

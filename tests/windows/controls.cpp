@@ -192,4 +192,22 @@ TEST(Mouse, WorksOnLists) {
                                         L"A door of solid oak,"}));
 }
 
+TEST(Mouse, DragsHeadingsToOtherPlaces) {
+  ControlDialog d("table 5 lines 4 width 300");
+  d.prepare = [](CDialog& d) {
+    CListCtrl& table = d.item<CListCtrl>(5);
+    table.SetExtendedStyle(LVS_EX_HEADERDRAGDROP);
+    for (const wchar_t* name : {L"Name", L"Type", L"Size"}) table.InsertColumn(table.GetColumnCount(), name, 60);
+    table.InsertItem(0, L"Wall");
+  };
+  d.hear(LVN_COLUMNCLICK, 5, [](const Notification& n) { return formatText(L"heading %d", n.subItem); });
+  d.atTheEnd = [&log = d.log](CDialog& d) {
+    const CListCtrl& table = d.item<CListCtrl>(5);
+    for (int column : {0, 1, 2}) log.push_back(formatText(L"%d", table.GetSubItemRect(0, column).left));
+  };
+  // Just before Size; the columns keep their numbers.
+  EXPECT_EQ(d.answer({L"drag 5 column Name to 5 column Size", L"click 5 column Name", L"ok"}), IDOK);
+  EXPECT_EQ(d.log, (std::vector<OdString>{L"heading 0", L"61", L"1", L"121"}));
+}
+
 }  // namespace
