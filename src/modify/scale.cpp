@@ -181,7 +181,7 @@ void CKvScaleCmd::scale(const OdGeMatrix3d& matrix) {
   OdDbObjectIdArray ids = selection_.ids();
   if (copy_ && selection_.deepClone(curDatabase()->currentSpaceId(), ids) != eOk) return;
   const KeptViews views(ids);
-  RxSelectSet(SelectionSet(ids)).transformBy(matrix);
+  copy_ ? RxSelectSet(SelectionSet(ids)).transformBy(matrix) : selection_.transformBy(matrix);
   views.restore();
 }
 
