@@ -432,7 +432,8 @@ static bool moveFaces(OdDb3dSolid& solid, const SelectedObject& object, const Od
     faces.push_back(face.subentId.index - 1);  // the modeller counts from 0
   }
   const bool keepsSize = std::abs(matrix.det() - 1) < 1e-9;  // else the others would have to be bent, or it is mirrored
-  const BodyShape moved = faces.empty() || !keepsSize ? BodyShape() : modeller().moveFaces(solid.shape(), faces, matrix);
+  const BodyShape moved =
+      faces.empty() || !keepsSize ? BodyShape() : modeller().moveFaces(solid.shape(), faces, matrix);
   return moved && modeller().parts(moved).solids && solid.setShape(moved) == eOk;
 }
 

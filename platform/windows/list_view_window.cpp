@@ -81,8 +81,10 @@ LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
   if (message == WM_LBUTTONUP) {
     if (dragged_ >= 0) return setCapture(nullptr), tell(HDN_ENDTRACK, std::exchange(dragged_, -1));
     if (captureWindow() == this) setCapture(nullptr);
-    if (std::exchange(movedTo_, {})) dropColumn(p.x), down_ = -1;
-    else if (down_ = -1; client().PtInRect(p) && columnAt(p) >= 0) list->tell(LVN_COLUMNCLICK, -1, columnAt(p));
+    if (std::exchange(movedTo_, {}))
+      dropColumn(p.x), down_ = -1;
+    else if (down_ = -1; client().PtInRect(p) && columnAt(p) >= 0)
+      list->tell(LVN_COLUMNCLICK, -1, columnAt(p));
     return 0;
   }
   if (message == WM_RBUTTONUP) {  // beside the rows, for those who look for their menu here

@@ -31,8 +31,8 @@ class HeaderWindow final : public Window {
   int columnAt(CPoint p) const;
   size_t placeAt(int x) const;  // between which columns one that is dragged would go
   void dropColumn(int x);
-  int dragged_ = -1;               // the column whose right edge the mouse holds
-  int down_ = -1, downAt_ = 0;     // the heading on which the button went down
+  int dragged_ = -1;                 // the column whose right edge the mouse holds
+  int down_ = -1, downAt_ = 0;       // the heading on which the button went down
   std::optional<int> movedTo_ = {};  // where the mouse has dragged it
 };
 

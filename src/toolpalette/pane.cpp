@@ -324,11 +324,23 @@ void CXToolPane::drawDragged(CDC& dc) const {
     dc.SelectObject(CPen{PS_SOLID, 1, color}), dc.SelectObject(CBrush{color});
     const CPoint c = m.CenterPoint();
     if (mode_ == YbTcPalette::kList) {
-      dc.Polygon({{m.left, m.top}, {m.left + arrow, c.y - 1}, {m.right - arrow, c.y - 1}, {m.right, m.top},
-                  {m.right, m.bottom}, {m.right - arrow, c.y}, {m.left + arrow, c.y}, {m.left, m.bottom}});
+      dc.Polygon({{m.left, m.top},
+                  {m.left + arrow, c.y - 1},
+                  {m.right - arrow, c.y - 1},
+                  {m.right, m.top},
+                  {m.right, m.bottom},
+                  {m.right - arrow, c.y},
+                  {m.left + arrow, c.y},
+                  {m.left, m.bottom}});
     } else {
-      dc.Polygon({{m.left, m.top}, {c.x - 1, m.top + arrow}, {c.x - 1, m.bottom - arrow}, {m.left, m.bottom},
-                  {m.right, m.bottom}, {c.x, m.bottom - arrow}, {c.x, m.top + arrow}, {m.right, m.top}});
+      dc.Polygon({{m.left, m.top},
+                  {c.x - 1, m.top + arrow},
+                  {c.x - 1, m.bottom - arrow},
+                  {m.left, m.bottom},
+                  {m.right, m.bottom},
+                  {c.x, m.bottom - arrow},
+                  {c.x, m.top + arrow},
+                  {m.right, m.top}});
     }
   }
   constexpr int besideMouse = 5;
