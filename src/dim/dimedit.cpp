@@ -81,6 +81,7 @@ int CKvDimEditCmd::execute() {
   }
   SelectionSet selection;
   if (!selectDimensions(selection)) return RTCAN;
+  const Highlighted highlighted(selection);
   if (edit == kOblique && getDimAngle(askOblique, angle) != RTNORM) return RTCAN;
   int unslanted = 0;
   forEachDimension(selection, [&](OdDbDimension& dimension) {

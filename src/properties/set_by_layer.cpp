@@ -158,7 +158,10 @@ int CKvSetByLayerCmd::execute() {
     kvutPrintf(L"\n%s", OdString(nothingChosen));
     return RTCAN;
   }
-  if (status == RTNORM) status = askOptions();
+  if (status == RTNORM) {
+    const Highlighted highlighted(chosen);
+    status = askOptions();
+  }
   if (status == RTCAN || status == RTERROR) {
     lmutads::setVar(modeVariable, before);
     return status;

@@ -67,6 +67,7 @@ int CKvSectionCmd::execute() {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
   if (bodies.isEmpty()) return kvedPrompt(nothingToCut), RTERROR;
+  const Highlighted highlighted(bodies);
   OdGePoint3d picked;  // relative points start there
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;
   lmutads::setVar(L"LASTPOINT", isPicked ? kvdbWcs2Ucs(picked) : OdGePoint3d());

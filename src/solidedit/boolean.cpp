@@ -171,7 +171,10 @@ int CKvSubtractCmd::execute() {
   kvutPrintf(askKept);
   if (!select(kept, {})) return RTNORM;
   kvutPrintf(askTools);
-  if (!select(tools, kept)) return RTNORM;
+  {
+    const Highlighted highlighted(kept.all());
+    if (!select(tools, kept)) return RTNORM;
+  }
 
   int subtracted = 0;
   OdDbObjectIdArray used;  // each of them cuts all that is kept

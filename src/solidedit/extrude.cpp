@@ -92,7 +92,10 @@ int CKvExtrudeCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles_);
   if (status == RTNONE) kvutPrintf(nothingSelected);
-  if (status == RTNORM) status = askForm();
+  if (status == RTNORM) {
+    const Highlighted highlighted(sourcesOf(profiles_));
+    status = askForm();
+  }
   if (status != RTNORM) return status;
   const MadeBodies bodies = makeBodies(
       profiles_, [&](const BodyProfile& profile) { return grown(profile); }, failedOne, failedSome);

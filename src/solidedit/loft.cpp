@@ -105,6 +105,7 @@ int CKvLoftCmd::execute() {
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)
     if (section.isClosed != isSolid_) return kvedPrompt(invalid), RTERROR;
+  const Highlighted highlighted(sourcesOf(sections_));
   for (;;) {
     OdString option;
     kvedInitGet(0, loftOptions);

@@ -60,6 +60,12 @@ PreferredBodies::PreferredBodies()
         return std::ranges::any_of(bodies, [&](const auto* body) { return id.objectClass()->isDerivedFrom(body); });
       }) {}
 
+OdDbObjectIdArray BodyOperands::all() const {
+  OdDbObjectIdArray ids = solids;
+  for (const OdDbObjectIdArray* more : {&surfaces, &regions}) ids.insert(ids.end(), more->begin(), more->end());
+  return ids;
+}
+
 bool sortOperands(const SelectionSet& set, BodyOperands& operands) {
   OdDbObjectIdArray meshes;
   for (OdDbObjectId id : set.ids()) {

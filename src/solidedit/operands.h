@@ -13,6 +13,7 @@ struct BodyOperands {
   int ignored = 0;                              // other objects
   bool hasMeshes = false;                       // some were selected, whatever became of them
   int count() const { return solids.length() + surfaces.length() + regions.length(); }
+  OdDbObjectIdArray all() const;
 };
 
 // Clicks take these, not the lines drawn over their edges.

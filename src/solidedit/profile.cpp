@@ -173,6 +173,14 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
   return RTNORM;
 }
 
+OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles) {
+  OdDbObjectIdArray sources;
+  for (const BodyProfile& profile : profiles) {
+    if (profile.source) sources.append(profile.source);
+  }
+  return sources;
+}
+
 MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
                       const std::function<BodyShape(const BodyProfile&)>& shapeOf, const OdString& failedOne,
                       const OdString& failedSome) {

@@ -21,6 +21,7 @@ bool profileOf(const OdDbEntity& entity, BodyProfile& profile);
 std::vector<BodyCurve> pathAlong(const OdDbEntity& entity);                               // empty: it can't be one
 std::unique_ptr<OdDbEntity> edgeNear(const BodyEntity& body, const OdGePoint3d& picked);  // as the viewer sees it
 bool areInOnePlane(const std::vector<BodyProfile>& profiles);
+OdDbObjectIdArray sourcesOf(const std::vector<BodyProfile>& profiles);  // without faces
 
 struct ProfileRefusals {
   OdString removed;                     // how many

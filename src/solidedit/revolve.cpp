@@ -68,8 +68,11 @@ int CKvRevolveCmd::execute() {
   std::vector<BodyProfile> profiles;
   HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
   if (status == RTNONE) kvutPrintf(nothingSelected);
-  if (status == RTNORM) status = askAxis();
-  if (status == RTNORM) status = askAngles();
+  if (status == RTNORM) {
+    const Highlighted highlighted(sourcesOf(profiles));
+    status = askAxis();
+    if (status == RTNORM) status = askAngles();
+  }
   if (status != RTNORM) return status;
   // An open outline that turns about the line between its own ends encloses a solid.
   for (BodyProfile& profile : profiles)

@@ -208,7 +208,11 @@ void CKvSliceCmd::cutBySurface() {
 int CKvSliceCmd::execute() {
   clearPickfirst();
   if (!select()) return RTNORM;
-  const HostStatus status = askCuttingPlane(planeTexts, plane_);
+  HostStatus status = RTNORM;
+  {
+    const Highlighted highlighted(operands_.all());
+    status = askCuttingPlane(planeTexts, plane_);
+  }
   if (status == RTKWORD) cutBySurface();
   if (status != RTNORM) return RTNORM;
   cut();

@@ -144,7 +144,10 @@ int CKvSweepCmd::execute() {
   }
   if (status == RTNONE) kvutPrintf(nothingSelected);
   form_.bank = lastBanks.get();
-  if (status == RTNORM) status = askPath();
+  if (status == RTNORM) {
+    const Highlighted highlighted(sourcesOf(profiles_));
+    status = askPath();
+  }
   if (status != RTNORM) return status;
   if (!hasBase_) {
     OdGeExtents3d box;

@@ -53,6 +53,7 @@ int CKvJustifytextCmd::execute() {
   if (!shortVariable(L"PICKFIRST", 1)) clearPickfirst();
   SelectionSet selected;
   if (HostStatus status = kvedSSGet(L":L:C", selected, justifiableTexts()); status != RTNORM) return status;
+  const Highlighted highlighted(selected);
   OdString choice = lastChoice.get();
   kvedInitGet(0, options);
   const HostStatus status = kvedGetKword(formatText(askOption, labelOf(choice)), choice);

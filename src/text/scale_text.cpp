@@ -173,6 +173,7 @@ int CKvScaleTextCmd::execute() {
   kvedInitGet(kNoEnter);
   if (HostStatus status = kvedSSGet(L":L:C", selected, justifiableTexts()); status != RTNORM) return status;
   ids_ = selected.ids();
+  const Highlighted highlighted(selected);
   const HostStatus status = askBasePoint();
   return status == RTNORM ? askNewHeight() : status;
 }
