@@ -16,12 +16,14 @@ struct UnderlayItem {
 };
 
 struct PageLook {
-  double thinnestLine = 0;  // pixels; 0: as thin as on paper
+  double thinnestLine = 0;  // pixels; 0: as thin as the file says
+  bool isPrinted = false;   // with 300 dots per inch
   bool isForDark = false;   // lines and texts in colours that show on a dark ground
-  // One of so many parts of the page each way, from the upper left; all of it when there is only one. Parts reach some
-  // pixels over their neighbours on the right and below, so that no gaps show between them.
-  int parts = 1, column = 0, row = 0;
-  static constexpr int overlap = 2;
+  // A part of the page, which is cut into columns and rows from the upper left. Parts reach some pixels over their
+  // neighbours on the right and below, so that no gaps show between them.
+  int columns = 1, rows = 1, column = 0, row = 0;
+  bool isPart() const { return columns > 1 || rows > 1; }
+  int overlap() const { return isPart() ? 2 : 0; }
   bool operator==(const PageLook&) const = default;
 };
 

@@ -212,7 +212,8 @@ std::unique_ptr<PageBeingDrawn> PdfFile::begin(int page, const std::vector<bool>
                                  layers,
                                  std::to_string(look.thinnestLine),
                                  std::to_string(int(look.isForDark)),
-                                 std::to_string(look.parts),
+                                 std::to_string(look.columns),
+                                 std::to_string(look.rows),
                                  std::to_string(look.column),
                                  std::to_string(look.row)};
   return std::make_unique<PdfPageBeingDrawn>(std::move(words), page, size_t(width) * size_t(height), harmful_);

@@ -21,8 +21,8 @@ struct KeptPage {
 };
 
 bool isSamePage(const WantedPage& a, const WantedPage& b) {
-  return a.file == b.file && a.page == b.page && a.layersOn == b.layersOn && a.look.parts == b.look.parts &&
-         a.look.column == b.look.column && a.look.row == b.look.row;
+  return a.file == b.file && a.page == b.page && a.layersOn == b.layersOn && a.look.columns == b.look.columns &&
+         a.look.rows == b.look.rows && a.look.column == b.look.column && a.look.row == b.look.row;
 }
 
 class KeptPages {
@@ -72,10 +72,10 @@ ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
 
 void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
   // Parts that nobody has begun yet are of no use at another size.
-  if (wanted.look.parts > 1)
+  if (wanted.look.isPart())
     coming_.remove_if([&](const Coming& one) {
-      return !one.drawn && one.wanted.file == wanted.file && one.wanted.look.parts > 1 &&
-             one.wanted.look.parts != wanted.look.parts;
+      return !one.drawn && one.wanted.file == wanted.file && one.wanted.look.isPart() &&
+             one.wanted.look.columns != wanted.look.columns;
     });
   // What nobody has begun yet comes in the size that is wanted now.
   auto same = std::ranges::find_if(coming_, [&](const Coming& one) {

@@ -213,6 +213,7 @@ std::shared_ptr<const Pixels> printedPage(WantedPage wanted, const UnderlayItem&
   const OdGeVector2d size = item.most - item.least;
   const double longer = std::max(size.x, size.y), shorter = std::max(std::min(size.x, size.y), longer / 100);
   const double pixels = std::clamp(seen, coarsest, std::sqrt(mostPixels * longer / shorter));
+  wanted.look.thinnestLine = 1, wanted.look.isPrinted = true;  // printers draw no line thinner than a dot
   for (double tried : {pixels, usual}) {
     takeSize(wanted, item, std::min(tried, pixels));
     const auto picture = std::make_shared<Pixels>(wanted.width, wanted.height);
@@ -234,59 +235,68 @@ class PageOnScreen {
     while (pixels < finest && pixels < seen) pixels *= step;
     // It is made smaller by a step at most, and lines keep a full pixel.
     wanted_.look.thinnestLine = pixels > seen ? step : 1;
-    int parts = 1;
-    constexpr double nearly = 1.001;
-    while (pixels / parts > finestWhole * nearly) parts *= 2;
-    if (!draw_.region()) pixels = std::min(pixels, finestWhole), parts = 1;
-    takeSize(wanted_, item_, pixels / parts);
-    if (parts > 1) {
-      wanted_.width += PageLook::overlap, wanted_.height += PageLook::overlap;
+    PageLook& look = wanted_.look;
+    const OdGeVector2d size = item_.most - item_.least;
+    const auto partsOf = [&](double side) {
+      constexpr double nearly = 1.001;
+      int parts = 1;
+      while (pixels * side / std::max(size.x, size.y) / parts > finestWhole * nearly) parts *= 2;
+      return parts;
+    };
+    if (!draw_.region()) pixels = std::min(pixels, finestWhole);
+    look.columns = partsOf(size.x), look.rows = partsOf(size.y);
+    takeSize(wanted_, item_, pixels);
+    if (look.isPart()) {
+      wanted_.width = wanted_.width / look.columns + look.overlap();
+      wanted_.height = wanted_.height / look.rows + look.overlap();
       region_ = draw_.region()->within(draw_.geometry().getModelToWorldTransform());
-      showParts({0, 0, parts}, parts);
+      showParts({0, 0, look.columns, look.rows});
     } else {
-      showPicture(pageToShow(wanted_, id_), {0, 0, 1}, 1);
+      showPicture(pageToShow(wanted_, id_), {});
     }
-    return result_;
+    return state_;
   }
 
  private:
-  struct Square {
-    int column, row, side;  // counted in parts
+  struct Block {  // of parts
+    int column = 0, row = 0, columns = 1, rows = 1;
   };
-  std::array<OdGePoint3d, 4> cornersOf(const Square& square, int parts) const {
-    const OdGeVector2d size = (item_.most - item_.least) / parts;
-    const OdGePoint2d low(item_.least.x + size.x * square.column, item_.most.y - size.y * (square.row + square.side)),
-        high = low + size * square.side;
+  std::array<OdGePoint3d, 4> cornersOf(const Block& block, const PageLook& look) const {
+    const double width = (item_.most.x - item_.least.x) / look.columns,
+                 height = (item_.most.y - item_.least.y) / look.rows;
+    const OdGePoint2d low(item_.least.x + width * block.column, item_.most.y - height * (block.row + block.rows)),
+        high(low.x + width * block.columns, low.y + height * block.rows);
     return {toWorld_ * OdGePoint3d(low), toWorld_ * OdGePoint3d(high.x, low.y, 0), toWorld_ * OdGePoint3d(high),
             toWorld_ * OdGePoint3d(low.x, high.y, 0)};
   }
-  void image(const std::shared_ptr<const Pixels>& picture, const std::array<OdGePoint3d, 4>& corners, bool isPart) {
-    const int more = isPart ? PageLook::overlap : 0;
-    const OdGeVector3d right = (corners[1] - corners[0]) * picture->width / (picture->width - more),
-                       up = (corners[3] - corners[0]) * picture->height / (picture->height - more);
-    draw_.geometry().image(corners[3] - up, right, up, picture);
-  }
-  void note(PageState state) { result_ = std::max(result_, state); }
-  void showPicture(const ShownPage& page, const Square& square, int parts) {
-    if (page.picture) image(page.picture, cornersOf(square, parts), parts > 1);
+  void note(PageState state) { state_ = std::max(state_, state); }
+  void showPicture(const ShownPage& page, const PageLook& look) {
     note(page.picture ? PageState::kShown : page.isComing ? PageState::kComes : PageState::kMissing);
+    if (!page.picture) return;
+    const std::array<OdGePoint3d, 4> corners = cornersOf({look.column, look.row, 1, 1}, look);
+    const int width = page.picture->width, height = page.picture->height;
+    const OdGeVector3d right = (corners[1] - corners[0]) * width / (width - look.overlap()),
+                       up = (corners[3] - corners[0]) * height / (height - look.overlap());
+    draw_.geometry().image(corners[3] - up, right, up, page.picture);
   }
-  void showParts(const Square& square, int parts) {
-    const std::array<OdGePoint3d, 4> corners = cornersOf(square, parts);
+  void showParts(const Block& block) {
+    const std::array<OdGePoint3d, 4> corners = cornersOf(block, wanted_.look);
     if (region_.pieceInSight(corners).size() < 3) return note(PageState::kComes);  // out of sight
-    if (square.side > 1) {
-      const int half = square.side / 2;
-      for (int row : {0, half})
-        for (int column : {0, half}) showParts({square.column + column, square.row + row, half}, parts);
-      return;
+    if (block.columns > 1 || block.rows > 1) {
+      Block one = block, other = block;
+      if (block.columns > block.rows)
+        one.columns = other.columns = block.columns / 2, other.column += one.columns;
+      else
+        one.rows = other.rows = block.rows / 2, other.row += one.rows;
+      return showParts(one), showParts(other);
     }
     WantedPage wanted = wanted_;
-    wanted.look.parts = parts, wanted.look.column = square.column, wanted.look.row = square.row;
+    wanted.look.column = block.column, wanted.look.row = block.row;
     const ShownPage page = pageToShow(wanted, id_);
-    if (page.picture || !page.isComing) return showPicture(page, square, parts);
+    if (page.picture || !page.isComing) return showPicture(page, wanted.look);
     // Until it comes the coarser page shows there.
     if (!whole_) {
-      wanted = wanted_;
+      wanted.look.columns = wanted.look.rows = 1, wanted.look.column = wanted.look.row = 0;
       takeSize(wanted, item_, finestWhole);
       whole_ = pageToShow(wanted, id_);
     }
@@ -295,7 +305,7 @@ class PageOnScreen {
     clip.toClipSpace = toWorld_.inverse();
     for (const OdGePoint3d& corner : corners) clip.points.push_back((clip.toClipSpace * corner).convert2d());
     draw_.geometry().pushClipBoundary(clip);
-    showPicture(*whole_, {0, 0, 1}, 1);
+    showPicture(*whole_, {});
     draw_.geometry().popClipBoundary();
   }
 
@@ -306,7 +316,7 @@ class PageOnScreen {
   const OdDbObjectId id_;
   ViewPrism region_;
   std::optional<ShownPage> whole_;
-  PageState result_ = PageState::kMissing;
+  PageState state_ = PageState::kMissing;
 };
 
 }  // namespace

@@ -5,10 +5,10 @@
 // A request comes through the socket that is the standard input: words that end with a zero byte, and where the answer
 // goes.
 //   PASSWORD FILE  tells the sizes of its pages, then its layers
-//   PASSWORD FILE PAGE WIDTH HEIGHT LAYERS LINE GROUND PARTS COLUMN ROW  draws the page as so many pixels into the
-//       memory that comes along; LAYERS like 0110: on or off; LINE: pixels that the thinnest has, 0 as printed;
-//       GROUND: 1 dark; PARTS: cut into so many each way, of which one is drawn,
-//       a little over its neighbours
+//   PASSWORD FILE PAGE WIDTH HEIGHT LAYERS LINE GROUND COLUMNS ROWS COLUMN ROW  draws the page as so many pixels
+//       into the memory that comes along; LAYERS like 0110: on or off; LINE: pixels that the thinnest has, 0 as printed;
+//       GROUND: 1 dark; COLUMNS, ROWS: the page is cut into so many, of which one part is drawn, a little over its
+//       neighbours
 //
 // The last byte of an answer is 0, 1: no PDF file, or 2: needs another password. Where it is missing the program has
 // crashed, or the file took too long.
@@ -77,9 +77,9 @@ struct Picture {
   int columns, rows;
 };
 
-struct Part {  // of the page: one of so many each way
-  int parts = 1, column = 0, row = 0;
-  int overlap() const { return parts > 1 ? 2 : 0; }  // pixels on the right and below that its neighbours show, too
+struct Part {  // of the page, which is cut into columns and rows
+  int columns = 1, rows = 1, column = 0, row = 0;
+  int overlap() const { return columns > 1 || rows > 1 ? 2 : 0; }  // pixels on the right and below that its neighbours show, too
 };
 
 struct Box {
@@ -101,8 +101,8 @@ static bool draw(PopplerPage* page, const Picture& picture, const Part& part, do
     cairo_surface_set_device_scale(surface, unit, unit);
     cairo_t* const context = cairo_create(surface);
     const int columns = picture.columns - part.overlap(), rows = picture.rows - part.overlap();
-    cairo_scale(context, columns * part.parts / width / unit, rows * part.parts / height / unit);
-    cairo_translate(context, -width * part.column / part.parts, -height * part.row / part.parts);
+    cairo_scale(context, columns * part.columns / width / unit, rows * part.rows / height / unit);
+    cairo_translate(context, -width * part.column / part.columns, -height * part.row / part.rows);
     (thinnest > 0 ? poppler_page_render : poppler_page_render_for_printing)(page, context);
     cairo_destroy(context);
     cairo_surface_flush(surface);
@@ -116,9 +116,10 @@ static Box boxOf(PopplerPage* page, const PopplerRectangle& area, const Picture&
   double width = 0, height = 0;
   poppler_page_get_size(page, &width, &height);
   const auto pixel = [&](double at, double all, int from, int pixels) {
-    const double place = (at / all * part.parts - from) * (pixels - part.overlap());
+    const double place = (at / all - from) * (pixels - part.overlap());
     return int(std::lround(std::clamp(place, 0.0, double(pixels))));
   };
+  width /= part.columns, height /= part.rows;
   return {pixel(std::min(area.x1, area.x2), width, part.column, picture.columns),
           pixel(std::min(area.y1, area.y2), height, part.row, picture.rows),
           pixel(std::max(area.x1, area.x2), width, part.column, picture.columns),
@@ -177,8 +178,8 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
   int result = kUnreadable;
   if (pixels != MAP_FAILED) {
     const Picture picture{static_cast<uint32_t*>(pixels), columns, rows};
-    const Part part{std::max(1, std::atoi(words[6].c_str())), std::atoi(words[7].c_str()),
-                    std::atoi(words[8].c_str())};
+    const auto number = [&](int word) { return std::atoi(words[word].c_str()); };
+    const Part part{std::max(1, number(6)), std::max(1, number(7)), number(8), number(9)};
     if (draw(page, picture, part, std::atof(words[4].c_str()))) result = kDone;
     if (result == kDone && words[5] == "1") {
       std::vector<Box> except;
@@ -192,7 +193,7 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
 }
 
 static int answer(const std::vector<std::string>& words, int memory, std::string& told) {
-  constexpr size_t toTell = 2, toDraw = 11;
+  constexpr size_t toTell = 2, toDraw = 12;
   if (words.size() != toTell && words.size() != toDraw) return kUnreadable;
   GError* error = nullptr;
   GFile* const file = g_file_new_for_path(words[1].c_str());

@@ -61,15 +61,15 @@ bool DesignPages::draw(int, const std::vector<bool>& layersOn, Pixels& pixels, P
   const UnderlayItem& page = pages_[0];
   OdGsView view;
   view.setSize(pixels.width, pixels.height);
-  const OdGeVector2d size = (page.most - page.least) / look.parts;
+  const OdGeVector2d size((page.most.x - page.least.x) / look.columns, (page.most.y - page.least.y) / look.rows);
   const OdGePoint2d corner(page.least.x + size.x * look.column, page.most.y - size.y * look.row);
-  const int more = look.parts > 1 ? PageLook::overlap : 0;
-  const OdGePoint2d other(corner.x + size.x * pixels.width / (pixels.width - more),
-                          corner.y - size.y * pixels.height / (pixels.height - more));
+  const OdGePoint2d other(corner.x + size.x * pixels.width / (pixels.width - look.overlap()),
+                          corner.y - size.y * pixels.height / (pixels.height - look.overlap()));
   view.zoomExtents(OdGePoint3d(corner.x, other.y, 0), OdGePoint3d(other.x, corner.y, 0), 1);
   PictureOptions options;
   options.background = look.isForDark ? 0xFF000000 : 0xFFFFFFFF;
   if (look.thinnestLine > 0) options.thinnestLine = look.thinnestLine;
+  if (look.isPrinted) options.lineWeights = true, options.pixelsPerMillimetre = 300 / 25.4;
   Canvas canvas(pixels);
   drawBlock(canvas, view, drawing_->getModelSpaceId(), options);
   return canvas.finish();

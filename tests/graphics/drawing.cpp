@@ -428,7 +428,7 @@ TEST(Drawing, PdfPagesOnDarkGroundShowThinLinesInFullAndPhotographsAsTheyAre) {
   }
   // The upper left quarter of it, with two pixels of the others.
   Pixels part(102, 102);
-  ASSERT_TRUE(file->draw(0, {}, part, {.thinnestLine = 1, .isForDark = true, .parts = 2}));
+  ASSERT_TRUE(file->draw(0, {}, part, {.thinnestLine = 1, .isForDark = true, .columns = 2, .rows = 2}));
   EXPECT_EQ(part.at(50, 50), 0xFF402010);
   EXPECT_EQ(part.at(50, 98), 0u);
   EXPECT_EQ(part.at(50, 101), 0xFFFFFFFF);
