@@ -25,10 +25,10 @@ constexpr struct {
 }  // namespace
 
 void addModuleClasses() {
-  auto* run = CLmSystem::instance().getValue<bool(const char*, bool)>(L"RunCommandClass");
+  auto* commandOf = CLmSystem::instance().getValue<std::function<void()>(const char*)>(L"CommandOfClass");
+  if (!commandOf) throw std::logic_error("The command module doesn't offer its classes");
   for (const auto& row : classes) {
-    if (!run || !run(row.commandClass, false)) continue;
-    odedRegCmds()->addCommand(group, row.name, row.name, row.flags, [run, &row] { run(row.commandClass, true); });
+    odedRegCmds()->addCommand(group, row.name, row.name, row.flags, commandOf(row.commandClass));
   }
 }
 

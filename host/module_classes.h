@@ -2,5 +2,5 @@
 // commands of its own that have the same names.
 #pragma once
 
-void addModuleClasses();  // once the module has started; what isn't built yet is passed over
+void addModuleClasses();  // once the module has started
 void removeModuleClasses();

@@ -10,32 +10,46 @@
 #include "database/object_access.h"
 #include "database/own_change.h"
 #include "database/passing_change.h"
+#include "database/unrecorded.h"
 
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
   drawing.state().log.changed(nullptr, std::move(change));
 }
 
-void ChangeLog::push(OdDbStub* slot, Entry::Kind kind, void* payload) {
+Unrecorded::Unrecorded(OdDbDatabase* drawing) : drawing_(drawing) {
+  if (drawing_) drawing_->disableUndoRecording(true);
+}
+
+Unrecorded::~Unrecorded() {
+  if (drawing_) drawing_->disableUndoRecording(false);
+}
+
+bool ChangeLog::Entry::isAppended() const {
+  const auto* flag = std::get_if<OdDbStub::Flags>(&change);
+  return flag && *flag == OdDbStub::kUnappended;
+}
+
+void ChangeLog::push(Entry entry) {
   dropUndone();
-  entries_.push_back({slot, kind, payload});
+  entries_.push_back(std::move(entry));
 }
 
 void ChangeLog::keepState(OdDbStub* slot) {
   slot->keptAt = time_;
-  if (isRecording()) push(slot, Entry::kState, ObjectAccess::keptState(*slot->object).release());
+  if (isRecording()) push({slot, ObjectAccess::keptState(*slot->object)});
 }
 
 void ChangeLog::appended(OdDbStub* slot) {
   slot->keptAt = time_;
-  if (isRecording()) push(slot, Entry::kAppended, nullptr);
+  if (isRecording()) push({slot, OdDbStub::kUnappended});
 }
 
 void ChangeLog::erasing(OdDbStub* slot) {
-  if (isRecording()) push(slot, Entry::kErased, nullptr);
+  if (isRecording()) push({slot, OdDbStub::kErased});
 }
 
 void ChangeLog::changed(OdDbStub* slot, std::unique_ptr<LoggedChange> change) {
-  if (isRecording()) push(slot, Entry::kOther, change.release());
+  if (isRecording()) push({slot, std::move(change)});
 }
 
 const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
@@ -43,10 +57,9 @@ const OdDbObject* ChangeLog::beforeStep(const OdDbStub* slot) {
   for (; stepBegin_ + beforeRead_ < entries_.size(); ++beforeRead_) {
     const Entry& entry = entries_[stepBegin_ + beforeRead_];
     const OdDbObject* old = nullptr;
-    if (entry.kind == Entry::kState) old = static_cast<const OdDbObject*>(entry.payload);
-    if (entry.kind == Entry::kOther) {
-      const auto* replaced = dynamic_cast<const HandOver*>(static_cast<const LoggedChange*>(entry.payload));
-      if (replaced) old = replaced->other();
+    if (const auto* state = std::get_if<Entry::State>(&entry.change)) old = state->get();
+    if (const auto* other = std::get_if<Entry::Other>(&entry.change)) {
+      if (const auto* replaced = dynamic_cast<const HandOver*>(other->get())) old = replaced->other();
     }
     if (old) before_.try_emplace(entry.slot, old);
   }
@@ -78,27 +91,20 @@ void ChangeLog::touch(OdDbStub* slot, bool changed) {
 
 void ChangeLog::swap(Entry& entry) {
   OdDbStub* slot = entry.slot;
-  touch(slot, entry.kind == Entry::kState || entry.kind == Entry::kOther);
-  switch (entry.kind) {
-    case Entry::kState: {
-      std::unique_ptr<OdDbObject> kept(static_cast<OdDbObject*>(entry.payload));
-      entry.payload = ObjectAccess::keptState(*slot->object).release();
-      ObjectAccess::restoreState(*slot->object, *kept);
-      break;
-    }
-    case Entry::kAppended:
-      slot->set(OdDbStub::kUnappended, !slot->is(OdDbStub::kUnappended));
-      break;
-    case Entry::kErased:
-      slot->set(OdDbStub::kErased, !slot->is(OdDbStub::kErased));
-      break;
-    case Entry::kOther:
-      static_cast<LoggedChange*>(entry.payload)->swap();
-      break;
+  const auto* flag = std::get_if<OdDbStub::Flags>(&entry.change);
+  touch(slot, !flag);
+  if (flag) {
+    slot->set(*flag, !slot->is(*flag));
+  } else if (auto* state = std::get_if<Entry::State>(&entry.change)) {
+    const Entry::State kept = std::exchange(*state, ObjectAccess::keptState(*slot->object));
+    ObjectAccess::restoreState(*slot->object, *kept);
+  } else {
+    std::get<Entry::Other>(entry.change)->swap();
   }
 }
 
 void ChangeLog::tellTouched() {
+  const Unrecorded passing(database_);
   auto touched = std::exchange(touched_, {});
   for (const Touched& t : touched) t.slot->set(OdDbStub::kInUndo, false);  // a handler may undo on its own
   DrawingState& state = database_->state();
@@ -121,36 +127,32 @@ void ChangeLog::tellTouched() {
   }
 }
 
-void ChangeLog::drop(Entry& entry, bool wasUndone) {
-  if (entry.kind == Entry::kState) delete static_cast<OdDbObject*>(entry.payload);
-  if (entry.kind == Entry::kOther) delete static_cast<LoggedChange*>(entry.payload);
-  if (entry.kind == Entry::kAppended && wasUndone) {  // the object never comes back
-    retire(entry.slot, std::unique_ptr<OdDbObject>(std::exchange(entry.slot->object, nullptr)));
+// Objects whose making was undone never come back.
+void ChangeLog::forget(std::vector<Entry> undone) {
+  for (const Entry& entry : undone) {
+    if (entry.isAppended()) retire(entry.slot, std::unique_ptr<OdDbObject>(std::exchange(entry.slot->object, nullptr)));
   }
 }
 
 void ChangeLog::dropUndone() {
-  for (auto& step : std::exchange(undone_, {})) {
-    for (Entry& entry : step.entries) drop(entry, true);
-  }
+  for (auto& step : std::exchange(undone_, {})) forget(std::move(step.entries));
 }
 
 // Back to a place in the log. The entries are handed out, last change first.
 void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
-  disable(true);
+  const Unrecorded passing(database_);
   std::vector<Entry> gone;
   auto& entries = undone ? *undone : gone;
   while (entries_.size() > to) {
-    entries.push_back(entries_.back());
+    entries.push_back(std::move(entries_.back()));
     entries_.pop_back();
     swap(entries.back());
   }
   boundary();
   if (!undone) {
     tellTouched();
-    for (Entry& entry : gone) drop(entry, true);
+    forget(std::move(gone));
   }
-  disable(false);
 }
 
 // ---- Steps ----
@@ -168,17 +170,14 @@ void ChangeLog::forgetPassingChanges() {
   for (size_t i = begin; i < entries_.size(); ++i) {
     const Entry& entry = entries_[i];
     if (!entry.slot) {
-      const auto* value = dynamic_cast<const PassingChange*>(static_cast<const LoggedChange*>(entry.payload));
+      const auto* value = dynamic_cast<const PassingChange*>(std::get<Entry::Other>(entry.change).get());
       if (!value || (values.insert(value->place()).second && !value->isBack())) return;
       continue;
     }
-    if (entry.kind == Entry::kAppended) made.insert(entry.slot);
+    if (entry.isAppended()) made.insert(entry.slot);
     if (!isGone(entry.slot)) return;
   }
-  while (entries_.size() > begin) {
-    drop(entries_.back(), false);
-    entries_.pop_back();
-  }
+  entries_.erase(entries_.begin() + ptrdiff_t(begin), entries_.end());
 }
 
 void ChangeLog::dropEmptySteps() {
@@ -195,10 +194,7 @@ static size_t mostEntries() {
 void ChangeLog::dropOldSteps() {
   while (int(steps_.size()) > keptSteps_ || (steps_.size() > 1 && entries_.size() > mostEntries())) {
     const size_t count = steps_.size() > 1 ? steps_[1].begin : entries_.size();
-    for (size_t i = 0; i < count; ++i) {
-      drop(entries_.front(), false);
-      entries_.pop_front();
-    }
+    entries_.erase(entries_.begin(), entries_.begin() + ptrdiff_t(count));
     steps_.erase(steps_.begin());
     for (Step& step : steps_) step.begin -= count;
   }
@@ -274,16 +270,14 @@ int ChangeLog::undoSteps(int count) {
     takeBack(undone_.back().step.begin, &undone_.back().entries);
   }
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
-  disable(true);
   tellTouched();
-  disable(false);
   return done;
 }
 
 int ChangeLog::redoSteps(int count) {
   if (undone_.empty()) return 0;
   std::optional<Step> own = setOwnStepAside();
-  disable(true);
+  const Unrecorded passing(database_);
   int done = 0;
   for (; done < count && !undone_.empty(); ++done) {
     UndoneStep again = std::move(undone_.back());
@@ -291,13 +285,12 @@ int ChangeLog::redoSteps(int count) {
     steps_.push_back(std::move(again.step));
     for (auto entry = again.entries.rbegin(); entry != again.entries.rend(); ++entry) {
       swap(*entry);
-      entries_.push_back(*entry);
+      entries_.push_back(std::move(*entry));
     }
   }
   if (own) own->begin = entries_.size(), steps_.push_back(std::move(*own));
   boundary();
   tellTouched();
-  disable(false);
   return done;
 }
 
@@ -353,7 +346,6 @@ void ChangeLog::abortTransaction(size_t start) {
 }
 
 void ChangeLog::clear() {
-  for (Entry& entry : entries_) drop(entry, false);
   entries_.clear();
   dropUndone();
   steps_.clear();

@@ -4,6 +4,7 @@
 #include <climits>
 #include <deque>
 #include <unordered_map>
+#include <variant>
 
 #include "database/slot.h"
 
@@ -54,7 +55,7 @@ class ChangeLog {
   void abortTransaction(size_t start);
   class Glance;
 
-  void disable(bool disable) {
+  void disable(bool disable) {  // Unrecorded does it for a scope
     disabled_ += disable ? 1 : -1;
     boundary();  // what changed unrecorded is not kept
   }
@@ -62,10 +63,11 @@ class ChangeLog {
 
  private:
   struct Entry {
-    enum Kind : uint8_t { kState, kAppended, kErased, kOther };
+    using State = std::unique_ptr<OdDbObject>;  // as the object was
+    using Other = std::unique_ptr<LoggedChange>;
     OdDbStub* slot;
-    Kind kind;
-    void* payload;  // kState: the kept object; kOther: a LoggedChange
+    std::variant<OdDbStub::Flags, State, Other> change;  // kUnappended and kErased are flags that turned over
+    bool isAppended() const;
   };
   struct Step {
     OdString name;
@@ -80,7 +82,7 @@ class ChangeLog {
     bool wasThere, wasErased;
   };
 
-  void push(OdDbStub* slot, Entry::Kind kind, void* payload);
+  void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
   void forgetPassingChanges();
@@ -89,7 +91,7 @@ class ChangeLog {
   void swap(Entry& entry);
   void touch(OdDbStub* slot, bool changed);
   void tellTouched();
-  void drop(Entry& entry, bool wasUndone);
+  void forget(std::vector<Entry> undone);
   void dropUndone();
   void takeBack(size_t to, std::vector<Entry>* undone);
   void freeRetired();

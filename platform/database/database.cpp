@@ -10,6 +10,7 @@
 #include "database/object_access.h"
 #include "database/objects_of_class.h"
 #include "database/symbol_tables.h"
+#include "database/unrecorded.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbDatabase, OdRxObject)
 
@@ -36,14 +37,13 @@ void setWorkingDatabase(OdDbDatabase* database) {
 
 OdDbDatabase::OdDbDatabase(bool buildDefaultDrawing, bool noDocument)
     : state_(std::make_unique<DrawingState>(this, !noDocument)) {
-  disableUndoRecording(true);
+  const Unrecorded making(this);
   state_->resetHeader();
   if (buildDefaultDrawing) {
     OdResBuf policy;
     if (getVariable(L"PSTYLEPOLICY", policy)) setHeaderVar(L"PSTYLEMODE", policy);
     addMissingContents();
   }
-  disableUndoRecording(false);
 }
 
 OdDbDatabase::~OdDbDatabase() {
@@ -268,8 +268,8 @@ void OdDbDatabase::joinSteps(int from, const wchar_t* name) { state_->log.joinSt
 void OdDbDatabase::keepSteps(int count) { state_->log.keepSteps(count); }
 int OdDbDatabase::keptSteps() const { return state_->log.keptSteps(); }
 int OdDbDatabase::undoMarks() const { return state_->log.marks(); }
-void OdDbDatabase::clearUndo() { state_->log.clear(); }
 void OdDbDatabase::disableUndoRecording(bool disable) { state_->log.disable(disable); }
+void OdDbDatabase::clearUndo() { state_->log.clear(); }
 
 // ---- Files ----
 

@@ -13,6 +13,7 @@
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "database/styles/visual_style.h"
+#include "database/unrecorded.h"
 
 static std::vector<void (*)(OdDbDatabase*)>& additions() {
   static auto* all = new std::vector<void (*)(OdDbDatabase*)>;
@@ -149,7 +150,7 @@ void OdDbDatabase::addMissingContents() {
 std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
   auto drawing = std::make_unique<OdDbDatabase>(true, noDocument);
   if (metric) return drawing;
-  drawing->disableUndoRecording(true);
+  const Unrecorded making(drawing.get());
   const std::pair<const wchar_t*, OdResBuf> inches[] = {
       {L"MEASUREMENT", {RTSHORT, 0}},
       {L"INSUNITS", {RTSHORT, OdDb::kUnitsInches}},
@@ -177,6 +178,5 @@ std::unique_ptr<OdDbDatabase> makeDrawing(bool metric, bool noDocument) {
     if (auto old = open<OdDbObject>(standard, OdDb::kForWrite)) old->erase();
   }
   for (auto* add : additions()) add(drawing.get());
-  drawing->disableUndoRecording(false);
   return drawing;
 }

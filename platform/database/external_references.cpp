@@ -11,6 +11,7 @@
 #include "database/files/support_files.h"
 #include "database/insertion_units.h"
 #include "database/styles/layer_states.h"
+#include "database/unrecorded.h"
 
 // ---- What the block tells ----
 
@@ -898,9 +899,8 @@ static std::vector<OdDbObjectId> filesNamedBy(const OdDbDatabase& drawing) {
 
 // No step that could be undone: the drawing stays where it is.
 static void storeForGood(OdDbDatabase& drawing, OdDbObjectId id, const OdString& path) {
-  drawing.disableUndoRecording(true);
+  const Unrecorded storing(&drawing);
   storePath(id, path);
-  drawing.disableUndoRecording(false);
 }
 
 void followMoves(OdDbDatabase& drawing) {

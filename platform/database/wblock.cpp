@@ -9,6 +9,7 @@
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
 #include "database/transactions.h"
+#include "database/unrecorded.h"
 
 OdResult OdDbDatabase::deepCloneObjects(const OdDbObjectIdArray& ids, OdDbObjectId owner, OdDbIdMapping& mapping) {
   for (OdDbObjectId id : ids) {
@@ -66,8 +67,10 @@ std::unique_ptr<OdDbLayout> sheetLike(const OdDbLayout& source) {
 class Excerpt {
  public:
   explicit Excerpt(const OdDbDatabase& from)
-      : from_(from), to_(std::make_unique<OdDbDatabase>(false, true)), cloner_(*to_, mapping_, OdDb::kDrcIgnore) {
-    to_->disableUndoRecording(true);
+      : from_(from),
+        to_(std::make_unique<OdDbDatabase>(false, true)),
+        making_(to_.get()),
+        cloner_(*to_, mapping_, OdDb::kDrcIgnore) {
     to_->addMissingContainers();
     // In the order of a new drawing.
     for (OdDbObjectId id : {from.getLinetypeByBlockId(), from.getLinetypeByLayerId(), from.getLinetypeContinuousId(),
@@ -104,7 +107,7 @@ class Excerpt {
     if (failure_) return nullptr;
     to_->addMissingContents();
     copyHeader(from_, *to_, isWhole);
-    to_->disableUndoRecording(false);
+    making_.reset();
     return std::move(to_);
   }
 
@@ -132,6 +135,7 @@ class Excerpt {
 
   const OdDbDatabase& from_;
   std::unique_ptr<OdDbDatabase> to_;
+  std::optional<Unrecorded> making_;
   OdDbIdMapping mapping_;
   Cloner cloner_;
   OdResult failure_ = eOk;

@@ -14,6 +14,7 @@
 #include "editor/selection_preview.h"
 #include "editor/selection_prompt.h"
 #include "entities/display.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 
 namespace {
@@ -314,11 +315,12 @@ bool kvedInitDialog(bool request) {
 void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids) { session().erased = ids; }
 const OdDbObjectIdArray& lastErasedEntities() { return session().erased; }
 
-void kvedSendModelessOperationStart(const OdString& context) {
+ModelessOperation::ModelessOperation(const OdString& context) : context_(context) {
   if (OdDbDatabase* database = curDatabase()) database->beginStep(context.c_str());
   odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationWillStart(context); });
 }
-void kvedSendModelessOperationEnded(const OdString& context) {
-  odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context); });
+
+ModelessOperation::~ModelessOperation() {
+  runSafely([&] { odedEditor()->notify([&](OdEditorReactor& r) { r.modelessOperationEnded(context_); }); });
   if (OdDbDatabase* database = curDatabase()) database->endStep();
 }

@@ -107,5 +107,12 @@ void lmdbSetCommandEraseEntity(const OdDbObjectIdArray& ids);
 const OdDbObjectIdArray& lastErasedEntities();
 
 // Changes made outside a command, by palettes: one undo step and one pair of notifications.
-void kvedSendModelessOperationStart(const OdString& context);
-void kvedSendModelessOperationEnded(const OdString& context);
+class ModelessOperation {
+ public:
+  explicit ModelessOperation(const OdString& context);
+  ~ModelessOperation();
+  ModelessOperation(const ModelessOperation&) = delete;
+
+ private:
+  const OdString context_;
+};

@@ -8,6 +8,7 @@
 #include "database/dictionary.h"
 #include "database/layout.h"
 #include "database/styles/shown_view.h"
+#include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
 #include "editor/output.h"
@@ -187,9 +188,8 @@ class ViewOnPage {
  private:
   void change(const std::function<void(OdDbViewport&)>& edit) const {
     if (const auto viewport = open<OdDbViewport>(viewport_); !viewport || !(shown_ || viewport->isMaximized())) return;
-    curDatabase()->disableUndoRecording(true);
+    const Unrecorded passing(curDatabase());
     edit(*open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer));
-    curDatabase()->disableUndoRecording(false);
   }
   OdDbObjectId viewport_;
   std::optional<ViewValues> shown_;

@@ -8,6 +8,7 @@
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
 #include "tables/other_forms.h"
+#include "windows/raised.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
@@ -756,7 +757,7 @@ static bool takeInScale(OdDbTable& table) {
 
 void OdDbTable::update() {
   if (isUpdating_) return;
-  isUpdating_ = true;
+  const Raised updating(isUpdating_);
   isStale_ = false;
   const double factor = scaleFactors().sx;
   if (database() && takeInScale(*this)) {
@@ -767,7 +768,6 @@ void OdDbTable::update() {
   Formulas(*this).evaluateAll();
   generateLayout();
   updateBlock();
-  isUpdating_ = false;
 }
 
 void OdDbTable::subAppended() {

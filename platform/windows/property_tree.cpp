@@ -6,6 +6,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/text_tip.h"
 #include "windows/window.h"
@@ -130,9 +131,9 @@ void CPropTree::take(int id) {
   const bool isTyped = row->control->SendMessage(EM_GETMODIFY) != 0;
   if (text == (varied ? OdString(variesText) : before) && (varied || !isTyped)) return;
   const auto put = row->record->put;  // it may fill the list anew
-  isTaking_ = true;
+  Raised taking(isTaking_);
   const bool taken = put(text);
-  isTaking_ = false;
+  taking.lower();
   row = find(id);
   if (!row || !row->record || row->record->value != before) return;
   SetValue(id, taken ? text : before, !taken && varied);

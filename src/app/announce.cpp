@@ -8,14 +8,13 @@ Announcement::Announcement(const char* name, const std::type_info& type, AnyFunc
   latest = this;
 }
 
-const Announcement* Announcement::first() { return latest; }
-
-const Announcement* Announcement::find(const char* name) {
+const Announcement& Announcement::find(const char* name) {
   static const auto byName = [] {
     std::unordered_map<std::string_view, const Announcement*> names;
     for (const Announcement* a = latest; a; a = a->next) names[a->name] = a;
     return names;
   }();
-  auto at = byName.find(name);
-  return at == byName.end() ? nullptr : at->second;
+  const auto at = byName.find(name);
+  if (at == byName.end()) throw std::logic_error(std::string("The module has nothing called ") + name);
+  return *at->second;
 }

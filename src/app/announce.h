@@ -1,5 +1,4 @@
-// Lets a file add a class or a function to the module without a list that everybody edits. The frame looks them up by
-// name, and goes without them while they aren't built.
+// Lets a file add a class or a function to the module without including it anywhere: others look it up by name.
 //
 //   ANNOUNCE_COMMAND(LineCmd);           // beside the class: command_table.cpp gives it its names and flags
 //   ANNOUNCE(installMirrorDrawReactors);  // beside the function: called at the start of the module
@@ -17,8 +16,7 @@ class Announcement {
       : Announcement(name, typeid(F), reinterpret_cast<AnyFunction>(function)) {}
   Announcement(const char* name, const std::type_info& type, AnyFunction function);
 
-  static const Announcement* find(const char* name);  // null while nobody has announced it
-  static const Announcement* first();
+  static const Announcement& find(const char* name);  // throws std::logic_error when nobody has announced it
 
   const char* const name;
   const std::type_info& type;
@@ -26,12 +24,12 @@ class Announcement {
   const Announcement* const next;
 };
 
-// Null while nobody has announced the name. Throws std::logic_error when it was announced with another type.
+// Throws std::logic_error when nobody has announced the name, or with another type.
 template <class F>
 F* announced(const char* name) {
-  const Announcement* found = Announcement::find(name);
-  if (found && found->type != typeid(F)) throw std::logic_error(std::string(name) + " was announced with another type");
-  return found ? reinterpret_cast<F*>(found->function) : nullptr;
+  const Announcement& found = Announcement::find(name);
+  if (found.type != typeid(F)) throw std::logic_error(std::string(name) + " was announced with another type");
+  return reinterpret_cast<F*>(found.function);
 }
 
 // A function that makes an object of the class, known by its base.

@@ -2,13 +2,12 @@
 
 #include "app/module_part.h"
 
-// In the order of being made; they are taken down in the opposite one. What isn't built yet is passed over.
+// In the order of being made; they are taken down in the opposite one.
 static const char* const moduleParts[] = {
     "SharedVariables",           // what commands remember between their runs
     "PropertyRows",              // what the Properties palette shows beside the properties of the objects
     "PaletteSets",               // the owner of all palettes
     "Commands",                  // every command of the module
-    "ParserFunctions",           // the function tables of the quick calculator
     "Palettes",                  // the palettes themselves, and the variables that tell whether they show
     "Services",                  // what other modules reach by name
     "HatchAssociation",          // keeps hatches with their boundaries
@@ -26,12 +25,10 @@ static const char* const moduleParts[] = {
 };
 
 CTARNCmdsApp::CTARNCmdsApp() = default;
-CTARNCmdsApp::~CTARNCmdsApp() = default;
+CTARNCmdsApp::~CTARNCmdsApp() { stop(); }
 
 void CTARNCmdsApp::start() {
-  for (const char* name : moduleParts) {
-    if (auto* make = announced<Maker<ModulePart>>(name)) parts_.push_back(make());
-  }
+  for (const char* name : moduleParts) parts_.push_back(announced<Maker<ModulePart>>(name)());
 }
 
 void CTARNCmdsApp::stop() {

@@ -3,7 +3,6 @@
 #include "app/selection_filter.h"
 #include "core/variables.h"
 #include "database/database.h"
-#include "editor/document.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "windows/resources.h"
@@ -15,7 +14,6 @@ RxCommand::RxCommand() = default;
 RxCommand::~RxCommand() {
   if (hasUndoGroup_) endUndoGroup();
   removeSelectionFilter();
-  removeInputPointMonitor();
   while (!savedSysVars_.empty()) restoreLastSavedSysVar();
 }
 
@@ -57,52 +55,20 @@ void RxCommand::restoreLastSavedSysVar() {
   kvedSetVar(saved.name.c_str(), saved.value);
 }
 
-void RxCommand::addInputPointMonitor() {
-  KvApDocument* document = kvDocManagerPtr()->curDocument();
-  if (monitored_ || !document) return;
-  pointComputed_ = false;
-  document->addInputPointMonitor(this);
-  monitored_ = document;
-}
-
-void RxCommand::removeInputPointMonitor() {
-  for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (document.get() == monitored_) monitored_->removeInputPointMonitor(this);  // it may be closed meanwhile
-  }
-  monitored_ = nullptr;
-}
-
-bool RxCommand::lastMonitoredPoint(OdGePoint3d& point) const {
-  if (pointComputed_) point = lastPoint_;
-  return pointComputed_;
-}
-
-int RxCommand::monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult&) {
-  if (!input.pointComputed) return 0;
-  lastPoint_ = input.computedPoint;
-  pointComputed_ = true;
-  return 0;
-}
-
 void RxCommand::installSelectionFilter() {
   if (!selectionFilter_) selectionFilter_ = std::make_unique<CCommandSSGetFilterReactor>(this);
 }
 
 void RxCommand::removeSelectionFilter() { selectionFilter_.reset(); }
 
-bool runCommandObject(const char* commandClass) {
-  auto* make = announced<Maker<RxCommand>>(commandClass);
-  if (make) make()->execute();
-  return make;
-}
+void runCommandObject(const char* commandClass) { announced<Maker<RxCommand>>(commandClass)()->execute(); }
 
-bool runCommandObject(const char* commandClass, const SelectionSet& selected) {
+void runCommandObject(const char* commandClass, const SelectionSet& selected) {
   const TemporaryVariable taken(L"PICKFIRST", 1);  // these were asked for
   kvedSSSetFirst(selected);
   if (!session().running.empty()) session().running.back().hasReadPickfirst = false;
-  const bool isBuilt = runCommandObject(commandClass);
+  runCommandObject(commandClass);
   clearPickfirst();
-  return isBuilt;
 }
 
 OdString undoNameOf(const OdString& internalName) {

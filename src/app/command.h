@@ -8,16 +8,15 @@
 #pragma once
 #include "app/announce.h"
 #include "core/resbuf.h"
-#include "editor/monitors.h"
+#include "database/id.h"
 
 class CCommandSSGetFilterReactor;
-class KvApDocument;
 class SelectionSet;
 
-class RxCommand : public KvEdInputPointMonitor {
+class RxCommand {
  public:
   RxCommand();
-  ~RxCommand() override;  // gives saved variables their values back, newest first
+  virtual ~RxCommand();  // gives saved variables their values back, newest first
   RxCommand(const RxCommand&) = delete;
   RxCommand& operator=(const RxCommand&) = delete;
 
@@ -36,13 +35,6 @@ class RxCommand : public KvEdInputPointMonitor {
   void saveSysVar(const wchar_t* name);
   void restoreLastSavedSysVar();
 
-  // While it is added, the command knows the last point that the cursor gave.
-  void addInputPointMonitor();
-  void removeInputPointMonitor();
-  bool isMonitorAdded() const { return monitored_; }
-  bool lastMonitoredPoint(OdGePoint3d& point) const;
-  int monitorInputPoint(const KvEdInputPoint& input, KvEdInputPointMonitorResult& result) override;
-
   // While it is installed, the command is asked about every object that joins a selection.
   void installSelectionFilter();
   void removeSelectionFilter();
@@ -57,9 +49,6 @@ class RxCommand : public KvEdInputPointMonitor {
     OdResBuf value;
   };
   std::vector<SavedSysVar> savedSysVars_;
-  OdGePoint3d lastPoint_;
-  bool pointComputed_ = false;
-  KvApDocument* monitored_ = nullptr;
   int undoMarkCount_ = 0;
   bool hasUndoGroup_ = false;
   std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;
@@ -68,9 +57,9 @@ class RxCommand : public KvEdInputPointMonitor {
 // "PLINECMD" → "PLINE": what a command's undo group is called.
 OdString undoNameOf(const OdString& internalName);
 
-// Runs a command inside the running one, without a step or notifications of its own. False while it isn't built.
-bool runCommandObject(const char* commandClass);
+// Runs a command inside the running one, without a step or notifications of its own.
+void runCommandObject(const char* commandClass);
 // As if the user had selected these before.
-bool runCommandObject(const char* commandClass, const SelectionSet& selected);
+void runCommandObject(const char* commandClass, const SelectionSet& selected);
 
 #define ANNOUNCE_COMMAND(Class) ANNOUNCE_CLASS(Class, RxCommand)

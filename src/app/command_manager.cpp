@@ -16,7 +16,6 @@ RxCmdManager* RxCmdManager::instance() { return manager; }
 
 OdResult RxCmdManager::registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
                                        const OdString& localName, unsigned flags) {
-  if (!create) return eInvalidInput;
   OdResult result =
       odedRegCmds()->addCommand(group, globalName, localName, flags, [create] { RxCmdManager::runCommand(create); });
   if (result == eOk) registeredCommands_.push_back({group, globalName});
@@ -42,20 +41,17 @@ class RxCmdManager::Running {
 };
 
 void RxCmdManager::runCommand(CreateCommand* create) {
-  if (!manager || !create) return;
+  if (!manager) return;
   auto command = create();
   Running running(command.get());
   command->execute();
 }
 
-// For the host, which offers classes that have no row in the command table. Without `run` it only tells whether the
-// class is there.
-static bool runCommandClass(const char* commandClass, bool run) {
-  auto* create = announced<Maker<RxCommand>>(commandClass);
-  if (create && run) RxCmdManager::runCommand(create);
-  return create;
+// For the host, which offers classes that have no row in the command table.
+static std::function<void()> commandOfClass(const char* commandClass) {
+  return [create = announced<Maker<RxCommand>>(commandClass)] { RxCmdManager::runCommand(create); };
 }
-ANNOUNCE(runCommandClass);
+ANNOUNCE(commandOfClass);
 
 RxCommand* RxCmdManager::currentCommand() {
   if (!manager) return nullptr;

@@ -16,7 +16,6 @@ class RxCmdManager {
   // eInvalidInput without a create function; else what the host answers. Only accepted commands are remembered.
   OdResult registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
                            const OdString& localName, unsigned flags);
-  int registeredCount() const { return int(registeredCommands_.size()); }
 
   // Makes a command object, runs it and deletes it, also when it throws. Does nothing without a manager.
   static void runCommand(CreateCommand* create);

@@ -14,10 +14,9 @@ struct CommandRow {
   int localNameNumber;       // in the keyword library; 0 = always the built-in name
   unsigned flags = 0;
   const wchar_t* localName = nullptr;  // where it differs from the global one
-  const char* needs = nullptr;         // the class of a command that this one runs
 };
 
-// In the order of registration. A row whose class isn't built yet registers nothing.
+// In the order of registration.
 const CommandRow commandRows[] = {
     {L"BOX", "CKvBoxCmd", 63000},
     {L"Wedge", "CKvWedgeCmd", 63001},
@@ -300,9 +299,9 @@ const CommandRow commandRows[] = {
     {L"DimRadius", "CKvDimRadius", 63263},
     {L"Etransmit", "CKvEtransmitCmd", 63264, kNotInBlockEditor},
     {L"DIMLINEAR", "CKvDimlinearCmd", 63265},
-    {L"DIMROTATED", "CKvDimrotatedCmd", 63396, 0, nullptr, "CKvDimlinearCmd"},
-    {L"DIMHORIZONTAL", "CKvDimhorizontalCmd", 63398, 0, nullptr, "CKvDimlinearCmd"},
-    {L"DIMVERTICAL", "CKvDimverticalCmd", 63397, 0, nullptr, "CKvDimlinearCmd"},
+    {L"DIMROTATED", "CKvDimrotatedCmd", 63396},
+    {L"DIMHORIZONTAL", "CKvDimhorizontalCmd", 63398},
+    {L"DIMVERTICAL", "CKvDimverticalCmd", 63397},
     {L"DimEdit", "CKvDimEditCmd", 63266, kUsesPickSet},
     {L"DIMORDINATE", "CKvDimOrdinateCmd", 63267},
     {L"MINSERT", "CKvMInsertCmd", 63268},
@@ -459,7 +458,6 @@ class Commands final : public ModulePart {
  public:
   Commands() {
     for (const CommandRow& row : commandRows) {
-      if (row.needs && !Announcement::find(row.needs)) continue;
       const Keywords localName{row.localNameNumber, row.localName ? row.localName : row.globalName};
       manager_.registerCommand(announced<Maker<RxCommand>>(row.commandClass), commandGroup, row.globalName, localName,
                                row.flags);

@@ -1,5 +1,4 @@
-// The objects through which other modules reach dialogs and editors of this one. The work is done in the areas: what
-// they haven't announced yet answers false.
+// The objects through which other modules reach dialogs and editors of this one.
 #include "services/module_interfaces.h"
 
 #include "app/command.h"
@@ -7,36 +6,33 @@
 
 namespace {
 
-template <class... A>
-bool call(const char* name, A... arguments) {
-  auto* function = announced<bool(A...)>(name);
-  return function && function(arguments...);
-}
-
 struct CKvTextStyle final : CLmTextStyle {
-  bool runTextStyleDialog() override { return runCommandObject("CKvDDStyleCmdDlg"); }
+  bool runTextStyleDialog() override { return runCommandObject("CKvDDStyleCmdDlg"), true; }
 };
 
 struct CKvEditInteractive final : CLmEditInteractive {
-  bool editTolerance(OdDbFcf* tolerance) override { return call<OdDbFcf*>("editToleranceInteractive", tolerance); }
+  bool editTolerance(OdDbFcf* tolerance) override {
+    return announced<bool(OdDbFcf*)>("editToleranceInteractive")(tolerance);
+  }
   bool editAttributes(OdDbBlockReference* reference) override {
-    return call<OdDbBlockReference*>("runEnhancedAttributeEditor", reference);
+    return announced<bool(OdDbBlockReference*)>("runEnhancedAttributeEditor")(reference);
   }
   bool editHyperlink(OdString& address, OdString& text, CWnd* parent) override {
     return editHyperlinkInteractive(text, address, parent);
   }
   bool insertBlock(const OdString& nameOrFile, bool isFile) override {
-    return call<const OdString&, bool>("insertBlockInteractive", nameOrFile, isFile);
+    return announced<bool(const OdString&, bool)>("insertBlockInteractive")(nameOrFile, isFile);
   }
 };
 
 struct CKvDimAssoc final : CLmDimAssoc {
   using Records = OdArray<DimAssocPointRef>;
   bool recordPointRef(Records& records, int point, int definingPoint, int subentity) override {
-    return call<Records&, int, int, int>("recordPickedPointRef", records, point, definingPoint, subentity);
+    return announced<bool(Records&, int, int, int)>("recordPickedPointRef")(records, point, definingPoint, subentity);
   }
   bool createAssociativity(OdDbObjectId dimension, const Records& records, bool transSpatial) override {
-    return call<OdDbObjectId, const Records&, bool>("createDimAssociativity", dimension, records, transSpatial);
+    return announced<bool(OdDbObjectId, const Records&, bool)>("createDimAssociativity")(dimension, records,
+                                                                                         transSpatial);
   }
 };
 

@@ -7,7 +7,7 @@
 namespace {
 struct LispFunction {
   const wchar_t* name;
-  const char* handler;  // an announced LispHandler, or the class of a command. What isn't built yet defines nothing
+  const char* handler;  // an announced LispHandler, or the class of a command
 };
 // The place in the table is the code that the host calls.
 const LispFunction lispFunctions[] = {
@@ -23,29 +23,25 @@ const LispFunction lispFunctions[] = {
     {L"LAYERSTATE-ADDLAYERS", "lispLayerStateAddLayers"},
 };
 
-const Announcement* handlerOf(int code) {
-  if (code < 0 || code >= int(std::size(lispFunctions))) return nullptr;
-  return Announcement::find(lispFunctions[code].handler);
-}
 }  // namespace
 
 void lispDefunTable() {
   for (int code = 0; code < int(std::size(lispFunctions)); ++code) {
-    if (handlerOf(code)) kvedDefun(lispFunctions[code].name, code);
+    Announcement::find(lispFunctions[code].handler);  // a wrong name ends the start
+    kvedDefun(lispFunctions[code].name, code);
   }
 }
 
 void lispUndefTable() {
-  for (int code = 0; code < int(std::size(lispFunctions)); ++code) {
-    if (handlerOf(code)) kvedUndef(lispFunctions[code].name, code);
-  }
+  for (int code = 0; code < int(std::size(lispFunctions)); ++code) kvedUndef(lispFunctions[code].name, code);
 }
 
 HostStatus lispInvokeFunction() {
-  const Announcement* handler = handlerOf(kvedGetFunCode());
-  if (!handler) return RTERROR;
-  if (handler->type != typeid(Maker<RxCommand>)) return announced<LispHandler>(handler->name)(kvedGetArgs());
+  const int code = kvedGetFunCode();
+  if (code < 0 || code >= int(std::size(lispFunctions))) return RTERROR;
+  const char* handler = lispFunctions[code].handler;
+  if (Announcement::find(handler).type == typeid(LispHandler)) return announced<LispHandler>(handler)(kvedGetArgs());
   kvedRetVoid();
-  runCommandObject(handler->name);
+  runCommandObject(handler);
   return RTNORM;
 }

@@ -5,6 +5,5 @@
 
 void highlightObjectIds(const OdDbObjectIdArray& ids, bool on);
 void eraseObjectIds(const OdDbObjectIdArray& ids);  // what doesn't open for write stays
-void makeEntityVisible(OdDbObjectId id);
 // Drawn anew; with the report the command line tells of it as after REGEN.
 void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report);

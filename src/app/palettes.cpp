@@ -31,12 +31,12 @@ class Palettes final : public ModulePart {
   Palettes() {
     auto* manager = CKvRxPaletteSetManager::instancePtr();
     for (const PaletteRow& row : palettes) {
-      auto* make = announced<Maker<CKvRxPaletteSet>>(row.paletteClass);
-      CKvRxPaletteSet* palette = make ? manager->Append(make(), row.id, row.name, row.title) : nullptr;
+      auto made = announced<Maker<CKvRxPaletteSet>>(row.paletteClass)();
+      CKvRxPaletteSet* palette = manager->Append(std::move(made), row.id, row.name, row.title);
       if (!palette) continue;
       computeVariable(row.stateVariable, [palette] { return OdResBuf(RTSHORT, palette->IsWindowVisibleEx()); });
     }
-    if (auto* make = announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")) manager->Append(make());
+    manager->Append(announced<Maker<CKvRxObjectSet>>("CKvArrayObjSet")());
   }
   ~Palettes() override {
     for (const PaletteRow& row : palettes) computeVariable(row.stateVariable, {});

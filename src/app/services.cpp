@@ -26,23 +26,23 @@ struct FunctionRow {
   const char* function;  // announced
 };
 const FunctionRow functions[] = {
-    {L"key_RenamePalettes", "renamePalettes"},        {L"ATTEDIT_INVOKE", "attEditInvoke"},
-    {L"GetEntityNameFun", "getEntityDisplayNameFun"}, {L"CreateBoundaryFun", "createBoundaryFun"},
-    {L"RunCommandClass", "runCommandClass"},
+    {L"key_RenamePalettes", "renamePalettes"},
+    {L"ATTEDIT_INVOKE", "attEditInvoke"},
+    {L"GetEntityNameFun", "getEntityDisplayNameFun"},
+    {L"CreateBoundaryFun", "createBoundaryFun"},
+    {L"CommandOfClass", "commandOfClass"},
 };
 
 class Services final : public ModulePart {
  public:
   Services() {
     for (const ServiceRow& row : services) {
-      auto* make = announced<Maker<CLmUnknown>>(row.serviceClass);
-      if (!make) continue;
-      owned_.push_back(make());
+      owned_.push_back(announced<Maker<CLmUnknown>>(row.serviceClass)());
       CLmSystem::instance().registerInterface(row.name, owned_.back().get());
     }
     for (const FunctionRow& row : functions) {
-      const Announcement* found = Announcement::find(row.function);
-      if (found) CLmSystem::instance().setValue(row.name, found->type, found->function);
+      const Announcement& found = Announcement::find(row.function);
+      CLmSystem::instance().setValue(row.name, found.type, found.function);
     }
   }
   ~Services() override {

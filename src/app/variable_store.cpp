@@ -96,12 +96,6 @@ KvGlobalVarManager::Result KvGlobalVarManager::getShort(const OdString& name, in
   return kOk;
 }
 
-KvGlobalVarManager::Result KvGlobalVarManager::getLong(const OdString& name, int64_t& value) const {
-  return get(name, RTLONG, value);
-}
-KvGlobalVarManager::Result KvGlobalVarManager::getBinary(const OdString& name, std::vector<uint8_t>& value) const {
-  return get(name, RTBINARY, value);
-}
 KvGlobalVarManager::Result KvGlobalVarManager::getReal(const OdString& name, double& value) const {
   return get(name, RTREAL, value);
 }
@@ -116,9 +110,6 @@ KvGlobalVarManager::Result KvGlobalVarManager::getVector(const OdString& name, O
   if (Result result = getPoint(name, point)) return result;
   value = point.asVector();
   return kOk;
-}
-KvGlobalVarManager::Result KvGlobalVarManager::getEntityName(const OdString& name, ads_name& value) const {
-  return get(name, RTENAME, value);
 }
 
 KvGlobalVarManager::Result KvGlobalVarManager::getIdArray(const OdString& name, OdDbObjectIdArray& value) const {

@@ -68,7 +68,7 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
 
 int CKvAttdefCmd::execute() {
   const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttdefCmd") ? RTNORM : RTERROR;
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttdefCmd"), RTNORM;
 
   const OdDbObjectId previous = findLastAttributeDefinition();
   CKvAttdefDlg dialog(!previous.isNull());

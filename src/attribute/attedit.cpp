@@ -68,7 +68,7 @@ int CKvDDAtteCmd::execute() {
 
 int CKvAtteditCmd::execute() {
   const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAtteditCmd") ? RTNORM : RTERROR;
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAtteditCmd"), RTNORM;
   return CKvDDAtteCmd::execute();
 }
 

@@ -154,7 +154,7 @@ void CKvAttextDlg::OnCancel() {
 
 int CKvAttextCmd::execute() {
   const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttextCmd") ? RTNORM : RTERROR;
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttextCmd"), RTNORM;
   CKvAttextDlg().DoModal();
   return RTNORM;
 }

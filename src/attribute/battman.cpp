@@ -19,6 +19,7 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/raised.h"
 #include "windows/rich_text.h"
 
 namespace {
@@ -196,7 +197,7 @@ void CKvBattmanCmd_MainDlg::keepWidths() const {
 
 void CKvBattmanCmd_MainDlg::fillList(int selected) {
   keepWidths();
-  isFilling_ = true;
+  Raised filling(isFilling_);
   list().DeleteAllItems();
   while (list().GetColumnCount()) list().DeleteColumn(0);
   const auto& columns = managerColumns();
@@ -218,7 +219,7 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
     list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list().EnsureVisible(selected);
   }
-  isFilling_ = false;
+  filling.lower();
   enableButtons();
 }
 

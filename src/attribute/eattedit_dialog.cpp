@@ -16,6 +16,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/raised.h"
 #include "windows/rich_text.h"
 
 namespace {
@@ -172,7 +173,7 @@ BOOL CKvEAttributeDlg::OnInitDialog() {
 }
 
 void CKvEAttributeDlg::fill() {
-  isFilling_ = true;
+  Raised filling(isFilling_);
   list().DeleteAllItems();
   for (size_t i = 0; i < reference_.rows.size(); ++i) {
     const int row = list().InsertItem(int(i), reference_.rows[i].tag);
@@ -180,7 +181,7 @@ void CKvEAttributeDlg::fill() {
     list().SetItemText(row, 2, valueInOneLine(*open<OdDbAttribute>(reference_.rows[i].attribute)));
   }
   selectRow(reference_.current);
-  isFilling_ = false;
+  filling.lower();
   showValue();
   showAll();
 }

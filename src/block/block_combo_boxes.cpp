@@ -25,11 +25,6 @@ OdDbObjectId CKvUiCmdArrowHeadComboBox::selectedArrowBlockId() const {
                                   : createStandardArrowBlock(int(arrow));
 }
 
-void CKvUiCmdArrowHeadComboBox::addOtherItem() {
-  if (FindItemByCargo(kOther) < 0) AddString(GetOtherName(), kOther);
-  SetCurSel(GetCount() - 1);
-}
-
 bool CKvUiCmdArrowHeadComboBox::OnSelectOther(int, int code, int& newIndex) {
   constexpr int valueShown = 20;  // the palette only shows that it is a block of the user
   if (useInPalette_ && code == valueShown) return false;

@@ -9,7 +9,6 @@ class CKvUiCmdArrowHeadComboBox : public CKvUiArrowHeadComboBox {
   // Selects the entry of a block, "" = closed and filled. -1: it had none and got one.
   int selectArrowByName(std::wstring_view blockName);
   OdDbObjectId selectedArrowBlockId() const;  // null for the closed and filled one
-  void addOtherItem();                        // "User arrow…", selected, in a list that lacks it
 
   // In the Properties palette a block of the user goes to the selected objects instead of the list.
   void setPaletteMode(std::function<void(const CString& block)> useBlock) { useInPalette_ = std::move(useBlock); }

@@ -28,7 +28,7 @@ int CKvDDInsertCmd::execute() { return runInsertDialog(); }
 
 int CKvInsertCmd::execute() {
   const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubInsertCmd") ? RTNORM : RTERROR;
+  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubInsertCmd"), RTNORM;
   return runInsertDialog();
 }
 

@@ -1,8 +1,7 @@
 // Blocks made of objects of the drawing, or made anew with other objects.
 #pragma once
 #include "core/text.h"
-#include "database/id.h"
-#include "geometry/point.h"
+#include "entities/entity.h"
 
 class OdDbBlockTableRecord;
 
@@ -14,7 +13,9 @@ bool leaveViewports(OdDbObjectIdArray& ids);
 // "*E" make unnamed blocks. Null: nothing has changed.
 OdDbObjectId createBlockFromObjects(const OdString& name, OdDbObjectIdArray& ids, bool redefine,
                                     const OdGePoint3d& ucsBase, const OdString& description = {});
-// The same with objects that a command takes away for it, and what the command line says. False: nothing has changed.
+// Of new objects, which lie in the WCS. One of that name gets new contents.
+OdDbObjectId createBlockFromEntities(const OdString& name, OdDbEntityArray entities);
+// Of objects that a command takes away for it, and what the command line says. False: nothing has changed.
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation);
 

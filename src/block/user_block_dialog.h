@@ -6,7 +6,6 @@
 class CKvUserDimArrowsDlg : public CKvUiDialog {
  public:
   CKvUserDimArrowsDlg();
-  const CString& getBlockName() const { return blockName; }
 
   CString blockName;  // at first the one to begin with, then the chosen one; empty when there is none
 

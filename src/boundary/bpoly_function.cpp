@@ -28,7 +28,8 @@ OdDbObjectId boundaryAround(const OdGePoint3d& point) {
 
 HostStatus lispBpoly(const OdResBufList& arguments) {
   if (arguments.empty()) {
-    runCommandObject("CKvSubBoundaryCmd") ? kvedRetVoid() : kvedRetNil();
+    runCommandObject("CKvSubBoundaryCmd");
+    kvedRetVoid();
     return RTNORM;
   }
   kvedRetNil();

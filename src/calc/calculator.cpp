@@ -3,6 +3,7 @@
 #include "calc/expression.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -30,11 +31,7 @@ bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
   expression_ = expression;
   unit_ = kDecimal;
   if (expression.empty() || expression.find_first_of(L"~#%?") != expression.npos) return false;
-  struct Busy {
-    bool& flag;
-    ~Busy() { flag = false; }
-  } busy{busy_};
-  busy_ = true;
+  const Raised busy(busy_);
   try {
     result = evaluateStatement(expression.upper(), variables_, unit_).value;
     return true;

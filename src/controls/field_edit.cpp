@@ -7,6 +7,7 @@
 #include "tables/text_fields.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 static constexpr Text undoText{242760, L"Undo"}, cutText{242761, L"Cut"}, copyText{242762, L"Copy"};
@@ -37,12 +38,6 @@ void CKvAttributeEdit::setText(const OdString& text, const FieldText& field) {
   show(state, 0);
 }
 
-void CKvAttributeEdit::loadText(const OdDbEntity& text) {
-  const auto* lines = castTo<OdDbMText>(&text);
-  const auto* line = castTo<OdDbText>(&text);
-  setText(lines ? lines->text() : line ? line->textString() : OdString(), textField(text));
-}
-
 FieldText CKvAttributeEdit::fieldText() const {
   if (pieces_.empty()) return {};
   OdString code;
@@ -56,9 +51,9 @@ FieldText CKvAttributeEdit::fieldText() const {
 
 void CKvAttributeEdit::show(const State& state, int caret) {
   shown_ = state.text, pieces_ = state.pieces;
-  isShowing_ = true;
+  Raised showing(isShowing_);
   SetWindowText(shown_);
-  isShowing_ = false;
+  showing.lower();
   SetSel(caret, caret);
 }
 

@@ -9,7 +9,6 @@ class OdDbEntity;
 
 class CKvAttributeEdit : public CEdit {
  public:
-  void loadText(const OdDbEntity& text);  // of one line or several, with its fields
   void setText(const OdString& text, const FieldText& field = {});
   bool hasFields() const { return !pieces_.empty(); }
   FieldText fieldText() const;  // text and codes; empty without fields

@@ -7,6 +7,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/raised.h"
 
 namespace {
 
@@ -31,7 +32,8 @@ bool LivePage::Numbers::read(const OdString& text, double& value) const {
   if (kind == kCount) {
     const OdString digits = OdString(text).trim();
     constexpr size_t longest = 9;
-    if (digits.empty() || digits.size() > longest || digits.find_first_not_of(L"0123456789") != digits.npos) return false;
+    if (digits.empty() || digits.size() > longest || digits.find_first_not_of(L"0123456789") != digits.npos)
+      return false;
     return value = std::stoi(digits), contains(value);
   }
   const HostStatus status = kind == kAngle       ? kvdbRawAngToF(text, kCurrentUnit, value)
@@ -68,7 +70,8 @@ OdString LivePage::Numbers::show(double value) const {
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
-    if (!isWrong()) std::exchange(isShowing_, true), show(), isShowing_ = false;
+    const Raised showing(isShowing_);
+    if (!isWrong()) show();
   });
 }
 
@@ -166,11 +169,11 @@ void LivePage::change(int id, const std::function<void()>& write) {
 
 // What the user is typing stays, and so does what is still to be put right.
 void LivePage::showAllBut(int id) {
-  isShowing_ = true;
+  Raised showing(isShowing_);
   for (const Row& row : rows_) {
     if (id == 0 || (row.id != id && !(row.isWrong && row.isWrong()))) row.show();
   }
-  isShowing_ = false;
+  showing.lower();
   allShown();
 }
 
@@ -193,7 +196,9 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
   if (row == rows_.end() || focus->GetParent() != this || (key == VK_ESCAPE && !row->isWrong()))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
-  std::exchange(isShowing_, true), row->show(), isShowing_ = false;
+  Raised showing(isShowing_);
+  row->show();
+  showing.lower();
   GotoDlgCtrl(GetDlgItem(row->id));
   return TRUE;
 }

@@ -71,7 +71,6 @@ CLMTipComboBox::CLMTipComboBox() = default;
 CLMTipComboBox::~CLMTipComboBox() = default;
 
 void CLMTipComboBox::PreSubclassWindow() {
-  if (!showTips_) return;
   tip_ = std::make_unique<CPwUiTextTip>();
   list_ = std::make_unique<List>(*this);
   list_->SubclassWindow(list().m_hWnd);
@@ -127,7 +126,7 @@ void CLMTipComboBox::OnMouseMove(UINT keys, CPoint point) {
 }
 
 void CLMTipComboBox::OnMouseHover(CPoint point) {
-  if (!showTips_ || !tip_) return;
+  if (!tip_) return;
   if (const CString text = GetToolTip(point); !text.empty()) tip_->show(*this, fieldRect(), text, tipDisplayTime);
 }
 

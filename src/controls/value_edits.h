@@ -57,8 +57,6 @@ class CKvUiDimAbsdblEdit : public CKvUiDimdoubleEdit {
 // Any number may be typed; what the program sets is 0 or more.
 class CKvUiDIMTMdblEdit : public CKvUiDimAbsdblEdit {
  public:
-  virtual void setRawValue(double value) { store(value), showValue(value); }
-
  protected:
   bool isValueAllowed(double) const override { return true; }
 };

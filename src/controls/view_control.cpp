@@ -138,9 +138,3 @@ void ViewControl::OnMouseMove(UINT, CPoint at) {
   moved_ = true;
   Invalidate();
 }
-
-void CKvEditDevice::showObjectInExtents(std::unique_ptr<OdDbEntity> object, const OdGePoint3d& min,
-                                        const OdGePoint3d& max) {
-  show(std::move(object));
-  fitTo(min, max);
-}

@@ -62,6 +62,4 @@ class ViewControl : public CStatic {
 // Over an edit of the layout: one object in a region that its owner tells.
 class CKvEditDevice : public ViewControl {
  public:
-  void showObjectInExtents(std::unique_ptr<OdDbEntity> object, const OdGePoint3d& min, const OdGePoint3d& max);
-  void clearObject() { clear(); }
 };

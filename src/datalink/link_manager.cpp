@@ -11,6 +11,7 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
 
@@ -136,7 +137,7 @@ void CKvTableDataLinkManagerDlg::OnOK() {
 const CTreeCtrl& CKvTableDataLinkManagerDlg::tree() const { return item<CTreeCtrl>(kTree); }
 
 void CKvTableDataLinkManagerDlg::fill() {
-  isFilling_ = true;
+  Raised filling(isFilling_);
   tree().DeleteAllItems();
   std::ranges::stable_sort(records_, SortsBefore(), &DataLinkRecord::name);
   const HTREEITEM root = tree().InsertItem(workbookLinks);
@@ -151,7 +152,7 @@ void CKvTableDataLinkManagerDlg::fill() {
   tree().SetItemImage(createItem_, kNewIcon);
   tree().Expand(root);
   tree().SelectItem(selected);
-  isFilling_ = false;
+  filling.lower();
   showSelected();
 }
 

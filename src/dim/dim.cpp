@@ -92,7 +92,7 @@ class DimensioningMode : public RxCommand {
 
  private:
   HostStatus handle(const OdString& answer);
-  bool run(const ModeCommand& command);
+  void run(const ModeCommand& command);
   void undo();
   void mark() {
     if (repeats_) undoMark();
@@ -107,18 +107,15 @@ void DimensioningMode::undo() {
   if (undoMarkCount() == 0) kvedPrompt(allUndone);
 }
 
-bool DimensioningMode::run(const ModeCommand& mode) {
-  auto* make = announced<Maker<RxCommand>>(mode.commandClass);
-  if (!make) return false;
+void DimensioningMode::run(const ModeCommand& mode) {
   if (mode.isMarked) mark();
-  const std::unique_ptr<RxCommand> command = make();
+  const std::unique_ptr<RxCommand> command = announced<Maker<RxCommand>>(mode.commandClass)();
   auto* dimensioning = dynamic_cast<CKvDimRxCommand*>(command.get());
   if (dimensioning && mode.code != ownCode) {
     dimensioning->setDimTypeCode(mode.code);
     dimensioning->setDimMode(true);
   }
   command->execute();
-  return true;
 }
 
 // RTNORM: go on. RTCAN: the mode is over. RTERROR: not understood.
@@ -131,7 +128,7 @@ HostStatus DimensioningMode::handle(const OdString& answer) {
   } else if (what == "REDRAW") {
     runHostCommand(L"REDRAW");
   } else if (command) {
-    if (!run(*command)) return RTERROR;
+    run(*command);
   } else if (answer.find_first_not_of(L'.') == answer.npos || equalNoCase(answer, L"SET") ||
              equalNoCase(answer, L"SETVAR") || equalNoCase(answer, L"_SET") || equalNoCase(answer, L"_SETVAR")) {
     mark();

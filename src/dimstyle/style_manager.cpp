@@ -396,8 +396,7 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 struct CKvDimstyleCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"DimstyleCmd"; }
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx())
-      return runCommandObject("CKvSubDimstyleCmd") ? RTNORM : RTERROR;
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
     const ChosenStandardBlocks blocks;
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }

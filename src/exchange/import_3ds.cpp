@@ -74,7 +74,6 @@ class CKV3dSinCmd final : public RxCommand {
                 const OdString& layer, const std::string& material);
   void add(std::unique_ptr<OdDbPolyFaceMesh> mesh, const OdString& layer, const std::string& material);
   OdString layerOf(const Scene3ds::Object& object, const std::string& material) const;
-  OdString lastMaterialOf(const Scene3ds::Object& object) const;
 
   OdDbObjectId materialNamed(const std::string& name);
   OdGiMaterialMap mapOf(const Scene3ds::Material& material, Scene3ds::Map kind);

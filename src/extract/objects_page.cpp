@@ -9,6 +9,7 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -101,7 +102,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     const bool all = IsDlgButtonChecked(kAll);
     EnableItems({kBlocks, kNonBlocks}, !all);
     EnableItems({kWithAttributes}, all || IsDlgButtonChecked(kBlocks));
-    isFilling_ = true;
+    Raised filling(isFilling_);
     list_.DeleteAllItems();
     for (size_t i = 0; i < data_.extraction.types.size(); ++i) {
       ObjectTypeRecord& type = data_.extraction.types[i];
@@ -114,7 +115,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       list_.SetCheck(row, type.checked);
     }
     list_.SortByColumn(0);
-    isFilling_ = false;
+    filling.lower();
     showButtons(), showPicture();
   }
 
@@ -134,11 +135,11 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void checkAll(int command) {
-    isFilling_ = true;
+    Raised filling(isFilling_);
     for (int row = 0; row < list_.GetItemCount(); ++row) {
       list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
     }
-    isFilling_ = false;
+    filling.lower();
     takeChecks();
   }
 

@@ -7,6 +7,7 @@
 #include "windows/edited_list.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -106,7 +107,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   // A name stands once, under the first category that has it, beside an attribute of that name.
   void fillProperties() {
     for (int i = 0; i < categories_.GetCount(); ++i) categoryChecks_[categories_.GetText(i)] = categories_.GetCheck(i);
-    isFilling_ = true;
+    Raised filling(isFilling_);
     list_.DeleteAllItems();
     std::set<OdString, LessNoCase> listed, listedTags;
     for (size_t i = 0; i < properties_.size(); ++i) {
@@ -119,7 +120,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       list_.SetItemText(row, 2, one.category);
       list_.SetCheck(row, choice.checked);
     }
-    isFilling_ = false;
+    filling.lower();
     showButtons();
   }
 

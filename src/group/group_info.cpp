@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
+#include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
 #include "windows/resources.h"
@@ -151,9 +152,8 @@ void forgetGroupOrder(const OdString& name) { orders().erase(name); }
 
 // Nothing to take back: it lasts no longer than the pick.
 static void setSelectable(OdDbObjectId id, bool on) {
-  id.database()->disableUndoRecording(true);
+  const Unrecorded passing(id.database());
   if (auto group = open<OdDbGroup>(id, OdDb::kForWrite)) group->setSelectable(on);
-  id.database()->disableUndoRecording(false);
 }
 
 SingleMembers::SingleMembers(const OdDbObjectIdArray& groups) {

@@ -158,11 +158,3 @@ HostStatus askGradient(GradientSettings& settings) {
   settings.isShifted = !isCentered;
   return RTNORM;
 }
-
-HostStatus askAndStoreGradient() {
-  GradientSettings settings;
-  settings.load();
-  const HostStatus status = askGradient(settings);
-  if (status != RTCAN) settings.store();
-  return status;
-}

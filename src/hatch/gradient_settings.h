@@ -24,7 +24,6 @@ int gradientIndexByName(const OdString& name);  // 0 to 8, long and short names;
 OdString gradientNameByIndex(int index, bool isLong);
 
 HostStatus askGradient(GradientSettings& settings);
-HostStatus askAndStoreGradient();
 
 // What users type for a colour, kept in a variable.
 OdCmColor colorVariable(const wchar_t* name, OdCmColor fallback);

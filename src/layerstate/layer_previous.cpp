@@ -8,6 +8,7 @@
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "entities/viewport.h"
+#include "windows/raised.h"
 
 void layerpGroup() {}
 
@@ -145,9 +146,8 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
       steps_.pop_back();
       settle(step, *database_);  // U may have taken it back meanwhile
       if (step.isEmpty()) continue;
-      paused_ = true;
+      const Raised pause(paused_);
       restore(step);
-      paused_ = false;
       return true;
     }
     return false;

@@ -54,7 +54,8 @@ bool CKvMeshCmd::make(const MeshPrimitive& primitive) {
   MeshMaker meshes(int(meshSmoothness.get()));
   meshes.isCylinder = equalNoCase(primitive.keyword, L"CYlinder");
   const MakeBodiesWith way(meshes);
-  return runCommandObject(primitive.command) && meshes.madeOne;
+  runCommandObject(primitive.command);
+  return meshes.madeOne;
 }
 
 ANNOUNCE_COMMAND(CKvMeshCmd);

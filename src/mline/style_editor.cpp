@@ -7,6 +7,7 @@
 #include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/raised.h"
 
 namespace {
 
@@ -100,7 +101,7 @@ BOOL StyleEditor::OnInitDialog() {
 }
 
 void StyleEditor::listElements(int selected) {
-  isListing_ = true;
+  Raised listing(isListing_);
   auto& table = item<CListCtrl>(kElements);
   table.DeleteAllItems();
   for (int i = 0; i < style_.numElements(); ++i) {
@@ -109,7 +110,7 @@ void StyleEditor::listElements(int selected) {
     table.SetItemText(i, 1, colorLabel(element.color));
     table.SetItemText(i, 2, getSymbolRecordNameChecked(element.linetype));
   }
-  isListing_ = false;
+  listing.lower();
   table.SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   table.EnsureVisible(selected);
   selectionChanged();
@@ -125,9 +126,9 @@ void StyleEditor::selectionChanged() {
   EnableItems({kDelete}, row >= 0 && style_.numElements() > 1);
   if (row < 0) return;
   offset_ = style_.elementAt(row).offset;
-  isListing_ = true;
+  Raised listing(isListing_);
   showField(kOffset);
-  isListing_ = false;
+  listing.lower();
   colors_.SetCurrentColor(style_.elementAt(row).color);
 }
 

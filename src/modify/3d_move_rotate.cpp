@@ -109,7 +109,7 @@ class CKv3dRotateCmd final : public RxCommand {
 };
 
 int CKv3dRotateCmd::execute() {
-  if (lmutads::isCalledLispOrArx() || !isViewFromAside()) return runCommandObject("CKvRotateCmd") ? RTNORM : RTERROR;
+  if (lmutads::isCalledLispOrArx() || !isViewFromAside()) return runCommandObject("CKvRotateCmd"), RTNORM;
   const ShownInSpace shown;
   return rotateAboutAxis();
 }

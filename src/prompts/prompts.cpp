@@ -142,8 +142,6 @@ double angleFromXAxis(double angle) {
   return reduceAngle(realVariable(L"ANGBASE") + (shortVariable(L"ANGDIR") == 1 ? -angle : angle));
 }
 
-bool isErrnoPickFailed() { return shortVariable(L"ERRNO") == 7; }
-
 CKvEdFunEx::CKvEdFunEx() : document_(kvDocManagerPtr()->curDocument()) {
   if (document_) document_->addInputContextReactor(this);
 }
@@ -151,20 +149,9 @@ CKvEdFunEx::~CKvEdFunEx() {
   if (document_) document_->removeInputContextReactor(this);
 }
 
-void CKvEdFunEx::endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString& text) {
+void CKvEdFunEx::endGetPoint(HostStatus status, const OdGePoint3d&, const OdString& text) {
   typed_ = status == RTKWORD;
   if (typed_) text_ = text;
-  if (status == RTNORM && capturePoint_) point_ = kvdbWcs2Ucs(point);
-}
-
-HostStatus CKvEdFunEx::getCapturedPoint(OdGePoint3d& ucsPoint) const {
-  if (!capturePoint_) return RTREJ;
-  ucsPoint = point_;
-  return RTNORM;
-}
-
-HostStatus CKvEdFunEx::setLastPointFromCapture() const {
-  return capturePoint_ ? lmutads::setVar(L"LASTPOINT", point_) : RTREJ;
 }
 
 void CKvEdFunEx::capturedTextToRawAngle(double& angle) const {

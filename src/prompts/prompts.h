@@ -55,8 +55,6 @@ void printfTerminalLsp(std::wstring_view pattern, const A&... arguments) {
   noteRefusal();
   kvedTerminalLsp();
 }
-// The last pick hit nothing.
-bool isErrnoPickFailed();
 
 // Keeps how the last point of the current document was given, as long as it lives: on the stack, around one prompt.
 class CKvEdFunEx final : public KvEdInputContextReactor {
@@ -64,18 +62,13 @@ class CKvEdFunEx final : public KvEdInputContextReactor {
   CKvEdFunEx();
   ~CKvEdFunEx() override;
   CKvEdFunEx(const CKvEdFunEx&) = delete;
-  void setCapturePoint(bool on) { capturePoint_ = on; }
   bool isKeywordCaptured() const { return typed_; }  // or any other text
-  OdString getInputString() const { return typed_ ? text_ : OdString(); }
-  HostStatus getCapturedPoint(OdGePoint3d& ucsPoint) const;  // RTREJ unless points are captured
-  HostStatus setLastPointFromCapture() const;
   void capturedTextToRawAngle(double& angle) const;
 
  private:
   void endGetPoint(HostStatus status, const OdGePoint3d& point, const OdString& text) override;
 
   KvApDocument* const document_;
-  bool typed_ = false, capturePoint_ = false;
+  bool typed_ = false;
   OdString text_;
-  OdGePoint3d point_;  // UCS
 };

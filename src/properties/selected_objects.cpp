@@ -4,7 +4,6 @@
 #include "blocks/attribute.h"
 #include "controls/notice.h"
 #include "database/styles/text_style.h"
-#include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -24,8 +23,7 @@ constexpr int mostObjects = 30000;
 
 }  // namespace
 
-ModelessChange::ModelessChange() { kvedSendModelessOperationStart(changeName); }
-ModelessChange::~ModelessChange() { kvedSendModelessOperationEnded(changeName); }
+ModelessChange::ModelessChange() : ModelessOperation(changeName) {}
 
 // Lines of different kinds are one where they stand at the same place and can all be changed, or none.
 static bool isOneLine(const CommonProperty& property, const OdDbObjectIdArray& examples) {

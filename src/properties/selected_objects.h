@@ -1,5 +1,6 @@
 // What the Properties palette knows of the selected objects, and how it changes them.
 #pragma once
+#include "editor/command_stack.h"
 #include "objects/property_line.h"
 
 struct SharedValue {
@@ -21,9 +22,6 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
 bool refuseLocked(const OdDbObjectIdArray& ids);
 
 // Around each change that a palette makes.
-class ModelessChange {
- public:
+struct ModelessChange : ModelessOperation {
   ModelessChange();
-  ~ModelessChange();
-  ModelessChange(const ModelessChange&) = delete;
 };

@@ -43,15 +43,9 @@ struct NumberText {
 using Texts = std::vector<NumberText>;
 
 // What it changes is one step to be taken back.
-class Change {
- public:
-  Change() { kvedSendModelessOperationStart(name); }
-  ~Change() { kvedSendModelessOperationEnded(name); }
-  Change(const Change&) = delete;
-
- private:
-  static constexpr const wchar_t* name = L"TEXTCAL";
-  const KvAxDocLock lock_;
+struct Change {
+  const KvAxDocLock lock;
+  const ModelessOperation step{L"TEXTCAL"};
 };
 
 bool isSingleText(OdDbObjectId id) { return id.objectClass() == OdDbText::desc(); }

@@ -10,7 +10,6 @@ class DrawingScaleList {
   std::vector<OdString> usedScaleNames;  // by annotative objects and viewports
 
   void loadDrawingScales();
-  bool hasScaleNamed(const OdString& name) const { return findScale(scales, name) >= 0; }
   // Used by something, the current one, or 1:1.
   bool isProtected(const ScaleListEntry& scale) const;
 

@@ -122,7 +122,7 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
   int execute() override {
     const bool dialogWanted = kvedInitDialog(false);
     if (lmutads::isCalledLispOrArx() && !dialogWanted) {
-      return runCommandObject("CKvSubObjectScaleCmd") ? RTNORM : RTERROR;
+      return runCommandObject("CKvSubObjectScaleCmd"), RTNORM;
     }
     beginUndoGroup();
     SelectionSet selection;

@@ -25,7 +25,7 @@ class CKvColorCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"COLORCMD"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubColorCmd") ? RTNORM : RTERROR;
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubColorCmd"), RTNORM;
     OdDbDatabase* drawing = workingDatabase();
     OdCmColor ofLayer, color = drawing->cecolor();
     if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) {

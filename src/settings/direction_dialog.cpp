@@ -3,6 +3,7 @@
 #include "core/units.h"
 #include "prompts/prompts.h"
 #include "windows/message_loop.h"
+#include "windows/raised.h"
 
 namespace {
 
@@ -58,9 +59,9 @@ void DirectionContrlDlg::directionChosen(int id) {
 }
 
 void DirectionContrlDlg::showAngle() {
-  isShowing_ = true;
+  Raised showing(isShowing_);
   SetDlgItemText(kAngle, kvdbAngToS(angle_, unit_, precision_ ? precision_ + 2 : 0));
-  isShowing_ = false;
+  showing.lower();
   EnableItems({IDOK}, true);
 }
 

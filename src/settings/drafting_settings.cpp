@@ -30,7 +30,7 @@ class CKvOsnapdlg final : public RxCommand {
   const wchar_t* internalName() const override { return L"OSNAPCMD"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvOsnapCmd") ? RTNORM : RTERROR;
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvOsnapCmd"), RTNORM;
     return CKvdlgDSetting(CKvdlgDSetting::kObjectSnap).DoModal(), RTNORM;
   }
 };

@@ -234,7 +234,7 @@ class CKvUnitsCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"UnitsCmd"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubUnitsCmd") ? RTNORM : RTERROR;
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubUnitsCmd"), RTNORM;
     return UnitsDlg().DoModal(), RTNORM;
   }
 };

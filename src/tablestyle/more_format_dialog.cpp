@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "tablestyle/format_lists.h"
 #include "windows/host_dialog.h"
+#include "windows/raised.h"
 
 namespace {
 
@@ -58,13 +59,13 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     fillSigns(item<CComboBox>(kDecimal), decimalSigns);
     fillSigns(item<CComboBox>(kThousands), thousandsSigns);
-    isShowing_ = true;
+    Raised showing(isShowing_);
     SetDlgItemText(kFactor, formatText(L"%.15g", format_.factor));
     SetDlgItemText(kPrefix, format_.prefix);
     SetDlgItemText(kSuffix, format_.suffix);
     showSigns();
     for (const auto& [id, bit] : zeros) CheckDlgButton(id, (format_.zeros & bit) != 0);
-    isShowing_ = false;
+    showing.lower();
     enableControls();
     showExample();
     const int first = hasFactor() ? kFactor : kPrefix;
@@ -80,8 +81,8 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     const int unit = format_.linearUnits == 6 ? shortVariable(L"LUNITS", ::kDecimal) : format_.linearUnits;
     const bool hasUnit = data_ == CellData::kPoint || data_ == CellData::kDecimal;
     const bool isWithoutUnit = data_ == CellData::kAngle ? format_.angleUnits < 0 : hasUnit && unit == 0;
-    const bool inFeet = (hasUnit && (unit == kArchitectural || unit == kEngineering)) ||
-                        (isWithoutUnit && !format_.format().empty());
+    const bool inFeet =
+        (hasUnit && (unit == kArchitectural || unit == kEngineering)) || (isWithoutUnit && !format_.format().empty());
     EnableItems({kFactor, kFactorLabel}, hasFactor());
     EnableItems({kPrefix, kPrefixLabel, kSuffix, kSuffixLabel}, !hasSymbol);
     EnableItems({kDecimal, kDecimalLabel}, !isWhole);
@@ -121,9 +122,8 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
       } else {
         other = decimal == L"," ? L"" : L",";
       }
-      isShowing_ = true;
+      const Raised showing(isShowing_);
       showSigns();
-      isShowing_ = false;
     }
     enableControls();
     showExample();

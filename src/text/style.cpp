@@ -10,7 +10,7 @@ class CKvStyleCmdDlg final : public RxCommand {
   const wchar_t* internalName() const override { return L"STYLECMD"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvStyleCmd") ? RTNORM : RTERROR;
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvStyleCmd"), RTNORM;
     runTextStyleDialog();
     return RTNORM;
   }

@@ -27,6 +27,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -299,7 +300,7 @@ void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
 }
 
 void CKvdlgStyle::fillStyles() {
-  loading_ = true;
+  Raised loading(loading_);
   list_.DeleteAllItems();
   const OdDbDatabase* drawing = curDatabase();
   std::set<OdDbObjectId> styles;
@@ -316,7 +317,7 @@ void CKvdlgStyle::fillStyles() {
     list_.EnsureVisible(row);
   }
   SetDlgItemText(kCurrentName, current_);
-  loading_ = false;
+  loading.lower();
   shown_ = current_;
   load(current_);
 }
@@ -406,7 +407,7 @@ CKvdlgStyle::Settings CKvdlgStyle::settings() const {
 void CKvdlgStyle::load(const OdString& name) {
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
   if (!style) return;
-  loading_ = true;
+  Raised loading(loading_);
   OdString typeface;
   int charset = 0, pitch = 0;
   style->font(typeface, bold_, italic_, charset, pitch);
@@ -443,7 +444,7 @@ void CKvdlgStyle::load(const OdString& name) {
   EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
   loaded_ = settings();
   enableApply(lacksFont);
-  loading_ = false;
+  loading.lower();
   updatePreview();
 }
 
@@ -580,17 +581,14 @@ void CKvdlgStyle::valueLeft(int id) {
   if (GetDlgItemText(id) == valueText(id)) return;  // the value has more decimals than the box
   double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
   if (readValue(id, value)) {
-    const bool wasLoading = std::exchange(loading_, true);
-    SetDlgItemText(id, valueText(id));
-    loading_ = wasLoading;
-    return;
+    const Raised loading(loading_);
+    return SetDlgItemText(id, valueText(id));
   }
-  loading_ = true;
+  const Raised loading(loading_);
   enableApply(true);
   KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
   item<CEdit>(id).SetFocus();
   item<CEdit>(id).SetSel(0, -1);
-  loading_ = false;
 }
 
 // ---- The buttons ----

@@ -56,7 +56,6 @@ class YbTcScheme {
   ~YbTcScheme();
 
   const OdString& folder() const { return folder_; }
-  YbTcCategory& packageTab() { return *packages_; }
   YbTcPaletteTab& paletteTab() { return palettes_; }
   YbTcCatalog& rootCatalog() { return groups_; }
   YbTcCatalog* activeCatalog() const { return active_; }

@@ -7,6 +7,7 @@
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 
 struct FileColumn {
   Text title;
@@ -165,7 +166,7 @@ void FilesDialog::addToTable(PackageFile& file) const {
 }
 
 void FilesDialog::showFiles() {
-  isShowing_ = true;
+  Raised showing(isShowing_);
   const TransmittalSetup setup = packageSetup();
   tree().DeleteAllItems(), table().DeleteAllItems();
   startTree();
@@ -179,12 +180,12 @@ void FilesDialog::showFiles() {
   }
   for (PackageFile* file : files_.listed(setup)) addToTable(*file);
   sortTable();
-  isShowing_ = false;
+  showing.lower();
   showChecks();
 }
 
 void FilesDialog::showChecks() {
-  isShowing_ = true;
+  const Raised showing(isShowing_);
   showChecksFrom(tree().GetRootItem());
   for (int row = 0; row < table().GetItemCount(); ++row)
     table().SetCheck(row, reinterpret_cast<const PackageFile*>(table().GetItemData(row))->isChecked);
@@ -194,7 +195,6 @@ void FilesDialog::showChecks() {
     if (file->isChecked) size += file->size, ++included;
   SetDlgItemText(ids_.summary, formatText(summary, included, included ? sizeText(size) : OdString(L"0KB")));
   checksChanged(included);
-  isShowing_ = false;
 }
 
 void FilesDialog::showChecksFrom(HTREEITEM item) const {

@@ -15,6 +15,7 @@
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 
 namespace {
 
@@ -122,7 +123,7 @@ void CKvDgnLayersDlg::showLayers() {
   const OdString pattern = GetDlgItemText(kSearch).trim();
   const auto underlay = open<OdDbUnderlayReference>(reference_);
   const std::vector<OdUnderlayLayer> layers = underlay ? underlay->layers() : std::vector<OdUnderlayLayer>();
-  isFilling_ = true;
+  Raised filling(isFilling_);
   rows.DeleteAllItems();
   for (size_t i = 0; i < layers.size(); ++i) {
     if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern)) continue;
@@ -130,7 +131,7 @@ void CKvDgnLayersDlg::showLayers() {
     rows.SetItemText(row, 1, layers[i].name);
     rows.SetCheck(row, layers[i].isOn);
   }
-  isFilling_ = false;
+  filling.lower();
   sort();
   SetDlgItemText(kNote, layers.empty() ? OdString(noLayers) : OdString());
   EnableItems({kSearch}, !layers.empty());
@@ -143,9 +144,9 @@ void CKvDgnLayersDlg::sort() {
   const auto isBefore = [&](int a, int b) {  // off before on
     return sortColumn_ ? rows.GetItemText(a, 1) < rows.GetItemText(b, 1) : rows.GetCheck(a) < rows.GetCheck(b);
   };
-  isFilling_ = true;
+  Raised filling(isFilling_);
   rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
-  isFilling_ = false;
+  filling.lower();
   for (int column : {0, 1}) {
     rows.GetHeaderCtrl().SetSortArrow(column, column != sortColumn_ ? 0 : ascending_ ? 1 : -1);
   }

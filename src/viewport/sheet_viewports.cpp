@@ -1,6 +1,7 @@
 #include "viewport/sheet_viewports.h"
 
 #include "database/database.h"
+#include "database/unrecorded.h"
 #include "editor/document.h"
 #include "editor/views.h"
 
@@ -20,8 +21,6 @@ OnTheSheet::~OnTheSheet() {
 }
 
 void OnTheSheet::go(int viewport) const {
-  OdDbDatabase* database = curDatabase();
-  if (onlyLooks_) database->disableUndoRecording(true);
+  const Unrecorded looking(onlyLooks_ ? curDatabase() : nullptr);
   viewport == 1 ? kvedPspace() : kvedSetCurrentVPort(viewport);
-  if (onlyLooks_) database->disableUndoRecording(false);
 }

@@ -103,8 +103,6 @@ OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
   return OdGeMatrix3d::worldToPlane(direction) * OdGeMatrix3d::rotation(angle, direction);
 }
 
-OdGePoint3d CKvUtility::transformPoint(const OdGePoint3d& point) { return (viewPlaneMatrix() * point).convert2d(); }
-
 void showWholeModel(OdDbViewport& viewport) {
   const OdGeExtents3d box = modelSeenBy(viewport);
   if (!box.isValid()) return;

@@ -29,7 +29,6 @@ class CKvUtility {
                             OdGePoint3d& center);
   // World to the plane of the screen, turned by the angle. On a sheet nothing changes.
   static OdGeMatrix3d viewPlaneMatrix(double angle = 0);
-  static OdGePoint3d transformPoint(const OdGePoint3d& point);  // onto that plane
 
  private:
   OdDbObjectId context_;

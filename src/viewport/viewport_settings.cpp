@@ -41,7 +41,3 @@ HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId id
   const auto source = open<OdDbViewport>(id);
   return source ? copyViewportViewData(destination, *source) : RTERROR;
 }
-
-HostStatus copyViewportSettingsFromNumber(OdDbViewport& destination, int number) {
-  return copyViewportSettingsFromId(destination, kvedViewportIdFromNumber(number));
-}

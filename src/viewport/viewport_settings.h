@@ -13,4 +13,3 @@ void copyVportRecordToViewport(OdDbViewport& viewport, const OdDbAbstractViewTab
 // Everything, without the twist.
 HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& source);
 HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId source);
-HostStatus copyViewportSettingsFromNumber(OdDbViewport& destination, int number);

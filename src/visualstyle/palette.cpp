@@ -19,6 +19,7 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -208,7 +209,7 @@ void CKvVisualStylePanel::processPendingUpdates() {
 }
 
 void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
-  isFilling_ = true;
+  Raised filling(isFilling_);
   styles_ = curDatabase() ? visualStyles() : std::vector<VisualStyleEntry>();
   const OdDbObjectId current = curDatabase() ? styleOfCurrentViewport() : OdDbObjectId();
   list_.DeleteAllItems();
@@ -221,7 +222,7 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
     list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list_.EnsureVisible(i);
   }
-  isFilling_ = false;
+  filling.lower();
   showSelected();
 }
 

@@ -54,11 +54,11 @@ int CKvClipCmd::execute() {
 // False: another object is asked for.
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
-  if (isViewport(id)) return !shortVariable(L"TILEMODE") && runCommandObject("CKvVPClipCmd", selected);
+  if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
   if (lmutads::isObjLocked(id)) return kvutPrintf(L"%s\n", isLocked), false;
   if (isClippableImage(id)) return clipPickedImage(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return clipPickedUnderlay(id) != RTERROR;
-  if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected);
+  if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;
   return kvutPrintf(invalidSelection), false;
 }
 

@@ -12,6 +12,7 @@
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/window.h"
 #include "xref/attach_reference.h"
@@ -141,10 +142,10 @@ BOOL CXrefPanelDlg::OnInitDialog() {
 // ---- The two views ----
 
 void CXrefPanelDlg::fill(const OdDbObjectIdArray& selected) {
-  isFilling_ = true;
+  Raised filling(isFilling_);
   fillList();
   fillTree();
-  isFilling_ = false;
+  filling.lower();
   select(selected);
 }
 
@@ -243,14 +244,14 @@ std::vector<XrefTreeNode*> CXrefPanelDlg::selectedReferences() const {
 }
 
 void CXrefPanelDlg::select(const OdDbObjectIdArray& ids) {
-  isFilling_ = true;
+  Raised filling(isFilling_);
   constexpr UINT both = LVIS_SELECTED | LVIS_FOCUSED;
   for (int row = 0; row < list().GetItemCount(); ++row) {
     list().SetItemState(row, ids.contains(of(row)->objectId) ? both : 0, both);
   }
   const auto item = std::ranges::find_if(treeItems_, [&](HTREEITEM row) { return ids.contains(of(row)->objectId); });
   tree().SelectItem(item == treeItems_.end() ? nullptr : *item);
-  isFilling_ = false;
+  filling.lower();
   selectionMoved();
 }
 

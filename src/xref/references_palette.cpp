@@ -20,6 +20,7 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/raised.h"
 #include "windows/resources.h"
 #include "xref/reference_changes.h"
 
@@ -187,9 +188,7 @@ bool CKvXRefControlPanel::fold(int row) {
   return isFolded_[row];
 }
 
-void CKvXRefControlPanel::SetSysState(bool shown) {
-  shown ? refresh() : highlighted_.reset();
-}
+void CKvXRefControlPanel::SetSysState(bool shown) { shown ? refresh() : highlighted_.reset(); }
 
 void CKvXRefControlPanel::OnRButtonDown(UINT, CPoint at) {
   ClientToScreen(at);
@@ -345,11 +344,11 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   const KvAxDocLock lock;
   if (lock.lockStatus()) return;
   highlighted_.reset();
-  kvedSendModelessOperationStart(L"xref");
-  isChanging_ = true;
-  work();
-  isChanging_ = false;
-  kvedSendModelessOperationEnded(L"xref");
+  {
+    const ModelessOperation step(L"xref");
+    const Raised changing(isChanging_);
+    work();
+  }
   kvedPostRegen(kRegenEverything);
   kvedPostCommandPrompt();
   refresh();

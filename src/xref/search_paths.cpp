@@ -28,8 +28,6 @@ bool findReferencedDrawing(const OdString& typed, OdString& path) {
                              [&](const wchar_t* ending) { return kvedFindFile(typed + ending, path) == RTNORM; });
 }
 
-void formatReferenceSearchPaths(OdString& text) { text += L"  " + folderLines({}); }
-
 void reportFileNotOnSearchPath(const OdString& path) {
   const bool inBox = shortVariable(L"FILEDIA") && !lmutads::isCalledLispOrArx();
   const OdString report = formatText(inBox ? notFoundBox : notFoundLine, fileName(path)) + folderLines(currentMark);

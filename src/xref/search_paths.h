@@ -5,5 +5,4 @@
 // A drawing as typed, perhaps without its extension: in the folder of the drawing, then on the search path.
 bool findReferencedDrawing(const OdString& typed, OdString& path);
 
-void formatReferenceSearchPaths(OdString& text);  // goes behind what is there: a line for each folder
 void reportFileNotOnSearchPath(const OdString& path);

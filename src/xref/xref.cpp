@@ -34,7 +34,7 @@ class CKvXRefCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"XRefCmd"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog(false);
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubXRefCmd") ? RTNORM : RTERROR;
+    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubXRefCmd"), RTNORM;
     return showExternalReferencesPalette(), RTNORM;
   }
 };

@@ -26,9 +26,8 @@ struct Association : Picking {
   }
   template <class Change>
   void change(Change change) {
-    kvedSendModelessOperationStart(L"Test");
+    const ModelessOperation step(L"Test");
     change();
-    kvedSendModelessOperationEnded(L"Test");
   }
   void move(OdDbObjectId id, double x, double y) {
     change([&] { open<OdDbEntity>(id, OdDb::kForWrite)->transformBy(OdGeMatrix3d::translation({x, y, 0})); });

@@ -22,6 +22,7 @@
 #include "database/styles/view_records.h"
 #include "database/summary_info.h"
 #include "database/symbol_names.h"
+#include "database/unrecorded.h"
 
 namespace {
 
@@ -176,9 +177,7 @@ class DrawingReader {
 };
 
 OdResult DrawingReader::read() {
-  database_.disableUndoRecording(true);
-  const std::unique_ptr<OdDbDatabase, void (*)(OdDbDatabase*)> recording(
-      &database_, [](OdDbDatabase* database) { database->disableUndoRecording(false); });
+  const Unrecorded reading(&database_);
   while (advance() && !isAt("EOF")) {
     const DxfItem* name = isAt("SECTION") ? itemOf(items_, 2) : nullptr;
     name ? section(textOf(*name)) : stray();
