@@ -125,7 +125,8 @@ void StatusLine::OnLButtonDown(UINT, CPoint point) {
 }
 
 OdString StatusLine::GetToolTip(CPoint point) const {
-  if (const DrawingAid* aid = aidAt(point)) return translatedCaption(aid->tip) + formatText(L" (F%d)", aid->key - VK_F1 + 1);
+  if (const DrawingAid* aid = aidAt(point))
+    return translatedCaption(aid->tip) + formatText(L" (F%d)", aid->key - VK_F1 + 1);
   return translatedCaption(point.x < placeWidth ? L"Where the cursor is" : L"Scale of texts and dimensions");
 }
 

@@ -119,9 +119,7 @@ void Workplace::OnDropFiles(const DroppedFiles& files) {
 }
 
 // A star marks what isn't saved.
-static OdString titleOf(KvApDocument& document) {
-  return document.title() + (isChanged(&document) ? L"*" : L"");
-}
+static OdString titleOf(KvApDocument& document) { return document.title() + (isChanged(&document) ? L"*" : L""); }
 
 void Workplace::follow() {
   KvApDocument* document = kvDocManagerPtr()->curDocument();

@@ -64,7 +64,12 @@ bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGe
 }
 
 // Greys that stay behind what is drawn.
-constexpr OdCmEntityColor minorColor(45, 45, 45), majorColor(80, 80, 80), dotColor(130, 130, 130);
+constexpr OdCmEntityColor majorColor(80, 80, 80), dotColor(130, 130, 130);
+// The denser, the fainter.
+OdCmEntityColor minorColor(double pixelsApart) {
+  const auto grey = uint8_t(std::clamp(12 + 1.6 * pixelsApart, 24.0, 45.0));
+  return {grey, grey, grey};
+}
 
 // The distance of lines that are neither too dense nor too far apart on the screen. 0: too dense.
 double lineDistance(double spacing, double pixel, const ViewportValues& settings) {
@@ -102,8 +107,10 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
   const OdGeMatrix3d toEye = view_.viewingMatrix() * grid;
   const OdGeVector2d x = (toEye * OdGeVector3d::kXAxis).convert2d(), y = (toEye * OdGeVector3d::kYAxis).convert2d();
   const double cell = std::abs(x.crossProduct(y));
-  const double across = lineDistance(spacing.x, pixel * y.length() / cell, *settings);
-  const double along = lineDistance(spacing.y, pixel * x.length() / cell, *settings);
+  const double pixelAcross = pixel * y.length() / cell, pixelAlong = pixel * x.length() / cell;
+  const double across = lineDistance(spacing.x, pixelAcross, *settings);
+  const double along = lineDistance(spacing.y, pixelAlong, *settings);
+  const double pixelsApart = std::max(across > 0 ? across / pixelAcross : 0, along > 0 ? along / pixelAlong : 0);
   const int major = settings->gridMajor;  // 1: there are none
   const auto line = [&](const OdCmEntityColor& color, const OdGePoint2d& from, const OdGePoint2d& to) {
     OdGePoint3d ends[] = {grid * OdGePoint3d(from), grid * OdGePoint3d(to)};
@@ -128,7 +135,7 @@ bool ScreenGrid::subWorldDraw(OdGiWorldDraw* draw) const {
     return true;
   }
   for (const bool brighter : {false, true}) {  // these lie on top
-    const OdCmEntityColor& color = brighter ? majorColor : minorColor;
+    const OdCmEntityColor color = brighter ? majorColor : minorColor(pixelsApart);
     forEach(area.minPoint.x, area.maxPoint.x, across, [&](double x, bool isMajor) {
       if (isMajor == brighter) line(color, {x, area.minPoint.y}, {x, area.maxPoint.y});
     });
