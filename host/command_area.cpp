@@ -276,8 +276,6 @@ void CommandArea::offerCommands(CPoint onScreen) {
 void CommandArea::answer() { entry_.answer(); }
 
 void CommandArea::take(const OdString& text, const OdString& meant) {
-  // A click beside the objects has begun a window, which wasn't meant.
-  if (session().opensWindow && !session().isBusy() && odedRegCmds()->lookup(meant)) return startCommand(meant + L"\n");
   print(text + L"\n");
   lineWasTyped();
   session().input.type(meant + L"\n");
