@@ -899,6 +899,17 @@ class KernelModeller final : public Modeller {
     return chosen;
   }
 
+  // Round faces begin and end at a seam, which a cut can turn into an edge. Who has edges within faces keeps them.
+  static bool leavesSeams(const BodyShape& body) {
+    const std::vector<TopoDS_Shape> faces = pieces(of(body), TopAbs_FACE);
+    const auto hasSeam = [](const TopoDS_Shape& face) {
+      return std::ranges::any_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+        return BRep_Tool::IsClosed(TopoDS::Edge(edge), TopoDS::Face(face));
+      });
+    };
+    return std::ranges::any_of(faces, hasSeam) &&
+           pieces(merged(of(body), std::span(&body, 1)), TopAbs_FACE).size() == faces.size();
+  }
   // A compound of two: what lies in front of the tool, and what lies behind it.
   template <class Test>
   static TopoDS_Shape divided(const BodyShape& body, const TopoDS_Shape& tool, Test isInFront) {
@@ -906,9 +917,10 @@ class KernelModeller final : public Modeller {
     const TopoDS_Shape split = built<BRepAlgoAPI_Splitter>(of(body), list(tool));
     TopoDS_Compound whole;
     BRep_Builder().MakeCompound(whole);
+    const bool joins = isSolid && leavesSeams(body);
     std::vector<TopoDS_Shape> sides[2];
     for (const TopoDS_Shape& piece : pieces(split, isSolid ? TopAbs_SOLID : TopAbs_FACE)) {
-      sides[isInFront(piece) ? 0 : 1].push_back(piece);
+      sides[isInFront(piece) ? 0 : 1].push_back(joins ? merged(piece, std::span(&body, 1)) : piece);
     }
     for (const auto& side : sides) {
       TopoDS_Compound all;
@@ -918,9 +930,19 @@ class KernelModeller final : public Modeller {
     }
     return whole;
   }
+  // The poles of a ball go where a plane cuts none of the lines between them into edges.
+  static BodyShape facing(const OdGePlane& plane, const BodyShape& body) {
+    const std::vector<TopoDS_Shape> faces = pieces(of(body), TopAbs_FACE);
+    if (faces.size() != 1 || pieces(of(body), TopAbs_SOLID).size() != 1) return body;
+    const BRepAdaptor_Surface skin(TopoDS::Face(faces[0]));
+    if (skin.GetType() != GeomAbs_Sphere) return body;
+    const gp_Sphere ball = skin.Sphere();
+    const gp_Ax2 frame(ball.Location(), gp_Dir(kernelVector(plane.normal())));
+    return std::make_shared<ModelBody>(BRepPrimAPI_MakeSphere(frame, ball.Radius()).Shape());
+  }
   static TopoDS_Shape slicedBy(const OdGePlane& plane, const BodyShape& body) {
     const auto isInFront = [&](const TopoDS_Shape& piece) { return plane.signedDistanceTo(centerOf(piece)) > 0; };
-    return divided(body, largeFace(plane, of(body)), isInFront);
+    return divided(facing(plane, body), largeFace(plane, of(body)), isInFront);
   }
   bool takeHalves(const BodyShape& body, const BodyShape& both, BodyShape& front, BodyShape& back) {
     front = back = nullptr;
