@@ -843,17 +843,43 @@ class KernelModeller final : public Modeller {
     return together(solids);
   }
 
+  // The line from pole to pole, at which the skin of a ball begins, goes where it isn't cut into an edge.
+  template <class Frame>
+  static BodyShape withPoles(const BodyShape& body, const Frame& frame) {
+    const std::vector<TopoDS_Shape> faces = pieces(of(body), TopAbs_FACE);
+    if (faces.size() != 1 || pieces(of(body), TopAbs_SOLID).size() != 1) return body;
+    const BRepAdaptor_Surface skin(TopoDS::Face(faces[0]));
+    if (skin.GetType() != GeomAbs_Sphere) return body;
+    return std::make_shared<ModelBody>(BRepPrimAPI_MakeSphere(frame(skin.Sphere()), skin.Sphere().Radius()).Shape());
+  }
+  static BodyShape turnedFrom(const BodyShape& body, const std::vector<BodyShape>& others) {
+    Bnd_Box box;
+    for (const BodyShape& other : others)
+      if (other != body) BRepBndLib::Add(of(other), box);
+    if (box.IsVoid()) return body;
+    const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
+    return withPoles(body, [&](const gp_Sphere& ball) {
+      const gp_Vec away(middle, ball.Location());
+      const gp_Ax2 old(ball.Location(), ball.Position().Direction(), ball.Position().XDirection());
+      if (away.Magnitude() < 1e-3 * ball.Radius()) return old;
+      const gp_Vec side = away.Crossed(away.IsParallel(old.Direction(), 1e-3) ? old.XDirection() : old.Direction());
+      return gp_Ax2(ball.Location(), side.Crossed(away), away);
+    });
+  }
   // All with the first one.
   static TopoDS_Shape combined(const std::vector<BodyShape>& bodies, BodyOperation operation) {
+    std::vector<BodyShape> parts = bodies;
+    if (operation == BodyOperation::kIntersect)
+      for (BodyShape& part : parts) part = turnedFrom(part, bodies);
     TopTools_ListOfShape others;
-    for (size_t i = 1; i < bodies.size(); ++i) others.Append(of(bodies[i]));
+    for (size_t i = 1; i < parts.size(); ++i) others.Append(of(parts[i]));
     TopoDS_Shape made;
     if (operation == BodyOperation::kUnite) {
       made = united(of(bodies[0]), others);
     } else if (operation == BodyOperation::kSubtract) {
       made = built<BRepAlgoAPI_Cut>(of(bodies[0]), others);
     } else {
-      made = built<BRepAlgoAPI_Common>(of(bodies[0]), others);
+      made = built<BRepAlgoAPI_Common>(of(parts[0]), others);
     }
     const std::vector<TopoDS_Shape> faces = pieces(made, TopAbs_FACE);
     if (faces.empty() || !pieces(made, TopAbs_SOLID).empty()) return merged(made, bodies);
@@ -930,19 +956,11 @@ class KernelModeller final : public Modeller {
     }
     return whole;
   }
-  // The poles of a ball go where a plane cuts none of the lines between them into edges.
-  static BodyShape facing(const OdGePlane& plane, const BodyShape& body) {
-    const std::vector<TopoDS_Shape> faces = pieces(of(body), TopAbs_FACE);
-    if (faces.size() != 1 || pieces(of(body), TopAbs_SOLID).size() != 1) return body;
-    const BRepAdaptor_Surface skin(TopoDS::Face(faces[0]));
-    if (skin.GetType() != GeomAbs_Sphere) return body;
-    const gp_Sphere ball = skin.Sphere();
-    const gp_Ax2 frame(ball.Location(), gp_Dir(kernelVector(plane.normal())));
-    return std::make_shared<ModelBody>(BRepPrimAPI_MakeSphere(frame, ball.Radius()).Shape());
-  }
   static TopoDS_Shape slicedBy(const OdGePlane& plane, const BodyShape& body) {
     const auto isInFront = [&](const TopoDS_Shape& piece) { return plane.signedDistanceTo(centerOf(piece)) > 0; };
-    return divided(facing(plane, body), largeFace(plane, of(body)), isInFront);
+    const gp_Dir normal(kernelVector(plane.normal()));
+    return divided(withPoles(body, [&](const gp_Sphere& ball) { return gp_Ax2(ball.Location(), normal); }),
+                   largeFace(plane, of(body)), isInFront);
   }
   bool takeHalves(const BodyShape& body, const BodyShape& both, BodyShape& front, BodyShape& back) {
     front = back = nullptr;

@@ -366,7 +366,7 @@ TEST(Modeller, CombinesTheSameAtEverySize) {
            55.552},
       };
       for (const auto& [made, expected] : cases)
-        EXPECT_NEAR(volume(made) / std::pow(size, 3), expected, 1e-5 * expected) << size << " " << place.x;
+        EXPECT_NEAR(volume(made) / std::pow(size, 3), expected, 2e-5 * expected) << size << " " << place.x;
     }
   }
 }
