@@ -9,6 +9,7 @@
 #include "editor/refusal.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -124,7 +125,7 @@ OdString standardFile(std::wstring_view extension) {
 void KvShowSearchFilePath(std::wstring_view missing) {
   OdString places;
   for (const OdString& folder : searchFolders()) places += formatText(L"  %s\n", shownPath(folder));
-  kvedRefuse(L"\n\"%s\" not found in\n%s", missing, places);
+  kvedRefuse(Text{8800016, L"\n\"%s\" not found in\n%s"}, missing, places);
 }
 
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {

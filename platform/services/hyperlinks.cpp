@@ -15,6 +15,7 @@
 #include "windows/clipboard.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -121,7 +122,7 @@ void hyperlinkDlg() {
 void hyperlink() {
   kvedInitGet(0, L"Remove Insert _Remove Insert");
   OdString option = L"Insert";
-  const HostStatus status = kvedGetKword(L"\nEnter an option [Remove/Insert] <Insert>: ", option);
+  const HostStatus status = kvedGetKword(Text{8800017, L"\nEnter an option [Remove/Insert] <Insert>: "}, option);
   if (status != RTNORM && status != RTNONE) return;
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;
@@ -172,19 +173,19 @@ static void follow(const OdDbHyperlink& link) {
 
 void hyperlinkopen() {
   const auto hasLink = [](OdDbObjectId id) {
-    return !linksOf(id, false).isEmpty() || (kvedRefuse(L"\nThis object has no hyperlink."), false);
+    return !linksOf(id, false).isEmpty() || (kvedRefuse(Text{8800018, L"\nThis object has no hyperlink."}), false);
   };
   const SelectionSet& chosen = kvedSSGetFirst();
   OdDbObjectId id = chosen.length() == 1 ? chosen[0].id : OdDbObjectId();
   const bool isFound =
-      id ? hasLink(id) : pickObject({L"\nSelect an object with a hyperlink: "}, hasLink, id) == Picked::kObject;
+      id ? hasLink(id) : pickObject({Text{8800019, L"\nSelect an object with a hyperlink: "}}, hasLink, id) == Picked::kObject;
   if (isFound) follow(linksOf(id, false).first());
 }
 
 void pasteashyperlink() {
   HyperlinkData link;
   link.address = OdString(clipboardText()).trim();
-  if (link.address.empty()) return kvutPrintf(L"\nNothing was copied that could be an address.");
+  if (link.address.empty()) return kvutPrintf(Text{8800020, L"\nNothing was copied that could be an address."});
   link.text = link.address;
   RxSelectSet selection;
   if (!chooseObjects(selection)) return;

@@ -257,7 +257,7 @@ bool CKvUiNavDialog::takeTypedFolder() {
   if (!field.HasFocus() || typed == shownPath(folder_)) return false;
   const OdString folder = absolutePath(joinPath(folder_, typed));
   if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) return showFolder(folder), true;
-  KvUiMessageBox(GetWindowText().c_str(), formatText(L"Cannot find folder \"%s\".", typed).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(), MB_ICONEXCLAMATION);
   SetDlgItemText(kLookIn, shownPath(folder_));
   return true;
 }
@@ -295,19 +295,19 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     KvUiMessageBox(GetWindowText().c_str(), formatText(why, shownPath(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   };
-  if (isOutOfReach(folderOf(path))) return refuse(L"The disk of %s does not answer.");
-  if (folderOnly_ && !creating_) return folderExists(path) || refuse(L"Cannot find folder \"%s\".");
+  if (isOutOfReach(folderOf(path))) return refuse(Text{8800011, L"The disk of %s does not answer."});
+  if (folderOnly_ && !creating_) return folderExists(path) || refuse(Text{8800012, L"Cannot find folder \"%s\"."});
   if (!creating_ && !fileExists(path)) {
     const OdString title = formatText(L"%s - %s", GetWindowText(), notFoundTitle);
     KvUiMessageBox(title.c_str(), formatText(notFound, fileName(path)).c_str(), MB_ICONEXCLAMATION);
     return false;
   }
   if (!creating_) return true;
-  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos) return refuse(L"\"%s\" is no valid file name.");
-  if (!folderExists(folderOf(path))) return refuse(L"The folder of %s doesn't exist.");
+  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos) return refuse(Text{8800013, L"\"%s\" is no valid file name."});
+  if (!folderExists(folderOf(path))) return refuse(Text{8800014, L"The folder of %s doesn't exist."});
   if (folderOnly_ || !fileExists(path)) return true;
-  if (!isWritable(path)) return refuse(L"%s is write-protected. Choose another name.");
-  const OdString question = formatText(L"%s exists already.\nDo you want to replace it?", shownPath(path));
+  if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
+  const OdString question = formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPath(path));
   return !confirms_ ||
          KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
                         {L"Replace", L"Don't replace"}) == IDYES;

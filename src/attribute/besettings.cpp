@@ -1,13 +1,14 @@
 // BESETTINGS: settings of the block editor.
 #include "app/command.h"
 #include "editor/output.h"
+#include "windows/resources.h"
 
 namespace {
 
 class CKvBesettingsCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"besettingscmd"; }
   int execute() override {
-    kvedPrompt(L"\nThe block editor has nothing to set.");
+    kvedPrompt(Text{8800021, L"\nThe block editor has nothing to set."});
     return RTNORM;
   }
 };
