@@ -6,6 +6,7 @@
 #include "entities/entity.h"
 #include "entities/facts.h"
 #include "entities/viewport.h"
+#include "windows/captions.h"
 
 OdString pointText(const OdGePoint3d& point) {
   const NumberStyle style = linearStyle();
@@ -25,7 +26,9 @@ void OdDbEntity::list() const {
   Facts facts{{L"Layer", layer()}};
   if (auto block = open<OdDbBlockTableRecord>(blockId())) {
     const bool model = equalNoCase(block->getName(), L"*Model_Space");
-    facts.append({L"Space", model ? OdString(L"Model space") : block->isLayout() ? L"Paper space" : block->getName()});
+    facts.append({L"Space", model               ? translatedCaption(L"Model space")
+                            : block->isLayout() ? translatedCaption(L"Paper space")
+                                                : block->getName()});
   }
   if (objectId()) facts.append({L"Handle", handle().ascii()});
   if (!color().isByLayer()) facts.append({L"Color", color().colorNameForDisplay()});
@@ -45,8 +48,10 @@ void OdDbEntity::list() const {
   if (seen.normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(seen.normal())});
   OdString text = L"\n" + (type.empty() ? isA()->name() : type) + L"\n";
   constexpr size_t width = 20;
-  for (const auto& [name, value] : facts) {
-    text.append(width - std::min(width, name.size()), L' ');
+  for (const auto& [label, value] : facts) {
+    const OdString name = translatedCaption(label);
+    const size_t taken = name.size() + size_t(std::ranges::count_if(name, [](wchar_t c) { return c > 0x2E80; }));
+    text.append(width - std::min(width, taken), L' ');
     text += name + L": " + value + L"\n";
   }
   kvutPrintf(L"%s", text);
