@@ -310,29 +310,29 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
       if (!equalNoCase(word, L"Undo")) {
         adds = !adds;
       } else if (before.empty()) {
-        kvutPrintf(L"\nNothing to undo.");
+        kvutPrintf(Text{9300035, L"\nThere is nothing to undo."});
       } else {
         faces = before.back();
         before.pop_back();
       }
     } else if (status != RTNORM) {
       if (shortVariable(L"ERRNO") == 7) {
-        kvutPrintf(L"\nThere is no face.");
+        kvutPrintf(Text{8800004, L"\nThere is no face."});
         continue;
       }
       solid = faces.isEmpty() ? OdDbObjectId() : faces.first().objectIds.first();
       return faces.isEmpty() ? RTNONE : RTNORM;
     } else if (!faces.isEmpty() && faces.first().objectIds.first() != set[0].id) {
-      kvutPrintf(L"\nThe faces must belong to one solid.");
+      kvutPrintf(Text{8800005, L"\nThe faces must belong to one solid."});
     } else {
       const OdArray<OdDbFullSubentPath> picked = subentitiesOf(set[0], OdDb::kFaceSubentType);
       if (picked.isEmpty()) {  // laid open by a live section
-        kvutPrintf(L"\nThere is no face.");
+        kvutPrintf(Text{8800004, L"\nThere is no face."});
         continue;
       }
       before.push_back(faces);
       if (faces.isEmpty()) firstPick = set[0].point;
-      if (picked.length() > 1) kvutPrintf(L"\nFaces at the picked edge: %d.", picked.length());
+      if (picked.length() > 1) kvutPrintf(Text{8800006, L"\nFaces at the picked edge: %d."}, picked.length());
       for (const OdDbFullSubentPath& face : picked) {
         const bool isChosen = faces.contains(face);
         if (adds && !isChosen) faces.append(face);
@@ -420,7 +420,8 @@ RxSelectSet RxSelectSet::editable() {
 }
 
 UnchangedObjects::~UnchangedObjects() {
-  if (count_) kvutPrintf(L"\n%d %s be changed.", count_, count_ == 1 ? L"object cannot" : L"objects cannot");
+  if (count_ == 1) kvutPrintf(Text{8800002, L"\n1 object cannot be changed."});
+  if (count_ > 1) kvutPrintf(Text{8800003, L"\n%d objects cannot be changed."}, count_);
 }
 
 void RxSelectSet::hilight(bool on) const { kvedRedraw(*this, on ? kHighlightEntity : kUnhighlightEntity); }
@@ -456,7 +457,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbObjectIdArray originals = whole;
   lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
   if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
-    return kvutPrintf(L"\nThe selected objects cannot be copied."), result;
+    return kvutPrintf(Text{8800007, L"\nThe selected objects cannot be copied."}), result;
   }
   copies.clear();
   for (OdDbObjectId id : whole) {

@@ -296,9 +296,9 @@ SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   }
   if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
   if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
-  showPrompt(
-      L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
-      L"Add, Remove, Multiple, AUto, SIngle or Undo.");
+  showPrompt(Text{
+      8800001, L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
+               L"Add, Remove, Multiple, AUto, SIngle or Undo."});
   noteRefusal();
   return Next::kAsk;
 }

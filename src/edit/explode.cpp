@@ -33,6 +33,7 @@
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
 #include "tables/table.h"
+#include "windows/captions.h"
 #include "windows/resources.h"
 
 namespace {
@@ -245,7 +246,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   if (!owner) return RTERROR;
   if (const auto* text = castTo<OdDbMText>(&entity)) addStylesForFonts(*text);
   if (entity.explode(parts) != eOk || parts.isEmpty()) {
-    kvutPrintf(classCannotExplode, kindNameOf(entity));
+    kvutPrintf(classCannotExplode, translatedCaption(kindNameOf(entity)));
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;

@@ -19,6 +19,7 @@
 #include "prompts/refusals.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+#include "windows/captions.h"
 #include "windows/resources.h"
 
 namespace {
@@ -210,7 +211,7 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   kinds_ = 0;
   if (isPolyline(id)) return add(id), RTNORM;
   if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
-    return kvutPrintf(cannotEdit, kindNameOf(id.objectClass()).lower()), RTCAN;
+    return kvutPrintf(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower()), RTCAN;
   }
   if (!canBecomePolyline(id)) return kvutPrintf(noPolyline), RTREJ;
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
