@@ -21,6 +21,14 @@ int widestWord(std::wstring_view text, const CFont& font) {
   return widest;
 }
 
+// The first line, or the first sentence of a single line.
+size_t endOfHeadline(const OdString& text) {
+  if (const size_t line = text.find(L'\n'); line != text.npos) return line;
+  for (size_t i = 1; i + 2 < text.size(); ++i)
+    if (std::wcschr(L".?", text[i]) && text[i + 1] == L' ' && std::iswupper(wint_t(text[i + 2]))) return i + 1;
+  return text.size();
+}
+
 // The dialog that the message belongs to, or the program.
 OdString subject(const CWnd* parent) {
   const bool isDialog = parent && parent->window() && parent->window()->kind == L"Dialog";
@@ -34,10 +42,18 @@ QuestionBox::QuestionBox(CWnd* parent)
     : CKvUiDialog(0, parent ? parent : GetActiveWindow()), above_(parent ? parent : GetActiveWindow()) {}
 
 int QuestionBox::DoModal() {
+  const OdString whole = OdString(instruction_).trim();
+  const size_t end = endOfHeadline(whole);
+  const OdString headline = OdString(whole.substr(0, end)).trimRight();
+  OdString text = OdString(whole.substr(end)).trim();
+  if (text.empty() || explanation_.empty())
+    text += explanation_;
+  else  // what is asked comes last
+    text = text.ends_with(L'?') ? explanation_ + L"\n" + text : text + L"\n" + explanation_;
   OdString plan = formatText(L"dialog 0 %s", quotedCaption(title_.empty() ? subject(above_) : title_));
   if (icon_ < 0) icon_ = choices_.empty() ? kWarningIcon : kQuestionIcon;
   OdString textWidth;  // without choices the text decides how wide it is
-  if (const int word = std::max(widestWord(instruction_, headingFont()), widestWord(explanation_, CFont()));
+  if (const int word = std::max(widestWord(headline, headingFont()), widestWord(text, CFont()));
       choices_.empty() && word > usualWidth) {
     textWidth = formatText(L" width %d", std::min(word, widestText));
   } else if (!choices_.empty()) {
@@ -45,14 +61,13 @@ int QuestionBox::DoModal() {
     textWidth = formatText(L" width %d", width_ - 80);
   }
   const OdString icon = formatText(L"picture %d icon", iconId);
-  const OdString headline = formatText(L"text %s plain heading", quotedCaption(instruction_)) + textWidth;
-  if (choices_.empty() && explanation_.empty() && checkText_.empty()) {  // a short one stands in the middle
-    plan += L"\n" + icon + L" | " + headline + L"\n";
+  const OdString first = formatText(L"text %s plain heading", quotedCaption(headline)) + textWidth;
+  if (choices_.empty() && text.empty() && checkText_.empty()) {  // a short one stands in the middle
+    plan += L"\n" + icon + L" | " + first + L"\n";
   } else {
     plan += L"\ncolumns\n  " + icon + L"\n  rows fill\n";
-    if (!instruction_.empty()) plan += L"    " + headline + L"\n";
-    if (!explanation_.empty())
-      plan += formatText(L"    text %s plain", quotedCaption(explanation_)) + textWidth + L"\n";
+    if (!headline.empty()) plan += L"    " + first + L"\n";
+    if (!text.empty()) plan += formatText(L"    text %s plain", quotedCaption(text)) + textWidth + L"\n";
   }
   for (const Choice& c : choices_)
     plan += formatText(L"    button %d %s link fill\n", c.id,

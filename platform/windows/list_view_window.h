@@ -62,7 +62,7 @@ class ListViewWindow final : public Window {
   std::vector<int> order;  // in which the columns show, after one has been dragged; their numbers stay
   std::vector<Row> rows;
   std::function<std::vector<OdString>(int row)> textsOf;  // of rows without texts: there may be very many
-  DWORD extended = 0;
+  DWORD extended = LVS_EX_FULLROWSELECT;
   CImageList images;
   int top = 0, scrolled = 0, mark = -1, height = 0;
   int markedColumn = -1;  // the one that looks selected; -1: as the style says

@@ -7,18 +7,10 @@ namespace {
 
 constexpr Text okText{20002, L"OK"}, cancelText{20003, L"Cancel"}, yesText{20004, L"&Yes"}, noText{20005, L"&No"};
 
-// The first line, or the first sentence of a single line.
-size_t endOfHeadline(const OdString& text) {
-  if (const size_t line = text.find(L'\n'); line != text.npos) return line;
-  for (size_t i = 1; i + 2 < text.size(); ++i)
-    if (std::wcschr(L".?", text[i]) && text[i + 1] == L' ' && std::iswupper(wint_t(text[i + 2]))) return i + 1;
-  return text.size();
-}
-
 class MessageBox final : public QuestionBox {
  public:
   MessageBox(const wchar_t* caption, const OdString& text, UINT type, const MessageVerbs& verbs)
-      : text_(text), answers_(type & 0xF) {
+      : answers_(type & 0xF) {
     const auto verb = [](const OdString& own, const Text& usual) { return own.empty() ? OdString(usual) : own; };
     const bool asks = answers_ != MB_OK;
     if (answers_ == MB_YESNO || answers_ == MB_YESNOCANCEL)
@@ -35,14 +27,11 @@ class MessageBox final : public QuestionBox {
             : asks && (!icon || icon == MB_ICONQUESTION) ? kQuestionIcon
                                                          : kWarningIcon;
     if (caption) title_ = caption;
-    const OdString whole = OdString(text).trim();
-    const size_t end = endOfHeadline(whole);
-    instruction_ = OdString(whole.substr(0, end)).trimRight();
-    explanation_ = OdString(whole.substr(end)).trim();
+    instruction_ = text;
   }
 
   OdString announcement() const override {
-    OdString out = formatText(L"[%s] %s (", GetWindowText(), text_);
+    OdString out = formatText(L"[%s] %s (", GetWindowText(), instruction_);
     for (const Choice& answer : buttons_) out += (&answer == &buttons_[0] ? L"" : L", ") + withoutMnemonic(answer.text);
     return out + L")";
   }
@@ -53,7 +42,6 @@ class MessageBox final : public QuestionBox {
  private:
   void chosen(int id) override { EndDialog(id); }
 
-  OdString text_;
   UINT answers_;
 };
 

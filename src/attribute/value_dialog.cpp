@@ -95,8 +95,11 @@ BOOL CKvAtteditDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   SetDlgItemText(kTitle, OdString(blockTitle) + blockName_);
   if (isNew_) SetWindowText(newTitle);
-  for (int row = int(values_.size()); row < rowCount; ++row)
-    FoldItems(std::array{kFirstLabel + row, edits[row], kFirstButton + row}, true);
+  const bool hasLines = std::ranges::any_of(values_, [](const Value& value) { return value.lines != nullptr; });
+  for (int row = 0; row < rowCount; ++row) {
+    if (row >= int(values_.size())) FoldItems(std::array{kFirstLabel + row, edits[row]}, true);
+    if (row >= int(values_.size()) || !hasLines) FoldItems(std::array{kFirstButton + row}, true);
+  }
   if (int(values_.size()) <= rowCount) FoldItems(std::array{kPrevious, kNext}, true);
   showRows();
   goToRow(0);

@@ -22,7 +22,10 @@ int CKvMessageDlg::DoModal() {
     if (&paragraph == &paragraphs_[0])
       instruction_ = OdString(paragraph).trim();
     else
-      explanation_ += (explanation_.empty() ? L"" : L"\n\n") + OdString(paragraph).trim();
+      explanation_ += (explanation_.empty()           ? L""
+                       : paragraph.starts_with(L"- ") ? L"\n"
+                                                      : L"\n\n") +
+                      OdString(paragraph).trim();
   }
   return QuestionBox::DoModal();
 }
