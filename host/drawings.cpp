@@ -95,11 +95,15 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
   void objectReAppended(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectModified(const OdDbDatabase* drawing, const OdDbObject* object) override { note(drawing, object); }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
+  // Who only looks at another sheet has nothing to save.
+  static bool isView(const OdString& name) { return name == L"TILEMODE" || name == L"CTAB"; }
   void headerSysVarWillChange(const OdDbDatabase* drawing, const OdString& name) override {
+    if (isView(name)) return;
     changes_[drawing].variables.try_emplace(name, valueOf(drawing, name));
   }
   void headerSysVarChanged(const OdDbDatabase* drawing, const OdString& name) override {
     ++changes_[drawing].count;
+    if (isView(name)) return void(changes_[drawing].objects |= kViewChanged);
     auto& before = changes_[drawing].variables;
     const auto known = before.try_emplace(name).first;  // undone: what was saved isn't known
     if (known->second == valueOf(drawing, name)) before.erase(known);
