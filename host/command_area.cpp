@@ -152,6 +152,10 @@ std::vector<CommandArea::Option> CommandArea::options() const {
       start = end + 1;
     }
   }
+  // What Enter takes.
+  const size_t from = asked.rfind(L'<'), to = asked.rfind(L'>');
+  const bool isAtEnd = to != asked.npos && asked.find_first_not_of(L": ", to + 1) == asked.npos;
+  if (isAtEnd && from < to && session().isBusy()) all.push_back({int(from) + 1, int(to), L"", L""});
   return all;
 }
 

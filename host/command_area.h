@@ -58,7 +58,7 @@ class CommandArea final : public CWnd {
   void forEachRow(const ShowRow& show) const;  // in sight, from the lowest
   int rowHeight() const;
   Place placeAt(CPoint point) const;
-  // A word in the brackets of the question, which a click answers.
+  // A word in the brackets of the question, or what Enter takes: a click answers with it.
   struct Option {
     int from, to;
     OdString word, meant;
