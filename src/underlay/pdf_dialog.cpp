@@ -178,7 +178,7 @@ void UnderlayAttachDialog::nameChosen() {
     if (!(size.x > 0) || !(size.y > 0)) return nullptr;
     const double scale = std::min(room.cx / size.x, room.cy / size.y);
     auto picture = std::make_shared<Pixels>(std::max(1, int(size.x * scale)), std::max(1, int(size.y * scale)));
-    file->draw(page, {}, *picture);
+    file->draw(page, {}, *picture, {.thinnestLine = 1});
     return picture;
   });
   SetDlgItemText(kFoundIn, shownPath(path_));
