@@ -37,7 +37,6 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   OdResult setXScale(double factor);
   OdResult setTextPosition(TextPosition position);
   OdResult setArcId(OdDbObjectId arc);  // follows the arc from now on; null: stands alone
-  OdDbObjectId arcId() const { return values_.arc; }
   OdGeVector3d normal() const override { return normal_; }
   OdResult setNormal(const OdGeVector3d& normal) override;
 

@@ -20,11 +20,6 @@ OdResult OdDbBreakData::addBreakPointRef(const OdDbBreakPointRef& reference) {
   references_.push_back(reference);
   return eOk;
 }
-OdResult OdDbBreakData::deleteAllBreakPointRefs() {
-  assertWriteEnabled();
-  references_.clear();
-  return eOk;
-}
 
 void OdDbBreakData::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);

@@ -39,7 +39,6 @@ class OdDbBreakData : public OdDbObject, public Follower {
   void setDimObjId(OdDbObjectId id) { change(broken_, id); }
   const std::vector<OdDbBreakPointRef>& getBreakPointRefs() const { return references_; }
   OdResult addBreakPointRef(const OdDbBreakPointRef& reference);
-  OdResult deleteAllBreakPointRefs();
 
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -215,13 +215,6 @@ static std::unique_ptr<OdDbFcf> toleranceOf(const OdDbMText& text) {
   return frame;
 }
 
-OdResult OdDbMLeader::getContentGeomExtents(OdGeExtents3d& extents) const {
-  if (look_.content == MLeaderLook::kText) return text_.getGeomExtents(extents);
-  if (look_.content == MLeaderLook::kTolerance) return toleranceOf(text_)->getGeomExtents(extents);
-  const auto block = look_.content == MLeaderLook::kBlock ? blockReference() : nullptr;
-  return block ? block->getGeomExtents(extents) : eInvalidInput;
-}
-
 OdDbMLeader::Box OdDbMLeader::contentBox() const {
   OdGePoint3dArray corners;
   if (look_.content == MLeaderLook::kText && !text_.contents().empty()) {

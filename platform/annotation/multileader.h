@@ -51,7 +51,6 @@ class OdDbMLeader : public OdDbEntity {
   OdResult setBlockValue(OdDbObjectId definition, const OdString& value);
   OdGePoint3d contentPoint() const;  // of the text, or where the block is inserted
   OdResult setContentPoint(const OdGePoint3d& point);
-  OdResult getContentGeomExtents(OdGeExtents3d& extents) const;
   struct Frame {  // around the content, along the axes of the plane
     OdGePoint3d topLeft;
     double width, height;

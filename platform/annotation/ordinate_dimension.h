@@ -12,7 +12,6 @@ class OdDbOrdinateDimension : public OdDbDimension {
   const OdGePoint3d& leaderEndPoint() const { return leaderEnd_; }
   OdResult setLeaderEndPoint(const OdGePoint3d& point) { return change(leaderEnd_, point); }
   bool isUsingXAxis() const { return usesX_; }  // the X ordinate is measured, the leader runs along Y
-  bool isUsingYAxis() const { return !usesX_; }
   OdResult useXAxis() { return change(usesX_, true); }
   OdResult useYAxis() { return change(usesX_, false); }
 

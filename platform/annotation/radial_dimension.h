@@ -53,7 +53,6 @@ class OdDbRadialDimension : public RoundDimension {
 class OdDbDiametricDimension : public RoundDimension {
   ODRX_CLASS(OdDbDiametricDimension, OdDbDimension)
  public:
-  const OdGePoint3d& farChordPoint() const { return far_; }
   OdResult setFarChordPoint(const OdGePoint3d& point) { return change(far_, point); }
 
   double measurement() const override { return far_.distanceTo(chord_) * lengthFactor(); }

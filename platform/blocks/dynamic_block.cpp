@@ -49,7 +49,3 @@ OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition) {
   }
   return shown;
 }
-
-OdResult OdDbUpdateDynamicBlockReference(OdDbObjectId, bool) { return eNotApplicable; }
-
-OdGePoint3dArray kvedGetDynBlockRefGrips(OdDbObjectId) { return {}; }

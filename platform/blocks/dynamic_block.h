@@ -22,8 +22,3 @@ class OdDbDynBlockReference {
 OdDbObjectId insertedBlock(const OdDbBlockReference& reference);
 // The anonymous blocks that changed references of a dynamic block show.
 OdDbObjectIdArray shownByDynamicReferences(OdDbObjectId definition);
-
-// Always eNotApplicable: the reference stays as it is.
-OdResult OdDbUpdateDynamicBlockReference(OdDbObjectId reference, bool update);
-// Grips of parameters: none can be worked out.
-OdGePoint3dArray kvedGetDynBlockRefGrips(OdDbObjectId reference);

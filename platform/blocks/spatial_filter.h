@@ -26,7 +26,6 @@ class OdDbSpatialFilter : public OdDbObject {
   bool isInverted() const { return inverted_; }  // the inside is hidden
   void setFilterInverted(bool inverted);
   OdGeMatrix3d getClipSpaceToWCSMatrix() const { return definition_.worldToClip.inverse(); }
-  OdGeMatrix3d getOriginalInverseBlockXform() const { return definition_.worldToBlock; }
 
   // What a drawing of the block's contents has to be clipped by: the clip moves with the reference.
   OdGiClipBoundary boundaryInBlock() const;

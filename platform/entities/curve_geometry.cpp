@@ -54,29 +54,6 @@ bool kvDbCurve2kvGeCurveForTTR(const OdDbCurve* curve, std::unique_ptr<OdGeCurve
 
 // ---- Splines ----
 
-HostStatus AcDbSplineCtlPnt2AcGeSpline(const OdDbSpline* spline, OdGeNurbCurve3d& curve) {
-  if (!spline || !spline->numControlPoints()) return RTERROR;
-  curve = spline->curve();
-  curve.purgeFitData();
-  return RTNORM;
-}
-
-HostStatus AcDbSplineFitPnt2AcGeSpline(const OdDbSpline* spline, OdGeNurbCurve3d& curve) {
-  if (!spline || !spline->hasFitData()) return RTERROR;
-  curve = spline->curve();
-  return RTNORM;
-}
-
-HostStatus SetGeSplineCtlPnt2DbSpline(const OdGeNurbCurve3d& curve, OdDbSpline* spline) {
-  OdGeNurbCurve3d plain = curve;
-  plain.purgeFitData();
-  return spline && !spline->setCurve(plain) ? RTNORM : RTERROR;
-}
-
-HostStatus SetGeSplineFitPnt2DbSpline(const OdGeNurbCurve3d& curve, OdDbSpline* spline) {
-  return spline && !spline->setCurve(curve) ? RTNORM : RTERROR;
-}
-
 // ---- Corners ----
 
 HostStatus ray2RayTTR(const OdGeRay3d& ray1, const OdGeRay3d& ray2, double radius, OdGePoint3d& center,
@@ -106,13 +83,6 @@ HostStatus findColsestPnt(const OdGeCurve3d& curve, const OdGePoint3dArray& cand
 
 // ---- Questions ----
 
-OdResult KvEdGetFirstDeriv(const OdDbCurve* curve, const OdGePoint3d& near, OdGeVector3d& derivative) {
-  OdGePoint3d onCurve;
-  if (!curve) return eInvalidInput;
-  if (OdResult result = curve->getClosestPointTo(near, onCurve)) return result;
-  return curve->getFirstDeriv(onCurve, derivative);
-}
-
 HostStatus getCurveLength(const OdDbCurve* curve, double& length) {
   double end;
   return curve && !curve->getEndParam(end) && !curve->getDistAtParam(end, length) ? RTNORM : RTERROR;
@@ -134,15 +104,6 @@ bool isOnSamePlane(const OdDbCurve* curve1, const OdDbCurve* curve2) {
   OdGePlane plane;
   if (!first || !second) return false;
   return curve1 == curve2 ? first->isPlanar(plane) : first->isCoplanarWith(*second, plane);
-}
-
-bool isPntInsideCircle(const OdDbCircle* circle, const OdGePoint3d& point) {
-  return circle && OdGeCircArc3d(circle->center(), circle->normal(), circle->radius()).isInside(point);
-}
-
-bool isPntInsideEllipse(const OdDbEllipse* ellipse, const OdGePoint3d& point) {
-  std::unique_ptr<OdGeCurve3d> whole;
-  return kvDbCurve2kvGeCurveForTTR(ellipse, whole) && static_cast<const OdGeEllipArc3d&>(*whole).isInside(point);
 }
 
 // ---- Polylines ----

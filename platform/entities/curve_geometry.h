@@ -17,11 +17,6 @@ std::unique_ptr<OdGeCurve3d> AcDbCurve2AcGeCurve(const OdDbCurve* curve);
 // others.
 bool kvDbCurve2kvGeCurveForTTR(const OdDbCurve* curve, std::unique_ptr<OdGeCurve3d>& carrier);
 
-HostStatus AcDbSplineCtlPnt2AcGeSpline(const OdDbSpline* spline, OdGeNurbCurve3d& curve);
-HostStatus AcDbSplineFitPnt2AcGeSpline(const OdDbSpline* spline, OdGeNurbCurve3d& curve);  // RTERROR without fit data
-HostStatus SetGeSplineCtlPnt2DbSpline(const OdGeNurbCurve3d& curve, OdDbSpline* spline);   // fit data is dropped
-HostStatus SetGeSplineFitPnt2DbSpline(const OdGeNurbCurve3d& curve, OdDbSpline* spline);   // and here kept
-
 // The circle that touches two rays from the same corner.
 HostStatus ray2RayTTR(const OdGeRay3d& ray1, const OdGeRay3d& ray2, double radius, OdGePoint3d& center,
                       OdGePoint3d& tangent1, OdGePoint3d& tangent2);
@@ -30,14 +25,11 @@ HostStatus ray2RayTTR(const OdGeRay3d& ray1, const OdGeRay3d& ray2, double radiu
 HostStatus findColsestPnt(const OdGeCurve3d& curve, const OdGePoint3dArray& candidates, const OdGePoint3d& reference,
                           OdGePoint3d& nearest);
 
-OdResult KvEdGetFirstDeriv(const OdDbCurve* curve, const OdGePoint3d& near, OdGeVector3d& derivative);
 HostStatus getCurveLength(const OdDbCurve* curve, double& length);  // RTERROR for an unbounded one
 // Start and end; of rays and construction lines the base point and the point one unit ahead.
 HostStatus getCurvePoints(const OdDbCurve* curve, OdGePoint3d& first, OdGePoint3d& second);
 bool isColinearTo(const OdDbCurve* line1, const OdDbCurve* line2);
 bool isOnSamePlane(const OdDbCurve* curve1, const OdDbCurve* curve2);
-bool isPntInsideCircle(const OdDbCircle* circle, const OdGePoint3d& point);
-bool isPntInsideEllipse(const OdDbEllipse* ellipse, const OdGePoint3d& point);  // the whole one
 
 // A closed polyline becomes open without losing its last segment.
 OdResult makePolyLineOpen(OdDbPolyline* polyline);

@@ -120,11 +120,3 @@ const LinePattern* OdGiContextForDbDatabase::linePattern(OdDbObjectId lineType) 
   if (pattern->length() > 0) at->second = std::move(pattern);
   return at->second.get();
 }
-
-void OdGiContextForDbDatabase::textExtentsBox(const OdGiTextStyle& style, std::wstring_view text, OdGePoint3d& min,
-                                              OdGePoint3d& max, OdGePoint3d& end) const {
-  TextShape shape = measureText(style, text);
-  end = OdGePoint3d(shape.end);
-  min = max = OdGePoint3d::kOrigin;
-  if (shape.box.isValid()) min = OdGePoint3d(shape.box.minPoint), max = OdGePoint3d(shape.box.maxPoint);
-}

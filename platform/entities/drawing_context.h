@@ -24,10 +24,6 @@ class OdGiContextForDbDatabase : public OdGiContext {
   // Annotative objects look as at the scale of the viewport.
   const OdGiDrawable* shown(const OdGiDrawable* drawable, std::unique_ptr<OdRxObject>& made) const override;
 
-  // Corners of what is drawn, and where the next text would begin.
-  void textExtentsBox(const OdGiTextStyle& style, std::wstring_view text, OdGePoint3d& min, OdGePoint3d& max,
-                      OdGePoint3d& end) const;
-
  private:
   OdDbDatabase* database_ = nullptr;
   OdDbObjectId viewport_, byLayer_, byBlock_, annotationScale_;

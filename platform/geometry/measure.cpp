@@ -16,8 +16,6 @@ HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePo
   return found ? RTNORM : RTERROR;
 }
 
-bool kvUtIsPoint3dEq(const OdGePoint3d& a, const OdGePoint3d& b, double tol) { return a.distanceTo(b) < tol; }
-
 bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, const OdGeTol& tol) {
   OdGePlane plane;
   if (spanOf(points, plane, tol) != Span::plane) return false;
@@ -31,11 +29,6 @@ bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, con
 }
 
 bool lmutads::IsEqual(double a, double b, double tol) { return std::abs(a - b) <= tol; }
-OdGeExtents3d lmutads::transformExtent(const OdGeExtents3d& extents, const OdGeMatrix3d& m) {
-  OdGeExtents3d box = extents;
-  box.transformBy(m);
-  return box;
-}
 int lmutads::findRealLowestBit(double value) {
   return value == 0 || !std::isfinite(value) ? 0 : int(std::floor(std::log10(std::abs(value))));
 }

@@ -9,7 +9,6 @@ OdGePoint3d kvutPolar(const OdGePoint3d& p, double angle, double distance);  // 
 // parallel, coincident and skew lines.
 HostStatus kvdbInters(const OdGePoint3d& a1, const OdGePoint3d& a2, const OdGePoint3d& b1, const OdGePoint3d& b2,
                       bool teston, OdGePoint3d& crossing);
-bool kvUtIsPoint3dEq(const OdGePoint3d& a, const OdGePoint3d& b, double tol);
 // The normal of a point list; false for collinear points and for points that don't lie in one plane.
 bool geCalculateNormal(const OdGePoint3dArray& points, OdGeVector3d& normal, const OdGeTol& tol = OdGeContext::gTol);
 // The first derivative, at its first point, of the closed smooth curve through the points.
@@ -17,6 +16,5 @@ OdGeVector3d kvxgeGetCloseSplineFirstDer(const OdGePoint3dArray& fitPoints);
 
 namespace lmutads {
 bool IsEqual(double a, double b, double tol);
-OdGeExtents3d transformExtent(const OdGeExtents3d& extents, const OdGeMatrix3d& m);
 int findRealLowestBit(double value);  // the decimal position of the first significant digit; 0 for 0
 }

@@ -58,7 +58,5 @@ class OdFontTable {
   static void DeletelookUp(std::wstring_view fileName);
 };
 
-inline bool kvrxLoadFontFile(std::wstring_view path) { return OdFontTable::load(path) != nullptr; }
-
 // Where font files are found: the services set the search of the support folders. Empty = nowhere.
 extern OdString (*findFontFile)(std::wstring_view name);

@@ -51,7 +51,6 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
 class OdDbRasterImageDefReactor : public OdDbObject {
   ODRX_CLASS(OdDbRasterImageDefReactor, OdDbObject)
  public:
-  OdDbObjectId imageId() const { return image_; }
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 

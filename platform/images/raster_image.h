@@ -30,7 +30,6 @@ class OdDbRasterImage : public OdDbImage {
   OdResult setDisplayOpt(DisplayOption option, bool on);
 
   // In pixels; a rectangle by two opposite corners, a polygon with its first point repeated at the end.
-  ClipBoundaryType clipBoundaryType() const { return clipType_; }
   const OdGePoint2dArray& clipBoundary() const { return clip_; }
   OdResult setClipBoundary(ClipBoundaryType type, const OdGePoint2dArray& points);
   OdResult setClipBoundaryToWholeImage(OdGePoint2d size = {});  // no size: that of the image

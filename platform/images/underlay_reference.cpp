@@ -172,13 +172,6 @@ std::vector<OdUnderlayLayer> OdDbUnderlayReference::layers() const {
   return layers;
 }
 
-OdResult OdDbUnderlayReference::getUnderlayLayer(int index, OdUnderlayLayer& layer) const {
-  const auto all = layers();
-  if (index < 0 || index >= int(all.size())) return eInvalidIndex;
-  layer = all[size_t(index)];
-  return eOk;
-}
-
 OdResult OdDbUnderlayReference::setUnderlayLayer(int index, const OdUnderlayLayer& layer) {
   auto all = layers();
   if (index < 0 || index >= int(all.size())) return eInvalidIndex;

@@ -47,8 +47,6 @@ class OdDbUnderlayReference : public OdDbEntity {
 
   // The layers of the file, switched for this reference alone.
   std::vector<OdUnderlayLayer> layers() const;
-  int underlayLayerCount() const { return int(layers().size()); }
-  OdResult getUnderlayLayer(int index, OdUnderlayLayer& layer) const;
   OdResult setUnderlayLayer(int index, const OdUnderlayLayer& layer);
 
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

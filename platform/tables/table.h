@@ -214,6 +214,10 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   void listenToFields() const;
 
   bool needsContents() const;
+  void writeGridCell(OdDbDxfFiler& filer, int row, int column, const wchar_t* rowStyle, const CellFormat& ofRow) const;
+  OdResBufList ownGridGroups(int row, int column, const CellFormat& ofRow, int& bits) const;
+  class ContentsWriter;
+  class ContentsReader;
   void readGrid(const OdResBufList& head, const std::vector<OdResBufList>& all);
   static Cell readGridCell(const OdResBufList& groups, const CellFormat& ofKind, int& rows, int& columns);
   static void takeGridValue(const OdResBuf& group, CellFormat& own);

@@ -59,76 +59,12 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
   for (double height : heights_) filer.wrDouble(141, height);
   for (double width : widths_) filer.wrDouble(142, width);
 
-  const bool isOld = filer.dwgVersion() < OdDb::k2007;
-  const CellFormat implied[] = {looks.format(OdDbTableStyle::kTitle), looks.format(OdDbTableStyle::kHeader),
-                                looks.format(OdDbTableStyle::kData)};
   for (int row = 0; row < numRows(); ++row) {
-    const bool isHeader = row == hasTitle && hasHeader;
-    const CellFormat& rowLook = implied[row < hasTitle ? 0 : isHeader ? 1 : 2];
-    const wchar_t* rowStyle = row < hasTitle ? OdDbTableStyle::kTitle
-                              : isHeader     ? OdDbTableStyle::kHeader
-                                             : OdDbTableStyle::kData;
-    for (int column = 0; column < numColumns(); ++column) {
-      const Cell& one = cell(row, column);
-      const TableContent* content = one.contents.empty() ? nullptr : &one.contents.front();
-      const bool isBlock = content && content->type == TableContent::kBlock;
-      OdResBufList groups{
-          {171, isBlock ? 2 : 1}, {172, 0},       {173, isCovered(row, column)}, {174, isBlock && content->fitsCell},
-          {175, one.columns},     {176, one.rows}};
-      int bits = 0;
-      OdResBufList values;
-      const auto say = [&](bool isOwn, int bit, int group, const OdResBuf::Value& value) {
-        if (isOwn) bits |= bit, values.emplace_back(group, value);
-      };
-      const bool isOfRow = equalNoCase(cellStyleInForce(row, column), rowStyle);
-      double turn = 0;
-      if (one.own || !isOfRow || (content && content->own)) {
-        const CellFormat look = format(row, column, 0);
-        turn = look.rotation;
-        say(look.alignment != rowLook.alignment, 1, 170, int64_t(look.alignment));
-        if (look.background != rowLook.background) {
-          say(true, 2, 283, int64_t(!look.background.isNone()));
-          bits |= 4;
-          addColor(values, 63, look.background);
-        }
-        if (look.color != rowLook.color) bits |= 8, addColor(values, 64, look.color);
-        say(look.textStyle != rowLook.textStyle, 0x10, 7, nameOfObject(look.textStyle));
-        say(look.textHeight != rowLook.textHeight, 0x20, 140, look.textHeight);
-        OdResBufList weights, visible;
-        int bit = 0x40;
-        for (const auto& [edge, colorGroup, weightGroup, visibleGroup] : gridEdges) {
-          const GridLine line = gridLine(row, column, edge), &usually = rowLook.line(edge);
-          if (line.color != usually.color) bits |= bit, addColor(values, colorGroup, line.color);
-          if (line.lineWeight != usually.lineWeight)
-            bits |= bit << 4, weights.emplace_back(weightGroup, line.lineWeight);
-          if (line.isVisible != usually.isVisible) bits |= bit << 8, visible.emplace_back(visibleGroup, line.isVisible);
-          bit <<= 1;
-        }
-        values.insert(values.end(), weights.begin(), weights.end());
-        values.insert(values.end(), visible.begin(), visible.end());
-      }
-      groups.insert(groups.end(), {{isOld ? 177 : 91, bits}, {178, 0}, {145, isBlock ? content->rotation : turn}});
-      if (isBlock) {
-        groups.push_back(groupOf(340, content->block));
-        groups.emplace_back(144, content->scale);
-        groups.emplace_back(179, int64_t(content->attributes.size()));
-        for (const auto& [definition, text] : content->attributes) {
-          groups.push_back(groupOf(331, definition));
-          groups.emplace_back(300, text);
-        }
-      } else if (content && content->type == TableContent::kField && filer.filerType() == OdDb::kDxfFileFiler) {
-        const OdDbObjectId field = getField(fieldKey + columnLetters(column) + std::to_wstring(row + 1));
-        if (field) groups.push_back(groupOf(344, field));
-      }
-      const OdString shown = content && !isBlock ? content->shown : OdString();
-      if (isOld && !isBlock) addChunks(groups, shown, 2, 1);
-      groups.insert(groups.end(), values.begin(), values.end());
-      if (!isOld) {
-        groups.insert(groups.end(), {{92, 0}, {301, L"CELL_VALUE"}});
-        (content && !isBlock ? storedValue(*content) : OdValue(OdString())).write(groups, &shown);
-      }
-      filer.wrResBufs(groups);
-    }
+    const wchar_t* rowStyle = row < hasTitle                 ? OdDbTableStyle::kTitle
+                              : row == hasTitle && hasHeader ? OdDbTableStyle::kHeader
+                                                             : OdDbTableStyle::kData;
+    const CellFormat ofRow = looks.format(rowStyle);
+    for (int column = 0; column < numColumns(); ++column) writeGridCell(filer, row, column, rowStyle, ofRow);
   }
   if (filer.filerType() != OdDb::kDxfFileFiler && needsContents()) {
     filer.wrSubclassMarker(moreMarker);
@@ -137,6 +73,78 @@ OdResult OdDbTable::dxfOutFields(OdDbDxfFiler& filer) const {
     filer.wrResBufs(breaks_.groups(0, 0));
   }
   return eOk;
+}
+
+// What the cell says itself stands at the end, and bits tell what that is.
+void OdDbTable::writeGridCell(OdDbDxfFiler& filer, int row, int column, const wchar_t* rowStyle,
+                              const CellFormat& ofRow) const {
+  const bool isOld = filer.dwgVersion() < OdDb::k2007;
+  const Cell& one = cell(row, column);
+  const TableContent* content = one.contents.empty() ? nullptr : &one.contents.front();
+  const bool isBlock = content && content->type == TableContent::kBlock;
+  int bits = 0;
+  double turn = 0;
+  OdResBufList own;
+  if (one.own || !equalNoCase(cellStyleInForce(row, column), rowStyle) || (content && content->own)) {
+    turn = format(row, column, 0).rotation;
+    own = ownGridGroups(row, column, ofRow, bits);
+  }
+  OdResBufList groups{{171, isBlock ? 2 : 1},
+                      {172, 0},
+                      {173, isCovered(row, column)},
+                      {174, isBlock && content->fitsCell},
+                      {175, one.columns},
+                      {176, one.rows},
+                      {isOld ? 177 : 91, bits},
+                      {178, 0},
+                      {145, isBlock ? content->rotation : turn}};
+  if (isBlock) {
+    groups.insert(groups.end(),
+                  {groupOf(340, content->block), {144, content->scale}, {179, int64_t(content->attributes.size())}});
+    for (const auto& [definition, text] : content->attributes) {
+      groups.push_back(groupOf(331, definition));
+      groups.emplace_back(300, text);
+    }
+  } else if (content && content->type == TableContent::kField && filer.filerType() == OdDb::kDxfFileFiler) {
+    const OdDbObjectId field = getField(fieldKey + columnLetters(column) + std::to_wstring(row + 1));
+    if (field) groups.push_back(groupOf(344, field));
+  }
+  const OdString shown = content && !isBlock ? content->shown : OdString();
+  if (isOld && !isBlock) addChunks(groups, shown, 2, 1);
+  groups.insert(groups.end(), own.begin(), own.end());
+  if (!isOld) {
+    groups.insert(groups.end(), {{92, 0}, {301, L"CELL_VALUE"}});
+    (content && !isBlock ? storedValue(*content) : OdValue(OdString())).write(groups, &shown);
+  }
+  filer.wrResBufs(groups);
+}
+
+OdResBufList OdDbTable::ownGridGroups(int row, int column, const CellFormat& ofRow, int& bits) const {
+  OdResBufList values, weights, visible;
+  const auto say = [&](bool isOwn, int bit, int group, const OdResBuf::Value& value) {
+    if (isOwn) bits |= bit, values.emplace_back(group, value);
+  };
+  const CellFormat look = format(row, column, 0);
+  say(look.alignment != ofRow.alignment, 1, 170, int64_t(look.alignment));
+  if (look.background != ofRow.background) {
+    say(true, 2, 283, int64_t(!look.background.isNone()));
+    bits |= 4;
+    addColor(values, 63, look.background);
+  }
+  if (look.color != ofRow.color) bits |= 8, addColor(values, 64, look.color);
+  say(look.textStyle != ofRow.textStyle, 0x10, 7, nameOfObject(look.textStyle));
+  say(look.textHeight != ofRow.textHeight, 0x20, 140, look.textHeight);
+  int bit = 0x40;
+  for (const auto& [edge, colorGroup, weightGroup, visibleGroup] : gridEdges) {
+    const GridLine line = gridLine(row, column, edge), &usually = ofRow.line(edge);
+    if (line.color != usually.color) bits |= bit, addColor(values, colorGroup, line.color);
+    if (line.lineWeight != usually.lineWeight) bits |= bit << 4, weights.emplace_back(weightGroup, line.lineWeight);
+    if (line.isVisible != usually.isVisible) bits |= bit << 8, visible.emplace_back(visibleGroup, line.isVisible);
+    bit <<= 1;
+  }
+  values.insert(values.end(), weights.begin(), weights.end());
+  values.insert(values.end(), visible.begin(), visible.end());
+  return values;
 }
 
 // True when the grid can't hold it all.
@@ -379,296 +387,406 @@ OdDbTable::Cell OdDbTable::readGridCell(const OdResBufList& groups, const CellFo
 
 // ---- The contents ----
 
-OdResBufList OdDbTable::contentGroups(bool withMarkers) const {
-  OdResBufList groups;
-  auto style = open<OdDbTableStyle>(style_);
-  const auto mark = [&](const wchar_t* name) {
-    if (withMarkers) groups.emplace_back(100, name);
-  };
-  const auto addStyle = [&](const OdString& name) {
-    const TableCellStyle* known = style && !name.empty() ? style->cellStyle(name) : nullptr;
-    int id = known ? known->id : 0;
-    for (const auto& [usual, builtIn] : styleIds) {
-      if (equalNoCase(builtIn, name)) id = usual;
-    }
-    groups.emplace_back(90, id);
-    if (!withMarkers) groups.emplace_back(300, name);
-  };
-  const auto begin = [&](const wchar_t* what) { groups.emplace_back(1, OdString(what) + L"_BEGIN"); };
-  const auto end = [&](const wchar_t* what) { groups.emplace_back(309, OdString(what) + L"_END"); };
-  const auto addMap = [&](const std::vector<std::pair<OdString, OdValue>>& entries) {
-    groups.insert(groups.end(), {{91, 0}, {301, L"CUSTOMDATA"}});
-    begin(L"DATAMAP");
-    groups.emplace_back(90, int64_t(entries.size()));
-    for (const auto& [key, value] : entries) {
-      groups.insert(groups.end(), {{300, key}, {301, L"DATAMAP_VALUE"}});
-      value.write(groups);
-    }
-    end(L"DATAMAP");
-  };
+// Each part stands between a mark for its beginning and one for its end.
+class OdDbTable::ContentsWriter {
+ public:
+  ContentsWriter(const OdDbTable& table, bool withMarkers) : table_(table), withMarkers_(withMarkers) {}
+  OdResBufList write();
+
+ private:
+  void addColumn(int column);
+  void addRow(int row);
+  void addCell(int row, int column);
+  void addLink(int row, int column);
+  void addContent(const TableContent& content);
+  void addMap(const std::vector<std::pair<OdString, OdValue>>& entries);
+  void addStyle(const OdString& name);
+  void mark(const wchar_t* name) {
+    if (withMarkers_) groups_.emplace_back(100, name);
+  }
+  void begin(const wchar_t* part) { groups_.emplace_back(1, OdString(part) + L"_BEGIN"); }
+  void end(const wchar_t* part) { groups_.emplace_back(309, OdString(part) + L"_END"); }
+  void add(std::initializer_list<OdResBuf> groups) { groups_.insert(groups_.end(), groups); }
+
+  const OdDbTable& table_;
+  const bool withMarkers_;
+  const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
+  OdResBufList groups_;
+  std::vector<CellRange> merged_;
+};
+
+OdResBufList OdDbTable::contentGroups(bool withMarkers) const { return ContentsWriter(*this, withMarkers).write(); }
+
+OdResBufList OdDbTable::ContentsWriter::write() {
   mark(L"AcDbLinkedData");
-  groups.insert(groups.end(), {{1, kContentMark}, {300, L""}});
+  add({{1, kContentMark}, {300, L""}});
   mark(L"AcDbLinkedTableData");
-  groups.emplace_back(90, numColumns());
-  for (int column = 0; column < numColumns(); ++column) {
-    groups.emplace_back(300, L"COLUMN");
-    begin(L"LINKEDTABLEDATACOLUMN");
-    groups.emplace_back(300, L"");
-    addMap({});
-    end(L"LINKEDTABLEDATACOLUMN");
-    begin(L"FORMATTEDTABLEDATACOLUMN");
-    groups.emplace_back(300, L"COLUMNTABLEFORMAT");
-    CellFormat().write(groups, 3);
-    end(L"FORMATTEDTABLEDATACOLUMN");
-    begin(L"TABLECOLUMN");
-    addStyle(cellStyle(-1, column));
-    groups.emplace_back(40, columnWidth(column));
-    end(L"TABLECOLUMN");
-  }
-  groups.emplace_back(91, numRows());
-  std::vector<CellRange> merged;
-  for (int row = 0; row < numRows(); ++row) {
-    groups.emplace_back(301, L"ROW");
-    begin(L"LINKEDTABLEDATAROW");
-    groups.emplace_back(90, numColumns());
-    for (int column = 0; column < numColumns(); ++column) {
-      const Cell& one = cell(row, column);
-      const CellRange range = mergedRange(row, column), linked = getDataLinkRange(row, column);
-      if (!range.isOne() && !isCovered(row, column)) merged.push_back(range);
-      groups.emplace_back(300, L"CELL");
-      begin(L"LINKEDTABLEDATACELL");
-      groups.emplace_back(90, one.state | (linked.isGiven() ? 4 : 0));
-      groups.emplace_back(300, L"");
-      std::vector<std::pair<OdString, OdValue>> map{{checksumKey, OdValue(checksum(textString(row, column)))}};
-      for (size_t k = 0; k < one.contents.size(); ++k) {
-        const FieldText& field = one.contents[k].field;
-        if (field.isEmpty()) continue;
-        map.push_back({fieldKey + std::to_wstring(k), OdValue(field.code)});
-        for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
-      }
-      addMap(map);
-      groups.emplace_back(92, linked.isGiven() ? 1 : 0);
-      if (linked.isGiven()) {
-        groups.push_back(groupOf(340, getDataLink(row, column)));
-        groups.insert(groups.end(), {{93, linked.bottom - linked.top + 1},
-                                     {94, linked.right - linked.left + 1},
-                                     {96, linked.top == row && linked.left == column}});
-      }
-      groups.emplace_back(95, int64_t(one.contents.size()));
-      for (const TableContent& content : one.contents) {
-        const bool isBlock = content.type == TableContent::kBlock;
-        groups.emplace_back(302, L"CONTENT");
-        begin(L"CELLCONTENT");
-        groups.emplace_back(90, isBlock ? 4 : 1);
-        if (isBlock) {
-          groups.push_back(groupOf(340, content.block));
-        } else {
-          groups.emplace_back(300, L"VALUE");
-          storedValue(content).write(groups, &content.shown);
-        }
-        groups.emplace_back(91, int64_t(content.attributes.size()));
-        for (size_t i = 0; i < content.attributes.size(); ++i) {
-          groups.push_back(groupOf(330, content.attributes[i].first));
-          groups.insert(groups.end(), {{301, content.attributes[i].second}, {92, int64_t(i)}});
-        }
-        end(L"CELLCONTENT");
-        begin(L"FORMATTEDCELLCONTENT");
-        groups.emplace_back(170, int(isBlock || content.own));
-        if (isBlock) {
-          CellFormat own;
-          own.fitsBlock = content.fitsCell, own.rotation = content.rotation, own.blockScale = content.scale;
-          own.writeContent(groups, CellFormat::kRotation | CellFormat::kBlockScale | CellFormat::kFitsBlock);
-        } else if (content.own) {
-          content.own->writeContent(groups, content.own->own);
-        }
-        end(L"FORMATTEDCELLCONTENT");
-      }
-      end(L"LINKEDTABLEDATACELL");
-      begin(L"FORMATTEDTABLEDATACELL");
-      groups.emplace_back(300, L"CELLTABLEFORMAT");
-      (one.own ? *one.own : CellFormat()).write(groups, 1);
-      end(L"FORMATTEDTABLEDATACELL");
-      begin(L"TABLECELL");
-      addStyle(one.style);
-      groups.emplace_back(91, 0);
-      end(L"TABLECELL");
-    }
-    addMap({});
-    end(L"LINKEDTABLEDATAROW");
-    begin(L"FORMATTEDTABLEDATAROW");
-    groups.emplace_back(300, L"ROWTABLEFORMAT");
-    CellFormat().write(groups, 2);
-    end(L"FORMATTEDTABLEDATAROW");
-    begin(L"TABLEROW");
-    addStyle(cellStyle(row, -1));
-    groups.emplace_back(40, rowHeight(row));
-    end(L"TABLEROW");
-  }
-  groups.emplace_back(92, 0);
+  add({{90, table_.numColumns()}});
+  for (int column = 0; column < table_.numColumns(); ++column) addColumn(column);
+  add({{91, table_.numRows()}});
+  for (int row = 0; row < table_.numRows(); ++row) addRow(row);
+  add({{92, 0}});
   mark(L"AcDbFormattedTableData");
-  groups.emplace_back(300, L"TABLEFORMAT");
-  CellFormat().write(groups, 4);
-  groups.emplace_back(90, int64_t(merged.size()));
-  for (const CellRange& range : merged) {
-    groups.insert(groups.end(), {{91, range.top}, {92, range.left}, {93, range.bottom}, {94, range.right}});
+  add({{300, L"TABLEFORMAT"}});
+  CellFormat().write(groups_, 4);
+  add({{90, int64_t(merged_.size())}});
+  for (const CellRange& range : merged_) {
+    add({{91, range.top}, {92, range.left}, {93, range.bottom}, {94, range.right}});
   }
   mark(L"AcDbTableContent");
-  groups.push_back(groupOf(340, style_));
-  return groups;
+  add({groupOf(340, table_.style_)});
+  return std::move(groups_);
 }
 
-bool OdDbTable::readContents(const OdResBufList& groups) {
-  std::vector<double> heights, widths;
-  std::vector<OdString> rowStyles, columnStyles;
-  std::vector<Cell> cells, rowCells;
-  std::vector<Link> links;
-  std::vector<CellRange> merged;
-  CellFormat ofTable, ofRow;
-  std::vector<CellFormat> ofColumns;
-  Cell one;
-  OdDbObjectId link;
-  int linkRows = 0, linkColumns = 0;
-  bool startsLink = false, isInCell = false;
-  auto style = open<OdDbTableStyle>(style_);
-  size_t at = 0;
+void OdDbTable::ContentsWriter::addColumn(int column) {
+  add({{300, L"COLUMN"}});
+  begin(L"LINKEDTABLEDATACOLUMN");
+  add({{300, L""}});
+  addMap({});
+  end(L"LINKEDTABLEDATACOLUMN");
+  begin(L"FORMATTEDTABLEDATACOLUMN");
+  add({{300, L"COLUMNTABLEFORMAT"}});
+  CellFormat().write(groups_, 3);
+  end(L"FORMATTEDTABLEDATACOLUMN");
+  begin(L"TABLECOLUMN");
+  addStyle(table_.cellStyle(-1, column));
+  add({{40, table_.columnWidth(column)}});
+  end(L"TABLECOLUMN");
+}
 
+void OdDbTable::ContentsWriter::addRow(int row) {
+  add({{301, L"ROW"}});
+  begin(L"LINKEDTABLEDATAROW");
+  add({{90, table_.numColumns()}});
+  for (int column = 0; column < table_.numColumns(); ++column) addCell(row, column);
+  addMap({});
+  end(L"LINKEDTABLEDATAROW");
+  begin(L"FORMATTEDTABLEDATAROW");
+  add({{300, L"ROWTABLEFORMAT"}});
+  CellFormat().write(groups_, 2);
+  end(L"FORMATTEDTABLEDATAROW");
+  begin(L"TABLEROW");
+  addStyle(table_.cellStyle(row, -1));
+  add({{40, table_.rowHeight(row)}});
+  end(L"TABLEROW");
+}
+
+void OdDbTable::ContentsWriter::addCell(int row, int column) {
+  const Cell& one = table_.cell(row, column);
+  const CellRange range = table_.mergedRange(row, column);
+  if (!range.isOne() && !table_.isCovered(row, column)) merged_.push_back(range);
+  add({{300, L"CELL"}});
+  begin(L"LINKEDTABLEDATACELL");
+  add({{90, one.state | (table_.getDataLinkRange(row, column).isGiven() ? 4 : 0)}, {300, L""}});
+  std::vector<std::pair<OdString, OdValue>> map{{checksumKey, OdValue(checksum(table_.textString(row, column)))}};
+  for (size_t k = 0; k < one.contents.size(); ++k) {
+    const FieldText& field = one.contents[k].field;
+    if (field.isEmpty()) continue;
+    map.push_back({fieldKey + std::to_wstring(k), OdValue(field.code)});
+    for (OdDbObjectId id : field.objects) map.push_back({L"OBJECT" + std::to_wstring(k), OdValue(id)});
+  }
+  addMap(map);
+  addLink(row, column);
+  add({{95, int64_t(one.contents.size())}});
+  for (const TableContent& content : one.contents) addContent(content);
+  end(L"LINKEDTABLEDATACELL");
+  begin(L"FORMATTEDTABLEDATACELL");
+  add({{300, L"CELLTABLEFORMAT"}});
+  (one.own ? *one.own : CellFormat()).write(groups_, 1);
+  end(L"FORMATTEDTABLEDATACELL");
+  begin(L"TABLECELL");
+  addStyle(one.style);
+  add({{91, 0}});
+  end(L"TABLECELL");
+}
+
+void OdDbTable::ContentsWriter::addLink(int row, int column) {
+  const CellRange linked = table_.getDataLinkRange(row, column);
+  add({{92, linked.isGiven() ? 1 : 0}});
+  if (!linked.isGiven()) return;
+  add({groupOf(340, table_.getDataLink(row, column)),
+       {93, linked.bottom - linked.top + 1},
+       {94, linked.right - linked.left + 1},
+       {96, linked.top == row && linked.left == column}});
+}
+
+void OdDbTable::ContentsWriter::addContent(const TableContent& content) {
+  const bool isBlock = content.type == TableContent::kBlock;
+  add({{302, L"CONTENT"}});
+  begin(L"CELLCONTENT");
+  add({{90, isBlock ? 4 : 1}});
+  if (isBlock) {
+    add({groupOf(340, content.block)});
+  } else {
+    add({{300, L"VALUE"}});
+    storedValue(content).write(groups_, &content.shown);
+  }
+  add({{91, int64_t(content.attributes.size())}});
+  for (size_t i = 0; i < content.attributes.size(); ++i) {
+    add({groupOf(330, content.attributes[i].first), {301, content.attributes[i].second}, {92, int64_t(i)}});
+  }
+  end(L"CELLCONTENT");
+  begin(L"FORMATTEDCELLCONTENT");
+  add({{170, int(isBlock || content.own)}});
+  if (isBlock) {
+    CellFormat own;
+    own.fitsBlock = content.fitsCell, own.rotation = content.rotation, own.blockScale = content.scale;
+    own.writeContent(groups_, CellFormat::kRotation | CellFormat::kBlockScale | CellFormat::kFitsBlock);
+  } else if (content.own) {
+    content.own->writeContent(groups_, content.own->own);
+  }
+  end(L"FORMATTEDCELLCONTENT");
+}
+
+void OdDbTable::ContentsWriter::addMap(const std::vector<std::pair<OdString, OdValue>>& entries) {
+  add({{91, 0}, {301, L"CUSTOMDATA"}});
+  begin(L"DATAMAP");
+  add({{90, int64_t(entries.size())}});
+  for (const auto& [key, value] : entries) {
+    add({{300, key}, {301, L"DATAMAP_VALUE"}});
+    value.write(groups_);
+  }
+  end(L"DATAMAP");
+}
+
+void OdDbTable::ContentsWriter::addStyle(const OdString& name) {
+  const TableCellStyle* known = style_ && !name.empty() ? style_->cellStyle(name) : nullptr;
+  int id = known ? known->id : 0;
+  for (const auto& [usual, builtIn] : styleIds) {
+    if (equalNoCase(builtIn, name)) id = usual;
+  }
+  add({{90, id}});
+  if (!withMarkers_) add({{300, name}});
+}
+
+// Reads a table anew. Nothing in it changes before all is read.
+class OdDbTable::ContentsReader {
+ public:
+  ContentsReader(OdDbTable& table, const OdResBufList& groups) : table_(table), groups_(groups) {}
+  bool read();
+
+ private:
+  void readPart(const OdString& mark);
+  void beginCell();
+  void readFormat();
+  void readMap();
+  void readContent();
+  void readContentFormat();
+  void endCell();
+  void endRow();
+  void readOther(const OdResBuf& group);
   // The groups of a part up to its end, without what lies in parts within it.
-  const auto readPart = [&](const wchar_t* name, auto&& take) {
-    const OdString last = OdString(name) + L"_END";
-    for (++at; at < groups.size() && !(groups[at].type == 309 && groups[at].text() == last); ++at) take(groups[at]);
+  void eachOf(const wchar_t* part, const std::function<void(const OdResBuf&)>& take);
+  struct Size {
+    OdString style;
+    double size = 1;
   };
-  const auto styleOf = [&](int64_t id) -> OdString {
-    for (const auto& [usual, name] : styleIds) {
-      if (usual == id) return name;
-    }
-    for (const TableCellStyle& known : style ? style->cellStyles() : std::vector<TableCellStyle>()) {
-      if (known.id == id && id) return known.name;
-    }
-    return {};
-  };
-  const auto readSize = [&](const wchar_t* part, OdString& name, double& size) {
-    readPart(part, [&](const OdResBuf& group) {
-      if (group.type == 90 && name.empty()) name = styleOf(group.integer());
-      if (group.type == 300 && !group.text().empty()) name = group.text();
-      if (group.type == 40) size = std::max(group.real(), tiny);
-    });
-  };
-  std::vector<std::pair<OdString, OdValue>> map;
-  bool isLast = false;
-  for (; at < groups.size(); ++at) {
-    const OdResBuf& group = groups[at];
-    if (group.type == 1) {
-      const OdString mark = group.text();
-      if (mark == L"TABLEFORMAT_BEGIN") {
-        enum Kind { kCell = 1, kRow, kColumn, kTable };
-        const int64_t kind = at + 1 < groups.size() ? groups[at + 1].integer() : 0;
-        const CellFormat format = CellFormat::read(groups, at);
-        --at;
-        if (kind == kCell && format.saysAnything()) one.own = std::make_shared<const CellFormat>(format);
-        if (kind == kRow) ofRow = format;
-        if (kind == kColumn) ofColumns.push_back(format);
-        if (kind == kTable) ofTable = format, isLast = true;
-      } else if (mark == L"TABLECOLUMN_BEGIN") {
-        OdString name;
-        double width = 1;
-        readSize(L"TABLECOLUMN", name, width);
-        widths.push_back(width), columnStyles.push_back(name);
-      } else if (mark == L"LINKEDTABLEDATACELL_BEGIN") {
-        one = {}, link = {}, linkRows = linkColumns = 0, startsLink = false, isInCell = true, map.clear();
-        if (at + 1 < groups.size() && groups[at + 1].type == 90) one.state = int(groups[++at].integer()) & 0x33;
-      } else if (mark == L"DATAMAP_BEGIN") {
-        OdString key;
-        for (++at; at < groups.size() && groups[at].type != 309; ++at) {
-          if (groups[at].type == 300) key = groups[at].text();
-          if (groups[at].type != 301) continue;
-          map.push_back({key, OdValue::read(groups, ++at)});
-          --at;
-        }
-      } else if (mark == L"CELLCONTENT_BEGIN") {
-        TableContent content;
-        for (++at; at < groups.size() && groups[at].type != 309; ++at) {
-          const OdResBuf& item = groups[at];
-          if (item.type == 90) content.type = TableContent::Type(item.integer());
-          if (item.type == 340) content.block = idOf(item);
-          if (item.type == 330) content.attributes.push_back({idOf(item), {}});
-          if (item.type == 301 && !content.attributes.empty()) content.attributes.back().second = item.text();
-          if (item.type != 300) continue;
-          content.value = OdValue::read(groups, ++at, &content.shown);
-          --at;
-        }
-        if (content.value.dataType() == OdValue::kString) content.shown = content.value.text();
-        one.contents.push_back(std::move(content));
-      } else if (mark == L"CONTENTFORMAT_BEGIN" && !one.contents.empty()) {
-        TableContent& content = one.contents.back();
-        CellFormat own;
-        readPart(L"CONTENTFORMAT", [&](const OdResBuf& item) { own.readContent(item); });
-        if (content.type == TableContent::kBlock) {
-          content.fitsCell = own.fitsBlock, content.rotation = own.rotation, content.scale = own.blockScale;
-        } else if (own.own &= CellFormat::kOfText) {
-          content.own = std::make_shared<const CellFormat>(own);
-        }
-      } else if (mark == L"TABLECELL_BEGIN") {
-        double none = 0;
-        readSize(L"TABLECELL", one.style, none);
-        for (const auto& [key, value] : map) {
-          const bool isField = key.starts_with(fieldKey), isObject = key.starts_with(L"OBJECT");
-          const size_t k = isField || isObject ? size_t(std::wcstoul(key.c_str() + (isField ? 5 : 6), nullptr, 10))
-                                               : one.contents.size();
-          if (k >= one.contents.size()) continue;
-          if (isField) one.contents[k].type = TableContent::kField, one.contents[k].field.code = value.text();
-          if (isObject) one.contents[k].field.objects.push_back(value.id());
-        }
-        const int row = int(heights.size()), column = int(rowCells.size());
-        if (link && startsLink) links.push_back({{row, column, row + linkRows - 1, column + linkColumns - 1}, link});
-        rowCells.push_back(std::move(one));
-        one = {}, isInCell = false;
-      } else if (mark == L"TABLEROW_BEGIN") {
-        OdString name;
-        double height = 1;
-        readSize(L"TABLEROW", name, height);
-        heights.push_back(height), rowStyles.push_back(name);
-        if (rowCells.size() != widths.size()) return false;
-        for (size_t i = 0; i < rowCells.size(); ++i) {
-          CellFormat own = ofTable;
-          if (i < ofColumns.size()) own.take(ofColumns[i]);
-          own.take(ofRow);
-          if (rowCells[i].own) own.take(*rowCells[i].own);
-          if (own.saysAnything()) rowCells[i].own = std::make_shared<const CellFormat>(own);
-          cells.push_back(std::move(rowCells[i]));
-        }
-        rowCells.clear(), ofRow = {};
-      }
-      continue;
-    }
-    if (isInCell) {
-      if (group.type == 340) link = idOf(group);
-      if (group.type == 93) linkRows = int(std::clamp<int64_t>(group.integer(), 1, 1 << 20));
-      if (group.type == 94) linkColumns = int(std::clamp<int64_t>(group.integer(), 1, 1 << 20));
-      if (group.type == 96) startsLink = group.integer() != 0;
-    } else if (isLast) {
-      if (group.type == 91) merged.push_back({int(group.integer()), 0, 0, 0});
-      if (merged.empty()) continue;
-      if (group.type == 92) merged.back().left = int(group.integer());
-      if (group.type == 93) merged.back().bottom = int(group.integer());
-      if (group.type == 94) merged.back().right = int(group.integer());
-    }
+  Size readSize(const wchar_t* part, OdString style = {});
+  OdString styleOf(int64_t id) const;
+  void take();
+
+  OdDbTable& table_;
+  const OdResBufList& groups_;
+  const Opened<OdDbTableStyle> style_ = open<OdDbTableStyle>(table_.style_);
+  size_t at_ = 0;
+  std::vector<double> heights_, widths_;
+  std::vector<OdString> rowStyles_, columnStyles_;
+  std::vector<Cell> cells_, rowCells_;
+  std::vector<Link> links_;
+  std::vector<CellRange> merged_;
+  CellFormat ofTable_, ofRow_;
+  std::vector<CellFormat> ofColumns_;
+  bool fits_ = true;     // each row has a cell for each column
+  bool isLast_ = false;  // only merged cells come now
+
+  struct Reading {
+    bool isInCell = false;
+    Cell cell{};
+    OdDbObjectId link{};
+    int linkRows = 0, linkColumns = 0;
+    bool startsLink = false;
+    std::vector<std::pair<OdString, OdValue>> map{};
+  } now_;
+};
+
+bool OdDbTable::readContents(const OdResBufList& groups) { return ContentsReader(*this, groups).read(); }
+
+bool OdDbTable::ContentsReader::read() {
+  for (; at_ < groups_.size() && fits_; ++at_) {
+    const OdResBuf& group = groups_[at_];
+    group.type == 1 ? readPart(group.text()) : readOther(group);
   }
-  if (heights.empty() || widths.empty() || cells.size() != heights.size() * widths.size()) return false;
-  if (!groups.empty() && groups.back().type == 340 && !style_) style_ = idOf(groups.back());
-  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear();
-  rowStyles_ = std::move(rowStyles), columnStyles_ = std::move(columnStyles);
-  cells_ = std::move(cells), links_.clear();
-  for (const Link& known : links) {
-    if (known.range.isGiven() && has(known.range.bottom, known.range.right)) links_.push_back(known);
-  }
-  std::vector<CellRange> good;
-  for (const CellRange& range : merged) {
-    const bool isFree =
-        std::none_of(good.begin(), good.end(), [&](const CellRange& other) { return other.meets(range); });
-    if (range.isGiven() && has(range.bottom, range.right) && isFree) good.push_back(range);
-  }
-  merge(good);
+  if (!fits_ || heights_.empty() || widths_.empty() || cells_.size() != heights_.size() * widths_.size()) return false;
+  take();
   return true;
+}
+
+void OdDbTable::ContentsReader::readPart(const OdString& mark) {
+  if (mark == L"TABLEFORMAT_BEGIN") {
+    readFormat();
+  } else if (mark == L"TABLECOLUMN_BEGIN") {
+    const Size column = readSize(L"TABLECOLUMN");
+    widths_.push_back(column.size), columnStyles_.push_back(column.style);
+  } else if (mark == L"LINKEDTABLEDATACELL_BEGIN") {
+    beginCell();
+  } else if (mark == L"DATAMAP_BEGIN") {
+    readMap();
+  } else if (mark == L"CELLCONTENT_BEGIN") {
+    readContent();
+  } else if (mark == L"CONTENTFORMAT_BEGIN" && !now_.cell.contents.empty()) {
+    readContentFormat();
+  } else if (mark == L"TABLECELL_BEGIN") {
+    endCell();
+  } else if (mark == L"TABLEROW_BEGIN") {
+    endRow();
+  }
+}
+
+void OdDbTable::ContentsReader::readFormat() {
+  enum Kind { kCell = 1, kRow, kColumn, kTable };
+  const int64_t kind = at_ + 1 < groups_.size() ? groups_[at_ + 1].integer() : 0;
+  const CellFormat format = CellFormat::read(groups_, at_);
+  --at_;
+  if (kind == kCell && format.saysAnything()) now_.cell.own = std::make_shared<const CellFormat>(format);
+  if (kind == kRow) ofRow_ = format;
+  if (kind == kColumn) ofColumns_.push_back(format);
+  if (kind == kTable) ofTable_ = format, isLast_ = true;
+}
+
+void OdDbTable::ContentsReader::beginCell() {
+  now_ = {.isInCell = true};
+  constexpr int known = 0x33;
+  if (at_ + 1 < groups_.size() && groups_[at_ + 1].type == 90) now_.cell.state = int(groups_[++at_].integer()) & known;
+}
+
+void OdDbTable::ContentsReader::readMap() {
+  OdString key;
+  for (++at_; at_ < groups_.size() && groups_[at_].type != 309; ++at_) {
+    if (groups_[at_].type == 300) key = groups_[at_].text();
+    if (groups_[at_].type != 301) continue;
+    now_.map.push_back({key, OdValue::read(groups_, ++at_)});
+    --at_;
+  }
+}
+
+void OdDbTable::ContentsReader::readContent() {
+  TableContent content;
+  for (++at_; at_ < groups_.size() && groups_[at_].type != 309; ++at_) {
+    const OdResBuf& item = groups_[at_];
+    if (item.type == 90) content.type = TableContent::Type(item.integer());
+    if (item.type == 340) content.block = idOf(item);
+    if (item.type == 330) content.attributes.push_back({idOf(item), {}});
+    if (item.type == 301 && !content.attributes.empty()) content.attributes.back().second = item.text();
+    if (item.type != 300) continue;
+    content.value = OdValue::read(groups_, ++at_, &content.shown);
+    --at_;
+  }
+  if (content.value.dataType() == OdValue::kString) content.shown = content.value.text();
+  now_.cell.contents.push_back(std::move(content));
+}
+
+void OdDbTable::ContentsReader::readContentFormat() {
+  TableContent& content = now_.cell.contents.back();
+  CellFormat own;
+  eachOf(L"CONTENTFORMAT", [&](const OdResBuf& item) { own.readContent(item); });
+  if (content.type == TableContent::kBlock) {
+    content.fitsCell = own.fitsBlock, content.rotation = own.rotation, content.scale = own.blockScale;
+  } else if (own.own &= CellFormat::kOfText) {
+    content.own = std::make_shared<const CellFormat>(own);
+  }
+}
+
+void OdDbTable::ContentsReader::endCell() {
+  auto& contents = now_.cell.contents;
+  now_.cell.style = readSize(L"TABLECELL", now_.cell.style).style;
+  for (const auto& [key, value] : now_.map) {
+    const bool isField = key.starts_with(fieldKey), isObject = key.starts_with(L"OBJECT");
+    const size_t k =
+        isField || isObject ? size_t(std::wcstoul(key.c_str() + (isField ? 5 : 6), nullptr, 10)) : contents.size();
+    if (k >= contents.size()) continue;
+    if (isField) contents[k].type = TableContent::kField, contents[k].field.code = value.text();
+    if (isObject) contents[k].field.objects.push_back(value.id());
+  }
+  const int row = int(heights_.size()), column = int(rowCells_.size());
+  if (now_.link && now_.startsLink)
+    links_.push_back({{row, column, row + now_.linkRows - 1, column + now_.linkColumns - 1}, now_.link});
+  rowCells_.push_back(std::move(now_.cell));
+  now_ = {};
+}
+
+// A cell says itself what it is told by the table, its column and its row.
+void OdDbTable::ContentsReader::endRow() {
+  const Size row = readSize(L"TABLEROW");
+  heights_.push_back(row.size), rowStyles_.push_back(row.style);
+  fits_ = rowCells_.size() == widths_.size();
+  for (size_t i = 0; i < rowCells_.size(); ++i) {
+    CellFormat own = ofTable_;
+    if (i < ofColumns_.size()) own.take(ofColumns_[i]);
+    own.take(ofRow_);
+    if (rowCells_[i].own) own.take(*rowCells_[i].own);
+    if (own.saysAnything()) rowCells_[i].own = std::make_shared<const CellFormat>(own);
+    cells_.push_back(std::move(rowCells_[i]));
+  }
+  rowCells_.clear(), ofRow_ = {};
+}
+
+void OdDbTable::ContentsReader::readOther(const OdResBuf& group) {
+  constexpr int64_t most = 1 << 20;
+  if (now_.isInCell) {
+    if (group.type == 340) now_.link = idOf(group);
+    if (group.type == 93) now_.linkRows = int(std::clamp<int64_t>(group.integer(), 1, most));
+    if (group.type == 94) now_.linkColumns = int(std::clamp<int64_t>(group.integer(), 1, most));
+    if (group.type == 96) now_.startsLink = group.integer() != 0;
+  } else if (isLast_) {
+    if (group.type == 91) merged_.push_back({int(group.integer()), 0, 0, 0});
+    if (merged_.empty()) return;
+    if (group.type == 92) merged_.back().left = int(group.integer());
+    if (group.type == 93) merged_.back().bottom = int(group.integer());
+    if (group.type == 94) merged_.back().right = int(group.integer());
+  }
+}
+
+void OdDbTable::ContentsReader::eachOf(const wchar_t* part, const std::function<void(const OdResBuf&)>& take) {
+  const OdString last = OdString(part) + L"_END";
+  for (++at_; at_ < groups_.size() && !(groups_[at_].type == 309 && groups_[at_].text() == last); ++at_)
+    take(groups_[at_]);
+}
+
+OdDbTable::ContentsReader::Size OdDbTable::ContentsReader::readSize(const wchar_t* part, OdString style) {
+  Size read{std::move(style)};
+  eachOf(part, [&](const OdResBuf& group) {
+    if (group.type == 90 && read.style.empty()) read.style = styleOf(group.integer());
+    if (group.type == 300 && !group.text().empty()) read.style = group.text();
+    if (group.type == 40) read.size = std::max(group.real(), tiny);
+  });
+  return read;
+}
+
+OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
+  for (const auto& [usual, name] : styleIds) {
+    if (usual == id) return name;
+  }
+  for (const TableCellStyle& known : style_ ? style_->cellStyles() : std::vector<TableCellStyle>()) {
+    if (known.id == id && id) return known.name;
+  }
+  return {};
+}
+
+void OdDbTable::ContentsReader::take() {
+  if (groups_.back().type == 340 && !table_.style_) table_.style_ = idOf(groups_.back());
+  table_.heights_ = std::move(heights_), table_.widths_ = std::move(widths_), table_.rowEnds_.clear();
+  table_.rowStyles_ = std::move(rowStyles_), table_.columnStyles_ = std::move(columnStyles_);
+  table_.cells_ = std::move(cells_), table_.links_.clear();
+  const auto isThere = [this](const CellRange& range) {
+    return range.isGiven() && table_.has(range.bottom, range.right);
+  };
+  std::ranges::copy_if(links_, std::back_inserter(table_.links_), isThere, &Link::range);
+  std::vector<CellRange> good;
+  for (const CellRange& range : merged_) {
+    const bool isFree = std::ranges::none_of(good, [&](const CellRange& other) { return other.meets(range); });
+    if (isThere(range) && isFree) good.push_back(range);
+  }
+  table_.merge(good);
 }
 
 // ---- The forms that other programs keep beside ----

@@ -75,13 +75,6 @@ int CKvUiTrueColorComboBox::AddValue(std::wstring_view label) {
   return colorFromLabel(label, color) ? AddColorToMRU(color) : -1;
 }
 
-void CKvUiTrueColorComboBox::RemoveItemFromMRU(LPARAM cargo) {
-  const int index = FindItemByCargo(cargo);
-  if (cargo < 9 || index < 0) return;
-  DeleteString(index);
-  colors_.erase(cargo);
-}
-
 OdCmColor CKvUiTrueColorComboBox::GetItemColor(int index) const {
   const auto at = colors_.find(GetItemCargo(index));
   return index < 0 || at == colors_.end() ? OdCmColor() : at->second;

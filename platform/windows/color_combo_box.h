@@ -12,12 +12,9 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
   int FindItemByColor(const OdCmColor& color) const;  // -1 = none
   int AddColorToMRU(const OdCmColor& color);          // its entry, an old one when there is one
   int AddValue(std::wstring_view label) override;
-  void RemoveItemFromMRU(LPARAM cargo);
   OdCmColor GetItemColor(int index) const;
   OdCmColor GetCurrentItemColor() const { return GetItemColor(GetCurSel()); }
   void SetCurrentColor(const OdCmColor& color) { SetCurSel(AddColorToMRU(color)); }
-  void SetBlockColor(const OdCmColor& color) { blockColor_ = color; }
-  OdCmColor GetBlockColor() const { return blockColor_; }
   OdString GetOtherName() const override { return L"Select color..."; }
 
  protected:
@@ -35,7 +32,6 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
 // The same by number: the cargo is the index of the colour, 0 ByBlock, 256 ByLayer.
 class CKvUiColorComboBox : public CKvUiMRUComboBox {
  public:
-  int FindItemByColorIndex(int index) const { return FindItemByCargo(index); }
   int GetCurrentItemColorIndex() const { return int(GetCurrentItemCargo()); }
   int AddColorToMRU(int index);
   OdString GetOtherName() const override { return L"Select color..."; }

@@ -5,12 +5,6 @@
 #include "windows/device_context.h"
 #include "windows/pictures.h"
 
-bool CPwUiEdit::ConvertData(const OdString& text) const {
-  double value;
-  if (mask_ == kNumber) return kvdbDisToF(text, kCurrentUnit, value) == RTNORM;
-  return mask_ != kAngle || kvdbAngToF(text, kCurrentUnit, value) == RTNORM;
-}
-
 void CPwUiEdit::Convert() const {
   const OdString typed = GetWindowText();
   const auto read = [this](const OdString& text, double& value) {

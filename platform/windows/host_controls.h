@@ -9,7 +9,6 @@ class CPwUiEdit : public CEdit {
   void SetStyleMask(int mask) { mask_ = mask; }
   // Rewrites a value as the drawing shows it, exact enough to be read back unchanged. Other text stays.
   void Convert() const;
-  bool ConvertData(const OdString& text) const;  // whether it is a value of this edit's kind
 
  private:
   int mask_ = kText;
@@ -57,7 +56,6 @@ class CKvInforCtrl : public CWnd {
 
 class CPwUiListBox : public CListBox {
  public:
-  int GetItemAtPoint(CPoint point) const { return ItemFromPoint(point); }
 };
 using CPwUiListCtrl = CListCtrl;
 using CKvPreviewStatic = CStatic;

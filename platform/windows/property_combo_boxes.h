@@ -9,7 +9,6 @@ class CKvUiLineWeightComboBox : public CKvUiMRUComboBox {
  public:
   CKvUiLineWeightComboBox() { other_ = false; }
   int FindItemByLineWeight(int weight) const { return FindItemByCargo(weight); }
-  int GetItemLineWeight(int index) const { return int(GetItemCargo(index)); }
   int GetCurrentItemLineWeight() const { return int(GetCurrentItemCargo()); }
 
  protected:

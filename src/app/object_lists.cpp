@@ -18,10 +18,6 @@ void eraseObjectIds(const OdDbObjectIdArray& ids) {
   }
 }
 
-void makeEntityVisible(OdDbObjectId id) {
-  if (auto entity = open<OdDbEntity>(id, OdDb::kForWrite)) entity->setVisibility(OdDb::kVisible);
-}
-
 void updateEntitiesAndReport(const OdDbObjectIdArray& ids, bool report) {
   for (OdDbObjectId id : ids) kvdbEntUpd(id);
   if (!report) return;

@@ -17,13 +17,6 @@ OdDbLinetypeTableRecord::Dash& OdDbLinetypeTableRecord::change(int i) {
 }
 void OdDbLinetypeTableRecord::setDashAt(int i, const Dash& dash) { change(i) = dash; }
 void OdDbLinetypeTableRecord::setDashLengthAt(int i, double length) { change(i).length = length; }
-void OdDbLinetypeTableRecord::setTextAt(int i, const OdString& text) { change(i).text = text; }
-void OdDbLinetypeTableRecord::setShapeNumberAt(int i, int number) { change(i).shapeNumber = number; }
-void OdDbLinetypeTableRecord::setShapeStyleAt(int i, OdDbObjectId style) { change(i).style = style; }
-void OdDbLinetypeTableRecord::setShapeOffsetAt(int i, const OdGeVector2d& offset) { change(i).offset = offset; }
-void OdDbLinetypeTableRecord::setShapeRotationAt(int i, double angle) { change(i).rotation = angle; }
-void OdDbLinetypeTableRecord::setShapeScaleAt(int i, double scale) { change(i).scale = scale; }
-void OdDbLinetypeTableRecord::setShapeIsUcsOrientedAt(int i, bool oriented) { change(i).ucsOriented = oriented; }
 
 // ---- Groups ----
 

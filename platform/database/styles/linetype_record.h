@@ -30,16 +30,9 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
   double dashLengthAt(int i) const { return dashes_[i].length; }
   void setDashLengthAt(int i, double length);
   const OdString& textAt(int i) const { return dashes_[i].text; }
-  void setTextAt(int i, const OdString& text);
-  void setShapeNumberAt(int i, int number);
   OdDbObjectId shapeStyleAt(int i) const { return dashes_[i].style; }
-  void setShapeStyleAt(int i, OdDbObjectId style);
   OdGeVector2d shapeOffsetAt(int i) const { return dashes_[i].offset; }
-  void setShapeOffsetAt(int i, const OdGeVector2d& offset);
   double shapeRotationAt(int i) const { return dashes_[i].rotation; }
-  void setShapeRotationAt(int i, double angle);
-  void setShapeScaleAt(int i, double scale);
-  void setShapeIsUcsOrientedAt(int i, bool oriented);
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;

@@ -7,15 +7,6 @@
 
 ODRX_DEFINE(OdDbMlineStyle, OdDbObject, L"MLINESTYLE")
 
-void OdDbMlineStyle::initMlineStyle() {
-  assertWriteEnabled();
-  name_ = description_ = L"";
-  fillColor_ = {};
-  flags_ = 0;
-  startAngle_ = endAngle_ = OdaPI2;
-  elements_.clear();
-}
-
 OdResult OdDbMlineStyle::set(const OdDbMlineStyle& source, bool checkLinetypes) {
   OdArray<Element> elements = source.elements_;
   OdDbDatabase* drawing = database() ? database() : workingDatabase();
@@ -58,12 +49,6 @@ OdResult OdDbMlineStyle::setStartAngle(double angle) {
 OdResult OdDbMlineStyle::setEndAngle(double angle) {
   if (!isCapAngle(angle)) return eOutOfRange;
   change(endAngle_, angle);
-  return eOk;
-}
-
-OdResult OdDbMlineStyle::getElementAt(int i, double& offset, OdCmColor& color, OdDbObjectId& linetype) const {
-  if (i < 0 || i >= numElements()) return eInvalidIndex;
-  offset = elements_[i].offset, color = elements_[i].color, linetype = elements_[i].linetype;
   return eOk;
 }
 

@@ -11,7 +11,6 @@ class OdDbMlineStyle : public OdDbObject {
     OdCmColor color;
     OdDbObjectId linetype;
   };
-  void initMlineStyle();  // back to an empty style
   // Takes the values of another style, perhaps of another drawing: its linetypes are then looked up by name.
   OdResult set(const OdDbMlineStyle& source, bool checkLinetypes);
 
@@ -44,7 +43,6 @@ class OdDbMlineStyle : public OdDbObject {
 
   // Highest offset first.
   int numElements() const { return elements_.length(); }
-  OdResult getElementAt(int i, double& offset, OdCmColor& color, OdDbObjectId& linetype) const;
   const Element& elementAt(int i) const { return elements_[i]; }
   OdResult addElement(int& index, double offset, const OdCmColor& color, OdDbObjectId linetype);
   OdResult setElement(int i, double offset, const OdCmColor& color, OdDbObjectId linetype);
