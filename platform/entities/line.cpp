@@ -124,7 +124,7 @@ void OdDbLine::describe(Facts& facts) const {
   facts.append({L"delta", pointText(delta.asPoint())});
   const double flat = delta.convert2d().length();
   if (flat > 1e-9 * delta.length()) facts.append({L"angle in XY plane", kvdbAngToS(std::atan2(delta.y, delta.x))});
-  if (delta.z != 0) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
+  if (std::abs(delta.z) > 1e-9 * delta.length()) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
 }
 
 OdResult OdDbLine::dxfOutFields(OdDbDxfFiler& filer) const {
