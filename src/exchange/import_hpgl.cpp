@@ -25,6 +25,7 @@ constexpr Text cantOpen{49013, L"The file cannot be opened."};
 constexpr Text askPenSettings{49004, L"\nUse the colors and widths of the plot pens? [Yes/No] <Yes>: "};
 constexpr Text askPoint{49005, L"\nSpecify insertion point <0,0,0>: "},
     labelsLeftOut{9900004, L"\nLabels left out, since only lines are imported: %d."},
+    shapesLeftOut{8400001, L"\nArcs, circles and rectangles left out, since only lines are imported: %d."},
     askScale{49006, L"\nSpecify scale factor <1>: "};
 constexpr Text badPolyline{49002, L"\nInvalid character in encoded polyline data."};
 constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpected end of data in a number."};
@@ -210,6 +211,7 @@ int CKvImporthpglCmd::execute() {
   });
   plot.read();
   if (plot.labelsLeftOut()) kvutPrintf(labelsLeftOut, plot.labelsLeftOut());
+  if (plot.shapesLeftOut()) kvutPrintf(shapesLeftOut, plot.shapesLeftOut());
   OdDbEntityArray made = drawing.finish();
   if (made.isEmpty()) return kvutPrintf(nothingDrawn), RTNORM;
 

@@ -89,6 +89,9 @@ void CFilePLT::readInstruction() {
     skipLabel();
   } else if (is("DT") && !isAtEnd()) {
     labelEnd_ = file_[at_] == ';' ? 3 : file_[at_++];
+  } else {
+    constexpr const char* shapes[] = {"AA", "AR", "AT", "RT", "CI", "BZ", "BR", "EA", "ER", "RA", "RR", "EW", "WG"};
+    shapes_ += int(std::ranges::count_if(shapes, is));
   }
 }
 

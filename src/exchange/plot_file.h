@@ -33,6 +33,7 @@ class CFilePLT {
       : file_(file), drawing_(drawing), report_(std::move(report)) {}
   void read();
   int labelsLeftOut() const { return labels_; }
+  int shapesLeftOut() const { return shapes_; }  // arcs, circles, curves, rectangles
 
  private:
   enum PolygonMode { kInPolygon = 0, kRingClosed = 1, kNoPolygon = 2 };
@@ -80,5 +81,5 @@ class CFilePLT {
   PlotPen pen_;
   bool isPenNew_ = false;  // not handed over yet
   char labelEnd_ = 3;
-  int labels_ = 0;
+  int labels_ = 0, shapes_ = 0;
 };
