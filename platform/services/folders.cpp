@@ -159,9 +159,9 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     noteRefusal();
     return FileNameCheck::kRefused;
   };
-  if (name.empty()) return refuse(L"\nThe file name is missing.");
+  if (name.empty()) return refuse(Text{8800101, L"\nThe file name is missing."});
   if (fileName(name).find_first_of(L"<>\"|?*:") != name.npos || fileName(name).empty())
-    return refuse(L"\n\"%s\" is no valid file name.");
+    return refuse(Text{8800102, L"\n\"%s\" is no valid file name."});
   OdString whole = absolutePath(joinPath(defaultFolder.empty() ? currentFolder() : defaultFolder, name));
   const OdString extension = fileExtension(whole);
   const auto fits = [&](const OdString& other) { return equalNoCase(extension, other); };
@@ -169,7 +169,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     whole = withExtension(whole, defaultExtension);
   else if (!allowed.empty() && std::none_of(allowed.begin(), allowed.end(), fits))
     whole += defaultExtension;
-  if (!folderExists(folderOf(whole))) return refuse(L"\nThe folder of \"%s\" doesn't exist.");
+  if (!folderExists(folderOf(whole))) return refuse(Text{8800103, L"\nThe folder of \"%s\" doesn't exist."});
   if (folderExists(whole)) return refuse(L"\n\"%s\" is a folder.");
   fullPath = whole;
   return FileNameCheck::kUsable;

@@ -92,7 +92,7 @@ bool chooseObjects(RxSelectSet& selection) {
 }
 
 void tellTaken(int taken, int all) {
-  if (taken < all) kvutPrintf(L"\n%d of %d objects could not be changed.", all - taken, all);
+  if (taken < all) kvutPrintf(Text{8800104, L"\n%d of %d objects could not be changed."}, all - taken, all);
 }
 
 }  // namespace
@@ -132,7 +132,7 @@ void hyperlink() {
     if (kvedGetString(true, L"\nEnter named location <none>: ", link.subLocation) != RTNORM) return;
     if (kvedGetString(true, L"\nEnter description <none>: ", link.text) != RTNORM) return;
     if (link.address.empty() && link.subLocation.empty())
-      return kvutPrintf(L"\nA hyperlink needs an address or a place.");
+      return kvutPrintf(Text{8800105, L"\nA hyperlink needs an address or a place."});
     if (link.text.empty()) link.text = link.address;
   }
   const OdDbObjectIdArray ids = selection.ids();
@@ -146,7 +146,7 @@ static void goTo(const OdString& place) {
   const bool isTyped = place.starts_with(L'(') || place.starts_with(L'!');  // would be an expression
   if (lmutads::setVar(L"CTAB", place) == RTNORM) return;
   if (isView && !isTyped && kvedCommand(L"_.-VIEW", L"_Restore", place) == RTNORM) return;
-  kvedRefuse(L"\nThe drawing has no sheet or view \"%s\".", place);
+  kvedRefuse(Text{8800106, L"\nThe drawing has no sheet or view \"%s\"."}, place);
 }
 
 // Files lie where the drawing lies, or in the current folder.
@@ -162,7 +162,7 @@ static void follow(const OdDbHyperlink& link) {
   const bool isDrawing = extension == L".dwg" || extension == L".dxf" || extension == L".dwt";
   if (!link.name.empty() && !isDrawing) {
     const OdString address = file.empty() ? link.name : shownPath(file);
-    if (!openAddressOfDrawing(address)) kvedRefuse(L"\n%s cannot be opened.", address);
+    if (!openAddressOfDrawing(address)) kvedRefuse(Text{8800107, L"\n%s cannot be opened."}, address);
     return;
   }
   kvDocManagerPtr()->executeInApplicationContext([file, place = link.subLocation] {  // OPEN runs in no other command

@@ -178,7 +178,8 @@ Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   if (!sheet) return {};
   source.area = linkedArea(record, *sheet);
   const int64_t cells = int64_t(source.area.rows()) * source.area.columns();
-  if (cells > mostCells) return kvutPrintf(L"\n%s has too many cells for a table.", record.sheetName), Source();
+  if (cells > mostCells)
+    return kvutPrintf(Text{8800116, L"\n%s has too many cells for a table."}, record.sheetName), Source();
   if (cells >= largeTable && !isLarge && !confirmLargeTable()) return {};
   source.sheet = sheet;
   return source;

@@ -106,12 +106,13 @@ void DataLinkUpdate::report() const {
   if (failed) kvutPrintf(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
   if (!extracted_.empty()) {
-    kvutPrintf(L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction.",
+    kvutPrintf(Text{8800117, L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction."},
                extracted_.size());
   }
   for (const auto& [file, count] : unknownResults_) {
-    kvutPrintf(L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program.", file,
-               count);
+    kvutPrintf(
+        Text{8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."},
+        file, count);
   }
 }
 

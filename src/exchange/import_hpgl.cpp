@@ -29,7 +29,8 @@ constexpr Text askPoint{49005, L"\nSpecify insertion point <0,0,0>: "},
     askScale{49006, L"\nSpecify scale factor <1>: "};
 constexpr Text badPolyline{49002, L"\nInvalid character in encoded polyline data."};
 constexpr Text badData{49003, L"\nInvalid data: %s"}, cutOff{49007, L"\nUnexpected end of data in a number."};
-constexpr Text nothingDrawn{0, L"\nThe file holds no drawing.\n"}, noBlock{0, L"\nThe block %s cannot be made.\n"};
+constexpr Text nothingDrawn{8800136, L"\nThe file holds no drawing.\n"},
+    noBlock{8800137, L"\nThe block %s cannot be made.\n"};
 
 // The colours that plotter files are matched with.
 using Rgb = std::array<int, 3>;

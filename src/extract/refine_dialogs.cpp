@@ -175,7 +175,8 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
       return formatText(L"%d", int(number *= 3));
     });
     if (!unknown.empty()) return refuse(formatText(L"There is no column \"%s\".", unknown), kFormula);
-    return value || refuse(L"The formula is made of numbers, columns such as <Length>, and + - * / ( ).", kFormula);
+    return value || refuse(Text{8800141, L"The formula is made of numbers, columns such as <Length>, and + - * / ( )."},
+                           kFormula);
   }
   bool refuse(const OdString& reason, int control) const {
     KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);

@@ -62,7 +62,8 @@ int CKvLaymcurCmd::execute() {
   }
   OdString name;
   if (!takeLayerName(object, name)) return RTERROR;
-  if (name.find(L'|') != name.npos) kvutPrintf(L"\nLayer \"%s\" belongs to an external reference.", name);
+  if (name.find(L'|') != name.npos)
+    kvutPrintf(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
   if (curDatabase()->setClayer(layerOf(object)) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);
   return RTNORM;

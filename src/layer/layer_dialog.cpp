@@ -19,6 +19,7 @@
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -147,7 +148,7 @@ BOOL LayersDialog::PreTranslateMessage(MSG* message) {
 bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   const auto refuse = [&](const OdString& reason) { return AfxMessageBox(reason.c_str()), false; };
   const auto other = curDatabase()->getLayerTable()->getAt(name);
-  if (layer.layerName == L"0") return refuse(L"Layer \"0\" cannot be renamed.");
+  if (layer.layerName == L"0") return refuse(Text{8800144, L"Layer \"0\" cannot be renamed."});
   if (layer.layerName.find(L'|') != layer.layerName.npos)
     return refuse(formatText(L"Layer \"%s\" belongs to an external reference and cannot be renamed.", layer.layerName));
   if (!isValidSymbolName(name)) return refuse(formatText(L"\"%s\" cannot be the name of a layer.", name));

@@ -99,7 +99,7 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
   OdString problem;
   const bool isDxf = equalNoCase(fileExtension(path), L".dxf");
   if ((isDxf ? source.dxfIn(path, &problem) : source.readDwgFile(path, &problem)) != eOk) {
-    kvutPrintf(L"\n%s cannot be read%s", fileName(path), problem.empty() ? L"." : L": " + problem);
+    kvutPrintf(Text{8800148, L"\n%s cannot be read%s"}, fileName(path), problem.empty() ? L"." : L": " + problem);
     noteRefusal();
     return RTERROR;
   }

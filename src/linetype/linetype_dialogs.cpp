@@ -88,7 +88,7 @@ class LoadLinetypesDialog final : public CKvUiDialog {
 
 // ---- Those of the drawing
 
-constexpr Text badScale{0, L"A scale is a number above 0."};
+constexpr Text badScale{8800153, L"A scale is a number above 0."};
 
 class LinetypeManager final : public CKvUiDialog {
  public:

@@ -55,7 +55,7 @@ bool tellDamage(const OdString& path) {
   std::string text;
   if (fileExists(withExtension(path, L".shx")) || !readFile(source, text)) return false;
   const int line = damagedLineOfShapes(text);
-  if (line) kvutPrintf(L"\nLine %d of %s is damaged; nothing was loaded.", line, shownPath(source));
+  if (line) kvutPrintf(Text{8800154, L"\nLine %d of %s is damaged; nothing was loaded."}, line, shownPath(source));
   return line != 0;
 }
 
@@ -65,7 +65,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  kvutPrintf(L"\n%s holds no shapes.", shownPath(path));
+  kvutPrintf(Text{8800155, L"\n%s holds no shapes."}, shownPath(path));
   return RTERROR;
 }
 

@@ -9,6 +9,7 @@
 #include "entities/curve_geometry.h"
 #include "solids/polygon_mesh.h"
 #include "solids/sub_d_mesh.h"
+#include "windows/resources.h"
 
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
   OdGePoint3dArray points;
@@ -25,7 +26,7 @@ OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
 bool refuseHugeMesh(double vertices) {
   constexpr double most = 1e6;
   if (vertices <= most) return false;
-  kvutPrintf(L"\nThe mesh would have more than a million vertices. Lower SURFTAB1 or SURFTAB2.");
+  kvutPrintf(Text{8800157, L"\nThe mesh would have more than a million vertices. Lower SURFTAB1 or SURFTAB2."});
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/command_services.h"
 #include "solids/solid3d.h"
+#include "windows/resources.h"
 
 static std::unique_ptr<OdDbEntity> solidOf(const BodyShape& shape) {
   auto solid = std::make_unique<OdDb3dSolid>();
@@ -49,7 +50,7 @@ OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const 
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) return kvutPrintf(L"\nA body of this size cannot be made."), RTERROR;
+  if (!body) return kvutPrintf(Text{8800168, L"\nA body of this size cannot be made."}), RTERROR;
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

@@ -260,8 +260,8 @@ void YbTcScheme::loadCatalogFile() {
       if (fileExists(file)) {
         const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
         if (copyFile(file, kept, true))
-          kvutPrintf(L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n", shownPath(file),
-                     shownPath(kept));
+          kvutPrintf(Text{8800180, L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n"},
+                     shownPath(file), shownPath(kept));
       }
     }
   }
@@ -290,7 +290,8 @@ bool YbTcScheme::saveCatalogFile() {
     if (isWritten) noteSaved(file);
   }
   if (!isWritten && !std::exchange(hasTold_, true)) {
-    kvutPrintf(L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n", shownPath(file));
+    kvutPrintf(Text{8800181, L"\nThe tool palettes cannot be saved in %s. Changes last until the program ends.\n"},
+               shownPath(file));
   }
   if (isWritten) hasTold_ = false;
   return isWritten;

@@ -383,7 +383,8 @@ void tellFlaws(const PackageFiles& files) {
   noteFailure(missing);
 }
 
-const Text ontoSources{0, L"The package would replace the files that it is made from. Choose another folder for it."};
+const Text ontoSources{8800184,
+                       L"The package would replace the files that it is made from. Choose another folder for it."};
 
 OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere) {
   constexpr size_t most = 10;
@@ -406,7 +407,8 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
     const OdResult result = isLoaded ? OdDbXRefMan::bind(id, insert) : eFileNotFound;
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
-    kvutPrintf(L"\n\"%s\" stays a reference: its file cannot be read.", open<OdDbBlockTableRecord>(id)->getName());
+    kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."},
+               open<OdDbBlockTableRecord>(id)->getName());
   }
 }
 

@@ -1,11 +1,13 @@
 #include "app/command.h"
+#include "windows/resources.h"
 
 namespace {
 
 class CDviewCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DviewCmd"; }
   int execute() override {
-    kvutPrintf(L"\nDVIEW is not available. VPOINT turns the view, and so does the held wheel with Shift.\n");
+    kvutPrintf(
+        Text{8800192, L"\nDVIEW is not available. VPOINT turns the view, and so does the held wheel with Shift.\n"});
     return RTNORM;
   }
 };

@@ -178,7 +178,7 @@ void CKvSubXRefCmd::bind() {
       ++at;
       continue;
     }
-    kvutPrintf(L"\n\"%s\" cannot be bound: another reference shows it.", at->name);
+    kvutPrintf(Text{8800197, L"\n\"%s\" cannot be bound: another reference shows it."}, at->name);
     selected_.erase(at);
     at = selected_.begin();  // what this one shows stays too
   }
