@@ -131,6 +131,7 @@ HostStatus CKvRotateCmd::rotateObjects() {
   kvedInitGet(kNoEnter | kNoLimits);
   if (HostStatus status = askPoint(askBase, base_); status != RTNORM) return status;
   viewports_.emplace(selection_);
+  const Highlighted withOutlines(selection_);
   bool copy = false;
   const HostStatus status = askAngle(copy);
   if (status == RTNORM) rotate(remembered().last, copy);
