@@ -1,5 +1,6 @@
 #include "windows/choice_box.h"
 
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/pictures.h"
@@ -24,8 +25,11 @@ int widestWord(std::wstring_view text, const CFont& font) {
 // The first line, or the first sentence of a single line.
 size_t endOfHeadline(const OdString& text) {
   if (const size_t line = text.find(L'\n'); line != text.npos) return line;
-  for (size_t i = 1; i + 2 < text.size(); ++i)
-    if (std::wcschr(L".?", text[i]) && text[i + 1] == L' ' && std::iswupper(wint_t(text[i + 2]))) return i + 1;
+  for (size_t i = 1; i + 2 < text.size(); ++i) {
+    const bool begins = std::iswupper(wint_t(text[i + 2])) || text[i + 2] == L'/' || text[i + 2] == L'"';
+    if (std::wcschr(L".?", text[i]) && text[i + 1] == L' ' && begins) return i + 1;
+    if (text[i] == L'。' || text[i] == L'？') return i + 1;
+  }
   return text.size();
 }
 
@@ -42,7 +46,7 @@ QuestionBox::QuestionBox(CWnd* parent)
     : CKvUiDialog(0, parent ? parent : GetActiveWindow()), above_(parent ? parent : GetActiveWindow()) {}
 
 int QuestionBox::DoModal() {
-  const OdString whole = OdString(instruction_).trim();
+  const OdString whole = translatedCaption(OdString(instruction_).trim());
   const size_t end = endOfHeadline(whole);
   const OdString headline = OdString(whole.substr(0, end)).trimRight();
   OdString text = OdString(whole.substr(end)).trim();

@@ -41,7 +41,7 @@ bool confirmEditing() {
   if (settings.integer(isAsked) != 1) return true;
   CKvMessageDlg dialog;
   dialog.setTitle(stateTitle);
-  dialog.addParagraph(askEdit, true);
+  dialog.addParagraph(askEdit);
   dialog.addParagraph(editExplained);
   dialog.setShowCheckBox(true);
   dialog.setCheckBoxCaption(dontAskAgain);

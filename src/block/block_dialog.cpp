@@ -112,7 +112,7 @@ struct Notice {
 bool tell(const Notice& notice) {  // true: OK was pressed
   CKvMessageDlg message;
   message.setTitle(notice.title);
-  message.addParagraph(notice.heading, true);
+  message.addParagraph(notice.heading);
   for (const OdString& line : notice.lines) message.addParagraph(line);
   message.setShowOkButton(!notice.ok.empty());
   if (!notice.ok.empty()) message.setOkCaption(notice.ok);

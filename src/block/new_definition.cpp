@@ -177,7 +177,7 @@ bool removeLockedLayerObjects(OdDbObjectIdArray& ids) {
   if (!locked) return false;
   CKvMessageDlg message;
   message.setTitle(lockedTitle);
-  message.addParagraph(lockedLeftOut, true);
+  message.addParagraph(lockedLeftOut);
   message.addParagraph(formatText(lockedCount, locked));
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);

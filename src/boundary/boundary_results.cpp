@@ -49,7 +49,7 @@ void showBoundaryError(HatchPick reason) {
     case HatchPick::kOutside: {
       CKvMessageDlg message;
       message.setTitle(invalidBoundary);
-      message.addParagraph(noneDetermined, true), message.addParagraph(whatHelps, true);
+      message.addParagraph(noneDetermined), message.addParagraph(whatHelps);
       message.setShowOkButton(false), message.setCancelCaption(closeCaption);
       message.DoModal();
       return;

@@ -22,9 +22,9 @@ int CKvMessageDlg::DoModal() {
     if (&paragraph == &paragraphs_[0])
       instruction_ = OdString(paragraph).trim();
     else
-      explanation_ += (explanation_.empty()           ? L""
-                       : paragraph.starts_with(L"- ") ? L"\n"
-                                                      : L"\n\n") +
+      explanation_ += (explanation_.empty()          ? L""
+                       : paragraph.starts_with(L'-') ? L"\n"
+                                                     : L"\n\n") +
                       OdString(paragraph).trim();
   }
   return QuestionBox::DoModal();

@@ -12,7 +12,7 @@ class CKvMessageDlg : public QuestionBox {
  public:
   explicit CKvMessageDlg(CWnd* parent = nullptr);
 
-  void addParagraph(const CString& text, bool = true) { paragraphs_.push_back(text); }  // the first is the headline
+  void addParagraph(const CString& text) { paragraphs_.push_back(text); }  // the first is the headline
   void setTitle(const CString& text) { title_ = text; }
   void setOkCaption(const CString& text) { okCaption_ = text; }
   void setCancelCaption(const CString& text) { cancelCaption_ = text; }

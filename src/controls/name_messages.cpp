@@ -27,7 +27,7 @@ int showInvalidNameCharsMessage(NameKind kind) {
 int showEmptyNameMessage(const CString& title) {
   CKvMessageDlg message;
   message.setTitle(title);
-  message.addParagraph(emptyName, true);
+  message.addParagraph(emptyName);
   message.setAllowClose(false);
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);

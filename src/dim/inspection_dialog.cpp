@@ -133,7 +133,7 @@ void CKvDiminspectDlg::OnOK() {
   if (data_.selection.length() == 0) {
     CKvMessageDlg question(this);
     question.setTitle(noneTitle);
-    question.addParagraph(noneSelected, true);
+    question.addParagraph(noneSelected);
     question.setOkCaption(yes), question.setCancelCaption(no);
     return question.DoModal() == IDOK ? select() : OnCancel();
   }

@@ -109,7 +109,7 @@ void AiDimStyleSaveDlg::save() {
   if (existing) {
     CKvMessageDlg question(this);
     question.setTitle(redefineTitle);
-    question.addParagraph(redefines, true);
+    question.addParagraph(redefines);
     question.setCancelCaption(close);
     if (question.DoModal() != IDOK) return OnCancel();
   }

@@ -234,7 +234,7 @@ void CKvDimstyleMainDlg::setCurrent() {
 bool CKvDimstyleMainDlg::makeCurrent(OdDbObjectId id) {
   if (!currentDimOverrides().empty()) {
     CKvMessageDlg question(this);
-    question.addParagraph(dropsOverrides, true), question.addParagraph(howToSave);
+    question.addParagraph(dropsOverrides), question.addParagraph(howToSave);
     if (question.DoModal() != IDOK) return false;
   }
   makeDimStyleCurrent(id);
@@ -303,13 +303,13 @@ void CKvDimstyleMainDlg::remove() {
   CKvMessageDlg question(this);
   if (!style->isOverride() && isInUse(*style)) {
     question.setTitle(cantDeleteTitle);
-    question.addParagraph(formatText(cantDelete, labelOf(*style)), true), question.addParagraph(isUsed);
+    question.addParagraph(formatText(cantDelete, labelOf(*style))), question.addParagraph(isUsed);
     question.setShowOkButton(false), question.setCancelCaption(close);
     question.DoModal();
     return;
   }
   question.setTitle(deleteTitle);
-  question.addParagraph(formatText(askDelete, labelOf(*style)), true);
+  question.addParagraph(formatText(askDelete, labelOf(*style)));
   question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
   if (question.DoModal() != IDOK) return;
   if (style->isOverride())

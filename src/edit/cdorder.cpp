@@ -165,7 +165,7 @@ class CKvCdOrderDlg final : public CKvUiDialog {
   }
   bool isWarned() {
     CKvMessageDlg message(this);
-    for (const Text& text : warnings) message.addParagraph(text, true);
+    for (const Text& text : warnings) message.addParagraph(text);
     message.setOkCaption(yes);
     message.setCancelCaption(no);
     return message.DoModal() == IDOK;

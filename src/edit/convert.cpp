@@ -50,7 +50,7 @@ void convertHatches(bool any) {
   if (any) {
     CKvMessageDlg message;
     message.setTitle(warning);
-    message.addParagraph(hatchesMayChange, true);
+    message.addParagraph(hatchesMayChange);
     message.setOkCaption(convert);
     message.setCancelCaption(cancel);
     message.DoModal();  // either way

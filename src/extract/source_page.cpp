@@ -245,7 +245,7 @@ void CKvEattextCmdDefdatasrcPage::removeSelected() {
     CKvMessageDlg message(this);
     message.setTitle(isFolder ? removeFolderTitle : removeDrawingTitle);
     const OdString name = isCurrentDrawing ? current() : tree().GetItemText(selected);
-    message.addParagraph(OdString(askRemove) + name + OdString(isFolder ? folderRemark : drawingRemark), true);
+    message.addParagraph(OdString(askRemove) + name + OdString(isFolder ? folderRemark : drawingRemark));
     message.setOkCaption(L"Remove");
     message.setCancelCaption(L"Keep");
     message.setShowCheckBox(true);

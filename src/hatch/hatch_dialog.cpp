@@ -765,7 +765,7 @@ bool CKvHatchDlg::mayThawLayer() {
   if (!dialogSettings().integer(neverAsksToThaw)) {
     CKvMessageDlg message(this);
     message.setTitle(frozenTitle);
-    message.addParagraph(layerIsFrozen, true);
+    message.addParagraph(layerIsFrozen);
     message.addParagraph(willBeThawed);
     message.setOkCaption(ok);
     message.setShowCheckBox(true), message.setCheckBoxCaption(dontShowAgain);

@@ -88,9 +88,9 @@ void refuse(const OdString& prefix, bool isKindUnknown) {
   CKvMessageDlg message;
   message.setTitle(prefix + OdString(invalidTitle));
   if (isKindUnknown) {
-    message.addParagraph(notSupported, true);
+    message.addParagraph(notSupported);
   } else {
-    for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
+    for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text));
   }
   message.setShowOkButton(false);
   message.setCancelCaption(OdString(closeCaption));

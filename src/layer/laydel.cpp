@@ -255,7 +255,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
     const bool inBlocks = !contents.blocks.isEmpty();
     const OdString question = count == 1 ? formatText(inBlocks ? askDeleteOneInBlocks : askDeleteOne, name)
                                          : formatText(inBlocks ? askDeleteManyInBlocks : askDeleteMany, count);
-    if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONQUESTION) != IDOK) return;
+    if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONQUESTION, {L"Delete", {}}) != IDOK) return;
     layers = selected;
     CKvUiDialog::OnOK();
   }

@@ -57,7 +57,9 @@ void LayerNameDialog::typed() {
 }
 
 bool LayerNameDialog::makeMissing(const OdString& name) {
-  if (KvUiMessageBox(createLayer, formatText(noSuchLayer, name).c_str(), MB_YESNO) != IDYES) return false;
+  if (KvUiMessageBox(createLayer, formatText(noSuchLayer, name).c_str(), MB_YESNO, {L"Create", L"Don't create"}) !=
+      IDYES)
+    return false;
   const bool isWhite = templateNumber() == kChangeTo;
   return !(isWhite ? makeWhiteLayerLikeCurrent(name) : makeLayerLike(curDatabase()->clayer(), name)).isNull();
 }

@@ -151,8 +151,8 @@ class LayerWalkDialog final : public CKvUiDialog {
   void saveAsState(), inspect(), copyName(), addFilter(), removeFilter();
 
   WalkedLayers walked_;
-  std::vector<int> rows_;     // places in walked_.layers
-  bool showsOthers_ = false;  // than at the start
+  std::vector<int> rows_;                          // places in walked_.layers
+  bool showsOthers_ = false;                       // than at the start
   bool isRestored_ = false, hasDoneMore_ = false;  // than to show and hide layers
   OdArray<OdString> references_;
 };
@@ -394,7 +394,7 @@ void LayerWalkDialog::OnCancel() {
   if (!restores && showsOthers_ && warns) {
     CKvMessageDlg message(this);
     message.setTitle(changeTitle);
-    message.addParagraph(changeQuestion, true);
+    message.addParagraph(changeQuestion);
     message.addParagraph(changeHint);
     message.setOkCaption(goOn);
     message.setShowCheckBox(true);

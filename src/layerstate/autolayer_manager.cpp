@@ -138,7 +138,8 @@ class CKvAutoLayerMgr final : public ModulePart, OdEditorReactor, KvApDocManager
       if (layer && !looksLike(*layer, *rule.layer)) different.push_back({layer->objectId(), rule.layer.get()});
     }
     if (different.empty()) return;
-    const bool adapts = KvUiMessageBox(nullptr, askAdapt, MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+    const bool adapts =
+        KvUiMessageBox(nullptr, askAdapt, MB_YESNO | MB_ICONEXCLAMATION, {L"Change", L"Don't change"}) == IDYES;
     for (const auto& [id, wanted] : different) {
       auto layer = open<OdDbLayerTableRecord>(id, adapts ? OdDb::kForWrite : OdDb::kForRead);
       if (!layer) continue;

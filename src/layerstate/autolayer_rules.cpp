@@ -40,8 +40,8 @@ AutoLayerRules usualRules(const OdDbDatabase& drawing) {
 static bool askWithoutLinetypes(const OdString& names) {
   CKvMessageDlg question;
   question.setTitle(warning);
-  question.addParagraph(names, true);
-  question.addParagraph(linetypesMissing, true);
+  question.addParagraph(names);
+  question.addParagraph(linetypesMissing);
   question.setOkCaption(yesCaption);
   question.setCancelCaption(noCaption);
   return question.DoModal() == IDOK;

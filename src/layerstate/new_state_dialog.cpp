@@ -52,7 +52,7 @@ void NewStateDialog::OnOK() {
   if (hasState(name)) {
     CKvMessageDlg question;
     question.setTitle(existsTitle);
-    question.addParagraph(formatText(exists, name), true);
+    question.addParagraph(formatText(exists, name));
     question.setOkCaption(replaceCaption);
     if (question.DoModal() != IDOK) return GotoDlgCtrl(GetDlgItem(id_.name));
     if (isFromReference(name)) {

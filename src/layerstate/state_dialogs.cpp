@@ -14,7 +14,7 @@ bool showMessage(CWnd* parent, const OdString& title, const OdString& heading, c
                  const OdString& cancel, const OdString& text) {
   CKvMessageDlg message(parent);
   message.setTitle(title);
-  message.addParagraph(heading, true);
+  message.addParagraph(heading);
   if (!text.empty()) message.addParagraph(text);
   message.setShowOkButton(!ok.empty());
   message.setOkCaption(ok);

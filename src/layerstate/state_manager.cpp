@@ -383,7 +383,8 @@ void LayerStatesManager::importStates() {
   bool replaced = false;
   if (!importFile(path, name, replaced)) return;
   fill(name);
-  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, shownPath(path)).c_str(), MB_YESNO) != IDYES)
+  if (replaced || KvUiMessageBox(importedTitle, formatText(askRestore, shownPath(path)).c_str(), MB_YESNO,
+                                 {L"Restore", L"Don't restore"}) != IDYES)
     return;
   restore(name);
 }

@@ -86,8 +86,8 @@ class CKvMleaderStyleNew final : public CKvUiDialog {
   void refuse(const OdString& title, const OdString& heading, const OdString& body) {
     CKvMessageDlg message(this);
     if (!title.empty()) message.setTitle(title);
-    message.addParagraph(heading, true);
-    if (!body.empty()) message.addParagraph(body, true);
+    message.addParagraph(heading);
+    if (!body.empty()) message.addParagraph(body);
     message.setShowOkButton(false), message.setCancelCaption(close);
     message.DoModal();
   }
@@ -247,7 +247,7 @@ void CKvMleaderStyleMainDlg::remove() {
   }
   CKvMessageDlg question(this);
   question.setTitle(deleteTitle);
-  question.addParagraph(formatText(askDelete, name), true);
+  question.addParagraph(formatText(askDelete, name));
   question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
   question.setAllowClose(false);
   if (question.DoModal() != IDOK) return;

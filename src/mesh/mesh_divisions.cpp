@@ -193,7 +193,7 @@ void CKvMeshSetDilog::refuse(int lowest, int highest) {
   if (tells != 1) return;
   CKvMessageDlg message(this);
   message.setTitle(wrongInput);
-  message.addParagraph(formatText(range, lowest, highest), true);
+  message.addParagraph(formatText(range, lowest, highest));
   message.setShowOkButton(false);
   message.setCancelCaption(close);
   message.setShowCheckBox(true);

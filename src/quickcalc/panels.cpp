@@ -545,8 +545,8 @@ void CQcVarPanelWnd::edit(HTREEITEM item) {
 void CQcVarPanelWnd::remove(HTREEITEM item) {
   const OdString name = tree_.GetItemText(item);
   if (const QuickCategory* category = categoryAt(item)) {
-    if (!category->variables.empty() &&
-        KvUiMessageBox(nullptr, formatText(isNotEmpty, name).c_str(), MB_YESNO | MB_ICONINFORMATION) != IDYES)
+    if (!category->variables.empty() && KvUiMessageBox(nullptr, formatText(isNotEmpty, name).c_str(),
+                                                       MB_YESNO | MB_ICONINFORMATION, {L"Delete", L"Keep"}) != IDYES)
       return;
     variables_.removeCategory(name);
   } else {

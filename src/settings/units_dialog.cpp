@@ -184,8 +184,8 @@ class UnitsDlg final : public CKvUiDialog {
     if (lighting.GetCurSel() != generic) {
       CKvMessageDlg message(this);
       message.setTitle(lightsTitle);
-      message.addParagraph(lightsWithoutUnits, true);
-      message.addParagraph(lightsNeedUnits, true);
+      message.addParagraph(lightsWithoutUnits);
+      message.addParagraph(lightsNeedUnits);
       message.setOkCaption(goOn);
       if (message.DoModal() != IDOK) {
         insertion.SetCurSel(insertion_);

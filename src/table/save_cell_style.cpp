@@ -32,8 +32,8 @@ OdString titleLike(const Text& other) {
 bool refuse(const OdString& title, const OdString& why, const OdString& more = {}) {
   CKvMessageDlg message;
   message.setTitle(title);
-  message.addParagraph(why, true);
-  if (!more.empty()) message.addParagraph(more, true);
+  message.addParagraph(why);
+  if (!more.empty()) message.addParagraph(more);
   message.setShowOkButton(false);
   message.setCancelCaption(closeText);
   message.DoModal();
@@ -69,7 +69,7 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
     if (!style_.cellStyle(cellStyleOfShown(typed))) return true;
     CKvMessageDlg question;
     question.setTitle(redefineTitle);
-    question.addParagraph(askRedefine, true);
+    question.addParagraph(askRedefine);
     question.setOkCaption(L"Redefine"), question.setCancelCaption(L"Don't redefine");
     return question.DoModal() == IDOK;
   }

@@ -167,7 +167,7 @@ void CKvTableStyleXS::remove() {
   if (!canBeDeleted(name)) return;
   CKvMessageDlg question(this);
   question.setTitle(deleteTitle);
-  question.addParagraph(formatText(askDelete, name), true);
+  question.addParagraph(formatText(askDelete, name));
   question.setOkCaption(deleteCaption);
   if (question.DoModal() != IDOK) return;
   const int row = list_.GetNextItem(-1, LVIS_SELECTED);

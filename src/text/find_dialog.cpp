@@ -460,8 +460,8 @@ void CKvTextFindDlg::selectResults(bool all) {
     if (found.location != resultOf(rows[0])->in->location) {
       CKvMessageDlg message(this);
       message.setTitle(noSetTitle);
-      message.addParagraph(noSet, true);
-      message.addParagraph(oneSpaceOnly, true);
+      message.addParagraph(noSet);
+      message.addParagraph(oneSpaceOnly);
       message.setShowOkButton(false);
       message.setCancelCaption(closeCaption);
       message.DoModal();

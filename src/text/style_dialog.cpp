@@ -651,7 +651,7 @@ void CKvdlgStyle::newStyle() {
     message.setCancelCaption(closeCaption);
     if (dialog.fault == NameFault::kTaken) {
       message.setTitle(takenTitle);
-      message.addParagraph(formatText(nameTaken, entered), true);
+      message.addParagraph(formatText(nameTaken, entered));
       message.addParagraph(otherName);
     } else {
       const bool isLength = dialog.fault != NameFault::kCharacters;

@@ -325,8 +325,8 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
   if (command == kCut || command == kCopy) toolClipboard::copy(tool, command == kCut);
   if (command == kProperties) editToolProperties(tool);
   if (command == kDropImage) tool.removeCustomImage();
-  if (command == kDelete &&
-      KvUiMessageBox(nullptr, formatText(askDeleteTool, tool.name()).c_str(), MB_OKCANCEL | MB_ICONQUESTION) == IDOK)
+  if (command == kDelete && KvUiMessageBox(nullptr, formatText(askDeleteTool, tool.name()).c_str(),
+                                           MB_OKCANCEL | MB_ICONQUESTION, {L"Delete", {}}) == IDOK)
     return void(tool.parent()->deleteItem(&tool));
   OdResBufList files;
   if (command != kChooseImage ||
@@ -391,7 +391,8 @@ void CXToolPaletteBar::deleteShownPalette() {
   if (!palette || palettes().size() < 2) return;
   const OdString question = formatText(askDeletePalette, palette->name());
   if (!getScheme().activeCatalog() &&
-      KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2) != IDOK)
+      KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
+                     {L"Delete", {}}) != IDOK)
     return;
   getScheme().removePalette(palette);
 }

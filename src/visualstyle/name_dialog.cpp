@@ -29,7 +29,7 @@ enum { kName = 1121, kDescription = 1137 };
 void refuseCharacters() {
   CKvMessageDlg message;
   message.setTitle(invalidTitle);
-  message.addParagraph(invalidName, true);
+  message.addParagraph(invalidName);
   message.addParagraph(invalidCharacters);
   message.addParagraph(L"\\ < > / ? \" : ; * | , = `");
   message.setShowOkButton(false);

@@ -83,7 +83,7 @@ bool isDrawingFile(const OdString& path, int* units) {
 void showInvalidReferenceFileMessage() {
   CKvMessageDlg message;
   message.setTitle(OdString(invalidTitle));
-  for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text), true);
+  for (const Text& text : {cantOpen, causes, remedies}) message.addParagraph(OdString(text));
   message.setShowOkButton(false);
   message.setCancelCaption(OdString(closeCaption));
   message.DoModal();

@@ -246,7 +246,7 @@ void CXrefInfoPanelDlg::offerFolderForOthers(const OdString& folder) {
   if (missing().empty()) return;
   CKvMessageDlg question;
   question.setTitle(OdString(applyTitle));
-  question.addParagraph(OdString(applyToOthers), true);
+  question.addParagraph(OdString(applyToOthers));
   question.addParagraph(shownPath(folder));
   question.setOkCaption(OdString(yesButton)), question.setCancelCaption(OdString(noButton));
   if (question.DoModal() != IDOK) return;
