@@ -96,6 +96,11 @@ OdCmColor CKvUiTrueColorComboBox::GetCurrentLayerColor() const {
 }
 
 void CKvUiTrueColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) {
+  if (cargo == kFreeCargo) {  // no colour
+    paintColorSwatch(dc, rect, OdCmEntityColor(255, 255, 255));
+    dc.SelectObject(CPen{PS_SOLID, 1, 0});
+    return dc.Polyline({{rect.left + 1, rect.bottom - 2}, {rect.right - 2, rect.top + 1}});
+  }
   const auto at = colors_.find(cargo);
   if (at == colors_.end() || at->second.isNone()) return;
   const OdCmColor& color = at->second;

@@ -28,14 +28,9 @@ class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
     CKvUiTrueColorComboBox::OnAddItems();
   }
   void DrawItemImage(CDC& dc, const CRect& rect, LPARAM cargo) override {
-    if (cargo != kFreeCargo) return CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
-    if (!isNone_) {
-      const OdCmColor current = workingDatabase()->cecolor();
-      return paintColorSwatch(dc, rect, current.isByLayer() ? GetCurrentLayerColor() : current);
-    }
-    paintColorSwatch(dc, rect, OdCmEntityColor(255, 255, 255));
-    dc.SelectObject(CPen{PS_SOLID, 1, 0});
-    dc.Polyline({{rect.left + 1, rect.bottom - 2}, {rect.right - 2, rect.top + 1}});
+    if (cargo != kFreeCargo || isNone_) return CKvUiTrueColorComboBox::DrawItemImage(dc, rect, cargo);
+    const OdCmColor current = workingDatabase()->cecolor();
+    paintColorSwatch(dc, rect, current.isByLayer() ? GetCurrentLayerColor() : current);
   }
 
   const Text special_;
