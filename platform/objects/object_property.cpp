@@ -134,6 +134,7 @@ void ObjectProperties::load() {
   std::map<std::pair<const OdRxClass*, OdString>, const Bound*> accesses;
   for (const Bound& one : bound) accesses[{one.type(), one.name}] = &one;
   for (const OdString& line : parts(fromUtf8(bytes), L"\n")) {
+    if (line.empty() || line.starts_with(L"class\t")) continue;  // the heading
     std::vector<OdString> field;
     for (size_t start = 0; start <= line.size();) {
       const size_t end = std::min(line.find(L'\t', start), line.size());
@@ -144,11 +145,14 @@ void ObjectProperties::load() {
     OdString className = field[0];
     if (className.starts_with(L"Od")) className = L"Ac" + className.mid(2);
     const OdRxClass* type = OdRxClass::find(className);
-    if (!type) continue;  // a class that isn't built yet
+    if (!type) throw std::logic_error("object-properties.tsv names the unknown class " + utf8(field[0]));
     ClassRows& rows = classes_[type];
-    if (field[2] == L"KindName") rows.kindName = field[3];
+    const bool isKindName = field[2] == L"KindName";
+    if (isKindName) rows.kindName = field[3];
     const auto access = accesses.find({type, field[2]});
-    if (access == accesses.end()) continue;
+    if (access == accesses.end() && isKindName) continue;
+    if (access == accesses.end())
+      throw std::logic_error("Nothing reads the property " + utf8(field[0] + L"::" + field[2]));
     auto property = std::make_unique<ObjectProperty>();
     property->id_ = int(std::wcstol(field[1].c_str(), nullptr, 10));
     property->name_ = field[2], property->shown_ = translated(field[3]);

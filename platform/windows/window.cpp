@@ -8,6 +8,7 @@
 #include "windows/device_context.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/raised.h"
 #include "windows/screen.h"
 
 namespace {
@@ -280,7 +281,8 @@ void Window::paintNow() {
   if (!invalid_ || painting_) return;
   if (isPlain) return void(invalid_ = false);
   Depth depth;
-  painting_ = true;
+  invalid_ = false;  // also when painting fails: it would fail again at once
+  Raised painting(painting_);
   std::ranges::fill(surface().argb, 0u);
   {
     CDC dc(surface());
@@ -289,7 +291,7 @@ void Window::paintNow() {
     SendMessage(handle, WM_ERASEBKGND, reinterpret_cast<WPARAM>(&dc));
   }
   SendMessage(handle, WM_PAINT);
-  invalid_ = painting_ = false;
+  painting.lower();
   noteNewLook();
 }
 

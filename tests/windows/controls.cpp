@@ -210,4 +210,25 @@ TEST(Mouse, DragsHeadingsToOtherPlaces) {
   EXPECT_EQ(d.log, (std::vector<OdString>{L"heading 0", L"61", L"1", L"121"}));
 }
 
+TEST(Window, PaintsAgainAfterItFailed) {
+  struct Painted : ControlDialog {
+    using ControlDialog::ControlDialog;
+    int paints = 0;
+    bool fails = false;
+    void OnPaint() override {
+      ++paints;
+      if (std::exchange(fails, false)) throw std::runtime_error("no paint");
+      ControlDialog::OnPaint();
+    }
+  } d("edit 6");
+  d.atTheEnd = [&d](CDialog&) {
+    d.fails = true;
+    EXPECT_THROW(d.RedrawWindow(), std::runtime_error);
+    const int before = d.paints;
+    d.RedrawWindow();
+    EXPECT_EQ(d.paints, before + 1);
+  };
+  EXPECT_EQ(d.answer({L"ok"}), IDOK);
+}
+
 }  // namespace
