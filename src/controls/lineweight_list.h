@@ -1,5 +1,4 @@
-// The list of lineweights: each with a bar as thick as it shows, then its name. A typed character goes to the next
-// entry that begins with it. In its layout file it is "drawn keys".
+// The list of lineweights: each with a bar as thick as it shows, then its name. In its layout file it is "drawn".
 #pragma once
 #include "windows/controls.h"
 
@@ -15,5 +14,4 @@ class CKvLWListBox : public CListBox {
 
  protected:
   void DrawItem(const DRAWITEMSTRUCT& item) override;
-  int VKeyToItem(int key, int caret) override;
 };
