@@ -46,6 +46,17 @@ static void check(const OdString& problem) {
   if (!problem.empty()) throw std::runtime_error(utf8(problem));
 }
 
+// Each in a line of its own.
+static void checkAll(const std::vector<OdString>& problems) {
+  OdString all;
+  for (size_t i = 0; i < problems.size(); ++i) {
+    const bool isNew =
+        std::find(problems.begin(), problems.begin() + long(i), problems[i]) == problems.begin() + long(i);
+    if (isNew && !problems[i].empty()) all += (all.empty() ? L"" : L"\n") + problems[i];
+  }
+  check(all);
+}
+
 static OdString fullPath(const std::string& name) { return absolutePath(fromUtf8(name)); }
 
 // Empty: there is no place for them.
@@ -256,7 +267,7 @@ static void run(const Options& options) {
   } else {
     tellOfReferences(false);
     problems.push_back(runScript(script ? *script : std::cin, options.stops));
-    if (options.stops) check(problems[0]);
+    if (options.stops && !problems[0].empty()) checkAll({problems[0], warning});
   }
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (!options.save.empty()) {
@@ -267,7 +278,7 @@ static void run(const Options& options) {
   closeDrawings();
   if (!saveProfile()) problems.push_back(L"The settings cannot be written to " + fromUtf8(nativePath(profile)));
   if (!isTalking) problems.push_back(firstFailure()), problems.push_back(warning);  // nobody has read them
-  for (const OdString& problem : problems) check(problem);
+  checkAll(problems);
   if (!isTalking && (fflush(stdout) != 0 || ferror(stdout)))
     throw std::runtime_error("Not all that was said could be written");
 }

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "host_commands.h"
 #include "services/module_interfaces.h"
@@ -37,7 +38,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
 
 static void useTableTools() {
   auto* service = CLmSystem::instance().find<CLmTableService>(L"CLmTableService");
-  if (!service) return kvutPrintf(L"\nTables cannot be edited."), void();
+  if (!service) return kvedRefuse(L"\nTables cannot be edited."), void();
   OdDbObjectId table;
   CellRange first, last;
   kvedInitGet(0);
@@ -69,7 +70,7 @@ static void useTableTools() {
   const bool isDone = code == insertBlock ? service->insertBlock(table, range, 0)
                       : code == editText  ? service->editCell(table, range.top, range.left, 0, false, false)
                                           : service->runCellOperation(table, range, code);
-  if (!isDone) kvutPrintf(L"\nThis cannot be done with these cells.");
+  if (!isDone) kvedRefuse(L"\nThis cannot be done with these cells.");
 }
 
 void addTableTools() { addHostCommand(L"TABLETOOLS", useTableTools); }

@@ -5,6 +5,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "host_commands.h"
 #include "windows/resources.h"
 
@@ -66,7 +67,7 @@ void backToMark() {
 
 void endGroup() {
   Places& places = ::places();
-  if (!places.group) return kvutPrintf(L"\nNo group is open.");
+  if (!places.group) return kvedRefuse(L"\nNo group is open.");
   curDatabase()->joinSteps(*places.group, L"GROUP");
   std::erase_if(places.marks, [&](int mark) { return mark > *places.group; });
   places.group.reset();

@@ -154,6 +154,9 @@ static bool hasSizeOfStyle(const OdDbEntity& entity) {
   return false;
 }
 
+// Takes the boxes of what can't be copied, such as objects of other programs, while a block is measured.
+static OdGeExtents3d* boxOfOthers = nullptr;
+
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                                   const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
   if (onlyShown && !isShown(entity)) return 0;
@@ -166,7 +169,12 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
     return take(std::move(moved)), 0;
   }
   const auto* reference = OdDbBlockReference::cast(&entity);
-  if (!reference) return 1;
+  if (!reference) {
+    OdGeExtents3d box;
+    if (boxOfOthers && onlyShown && entity.getGeomExtents(box) == eOk)
+      box.transformBy(matrix), boxOfOthers->addExt(box);
+    return 1;
+  }
   int failures = 0;
   for (const OdGeMatrix3d& place : reference->instances()) {
     forEachInBlock(reference->block_, [&](const OdDbEntity& inner) {
@@ -450,7 +458,9 @@ OdGeExtents3d OdDbBlockReference::measuredBox() const {
   OdGeMatrix3d place = blockTransform();
   if (std::exchange(walk.isAtOrigin, false)) place = OdGeMatrix3d::translation(-place.translation()) * place;
   if (walk.entities <= Walk::most) {
+    auto* const before = std::exchange(boxOfOthers, &box);
     forEachShownAt(block_, place, [&](const OdDbEntity& entity) { entity.getGeomExtents(box); });
+    boxOfOthers = before;
     if (walk.entities <= Walk::most) return box;
   }
   const auto [at, isNew] = walk.boxes.try_emplace(block_);

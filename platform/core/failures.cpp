@@ -3,6 +3,8 @@
 static OdString first;
 
 void noteFailure(const OdString& what) {
-  if (first.empty()) first = OdString(what).trim();
+  if (!first.empty()) return;
+  first = OdString(what).trim();
+  first.replace(L"\n", L" ");
 }
 const OdString& firstFailure() { return first; }

@@ -232,11 +232,6 @@ bool runInsidePrompt(EditorSession& session, const Answer& answer) {
   return true;
 }
 
-static OdString oneLine(OdString text) {
-  std::ranges::replace(text, L'\n', L' ');
-  return text.trim();
-}
-
 static void runTyped(EditorSession& session, const OdString& typed) {
   if (typed[0] == L'(' || typed[0] == L'!') {
     OdResBufList value;
@@ -261,7 +256,7 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   const CommandEnd end = runCommand(*command);
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
-  if (isLeftOpen) noteFailure(L"The script ended without an answer for " + oneLine(shownPrompt()));
+  if (isLeftOpen) noteFailure(L"The script ended without an answer for " + OdString(shownPrompt()).trim());
   if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 

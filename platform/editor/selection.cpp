@@ -15,6 +15,7 @@
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection_preview.h"
 #include "editor/selection_prompt.h"
 #include "editor/typed_point.h"
@@ -457,7 +458,7 @@ OdResult RxSelectSet::deepClone(OdDbObjectId owner, OdDbObjectIdArray& copies, c
   OdDbObjectIdArray originals = whole;
   lmutads::sortAarryByDrawOrder(originals);  // copies lie one upon the other as these do
   if (OdResult result = originals.isEmpty() ? eOk : database->deepCloneObjects(originals, owner, mapping)) {
-    return kvutPrintf(Text{8800007, L"\nThe selected objects cannot be copied."}), result;
+    return kvedRefuse(Text{8800007, L"\nThe selected objects cannot be copied."}), result;
   }
   copies.clear();
   for (OdDbObjectId id : whole) {

@@ -9,6 +9,7 @@
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/symbol_names.h"
+#include "editor/refusal.h"
 #include "windows/resources.h"
 
 static OdDbDatabase* orCurrent(OdDbDatabase* drawing) { return drawing ? drawing : workingDatabase(); }
@@ -132,7 +133,7 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
   const OdResult result = OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle);
   if (!result) dimensions.follow();
   if (result && !quiet)
-    kvutPrintf(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
+    kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
                result == eFileNotFound ? L": its file is not loaded" : L"");
   return result;
 }
@@ -140,9 +141,9 @@ OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::detach(blockNamed(drawing, name));
 }
 void tellNotDetached(const OdString& name, OdResult why) {
-  if (why == eOnLockedLayer) kvutPrintf(Text{8800109, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
+  if (why == eOnLockedLayer) kvedRefuse(Text{8800109, L"\n\"%s\" cannot be detached: it is on a locked layer."}, name);
   if (why == eNotAllowedForThisEntry)
-    kvutPrintf(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
+    kvedRefuse(Text{8800110, L"\n\"%s\" cannot be detached: another reference shows it."}, name);
 }
 OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));

@@ -121,8 +121,7 @@ bool driveWindow(HWND handle) {
   }
   // Nobody answers any more. What refuses to be cancelled is ended by force.
   ++driver().unanswered;
-  OdString window = dialog ? dialog->announcement() : announcementOf(*top);
-  std::ranges::replace(window, L'\n', L' ');
+  const OdString window = dialog ? dialog->announcement() : announcementOf(*top);
   noteFailure(L"The script ended without an answer for " + window);
   printText((L"\nCancelled, since no answer is left:\n" + describeWindow(handle)).c_str());
   PostMessage(handle, WM_CLOSE);

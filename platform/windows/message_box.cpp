@@ -1,5 +1,6 @@
 #include "windows/message_box.h"
 
+#include "core/failures.h"
 #include "windows/choice_box.h"
 #include "windows/pictures.h"
 
@@ -47,7 +48,13 @@ class MessageBox final : public QuestionBox {
 
 }  // namespace
 
+static bool isAlert(UINT type) {
+  const UINT icon = type & 0xF0;
+  return (type & 0xF) == MB_OK && (icon == MB_ICONSTOP || icon == MB_ICONEXCLAMATION);
+}
+
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type, const MessageVerbs& verbs) {
+  if (isAlert(type)) noteFailure(text);
   const int result = MessageBox(caption, text, type, verbs).DoModal();
   return result == IDCANCEL && (type & 0xF) == MB_YESNO ? int(IDNO) : result;
 }

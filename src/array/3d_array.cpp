@@ -53,7 +53,7 @@ class CKv3DArrayCmd final : public RxCommand {
 
 int CKv3DArrayCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // programs have other ways to copy
-  if (!lmutads::isModelSpace()) return kvutPrintf(notOnPaper), RTNORM;
+  if (!lmutads::isModelSpace()) return kvedRefuse(notOnPaper), RTNORM;
   if (const HostStatus status = selectObjects(); status != RTNORM) return status;
   const Highlighted highlighted(objects_);
   OdString type;
@@ -86,7 +86,7 @@ HostStatus CKv3DArrayCmd::askRectangular() {
       if (status == RTNONE) counts_[i] = 1;
       if (status != RTNORM && status != RTNONE) return status;
     }
-    if (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1) kvutPrintf(nothingToDo);
+    if (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1) kvedRefuse(nothingToDo);
   } while (counts_[0] == 1 && counts_[1] == 1 && counts_[2] == 1);
   const int64_t most = mostArrayObjects();
   if (most <= 0) return RTERROR;

@@ -7,6 +7,7 @@
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "services/array_editing.h"
 #include "windows/resources.h"
@@ -69,7 +70,7 @@ HostStatus CKvArrayEditCmd::selectArrayToEdit() {
         ++others;
       }
     }
-    if (others) kvutPrintf(noArrays, others);
+    if (others) kvedRefuse(noArrays, others);
     return !body_.isNull();
   };
   SelectionSet set;

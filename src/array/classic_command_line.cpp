@@ -246,7 +246,7 @@ HostStatus ArrayDialogue::askAngles() {
     if (status == RTNORM && between == 0) kvedRefuse(positiveNeeded);
   }
   const double whole = std::abs(fill);
-  if (between > whole || (between > 180 && between != fill)) return kvutPrintf(nothingToDo), RTCAN;
+  if (between > whole || (between > 180 && between != fill)) return kvedRefuse(nothingToDo), RTCAN;
   polar_.itemCount = itemsWithin(whole, between);
   polar_.itemAngle = std::copysign(between, fill);
   return RTNORM;
@@ -256,7 +256,7 @@ HostStatus ArrayDialogue::askFillForItems() {
   double fill = 0;
   if (HostStatus status = askFillAngle(fill); status != RTNORM) return status;
   if (std::abs(fill) > 360 + 1e-9) fill = std::fmod(fill, 360);
-  if (polar_.itemCount == 1) return kvedPrompt(nothingToDo), RTCAN;
+  if (polar_.itemCount == 1) return kvedRefuse(nothingToDo), RTCAN;
   if (std::abs(fill) < 1e-8) return askAngleFromCenter(polar_.itemAngle);
   const bool fullTurn = std::abs(std::abs(fill) - 360) < 1e-5;
   polar_.itemAngle = fill / (fullTurn ? polar_.itemCount : polar_.itemCount - 1);

@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/groups.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "entities/viewport.h"
 
 namespace {
@@ -104,7 +105,7 @@ void setEntitiesVisible(const OdDbObjectIdArray& ids, bool visible) {
 bool isCurrentLayerLocked() {
   auto layer = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (!layer || !layer->isLocked()) return false;
-  kvutPrintf(layerLocked);
+  kvedRefuse(layerLocked);
   return true;
 }
 

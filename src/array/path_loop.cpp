@@ -4,6 +4,7 @@
 #include "array/grip_loop.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
@@ -39,7 +40,7 @@ std::unique_ptr<OdDbAssocArrayPathParameters> askPath(const OdDbObjectIdArray& s
   for (;;) {
     if (selectPathCurve(path, pickPoint) != RTNORM) return nullptr;
     if (!sources.contains(path)) break;
-    kvutPrintf(L"\n%s", OdString(pathIsSource));
+    kvedRefuse(L"\n%s", OdString(pathIsSource));
     kvutPrintf(filteredOut, 1);
   }
   const auto curve = open<OdDbCurve>(path);

@@ -55,7 +55,7 @@ bool Center::ask() {
         point = kvdbUcs2Wcs(center);
         return true;
       }
-      kvutPrintf(centerIsBase);
+      kvedRefuse(centerIsBase);
     }
     OdString word;
     if (status != RTKWORD || kvedGetInput(word) != RTNORM) continue;

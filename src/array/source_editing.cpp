@@ -12,6 +12,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "services/array_editing.h"
@@ -79,7 +80,7 @@ bool isScripted() {
 
 void closeArraySourceEditing(bool withDialog) {
   CLmArrayEditing* editing = CLmArrayEditing::current(false);
-  if (!editing || !editing->isEditing()) return kvutPrintf(notEditing);
+  if (!editing || !editing->isEditing()) return kvedRefuse(notEditing);
   bool save = true;
   if (withDialog && !isScripted()) {
     const int answer =
@@ -137,7 +138,7 @@ ANNOUNCE_CLASS(CKvArrayObjSet, CKvRxObjectSet);
 
 void enterArraySourceEditing(OdDbObjectId body, int arrayType) {
   const CLmArrayEditing* running = CLmArrayEditing::current(false);
-  if (running && running->isEditing()) return kvutPrintf(alreadyEditing);
+  if (running && running->isEditing()) return kvedRefuse(alreadyEditing);
   if (auto array = open<OdDbAssocArrayActionBody>(body, OdDb::kForWrite)) array->ownItems();
   OdDbObjectIdArray path;
   if (!pickArrayItem(body, path) || !confirmEditing()) return;

@@ -16,6 +16,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/drawing_text.h"
+#include "editor/refusal.h"
 #include "entities/text_justification.h"
 #include "prompts/prompts.h"
 #include "text/text_style_list.h"
@@ -296,7 +297,7 @@ HostStatus CKvSubAttdefCmd::askStartPoint() {
 HostStatus CKvSubAttdefCmd::askJustified(int option) {
   const Justification& row = justificationRows[option - 1];
   if (isVertical_ && (row.vertical != OdDbText::kBaseline || row.horizontal == OdDbText::kFit)) {
-    kvedPrompt(notForVertical);
+    kvedRefuse(notForVertical);
     return RTREJ;
   }
   if (row.horizontal == OdDbText::kAligned || row.horizontal == OdDbText::kFit) {

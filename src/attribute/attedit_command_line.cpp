@@ -266,7 +266,7 @@ HostStatus editValue(OdDbObjectId id) {
     OdString old, other;
     if (askReplacement(old, other) == RTCAN) return RTCAN;
     value = contentsOf(*attribute);
-    if (!replaceInValue(value, old, other)) return kvedPrompt(invalid), RTNORM;
+    if (!replaceInValue(value, old, other)) return kvedRefuse(invalid), RTNORM;
   } else {
     if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
     value.trim();
@@ -498,7 +498,7 @@ HostStatus CKvSubAtteditCmd::editGlobally() {
 HostStatus CKvSubAtteditCmd::replaceInAll() {
   OdString old, other;
   if (askReplacement(old, other) == RTCAN) return RTCAN;
-  if (old.empty() && other.empty()) return kvedPrompt(invalid), RTERROR;
+  if (old.empty() && other.empty()) return kvedRefuse(invalid), RTERROR;
   for (OdDbObjectId id : selected_) {
     const auto attribute = openAttribute(id);
     OdString value = attribute ? contentsOf(*attribute) : OdString();

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -62,7 +63,7 @@ bool askTemplateFile(OdString& path) {
       continue;
     }
     if (const OdString name = fileName(typed); name.empty() || name.find_first_of(L"*,<>|\":?") != name.npos) {
-      kvutPrintf(L"\n%s", formatText(isNoName, typed));
+      kvedRefuse(L"\n%s", formatText(isNoName, typed));
       continue;
     }
     if (!equalNoCase(fileExtension(typed), L".txt")) typed += L".txt";
@@ -78,7 +79,7 @@ bool askOutputFile(ExtractForm form, const OdString& templateFile, OdString& pat
     if (withDialog) {
       if (!chooseFile(createFile, usual, extension + 1, kNewFile, path)) return false;
       if (!isSamePath(path, templateFile)) return true;
-      kvutPrintf(sameFile);
+      kvedRefuse(sameFile);
       continue;
     }
     OdString typed, message;

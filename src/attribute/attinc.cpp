@@ -12,6 +12,7 @@
 #include "database/block_record.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "windows/controls.h"
 #include "windows/edited_list.h"
@@ -199,7 +200,7 @@ bool CKvAttincDlg::references(OdDbObjectIdArray& ids) {
     return false;
   }
   if (ids.isEmpty() || open<OdDbBlockReference>(ids.first())->attributes().isEmpty()) {
-    return kvutPrintf(hasNoAttributes), false;
+    return kvedRefuse(hasNoAttributes), false;
   }
   return !hasLockedAttribute(ids.first()) || (kvutPrintf(isLocked), false);
 }

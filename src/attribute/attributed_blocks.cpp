@@ -7,6 +7,7 @@
 #include "blocks/dynamic_block.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -34,9 +35,9 @@ HostStatus pickAttributedReference(const OdDbObjectIdArray& blocks, OdDbObjectId
   const PreferredObjects references(OdDbBlockReference::desc());
   const auto isOne = [&](OdDbObjectId picked) {
     const auto reference = open<OdDbBlockReference>(picked);
-    if (!reference || reference->isA() != OdDbBlockReference::desc()) return kvutPrintf(isNoBlock), false;
+    if (!reference || reference->isA() != OdDbBlockReference::desc()) return kvedRefuse(isNoBlock), false;
     block = insertedBlock(*reference);
-    return blocks.contains(block) || (kvutPrintf(hasNoAttributes), false);
+    return blocks.contains(block) || (kvedRefuse(hasNoAttributes), false);
   };
   return statusOf(pickObject({askBlock, missed}, isOne, id));
 }

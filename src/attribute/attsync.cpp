@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
@@ -79,7 +80,7 @@ HostStatus CKvAttsyncCmd::syncByName() const {
   if (found) {
     kvutPrintf(complete);
   } else {
-    kvutPrintf(noSuchBlock, typed);
+    kvedRefuse(noSuchBlock, typed);
   }
   return RTNORM;
 }
@@ -90,7 +91,7 @@ void CKvAttsyncCmd::syncSelected() {
   const auto hasAttributes = [&](OdDbObjectId id) {
     const auto reference = open<OdDbBlockReference>(id);
     block = reference ? insertedBlock(*reference) : OdDbObjectId();
-    return isAttributedBlock(block) || (kvutPrintf(reference ? hasNoAttributes : isNoBlock), false);
+    return isAttributedBlock(block) || (kvedRefuse(reference ? hasNoAttributes : isNoBlock), false);
   };
   OdDbObjectId id;
   while (pickObject({askBlock, missed}, hasAttributes, id) == Picked::kObject) {

@@ -8,6 +8,7 @@
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
 #include "editor/picking.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -51,7 +52,7 @@ ANNOUNCE_COMMAND(CKvEatteditCmd);
 // The interface for interactive editing; the caller has the reference open.
 bool runEnhancedAttributeEditor(OdDbBlockReference* reference) {
   if (!reference) return false;
-  if (!showsAttributes(*reference)) return kvutPrintf(hasNoAttributes), false;
+  if (!showsAttributes(*reference)) return kvedRefuse(hasNoAttributes), false;
   runEattedit(reference->objectId());
   return true;
 }

@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
 #include "windows/resources.h"
@@ -261,7 +262,7 @@ OdString RecordWriter::record(const OdDbBlockReference& reference, const OdGePoi
   if (!hasAttributes) return {};
   ++records;
   if (overflows_) kvutPrintf(overflow, records);
-  if (!badNumberIn_.empty()) kvutPrintf(badNumber, badNumberIn_, records);
+  if (!badNumberIn_.empty()) kvedRefuse(badNumber, badNumberIn_, records);
   return line_;
 }
 

@@ -15,6 +15,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "windows/resources.h"
 
 // ---- Values
@@ -142,7 +143,7 @@ void applyAttributeNumbering(const AttincSettings& settings, const OdDbObjectIdA
   for (OdDbObjectId id : references) {
     const Values own = valuesOf(id);
     if (!std::ranges::all_of(own, [&](const auto& value) { return values.contains(value.first); })) {
-      return kvutPrintf(differentTags);
+      return kvedRefuse(differentTags);
     }
   }
   for (int i = 1; i < references.length(); ++i) {

@@ -8,6 +8,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "entities/unbounded_line.h"
@@ -35,7 +36,7 @@ static OdGeExtents3d viewBox(OdDbObjectId id) {
 static bool pickCurve(OdDbObjectId& id, OdGePoint3d& point) {
   const auto hasEnds = [](OdDbObjectId picked) {
     const auto curve = open<OdDbCurve>(picked);
-    return (curve && !dynamic_cast<const UnboundedLine*>(curve.get())) || (kvutPrintf(isNoCurve), false);
+    return (curve && !dynamic_cast<const UnboundedLine*>(curve.get())) || (kvedRefuse(isNoCurve), false);
   };
   return pickObject({askCurve, {}, {}, kNoEnter}, hasEnds, id, &point) == Picked::kObject;
 }

@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -71,7 +72,7 @@ bool BlockCmd::askBlockName() {
 }
 
 bool BlockCmd::mayUseName() {
-  if (isExternalReferenceBlockName(name_)) return kvutPrintf(isReference, name_), false;
+  if (isExternalReferenceBlockName(name_)) return kvedRefuse(isReference, name_), false;
   redefines_ = isBlockDefined(name_);
   if (!redefines_ || shortVariable(L"EXPERT") >= 2) return true;
   kvedPromptF(alreadyExists, name_);

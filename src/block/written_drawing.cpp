@@ -46,7 +46,7 @@ std::unique_ptr<OdDbDatabase> drawingOfBlock(OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block) return nullptr;
   if (!block->isFromExternalReference()) return madeOrRefused(curDatabase()->wblock(id));
-  kvutPrintf(isReference);
+  kvedRefuse(isReference);
   return nullptr;
 }
 

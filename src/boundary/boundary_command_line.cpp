@@ -60,7 +60,7 @@ class CKvSubBoundaryCmd final : public RxCommand {
 
 void tellWhy(HatchPick reason) {
   if (reason == HatchPick::kDone || reason == HatchPick::kEmptyScreen) return;
-  kvedPrompt(reason == HatchPick::kOnObject     ? pointOnObject
+  kvedRefuse(reason == HatchPick::kOnObject     ? pointOnObject
              : reason == HatchPick::kNothingNew ? isDuplicate
                                                 : noBoundary);
 }

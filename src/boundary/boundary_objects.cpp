@@ -5,6 +5,7 @@
 #include "boundary/loop_geometry.h"
 #include "boundary/picked_loops.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "entities/circle.h"
 #include "entities/line.h"
 #include "entities/mtext.h"
@@ -80,7 +81,7 @@ OdDbObjectIdArray CKvHatchLoopBuilder::createBoundaryObjects(const OdGeVector3d&
     if (!loop->isShown || (isSingleLine && !aroundSingleLineTexts)) continue;
     auto boundary = makeBoundaryEntity(loopEdgeCurves(*loop, normal), asPolylines, normal, elevation);
     if (!boundary && asPolylines) {
-      kvedPrompt(noPolyline);
+      kvedRefuse(noPolyline);
       break;
     }
     const OdDbObjectId id = boundary ? appendEntityFn(std::move(boundary)) : OdDbObjectId();

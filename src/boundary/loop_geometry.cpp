@@ -4,6 +4,7 @@
 #include "annotation/text_boxes.h"
 #include "boundary/picked_loops.h"
 #include "core/text.h"
+#include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "geometry/arc2d.h"
 #include "geometry/flat_curve.h"
@@ -101,7 +102,7 @@ OdDbObjectIdArray boundariesToKeep(const HatchLoopInfo& loop, const OdDbHatch& h
     kvutPrintf(regionMade, 1, 1);
     return {region};
   }
-  kvutPrintf(noRegion);
+  kvedRefuse(noRegion);
   keep = KeepBoundary::kExisting;
   return {};
 }

@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
 #include "entities/line.h"
@@ -132,7 +133,7 @@ void CKvOutlineCmd::traceOutline(const PlaneGroup& group) const {
   if (count) {
     kvedPromptF(asPolylines ? polylinesMade : regionsMade, count);
   } else {
-    kvedPrompt(L"\n" + OdString(noBoundary));
+    kvedRefuse(L"\n" + OdString(noBoundary));
   }
 }
 
@@ -143,10 +144,10 @@ int CKvOutlineCmd::execute() {
   if (groups_.size() > 1) {
     bool yes = false;
     const HostStatus status = lmutads::kvedGetYesOrNoString(askPlanes, yes);
-    if (status != RTNORM && status != RTNONE) return kvedPrompt(L"\n" + OdString(noBoundary)), status;
-    if (!yes) return kvedPrompt(nothingDone), RTNORM;
+    if (status != RTNORM && status != RTNONE) return kvedRefuse(L"\n" + OdString(noBoundary)), status;
+    if (!yes) return kvedRefuse(nothingDone), RTNORM;
   }
-  if (groups_.empty()) kvedPrompt(L"\n" + OdString(noBoundary));
+  if (groups_.empty()) kvedRefuse(L"\n" + OdString(noBoundary));
   const int planes = int(groups_.size());
   for (int i = 0; i < planes; ++i) {
     if (planes > 1) kvedPromptF(planeResult, planes, i + 1);

@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/mtext.h"
 #include "entities/spatial_index.h"
@@ -367,9 +368,9 @@ void CKvHatchLoopBuilder::addTextBoxLoops(const HatchLoopInfo* cell, std::vector
 
 HatchPick CKvHatchLoopBuilder::tellOutside(bool report) const {
   if (!report) return HatchPick::kOutside;
-  if (choice_ == LoopChoice::kByType) kvedPrompt(noBoundary);
+  if (choice_ == LoopChoice::kByType) kvedRefuse(noBoundary);
   if (choice_ != LoopChoice::kByType) kvedPrompt(pointOutside);
-  if (choice_ == LoopChoice::kAlongRay) kvedPrompt(notClosed);
+  if (choice_ == LoopChoice::kAlongRay) kvedRefuse(notClosed);
   return choice_ == LoopChoice::kNearestEdge ? HatchPick::kOutsideNearest : HatchPick::kOutside;
 }
 
@@ -380,7 +381,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
     if (status == RTCAN) return HatchPick::kStopped;
     needsEvaluation_ = false;
     if (status != RTNORM) {
-      kvedPrompt(calculationFailed);
+      kvedRefuse(calculationFailed);
       return HatchPick::kNotEvaluated;
     }
   }
@@ -395,7 +396,7 @@ HatchPick CKvHatchLoopBuilder::findLoopsAtPoint(const OdGePoint3d& point, const 
       if (report) kvedPrompt(pointOnObject);
       return HatchPick::kOnObject;
     case OdGeLocation::failed:
-      kvedPrompt(unknownError);
+      kvedRefuse(unknownError);
       return HatchPick::kFailed;
   }
   const bool byType = choice_ == LoopChoice::kByType;

@@ -8,6 +8,7 @@
 #include "boundary/loop_geometry.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/face.h"
 #include "entities/helix.h"
@@ -126,9 +127,9 @@ void RegionCmd::gatherLoops() {
     if (shape) shape->addSpanningPoints(points);
   }
   const Span span = spanOf(points, plane_, OdGeTol(1e-8));
-  if (span == Span::space) return kvutPrintf(notCoplanar);
+  if (span == Span::space) return kvedRefuse(notCoplanar);
   if (span != Span::plane) {
-    if (groups_.empty()) kvutPrintf(allCollinear);
+    if (groups_.empty()) kvedRefuse(allCollinear);
     return;
   }
   CKvRegionLoopBuilder builder;

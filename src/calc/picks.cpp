@@ -52,7 +52,7 @@ OdGePoint3d pickSnap(const wchar_t* mode, const OdString& prompt) {
   OdGePoint3d point, snapped;
   const auto hasSnap = [&](OdDbObjectId picked) {
     return kvedOsnap(point, mode, snapped, isOfOne ? picked : OdDbObjectId()) == RTNORM ||
-           (kvutPrintf(wrongKind), false);
+           (kvedRefuse(wrongKind), false);
   };
   if (pickObject({prompt, nothingPicked, {}, kNoEnter}, hasSnap, id, &point) != Picked::kObject) cancelled();
   return snapped;
@@ -72,7 +72,7 @@ OdGePoint3d pickFromLastPoint(OdDb::OsnapMode mode, const OdString& prompt) {
   pickGeometry(prompt, [&](const lmutads::PickedGeometry& picked) {
     picked.entity->getOsnapPoints(mode, 0, kvdbUcs2Wcs(picked.point), kvdbUcs2Wcs(last), OdGeMatrix3d::kIdentity,
                                   points);
-    return !points.isEmpty() || (kvutPrintf(wrongKind), false);
+    return !points.isEmpty() || (kvedRefuse(wrongKind), false);
   });
   return kvdbWcs2Ucs(points[0]);
 }
@@ -115,7 +115,7 @@ void refuseForRadius(OdDbObjectId picked) {
   const OdRxClass* kind = picked.objectClass();
   const auto is = [&](OdRxClass* one) { return kind && kind->isDerivedFrom(one); };
   if (is(OdDb3dPolyline::desc())) return kvutPrintf(L"\n%s\n", OdString(flatNeeded));
-  kvutPrintf(is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ? arcNeeded : wrongKind);
+  kvedRefuse(is(OdDbPolyline::desc()) || is(OdDb2dPolyline::desc()) ? arcNeeded : wrongKind);
 }
 
 double pickRadius() {
@@ -139,7 +139,7 @@ OdGeVector3d pickNormal() {
     const OdRxClass* kind = id.objectClass();
     return kind->isDerivedFrom(OdDbArc::desc()) || kind->isDerivedFrom(OdDbCircle::desc()) ||
            kind->isDerivedFrom(OdDbPolyline::desc()) || kind->isDerivedFrom(OdDb2dPolyline::desc()) ||
-           (kvutPrintf(wrongKind), false);
+           (kvedRefuse(wrongKind), false);
   };
   OdDbObjectId id;
   if (pickObject({askForNormal, nothingPicked, {}, kNoEnter}, isFlat, id) != Picked::kObject) cancelled();

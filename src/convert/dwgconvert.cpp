@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "convert/conversion.h"
 #include "convert/setup_dialogs.h"
+#include "core/failures.h"
 #include "core/shown_path.h"
 #include "core/writing_failed.h"
 #include "editor/output.h"
@@ -208,7 +209,9 @@ void CKvDwgConvertDlg::OnOK() {
   if (ended == PackageResult::kMade && !result.output.empty()) kvutPrintf(made, shownPath(result.output));
   if (!result.report.empty()) result_ = result;
   showFiles();
-  if (result.hasFaults()) showReport(this, result.report, {faultTitle, faultText, conversionReportName()});
+  if (!result.hasFaults()) return;
+  noteFailure(OdString(faultText));
+  showReport(this, result.report, {faultTitle, faultText, conversionReportName()});
 }
 
 void CKvDwgConvertDlg::OnCancel() {

@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
 #include "windows/choice_box.h"
@@ -77,7 +78,8 @@ OdString brokenWord(std::wstring_view word, double width, const std::function<do
 
 constexpr wchar_t firstWithoutBlanks = 0x2E80;  // Chinese and the like are broken anywhere
 
-// Chinese letters are as wide as they are high. Where the workbook has them in one line, a wider font mustn't break them.
+// Chinese letters are as wide as they are high. Where the workbook has them in one line, a wider font mustn't break
+// them.
 bool fitsInWorkbook(const OdString& text, const CellLook& look, double width) {
   double letters = 0;
   for (const wchar_t c : text) {
@@ -179,7 +181,7 @@ Source sourceOf(const DataLinkRecord& record, bool isLarge = false) {
   source.area = linkedArea(record, *sheet);
   const int64_t cells = int64_t(source.area.rows()) * source.area.columns();
   if (cells > mostCells)
-    return kvutPrintf(Text{8800116, L"\n%s has too many cells for a table."}, record.sheetName), Source();
+    return kvedRefuse(Text{8800116, L"\n%s has too many cells for a table."}, record.sheetName), Source();
   if (cells >= largeTable && !isLarge && !confirmLargeTable()) return {};
   source.sheet = sheet;
   return source;

@@ -6,6 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "services/folders.h"
@@ -103,7 +104,7 @@ void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;
   const size_t failed = found_.size() - updated_.size() - extracted_.size();
-  if (failed) kvutPrintf(notUpdated, failed);
+  if (failed) kvedRefuse(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
   if (!extracted_.empty()) {
     kvutPrintf(Text{8800117, L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction."},
@@ -148,6 +149,6 @@ void writeTableDataLinks(const OdDbObjectIdArray& tables, const std::function<bo
   kvutPrintf(found, all);
   if (extracted) kvutPrintf(notWritable, extracted);
   if (!all) return;
-  if (all > extracted + done) kvutPrintf(notWritten, all - extracted - done);
+  if (all > extracted + done) kvedRefuse(notWritten, all - extracted - done);
   kvutPrintf(written, done);
 }

@@ -97,8 +97,8 @@ bool listNames(const std::vector<OdString>& names, const Text& question, const O
     kvutPrintf(L"%s%s\n", found ? L"" : L"\n", name);
     found = true;
   }
-  if (!found && container.empty()) kvutPrintf(notFound, pattern);
-  if (!found && !container.empty()) kvutPrintf(noSuch, pattern, container);
+  if (!found && container.empty()) kvedRefuse(notFound, pattern);
+  if (!found && !container.empty()) kvedRefuse(noSuch, pattern, container);
   return true;
 }
 
@@ -118,9 +118,9 @@ bool askName(const Text& question, const Text& listQuestion, const std::vector<O
     const auto found = std::ranges::find_if(names, [&](const OdString& name) { return equalNoCase(name, typed); });
     if (found != names.end()) return chosen = *found, true;
     if (container.empty())
-      kvutPrintf(notFound, typed);
+      kvedRefuse(notFound, typed);
     else
-      kvutPrintf(noSuch, typed, container);
+      kvedRefuse(noSuch, typed, container);
   }
 }
 

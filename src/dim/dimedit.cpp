@@ -11,6 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/text_editing.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -128,7 +129,7 @@ int sideOnTheLeft(const OdDbDimension& dimension) {
 
 void justify(OdDbDimension& dimension, int place) {
   if (castTo<OdDbOrdinateDimension>(&dimension)) {
-    kvedPrompt(cannotJustify);
+    kvedRefuse(cannotJustify);
     return;
   }
   const int left = sideOnTheLeft(dimension);

@@ -7,6 +7,7 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -41,14 +42,14 @@ HostStatus CKvDimJogLineCmd::selectLinear() {
     id_ = first[0].id;
     clearPickfirst();
     if (!lmutads::isObjLocked(id_)) return RTNORM;
-    kvedPrompt(notLinear);
+    kvedRefuse(notLinear);
     return RTERROR;
   }
   const PreferredObjects dimensions(OdDbDimension::desc());
   const auto accepts = [&](OdDbObjectId id) {
     const auto dimension = openLinear(id);
-    if (!dimension || lmutads::isObjLocked(id)) return kvutPrintf(notLinear), false;
-    return !removes_ || dynamic_cast<const LinearDimension&>(*dimension).jogSymbolOn() || (kvutPrintf(hasNoJog), false);
+    if (!dimension || lmutads::isObjLocked(id)) return kvedRefuse(notLinear), false;
+    return !removes_ || dynamic_cast<const LinearDimension&>(*dimension).jogSymbolOn() || (kvedRefuse(hasNoJog), false);
   };
   for (;;) {
     const OdString keywords = removes_ ? OdString() : OdString(removeOption);

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -72,7 +73,7 @@ bool CKvDimSpaceCmd::selectDimensions() {
     others_.append(id);
   }
   if (isGood && !others_.isEmpty()) return true;
-  kvedPrompt(invalidInput);
+  kvedRefuse(invalidInput);
   return false;
 }
 

@@ -14,6 +14,7 @@
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/line.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -210,11 +211,11 @@ bool CKvQDimCmd::select() {
     if (answer != kSelected) return false;
   }
   if (selection.length() > mostObjects) {
-    kvedPrompt(tooMany);
+    kvedRefuse(tooMany);
     return false;
   }
   points_.collect(selection);
-  if (points_.points.empty()) kvedPrompt(badPoints);
+  if (points_.points.empty()) kvedRefuse(badPoints);
   return !points_.points.empty();
 }
 
@@ -229,7 +230,7 @@ void CKvQDimCmd::choose(Mode mode, bool isPossible) {
   if (isPossible) {
     mode_ = mode;
   } else {
-    kvedPrompt(mode >= kRadius ? noRound : onlyRound);
+    kvedRefuse(mode >= kRadius ? noRound : onlyRound);
   }
 }
 
@@ -256,7 +257,7 @@ void CKvQDimCmd::editPoints() {
     if (!nearest || nearest->flat.distanceTo(flat) >= realVariable(L"VIEWSIZE") * armOfCross) {
       kvedPrompt(noPointThere);
     } else if (points_.points.size() < 3) {
-      kvedPrompt(noneLeft);
+      kvedRefuse(noneLeft);
     } else {
       points_.remove(OdGePoint3d(nearest->point));
       kvedPrompt(oneRemoved);
@@ -357,7 +358,7 @@ void CKvQDimCmd::placeRound(const OdGePoint3d& cursor) const {
 bool CKvQDimCmd::place(const OdGePoint3d& cursor) const {
   if (mode_ >= kRadius) return placeRound(cursor), true;
   const Row row = layOut(points_, mode_, kvdbWcs2Ucs(cursor).convert2d(), lastDatum.get().convert2d());
-  if (row.items.empty()) return kvedPrompt(noRowThere), false;
+  if (row.items.empty()) return kvedRefuse(noRowThere), false;
   mode_ == kOrdinate ? placeOrdinates(row) : placeLinear(row);
   for (OdDbObjectId id : points_.replaced) {
     if (auto old = open<OdDbEntity>(id, OdDb::kForWrite)) old->erase();
@@ -373,7 +374,7 @@ int CKvQDimCmd::execute() {
     mode_ = possible(mode_);
     const bool hasRow = points_.points.size() > 1;
     if (mode_ >= kRadius && points_.arcs.empty()) {
-      kvedPrompt(badPoints);
+      kvedRefuse(badPoints);
       return RTERROR;
     }
     QDimDrag drag(points_, mode_, lastDatum.get().convert2d());

@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "geometry/measure.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
@@ -157,7 +158,7 @@ HostStatus CKvEdPLineJig::onLineKeyword(int keyword) {
 
 void CKvEdPLineJig::undoVertex() {
   if (vertexCount() < 2) {
-    kvedPrompt(allSegmentsUndone);
+    kvedRefuse(allSegmentsUndone);
     kvedTerminalLsp();
     return;
   }
@@ -183,7 +184,7 @@ HostStatus CKvEdPLineJig::closePolyline(bool close) {
   if (close) {
     if (state_ == kArcMode && ucsDistance(lastVertex_, startPoint_) > samePlace) {
       if (isAlongDirection(startPoint_)) {
-        kvedPrompt(invalid);
+        kvedRefuse(invalid);
       } else {
         polyline_.setLastBulge(std::tan((ucsAngle(lastVertex_, startPoint_) - direction_) / 2));
       }

@@ -5,6 +5,7 @@
 #include "drag/polyline_jig.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "geometry/matrix.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -324,7 +325,7 @@ HostStatus CKvEdPLineJig::validateArcPoint() {
 
 HostStatus CKvEdPLineJig::appendArcVertex() {
   const HostStatus status = validateArcPoint();
-  if (status == RTERROR) kvedPrompt(invalid);
+  if (status == RTERROR) kvedRefuse(invalid);
   if (status != RTNORM) return status;
   turnSign_ = radiusSign_ = 1;
   const double direction = arcEndDirection();

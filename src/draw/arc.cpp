@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "draw/arc_jig.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -97,7 +98,7 @@ HostStatus kvrxArcCmd::arcCenterFirst() {
     const HostStatus status = kvedGetPoint(nullptr, askCenter, center);
     if (status == RTNORM) break;
     if (status == RTCAN) return status;
-    kvutPrintf(L"%s\n", invalidPoint);
+    kvedRefuse(L"%s\n", invalidPoint);
   }
   center = kvdbUcs2Wcs(center);
   const HostStatus status = acquireSecondArcPoint(center, askStartAfterCenter, start);

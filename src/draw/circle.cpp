@@ -201,7 +201,7 @@ HostStatus CKvCircleCmd::drawOnDiameter() {
   jig.setDispPrompt(askDiameterEnd[1]);
   while (jig.drag() == KvEdJig::kNormal) {
     if (jig.radius() > OdGeContext::gTol.equalPoint()) return add(jig.center(), jig.radius()) ? RTNORM : RTERROR;
-    kvedPrompt(invalid);
+    kvedRefuse(invalid);
   }
   return RTCAN;
 }
@@ -245,7 +245,7 @@ HostStatus CKvCircleCmd::drawThroughThree() {
   if (const auto circle = circleMeeting(picks)) {
     return add(kvdbUcs2Wcs(OdGePoint3d(circle->center, points[0].z)), circle->radius) ? RTNORM : RTERROR;
   }
-  kvedPrompt(rubberBand ? noCircle : invalid);
+  kvedRefuse(rubberBand ? noCircle : invalid);
   if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
   return RTREJ;
 }

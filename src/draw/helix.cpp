@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
+#include "editor/refusal.h"
 #include "entities/circle.h"
 #include "solid/new_solid.h"
 #include "windows/resources.h"
@@ -144,7 +145,7 @@ int CKvHelixCmd::execute() {
   for (;;) {
     if (!askRadius(jig, CKvHelixJig::kTop, askTopRadius, base, top)) return RTCAN;
     if (base > 1e-12 || top > 1e-12) break;
-    kvutPrintf(bothZero);
+    kvedRefuse(bothZero);
   }
   OdDbHelix& helix = jig.helix;
   // One of the two may be 0, never both at a time.
@@ -172,7 +173,7 @@ bool CKvHelixCmd::askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Te
                                       : jig.ask(stage, formatText(prompt, text(offered)), diameterOption);
     if (status == 1) {
       jig.asDiameter = stage == CKvHelixJig::kBase || offered > 1e-12;
-      if (!jig.asDiameter) kvutPrintf(bothZero);
+      if (!jig.asDiameter) kvedRefuse(bothZero);
       continue;
     }
     radius = status == KvEdJig::kNull ? offered : jig.asDiameter ? jig.distance() / 2 : jig.distance();
@@ -257,7 +258,7 @@ void CKvHelixCmd::askNumberOfTurns() {
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetReal(formatText(askTurns, kvdbRToS(turns, kDecimal)), turns);
   if (status != RTNORM && status != RTNONE) return;
-  if (turns > mostTurns + 1e-14) return kvutPrintf(tooManyTurns);
+  if (turns > mostTurns + 1e-14) return kvedRefuse(tooManyTurns);
   turns_ = turns, turnsGiven_ = true;
 }
 
@@ -265,7 +266,7 @@ void CKvHelixCmd::askDistanceBetweenTurns() {
   double height = lastTurnHeight.get();
   const HostStatus status = kvedGetReal(formatText(askTurnHeight, text(height)), height);
   if (status != RTNORM && status != RTNONE) return;
-  if (height < 0) return kvutPrintf(negativeTurnHeight);
+  if (height < 0) return kvedRefuse(negativeTurnHeight);
   turnHeight_ = height, turnHeightGiven_ = true;
 }
 

@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/last_point.h"
 #include "windows/resources.h"
@@ -177,7 +178,7 @@ LineCmd::Next LineCmd::undo() {
     segments_.pop_back();
   }
   if (!points_.isEmpty()) points_.pop_back();
-  if (points_.isEmpty()) kvedPrompt(allSegmentsUndone);
+  if (points_.isEmpty()) kvedRefuse(allSegmentsUndone);
   if (touching_ && points_.size() == 1) again_ = points_.first();
   kvedTerminalLsp();
   return Next::kAsk;
@@ -271,7 +272,7 @@ LineCmd::Next LineCmd::dragAround(double length) {
 HostStatus directionOf(const OdDbLine& line, OdGeVector3d& direction) {
   direction = line.endPoint() - line.startPoint();
   if (direction.length() >= shortestReference) return RTNORM;
-  kvutPrintf(invalidReference);
+  kvedRefuse(invalidReference);
   return RTREJ;
 }
 

@@ -172,7 +172,7 @@ HostStatus CKvPolygonCmd::drawOnEdge(int sides) {
   EdgeJig jig(sides, start);
   while (jig.drag() != KvEdJig::kCancel) {
     if (jig.hasEdge()) return append(jig.takePolygon());
-    kvutPrintf(L"%s\n", invalidPoint);
+    kvedRefuse(L"%s\n", invalidPoint);
   }
   return RTCAN;
 }

@@ -14,6 +14,7 @@
 #include "editor/jig.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
 #include "entities/polyline.h"
@@ -207,9 +208,9 @@ HostStatus CKvRevcloud_Cmd::askLengths() {
     const HostStatus answer = kvedGetDist(nullptr, formatText(askMost, lmutads::FormatReal(most)), value);
     if (answer != RTNORM && answer != RTNONE) return answer;
     if (value < least) {
-      kvedPrompt(mostBelowLeast);
+      kvedRefuse(mostBelowLeast);
     } else if (value > 3 * least) {
-      kvedPrompt(mostAboveThrice);
+      kvedRefuse(mostAboveThrice);
     } else {
       settings_.least = least, settings_.most = value;
       settings_.keep();
@@ -275,11 +276,11 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     double length = 0;
     if (!curve || dynamic_cast<const UnboundedLine*>(curve.get()) ||
         lmutads::getCurveLength(curve.get(), length) != RTNORM) {
-      return kvutPrintf(wrongObject), false;
+      return kvedRefuse(wrongObject), false;
     }
     const bool isClosed = curve->isClosed();
-    if (length < settings_.least * (isClosed ? 1.5 : 1)) return kvutPrintf(tooSmall), false;
-    if (length / settings_.least > mostArcs) return kvutPrintf(tooLarge), false;
+    if (length < settings_.least * (isClosed ? 1.5 : 1)) return kvedRefuse(tooSmall), false;
+    if (length / settings_.least > mostArcs) return kvedRefuse(tooLarge), false;
     OdGePlane plane;
     OdDb::Planarity planarity;
     const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar;

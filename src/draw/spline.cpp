@@ -8,6 +8,7 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -42,7 +43,8 @@ class CSPlineCmdJig final : public KvEdJig {
     mode_ = mode;
     setDispPrompt(prompt);
     setKeywordList(mode == kFitPoints ? OdString(pointOptions) : OdString());
-    setUserInputControls(kAccept3dPoints | kAcceptEnter | int(mode == kFitTolerance ? kNoNegativeAccepted : kFollowOrtho));
+    setUserInputControls(kAccept3dPoints | kAcceptEnter |
+                         int(mode == kFitTolerance ? kNoNegativeAccepted : kFollowOrtho));
     return drag();
   }
   const OdGePoint3d& point() const { return point_; }
@@ -182,7 +184,7 @@ void SPlineCmd::convertPolylines() {
   RxSelectSet selection = RxSelectSet::editable();
   selection.setSubentity(false);
   if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) {
-    if (selection.isEmpty()) kvutPrintf(nothingFound);
+    if (selection.isEmpty()) kvedRefuse(nothingFound);
     return;
   }
   int refused = 0;
@@ -201,8 +203,8 @@ void SPlineCmd::convertPolylines() {
     if (shortVariable(L"DELOBJ")) entity->erase();
   }
   if (refused == 0) return;
-  kvutPrintf(onlySplineFit);
-  if (refused == 1 && selection.length() == 1) return kvutPrintf(notConverted);
+  kvedRefuse(onlySplineFit);
+  if (refused == 1 && selection.length() == 1) return kvedRefuse(notConverted);
   kvutPrintf(someNotConverted, refused);
 }
 

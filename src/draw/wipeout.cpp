@@ -176,10 +176,10 @@ void CKvWipeoutCmd::takeCurve() {
   if (askYesNo(askErase, false, erases) != RTNORM) return;
   {
     auto curve = open<OdDbEntity>(id);
-    if (!curve || !createWipeout(points, curve.get())) return kvutPrintf(noArea);
+    if (!curve || !createWipeout(points, curve.get())) return kvedRefuse(noArea);
   }
   if (!erases) return;
-  if (lmutads::isObjLocked(id)) return kvutPrintf(cantErase);
+  if (lmutads::isObjLocked(id)) return kvedRefuse(cantErase);
   if (auto curve = open<OdDbEntity>(id, OdDb::kForWrite)) curve->erase();
 }
 

@@ -10,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve_geometry.h"
@@ -190,7 +191,7 @@ HostStatus LinearObject::pick() {
     const bool straight = castTo<OdDbLine>(curve) || castTo<OdDbXline>(curve) || castTo<OdDbRay>(curve);
     OdGePoint3d end;
     if (!straight || lmutads::getCurvePoints(curve, point, end) != RTNORM || end == point) {
-      return kvutPrintf(L"%s\n", nothingUsable), false;
+      return kvedRefuse(L"%s\n", nothingUsable), false;
     }
     direction = (end - point).normal();
     return true;
@@ -268,7 +269,7 @@ HostStatus CKvXlineCmd::askDirection(LinearObject& reference, OdGeVector3d& dire
   }
   if (status != RTKWORD || reference.pick() != RTNORM) return RTERROR;
   if (reference.direction.isParallelTo(ucsNormalVector())) {
-    kvutPrintf(parallelToZ);
+    kvedRefuse(parallelToZ);
     return RTERROR;
   }
   angle = 0;
@@ -286,7 +287,7 @@ HostStatus CKvXlineCmd::bisect() {
     kvedInitGet(kNoEnter);
     if (HostStatus status = kvedGetPoint(nullptr, askAngleStart, start); status != RTNORM) return status;
     if (start.distanceTo(vertex) >= leastDistance) break;
-    kvutPrintf(startIsVertex);
+    kvedRefuse(startIsVertex);
   }
   BisectJig jig(kvdbUcs2Wcs(vertex), kvdbUcs2Wcs(start));
   return draw(jig);

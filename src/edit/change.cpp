@@ -8,6 +8,7 @@
 #include "edit/exported_elevation.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
@@ -102,7 +103,7 @@ HostStatus changeByPoint(const OdDbObjectIdArray& ids, const OdGePoint3d* point)
       if (changeByQuestions(*entity, ids.length() == 1 ? point : nullptr) == RTCAN) return RTCAN;
     }
   }
-  if (!changed) kvutPrintf(nothingToChange);
+  if (!changed) kvedRefuse(nothingToChange);
   return RTNORM;
 }
 

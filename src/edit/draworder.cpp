@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -37,7 +38,7 @@ HostStatus askReferences(const SelectionSet& moved, OdDbObjectIdArray& reference
     chosen.remove(moved);
     references = chosen.ids();
     if (!references.isEmpty()) return RTNORM;
-    if (any) kvedPrompt(sameObjects);
+    if (any) kvedRefuse(sameObjects);
   }
 }
 

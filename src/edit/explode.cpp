@@ -18,6 +18,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -136,9 +137,9 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
     for (OdDbObjectId id : set.ids()) {
       if (!mayChange(id)) continue;
       if (!lmutads::isObjInCurrentSpace(id)) {
-        kvutPrintf(inOtherSpace);
+        kvedRefuse(inOtherSpace);
       } else if (rejectSelectedObject(id)) {
-        kvutPrintf(cannotExplode);
+        kvedRefuse(cannotExplode);
       } else {
         exploded = id;
       }
@@ -171,6 +172,7 @@ void CKvExplodeCmd::explodeObjectIds(const OdDbObjectIdArray& ids) {
   for (OdDbObjectId id : exploded) open<OdDbEntity>(id, OdDb::kForWrite)->erase();
   if (kept) kvutPrintf(notExploded, kept);
   if (outside) kvutPrintf(someOutsideWorkset, outside);
+  if (exploded.isEmpty()) noteRefusal();
 }
 
 HostStatus CKvExplodeCmd::explodeEntity(OdDbEntity& entity, bool& eraseSource) {

@@ -153,18 +153,18 @@ HostStatus tarnOffsetCmd::askObject(OdDbObjectId& id) {
 bool tarnOffsetCmd::canOffset(OdDbObjectId id) const {
   if (!mayChange(id)) return false;
   auto curve = open<OdDbCurve>(id);
-  if (!curve) return kvutPrintf(cannotOffset), false;
+  if (!curve) return kvedRefuse(cannotOffset), false;
   OdGePlane plane;
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve->getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) {
     if (lmutads::isCalledLispOrArx()) {
-      kvedPrompt(notPlanar);
+      kvedRefuse(notPlanar);
     } else {
       KvUiMessageBox(notPlanarCaption, notPlanar, MB_ICONEXCLAMATION);
     }
     return false;
   }
-  return findOffsetPlane(*curve, lmutads::getCurViewDirection(), plane) || (kvutPrintf(cannotInThisView), false);
+  return findOffsetPlane(*curve, lmutads::getCurViewDirection(), plane) || (kvedRefuse(cannotInThisView), false);
 }
 
 tarnOffsetCmd::Outcome tarnOffsetCmd::offsetOnce(const OdDbCurve& curve) {
@@ -231,13 +231,13 @@ static bool makeOffset(const OdDbCurve& curve, double distance, OdDbCurveArray& 
 // Where the other side has room, only the distance is in the way.
 static bool refuseDistance(const OdDbCurve& curve, double distance) {
   OdDbCurveArray others;
-  kvutPrintf(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
+  kvedRefuse(makeOffset(curve, -distance, others) ? tooLarge : cannotOffset);
   return false;
 }
 
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
-  if (!findOffsetSide(curve, picked, sightOf(picked), side)) return kvutPrintf(cannotOffset), false;
+  if (!findOffsetSide(curve, picked, sightOf(picked), side)) return kvedRefuse(cannotOffset), false;
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {

@@ -8,6 +8,7 @@
 #include "editor/current_ucs.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/helix.h"
 #include "entities/polyline.h"
@@ -70,7 +71,7 @@ constexpr Keywords flatWords{30065,
                              L"_Close Open Join Width Edit Fit Decurve Defit Undo X EXit Spline Ltype Reverse"};
 
 bool canBeEdited(OdDbObjectId id) {
-  return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || (kvutPrintf(inOtherSpace), false));
+  return mayChange(id) && (lmutads::isObjInCurrentSpace(id) || (kvedRefuse(inOtherSpace), false));
 }
 
 // Points are asked for in the plane of the polyline.
@@ -199,7 +200,7 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
     }
   }
   if ((kinds_ & kMesh) && kinds_ != kMesh) {
-    kvutPrintf(meshesAndPolylines);
+    kvedRefuse(meshesAndPolylines);
     ids_.clear();
     return RTREJ;
   }
@@ -211,9 +212,9 @@ HostStatus CKvPeditCmd::takeOne(OdDbObjectId id) {
   kinds_ = 0;
   if (isPolyline(id)) return add(id), RTNORM;
   if (id.objectClass()->isDerivedFrom(OdDbPolyFaceMesh::desc())) {
-    return kvutPrintf(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower()), RTCAN;
+    return kvedRefuse(cannotEdit, translatedCaption(kindNameOf(id.objectClass())).lower()), RTCAN;
   }
-  if (!canBecomePolyline(id)) return kvutPrintf(noPolyline), RTREJ;
+  if (!canBecomePolyline(id)) return kvedRefuse(noPolyline), RTREJ;
   if (!askWhetherToConvert(askConvertOne, true)) return RTREJ;
   if (!id.objectClass()->isDerivedFrom(OdDbSpline::desc())) {
     return convertToPolyline(id) ? (add(id), RTNORM) : RTREJ;

@@ -7,6 +7,7 @@
 #include "edit/pedit.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/line.h"
@@ -87,7 +88,7 @@ bool store(const Pieces& pieces, const JoinedPieces& joined) {
 
 HostStatus CKvPeditCmd::joinSelected() {
   const OdDbObjectId main = ids_[0];
-  if (::open<OdDbCurve>(main)->isClosed()) return kvutPrintf(isClosedAlready), RTREJ;
+  if (::open<OdDbCurve>(main)->isClosed()) return kvedRefuse(isClosedAlready), RTREJ;
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
   selection.setFilterLockedLayer(true);
@@ -101,7 +102,7 @@ HostStatus CKvPeditCmd::joinSelected() {
   const bool isOld = main.objectClass()->isDerivedFrom(OdDb2dPolyline::desc());
   for (OdDbObjectId id : selection.asIdArray()) {
     if (id == main) continue;
-    if (isOld && id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvutPrintf(cannotJoinSpatial);
+    if (isOld && id.objectClass()->isDerivedFrom(OdDb3dPolyline::desc())) kvedRefuse(cannotJoinSpatial);
     pieces.add(id);
   }
   int added = 0;

@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
 #include "windows/resources.h"
@@ -31,8 +32,8 @@ bool smoothAnew(OdDbPolygonMesh& mesh) {
 }
 
 void smoothMesh(OdDbPolygonMesh& mesh) {
-  if (mesh.mSize() <= 3) return kvutPrintf(tooFewRows);
-  if (mesh.nSize() <= 3) return kvutPrintf(tooFewColumns);
+  if (mesh.mSize() <= 3) return kvedRefuse(tooFewRows);
+  if (mesh.nSize() <= 3) return kvedRefuse(tooFewColumns);
   if (smoothAnew(mesh)) kvutPrintf(makingSegments);
 }
 

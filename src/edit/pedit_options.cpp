@@ -6,6 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -61,7 +62,7 @@ void closePolyline(OdDbEntity& entity, bool closed) {
 bool CKvPeditCmd::clipsViewport(OdDbObjectId id, int message) const {
   const auto viewport = ::open<OdDbViewport>(findViewportByClipEntity(id));
   if (!viewport || !viewport->isNonRectClipOn()) return false;
-  if (message) kvutPrintf(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
+  if (message) kvedRefuse(message == cannotCurveOutline.number ? cannotCurveOutline : cannotDecurveOutline);
   return true;
 }
 

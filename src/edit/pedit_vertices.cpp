@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/plane_image.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -82,7 +83,7 @@ void VertexWalk::showMark() const {
 
 HostStatus VertexWalk::run() {
   index_ = -1;
-  if (!stepTo(true)) return kvutPrintf(noneVisible), RTNORM;
+  if (!stepTo(true)) return kvedRefuse(noneVisible), RTNORM;
   for (;;) {
     if (index_ >= verticesOf(id_).length()) return RTERROR;  // a break left fewer
     showMark();

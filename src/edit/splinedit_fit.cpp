@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
 
@@ -150,7 +151,7 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
   for (;;) {
     const bool closed = read()->isClosed();
     const int count = read()->numFitPoints(), fewest = closed ? 3 : 2;
-    if (count <= fewest) return kvutPrintf(nothingToDelete), RTREJ;
+    if (count <= fewest) return kvedRefuse(nothingToDelete), RTREJ;
     OdGePoint3d point;
     kvedInitGet(0);
     const HostStatus status = ::askPoint(askControlPoint, point);

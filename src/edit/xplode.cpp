@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/mline.h"
 #include "entities/polyline.h"
@@ -113,7 +114,7 @@ OdDbObjectIdArray withoutOthers(const OdDbObjectIdArray& selected) {
     } else if (lmutads::isObjLocked(id)) {
       ++locked;
     } else if (!lmutads::isObjInWorkset(id)) {
-      kvutPrintf(outsideWorkset);
+      kvedRefuse(outsideWorkset);
     } else {
       kept.append(id);
     }
@@ -162,7 +163,7 @@ bool staysWhole(OdDbObjectId id) {
 bool CKvXplodeCmd::explodeAtOnce(const OdDbObjectIdArray& ids) {
   const int before = resultIds().length();
   OdDbObjectIdArray exploded;
-  for (OdDbObjectId id : ids) staysWhole(id) ? kvutPrintf(blockCannotExplode) : void(exploded.append(id));
+  for (OdDbObjectId id : ids) staysWhole(id) ? kvedRefuse(blockCannotExplode) : void(exploded.append(id));
   if (exploded.isEmpty()) return false;
   beginUndoGroup();
   {

@@ -55,10 +55,10 @@ HostStatus importBodies(const OdString& file) {
 }
 
 HostStatus exportBodies(OdString file) {
-  if (lmutads::isRefEditting()) return kvutPrintf(notInReference, L"ACISOUT"), RTNORM;
+  if (lmutads::isRefEditting()) return kvedRefuse(notInReference, L"ACISOUT"), RTNORM;
   SelectionSet selected;
   if (const HostStatus status = kvedSSGet(L":C:P", selected); status != RTNORM) {
-    if (status == RTERROR) kvutPrintf(nothingSelected);
+    if (status == RTERROR) kvedRefuse(nothingSelected);
     return status;
   }
   std::vector<Opened<OdDbEntity>> opened;
@@ -69,7 +69,7 @@ HostStatus exportBodies(OdString file) {
     bodies.push_back(entity.get());
     opened.push_back(std::move(entity));
   }
-  if (bodies.empty()) return kvutPrintf(noBodies), RTNORM;
+  if (bodies.empty()) return kvedRefuse(noBodies), RTNORM;
   const int others = selected.length() - int(bodies.size());
   if (others) kvutPrintf(L"\n" + OdString(passedOver), others == 1 ? OdString(one) : formatText(L" %d ", others));
   if (file.empty()) {

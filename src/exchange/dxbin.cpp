@@ -11,6 +11,7 @@
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "exchange/input_file.h"
 
 namespace {
@@ -248,7 +249,7 @@ int CKvDxbinCmd::execute() {
   if (status != RTNORM) return RTNORM;
   std::string bytes;
   if (!readFile(file, bytes) || !readDxb(std::move(bytes))) {
-    kvutPrintf(L"\n%s is no DXB file.\n", shownPath(file));
+    kvedRefuse(L"\n%s is no DXB file.\n", shownPath(file));
     return RTERROR;
   }
   return RTNORM;

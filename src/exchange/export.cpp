@@ -86,7 +86,7 @@ HostStatus exportTriangles(const OdString& path) {
       others += !entity || !collectSolids(*entity, {}, solids);
     }
     if (!others) continue;
-    kvutPrintf(solidsNeeded);
+    solids.isEmpty() ? kvedRefuse(solidsNeeded) : kvutPrintf(solidsNeeded);
     kvutPrintf(removed, others);
   }
   std::vector<const OdDbEntity*> bodies;

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
@@ -57,11 +58,11 @@ int ExportPdfCmd::execute() {
 
 class ExportDwfCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ExportDwfCmd"; }
-  int execute() override { return kvutPrintf(notWritten), RTERROR; }
+  int execute() override { return kvedRefuse(notWritten), RTERROR; }
 };
 class ExportDwfxCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ExportDwfxCmd"; }
-  int execute() override { return kvutPrintf(notWritten), RTERROR; }
+  int execute() override { return kvedRefuse(notWritten), RTERROR; }
 };
 
 class CKvDWFFormatCmd final : public RxCommand {

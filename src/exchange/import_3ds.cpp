@@ -88,9 +88,9 @@ class CKV3dSinCmd final : public RxCommand {
 int CKV3dSinCmd::execute() {
   if (lmutads::isCalledLispOrArx()) return RTNORM;  // it needs its dialogs
   const OdDbDatabase* drawing = curDatabase();
-  if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) return kvutPrintf(onlyInModel), RTNORM;
+  if (lmutads::getCurrentSpaceId() != drawing->getModelSpaceId()) return kvedRefuse(onlyInModel), RTNORM;
   if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer()); layer && layer->isLocked()) {
-    return kvutPrintf(layerIsLocked), RTNORM;
+    return kvedRefuse(layerIsLocked), RTNORM;
   }
   const bool byDialog = shortVariable(L"FILEDIA", 0) != 0;
   const OdString file = !presetFile.empty() ? presetFile : byDialog ? chooseFile() : askFileName();

@@ -10,6 +10,7 @@
 #include "database/symbol_names.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "exchange/plot_file.h"
@@ -207,18 +208,18 @@ int CKvImporthpglCmd::execute() {
   CTARNHpgl2 drawing(settings_);
   CFilePLT plot(bytes, drawing, [](PlotFault fault, const std::string& text) {
     if (fault == PlotFault::kCutOff) return kvutPrintf(cutOff);
-    kvutPrintf(badPolyline);
-    kvutPrintf(badData, fromUtf8(text));
+    kvedRefuse(badPolyline);
+    kvedRefuse(badData, fromUtf8(text));
   });
   plot.read();
   if (plot.labelsLeftOut()) kvutPrintf(labelsLeftOut, plot.labelsLeftOut());
   if (plot.shapesLeftOut()) kvutPrintf(shapesLeftOut, plot.shapesLeftOut());
   OdDbEntityArray made = drawing.finish();
-  if (made.isEmpty()) return kvutPrintf(nothingDrawn), RTNORM;
+  if (made.isEmpty()) return kvedRefuse(nothingDrawn), RTNORM;
 
   const OdString name = blockNameOf(file);
   const OdDbObjectId block = createBlockFromEntities(name, std::move(made));
-  if (!block) return kvutPrintf(noBlock, name), RTERROR;
+  if (!block) return kvedRefuse(noBlock, name), RTERROR;
   auto reference = std::make_unique<OdDbBlockReference>();
   setUpBlockReference(*reference, block, kvdbUcs2Wcs(point_));
   reference->setScaleFactors({scale_, scale_, 1});

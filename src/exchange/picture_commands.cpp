@@ -1,6 +1,7 @@
 // BMPOUT, JPGOUT, PNGOUT and TIFOUT: what shows on the screen, as a picture file.
 #include "app/command.h"
 #include "editor/current_space.h"
+#include "editor/refusal.h"
 #include "exchange/picture_file.h"
 #include "windows/resources.h"
 
@@ -12,7 +13,7 @@ class CKvBmpOutCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"BMPOUTCMD"; }
   int execute() override {
     if (!lmutads::isRefEditting()) return exportScreenImage(L"bmp");
-    kvutPrintf(notInReference);
+    kvedRefuse(notInReference);
     return RTERROR;
   }
 };

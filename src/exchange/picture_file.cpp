@@ -35,7 +35,9 @@ constexpr wchar_t lastFolderName[] = L"lastFileDir";
 bool isPicture(const OdString& extension) { return !equalNoCase(extension, L"wmf") && !equalNoCase(extension, L"sat"); }
 
 OdString completed(const OdString& file, const OdString& extension) {
-  return equalNoCase(fileExtension(file), L"." + extension) ? file : OdString(file + L"." + extension);
+  const OdString typed = fileExtension(file);
+  const bool isOtherMetafile = equalNoCase(extension, L"wmf") && equalNoCase(typed, L".emf");
+  return isOtherMetafile || equalNoCase(typed, L"." + extension) ? file : OdString(file + L"." + extension);
 }
 
 // That of the drawing; for pictures the one that was last chosen in the dialog. Ends with its separator.
@@ -60,7 +62,7 @@ HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName
   const size_t name = file.find_last_of(L"/\\");
   if (name != file.npos && isPicture(extension))
     KvGlobalVarManager::instance().setString(lastFolderName, file.substr(0, name + 1));
-  if (!isMetafile || !equalNoCase(fileExtension(file), L".emf")) file = completed(file, extension);
+  file = completed(file, extension);
   return RTNORM;
 }
 

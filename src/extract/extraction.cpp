@@ -270,17 +270,17 @@ bool Extraction::readValues(const std::vector<PropertyName>& wanted) {
     for (const auto& [i, text] : reader.ofDrawing()) ofDrawing[i] = textNumber(text);
     for (const auto& [handle, type, times] : objects[size_t(number)]) {
       const auto object = open<OdDbEntity>(drawing.get()->getOdDbObjectId(handle));
-      if (!object) continue;
+      if (!object || !times) continue;
       found = ofDrawing;
       reader.read(*object, [&](size_t i, const OdString& text) {
         if (found[i] < 0) found[i] = textNumber(text);
       });
-      Row row{type, {}};
+      Row row{type, times, {}};
       row.cells.reserve(found.size() - size_t(std::ranges::count(found, -1)));
       for (size_t i = 0; i < found.size(); ++i) {
         if (found[i] >= 0) row.cells.push_back({int(i), found[i]});
       }
-      rows.insert(rows.end(), size_t(times), row);
+      rows.push_back(std::move(row));
     }
   });
   if (!whole) rows.clear();

@@ -59,14 +59,14 @@ class Extraction {
 
   std::vector<PropertyName> propertiesOfChecked() const;  // sorted
 
-  // One row for each object of the checked types. What was read before isn't read again. False: the user has stopped
-  // it.
+  // A row for each object of the checked types, with how often it is seen. What was read before isn't read again.
+  // False: the user has stopped it.
   struct Cell {
     int column, text;  // places among the wanted properties and in `texts`
     bool operator==(const Cell&) const = default;
   };
   struct Row {
-    int type;
+    int type, count;
     std::vector<Cell> cells;  // in the order of the columns; there are none for properties that it lacks
   };
   bool readValues(const std::vector<PropertyName>& wanted);

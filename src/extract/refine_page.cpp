@@ -189,9 +189,9 @@ void CKvEattextOptimizeDataPage::makeRows() {
     std::ranges::stable_sort(cells, {}, &Extraction::Cell::column);
     const auto others = std::ranges::unique(cells, {}, &Extraction::Cell::column);
     cells.erase(others.begin(), others.end());
-    rows_.push_back({1, row.type, std::move(cells)});
+    rows_.push_back({row.count, row.type, std::move(cells)});
     const auto [at, isNew] = known.insert(rows_.size() - 1);
-    if (!isNew) rows_.pop_back(), ++rows_[*at].count;
+    if (!isNew) rows_.pop_back(), rows_[*at].count += row.count;
   }
   std::ranges::reverse(rows_);
   for (Row& row : rows_) row.cells[countColumn].text = found.textNumber(formatText(L"%d", combines ? row.count : 1));
@@ -213,7 +213,6 @@ void CKvEattextOptimizeDataPage::makeRows() {
   }
   if (combines) return;
   std::vector<Row> single;  // equal ones below each other
-  single.reserve(found.rows.size());
   for (const Row& row : rows_) single.insert(single.end(), size_t(row.count), row);
   rows_ = std::move(single);
 }

@@ -10,6 +10,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/helix.h"
 #include "entities/planar_polyline.h"
@@ -341,7 +342,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     if (status != RTNORM) return status;
     stored = open<OdDbCurve>(picked.id, OdDb::kForWrite);
     polyline = dynamic_cast<PlanarPolyline*>(stored.get());
-    if (!polyline) kvutPrintf(noPolyline);
+    if (!polyline) kvedRefuse(noPolyline);
   }
   int made = 0, tooShort = 0;
   const OdDbObjectId id = polyline->objectId();

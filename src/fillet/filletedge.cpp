@@ -5,6 +5,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
 #include "prompts/refusals.h"
@@ -41,7 +42,7 @@ HostStatus askExpressionFor(double& radius) {
         distanceFromText(calculator->resultText(), radius)) {
       return radius >= least ? RTNORM : RTREJ;
     }
-    kvutPrintf(wrong);
+    kvedRefuse(wrong);
   }
 }
 
@@ -54,7 +55,7 @@ HostStatus askRadiusOfEdges() {
     HostStatus status = kvedGetDist(nullptr, question, radius);
     if (status == RTNONE || status == RTCAN) return status;
     if (status == RTNORM && radius < least) {
-      kvutPrintf(tooSmall);
+      kvedRefuse(tooSmall);
       continue;
     }
     if (status == RTKWORD) status = askExpressionFor(radius);
@@ -75,12 +76,12 @@ class CKvFilletedgeCmd final : public RxCommand {
 
 void CKvFilletedgeCmd::take(const SelectedObject& picked) {
   const OdArray<OdDbFullSubentPath> found = partsUnder(picked, OdDb::kEdgeSubentType);
-  if (found.isEmpty()) return kvutPrintf(invalidEdge), void();
+  if (found.isEmpty()) return kvedRefuse(invalidEdge), void();
   if (refuseLocked(picked.id)) return;
-  if (!solid_.isNull() && solid_ != picked.id) return kvutPrintf(severalBodies), void();
+  if (!solid_.isNull() && solid_ != picked.id) return kvedRefuse(severalBodies), void();
   solid_ = picked.id;
   if (edges_.contains(found.first())) {
-    if (!isChain_) kvutPrintf(chosenAlready);
+    if (!isChain_) kvedRefuse(chosenAlready);
     return;
   }
   edges_.append(found.first());

@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection_preview.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
@@ -92,14 +93,14 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
     if (status == RTKWORD && equalNoCase(word, L"Radius")) status = askFilletRadius();
     if (status != RTNORM || set.isEmpty()) continue;
     if (set[0].id != first.id) {
-      kvutPrintf(severalBodies);
+      kvedRefuse(severalBodies);
       continue;
     }
     const OdArray<OdDbFullSubentPath> under = partsUnder(set[0], OdDb::kEdgeSubentType);
-    if (under.isEmpty()) kvutPrintf(invalidEdge);
+    if (under.isEmpty()) kvedRefuse(invalidEdge);
     for (const OdDbFullSubentPath& edge : under) {
       if (edges.contains(edge)) {
-        kvutPrintf(chosenAlready);
+        kvedRefuse(chosenAlready);
       } else {
         edges.append(edge);
         radii.push_back(realVariable(L"FILLETRAD"));
@@ -119,7 +120,7 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
 
 HostStatus filletSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const OdArray<OdDbFullSubentPath> edges = partsUnder(first, OdDb::kEdgeSubentType);
-  if (edges.isEmpty()) return kvutPrintf(invalidEdge), RTREJ;
+  if (edges.isEmpty()) return kvedRefuse(invalidEdge), RTREJ;
   const double radiusBefore = realVariable(L"FILLETRAD");
   const HostStatus status = roundEdges(command, first, edges);
   if (status != RTNORM) lmutads::setVar(L"FILLETRAD", radiusBefore);
@@ -167,12 +168,12 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
     if (status == RTKWORD) takesLoop = equalNoCase(word, L"Loop");
     if (status != RTNORM) continue;
     if (set[0].id != first.id) {
-      kvutPrintf(set[0].id.objectClass()->isDerivedFrom(OdDb3dSolid::desc()) ? severalBodiesToCut : invalidEdge);
+      kvedRefuse(set[0].id.objectClass()->isDerivedFrom(OdDb3dSolid::desc()) ? severalBodiesToCut : invalidEdge);
       continue;
     }
     for (int edge : numbersOf(partsUnder(set[0], OdDb::kEdgeSubentType))) {
       if (std::find(onBase.begin(), onBase.end(), edge) == onBase.end()) {
-        kvutPrintf(notOnBase);
+        kvedRefuse(notOnBase);
       } else {
         add(edge);
         if (takesLoop) std::for_each(onBase.begin(), onBase.end(), add);
@@ -183,7 +184,7 @@ HostStatus chamferSolid(CKvTrimAngleCmd& command, const SelectedObject& first) {
   const BodyShape cut =
       solid ? modeller().chamfer(solid->shape(), edges, base.subentId.index - 1, baseDistance, otherDistance)
             : BodyShape();
-  if (!cut) return kvutPrintf(chamferFailed), RTERROR;
+  if (!cut) return kvedRefuse(chamferFailed), RTERROR;
   command.undoMark();
   if (solid->setShape(cut) != eOk) return RTERROR;
   lmutads::setVar(L"CHAMFERA", baseDistance);

@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -147,7 +148,7 @@ void CKvSubGroupCmd::create() {
   SelectionSet chosen;
   const HostStatus status = kvedSSGet(L":L:R", chosen);
   if (status == RTCAN) return;
-  if (status != RTNORM) return kvutPrintf(nothingSelected);
+  if (status != RTNORM) return kvedRefuse(nothingSelected);
   group.memberIds = chosen.ids();
   group.anonymous = group.name == L"*";
   group.selectable = isDefaultSelectable();
@@ -211,7 +212,7 @@ void CKvSubGroupCmd::order() {
   auto group = open<OdDbGroup>(currentGroup.objectId, OdDb::kForWrite);
   if (!group) return;
   const int members = group->numEntities();
-  if (members < 2) return kvutPrintf(tooFewToOrder);
+  if (members < 2) return kvedRefuse(tooFewToOrder);
   enum { kFrom, kTo, kCount };
   int values[3] = {};
   for (int asked = kFrom; asked <= kCount;) {

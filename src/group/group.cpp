@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "group/command_line.h"
 #include "prompts/prompts.h"
@@ -72,7 +73,7 @@ HostStatus CKvNewGroupCmd::selectObjects() {
     if (status == RTNORM) return RTNORM;
     if (typed.empty()) {
       if (!group_.memberIds.isEmpty()) return RTNORM;
-      kvutPrintf(nothingSelected);
+      kvedRefuse(nothingSelected);
       return RTERROR;
     }
     const HostStatus answered =

@@ -4,6 +4,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -21,7 +22,7 @@ constexpr Text notABoundary{20832, L"\nThe selected object is not a derived isla
 HostStatus askRemovedBoundaries(CKvHatchLoopBuilder& builder) {
   const auto isBoundary = [&](OdDbObjectId id) {
     builder.highlightBoundaryObject(id, false);
-    return builder.removeBoundaryObject(id) || (kvutPrintf(notABoundary), false);
+    return builder.removeBoundaryObject(id) || (kvedRefuse(notABoundary), false);
   };
   for (;;) {
     const bool canUndo = builder.removeRecordCount();

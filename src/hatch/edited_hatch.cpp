@@ -6,6 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/gradient_settings.h"
 #include "windows/resources.h"
@@ -76,7 +77,7 @@ HostStatus selectHatchForEdit(OdDbObjectId& id, bool allowGradient) {
   const auto isHatch = [&](const SelectionSet& set) {
     reason = nullptr;
     id = onlyHatch(set.ids(), allowGradient, reason);
-    return id || (kvutPrintf(reason ? *reason : wrongObjects), false);
+    return id || (kvedRefuse(reason ? *reason : wrongObjects), false);
   };
   const PreferredObjects hatches(OdDbHatch::desc());
   return statusOf(pickSet({L":S:C-M-P-G:$", {selectHatch, selectHatch, {}, {}, {}}}, isHatch, selection));
@@ -111,6 +112,6 @@ bool rebuildHatch(OdDbObjectId id, CKvHatchLoopBuilder& builder, HatchSettings s
   };
   const bool isMade = !builder.createHatch(settings, id).isEmpty();
   builder.hatchFn = nullptr;
-  if (!isMade) kvutPrintf(cannotHatch);
+  if (!isMade) kvedRefuse(cannotHatch);
   return isMade;
 }

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/color_prompt.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "hatch/color_model.h"
 #include "hatch/fill_angle.h"
 #include "prompts/prompts.h"
@@ -150,7 +151,7 @@ HostStatus askGradient(GradientSettings& settings) {
       settings.name = chosen;
       break;
     }
-    kvedPrompt(unknownName);
+    kvedRefuse(unknownName);
   }
   if (kvedGetAngle(nullptr, formatText(askAngle, kvdbRawAngToS(settings.angle)), settings.angle) == RTCAN) return RTCAN;
   bool isCentered = true;

@@ -10,6 +10,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "hatch/edited_hatch.h"
@@ -85,7 +86,7 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   found.addObjects(objects);
   HatchLoopList loops;
   if (found.evaluateHatch() == RTNORM) found.getAllLoops(loops);
-  if (loops.size() != 1 || !loops[0]->isClosed) return kvutPrintf(cantHatch), false;
+  if (loops.size() != 1 || !loops[0]->isClosed) return kvedRefuse(cantHatch), false;
   const auto isInPlane = [&](OdDbObjectId object) {
     auto entity = open<OdDbEntity>(object);
     return entity && entity->normal().isParallelTo(hatch->normal());
@@ -94,7 +95,7 @@ bool CKvHatchSetBoundarycmd::replaceBoundary(OdDbObjectId id, const OdDbObjectId
   const bool followed = hatch->associative();
   removeAllHatchLoops(*hatch);
   loops[0]->loopType = OdDbHatch::kExternal, loops[0]->boundaryIds.clear();
-  if (!appendLoopToHatch(*loops[0], *hatch)) return kvutPrintf(cantHatch), false;
+  if (!appendLoopToHatch(*loops[0], *hatch)) return kvedRefuse(cantHatch), false;
   hatch->setAssociative(follows);
   if (follows) hatch->setAssocObjIdsAt(0, objects);
   if (followed && !follows) kvutPrintf(isDisassociated);
@@ -110,7 +111,7 @@ void CKvHatchSetBoundarycmd::finishObjects(OdDbObjectId id, const OdDbObjectIdAr
   std::erase_if(free, lmutads::isObjLocked);
   if (free.length() < objects.length()) {
     kvutPrintf(oneLocked);
-    if (hatch->associative()) kvutPrintf(notUpdated);
+    if (hatch->associative()) kvedRefuse(notUpdated);
   }
   if (!isErased) return;
   if (hatch->associative() && free.length() == objects.length()) {

@@ -240,7 +240,7 @@ void HatchRun::createHatch() {
     return fill(hatch);
   };
   const OdDbObjectIdArray made = builder_.createHatch(settings);
-  if (made.isEmpty()) kvutPrintf(fill_.isGradient || fill_.hasLines() ? cantHatch : unknownPattern);
+  if (made.isEmpty()) kvedRefuse(fill_.isGradient || fill_.hasLines() ? cantHatch : unknownPattern);
   if (storesOrigin_ && !made.isEmpty()) storeOrigin(settings.originPoint);
 }
 

@@ -19,6 +19,7 @@
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "editor/prompt_menu.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
 #include "hatch/edited_hatch.h"
@@ -686,7 +687,7 @@ void CKvHatchDlg::inheritProperties() {
 HostStatus CKvHatchDlg::selectSource(OdDbObjectId& id) const {
   const auto isHatch = [&](const SelectionSet& set) {
     id = set[0].id;
-    return open<OdDbHatch>(id) ? !refuseOutsideWorkset(id) : (kvutPrintf(noHatch), false);
+    return open<OdDbHatch>(id) ? !refuseOutsideWorkset(id) : (kvedRefuse(noHatch), false);
   };
   SelectionSet selection;
   const PreferredObjects hatches(OdDbHatch::desc());
@@ -784,7 +785,7 @@ void CKvHatchDlg::OnOK() {
       newBoundary_ == kRegion ? builder_.recreateBoundaryAsRegion(edited_, followsNewBoundary_)
                               : builder_.recreateBoundaryAsPolylines(edited_, ids, followsNewBoundary_, false);
     }
-    if (!createHatches()) kvutPrintf(cannotHatch);
+    if (!createHatches()) kvedRefuse(cannotHatch);
   }
   if (isNew()) storeVariables();
   if (!hasGradient()) patternPage_.keepPattern();

@@ -9,6 +9,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "hatch/pattern_palette.h"
 #include "prompts/prompts.h"
 #include "windows/device_context.h"
@@ -228,7 +229,7 @@ void CKvPaddingDlg::pickOrigin() {
     for (;;) {
       const HostStatus answer = getPointSimple(askOrigin, point);
       if (answer != RTNONE) return answer;
-      kvutPrintf(badPoint);
+      kvedRefuse(badPoint);
     }
   });
   if (status != RTNORM) return;

@@ -85,7 +85,7 @@ bool HatchFill::hasLines() const {
 bool HatchFill::explodes() const {
   if (isGradient || name.left(2).find(L'*') == name.npos) return false;
   if (!equalNoCase(plainName(), L"SOLID")) return true;
-  kvedPrompt(cantExplode);
+  kvedRefuse(cantExplode);
   return false;
 }
 

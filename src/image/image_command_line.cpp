@@ -11,6 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "image/attach_file.h"
 #include "image/attach_image.h"
 #include "images/raster_definition.h"
@@ -124,7 +125,7 @@ class CKvSubImageCmd final : public RxCommand {
 };
 
 int CKvSubImageCmd::execute() {
-  if (lmutads::isRefEditting()) return kvutPrintf(notWhileEditing, L"IMAGE"), RTNORM;
+  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"IMAGE"), RTNORM;
   kvedInitGet(0, options);
   OdString word;
   const HostStatus status = kvedGetKword(askOption, word);
@@ -188,7 +189,7 @@ HostStatus CKvSubImageCmd::detach() {
     for (OdDbObjectId id : image.instances) open<OdDbRasterImage>(id, OdDb::kForWrite)->erase();
     open<OdDbRasterImageDef>(image.id, OdDb::kForWrite)->erase();
   }
-  if (!refused.empty()) kvedPrompt(OdString(notDetached) + refused);
+  if (!refused.empty()) kvedRefuse(OdString(notDetached) + refused);
   return RTNORM;
 }
 
@@ -208,7 +209,7 @@ HostStatus CKvSubImageCmd::changePaths() {
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
     definition.close();
-    if (!isThere) kvutPrintf(notReloaded, images_[i].name);
+    if (!isThere) kvedRefuse(notReloaded, images_[i].name);
     redraw(images_[i]);
   }
   return RTNORM;

@@ -11,6 +11,7 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -204,7 +205,7 @@ HostStatus AreaRun::measureObjects() {
   const auto hasArea = [&](OdDbObjectId id) {
     lmutads::setVar(L"LASTPOINT", point);
     measured = measure(id);
-    return measured == RTNORM || measured == RTCAN || (kvutPrintf(hasNoArea), false);
+    return measured == RTNORM || measured == RTCAN || (kvedRefuse(hasNoArea), false);
   };
   for (OdDbObjectId last;;) {
     OdDbObjectId id;

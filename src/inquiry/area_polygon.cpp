@@ -1,6 +1,7 @@
 #include "inquiry/area_polygon.h"
 
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "windows/resources.h"
 
 namespace {
@@ -55,7 +56,7 @@ void CKvAreaPLineJig::prepareArcStep() {
 
 HostStatus CKvAreaPLineJig::appendLineVertex() {
   if (std::abs(kvdbWcs2Ucs(currentPoint_).z - first_.z) < 1e-9) return CKvEdPLineJig::appendLineVertex();
-  kvutPrintf(notCoplanar);
+  kvedRefuse(notCoplanar);
   return RTNORM;
 }
 

@@ -18,6 +18,7 @@
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -140,7 +141,7 @@ int CKvAreaTableCmd::execute() {
 // ---- The table
 
 HostStatus CKvAreaTableCmd::chooseTable() {
-  const auto isUsable = [&](OdDbObjectId id) { return table_.take(id) || (kvutPrintf(invalidObject), false); };
+  const auto isUsable = [&](OdDbObjectId id) { return table_.take(id) || (kvedRefuse(invalidObject), false); };
   for (;;) {  // Enter and the option lead from one question to the other
     OdGePoint3d point;
     kvedInitGet(0, placeOptions);
@@ -181,7 +182,7 @@ bool CKvAreaTableCmd::askObject() {
     return entity && isMeasurable(*entity, area);
   });
   const auto accepts = [&](OdDbObjectId object) {
-    return isMeasurable(*open<OdDbEntity>(object), area) || (kvutPrintf(notMeasurable), false);
+    return isMeasurable(*open<OdDbEntity>(object), area) || (kvedRefuse(notMeasurable), false);
   };
   const Picked picked = pickObject({measured_ ? askObjectOrUndo : ::askObject, missed, objectOptions}, accepts, id);
   if (picked == Picked::kKeyword) return obey(chosenKeyword(objectOptions));
@@ -206,7 +207,7 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
            other.middle.distanceTo(place.middle) <= 1e-3 * std::sqrt(std::abs(area));
   };
   if (std::ranges::any_of(places_, isSame) || (id && isInAreaTable(id, table_.id())))
-    return void(kvutPrintf(alreadyCounted));
+    return void(kvedRefuse(alreadyCounted));
   const bool showsArea = settings_.textContent == AreaTableSettings::kArea;
   const OdString value = areaValueText(area * settings_.areaScale / settings_.drawingScale);
   AreaRecord record{settings_.numberText(), settings_.areaText(value)};

@@ -7,6 +7,7 @@
 #include "database/open.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/snap.h"
 #include "entities/line.h"
 #include "geometry/measure.h"
@@ -322,7 +323,7 @@ void MeasuredPath::add(Segment segment, std::unique_ptr<OdDbCurve> shown) {
 }
 
 void MeasuredPath::undo() {
-  if (segments_.empty()) return kvutPrintf(allUndone);
+  if (segments_.empty()) return kvedRefuse(allUndone);
   arcMode_ = segments_.back().isArc;
   eraseFrom(segments_.size() - 1);
   if (!segments_.empty()) direction_ = segments_.back().direction;

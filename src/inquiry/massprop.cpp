@@ -122,13 +122,13 @@ HostStatus MassRun::run() {
   if (!regions_.isEmpty()) plane_.isCoplanarTo(ucs) ? measureFlatRegions() : measureTiltedRegions();
   if (!solids_.isEmpty()) measureSolids();
   if (report_.empty()) {
-    if (failedRegions_) kvutPrintf(noRegionMeasured);
-    if (failedSolids_) kvutPrintf(noSolidMeasured);
+    if (failedRegions_) kvedRefuse(noRegionMeasured);
+    if (failedSolids_) kvedRefuse(noSolidMeasured);
     return RTNONE;
   }
   kvutPrintf(L"%s", report_);
-  if (failedRegions_) kvutPrintf(regionsFailed, failedRegions_);
-  if (failedSolids_) kvutPrintf(solidsFailed, failedSolids_);
+  if (failedRegions_) kvedRefuse(regionsFailed, failedRegions_);
+  if (failedSolids_) kvedRefuse(solidsFailed, failedSolids_);
   bool writes = false;
   const HostStatus status = askYesNo(askWrite, false, writes);
   return writes ? writeReport() : status;
@@ -139,7 +139,7 @@ HostStatus MassRun::selectObjects() {
   const PreferredBodies bodies;
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":C:P", selection);
-  if (status == RTERROR) kvutPrintf(nothingSelected);
+  if (status == RTERROR) kvedRefuse(nothingSelected);
   if (status != RTNORM) return status;
   int ignored = 0;
   for (OdDbObjectId id : selection.ids()) {
@@ -155,7 +155,7 @@ HostStatus MassRun::selectObjects() {
       ++ignored;
     }
   }
-  if (regions_.isEmpty() && solids_.isEmpty()) return kvutPrintf(noneOfThem), RTERROR;
+  if (regions_.isEmpty() && solids_.isEmpty()) return kvedRefuse(noneOfThem), RTERROR;
   if (ignored) kvutPrintf(regionsIgnored, ignored);
   return RTNORM;
 }

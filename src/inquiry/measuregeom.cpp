@@ -5,6 +5,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -90,7 +91,7 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
   if (a.isParallelTo(b)) return kvutPrintf(areParallel), RTERROR;
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
-  if (std::abs(between.dotProduct(across)) > 1e-8 * (1 + between.length())) return kvutPrintf(notCoplanar), RTERROR;
+  if (std::abs(between.dotProduct(across)) > 1e-8 * (1 + between.length())) return kvedRefuse(notCoplanar), RTERROR;
   angle = a.angleTo(b);
   angle = std::min(angle, OdaPI - angle);
   return RTNORM;

@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "entities/proxy_entity.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -157,7 +158,7 @@ void CKvSubLaydelCmd::undoLast() {
     lmutads::KvedRegen();
   }
   offersUndo_ = !chosen_.isEmpty();
-  if (!offersUndo_) kvutPrintf(allUndone);
+  if (!offersUndo_) kvedRefuse(allUndone);
 }
 
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::nameLayers() {

@@ -132,7 +132,7 @@ HostStatus newFilter() {
   }
   if (!askValidName(askName, name)) return RTCAN;
   if (OdLyLayerFilter* old = tree.find(name)) {
-    if (kind == L"Property") return kvutPrintf(exists, name), RTCAN;
+    if (kind == L"Property") return kvedRefuse(exists, name), RTCAN;
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
     bool isAbove = false;  // it can't go with the parent inside it
@@ -159,7 +159,7 @@ HostStatus renameFilter() {
   OdLyLayerFilter* filter = askFilter(tree, askToRename);
   OdString name;
   if (!filter || !filter->allowDelete() || !askValidName(askNewName, name)) return RTCAN;
-  if (tree.find(name)) return kvutPrintf(nameTaken, name), RTCAN;
+  if (tree.find(name)) return kvedRefuse(nameTaken, name), RTCAN;
   filter->setName(name);
   tree.store();
   return RTNORM;

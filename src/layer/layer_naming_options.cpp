@@ -76,7 +76,7 @@ void layerOptionSet(const LayerOptions& how) {
   };
   OdDbObjectId object;
   if (pickObject({{}, noObject}, isUnlocked, object) != Picked::kObject) return;
-  if (isHiddenLayer(getSymbolRecordNameChecked(layerOf(object)))) return kvedPrompt(noLayer);
+  if (isHiddenLayer(getSymbolRecordNameChecked(layerOf(object)))) return kvedRefuse(noLayer);
   if (makeCurrent(layerOf(object))) kvedPromptF(madeCurrent, currentLayerName());
 }
 
@@ -85,7 +85,7 @@ void layerOptionNew() {
   if (askNames(askNew, answer) != RTNORM) return;
   for (const OdString& name : splitNames(answer)) {
     if (layerNamed(name)) {
-      kvutPrintf(exists, name);
+      kvedRefuse(exists, name);
     } else if (!makeLayer(name)) {
       kvedRefuse(thisNameRefused, name);
     }

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/symbol_names.h"
+#include "editor/refusal.h"
 #include "layer/layer_command.h"
 #include "linetype/lineweights.h"
 #include "linetype/loaded_linetypes.h"
@@ -107,7 +108,7 @@ OdString askLayerPlotStyle() {
       kvutPrintf(plotStyleHeading);
       for (const OdString& style : collectPlotStyleNames()) kvutPrintf(L"\n%s", style);
     } else if (symbol::isByLayerName(name) || symbol::isByBlockName(name)) {
-      kvutPrintf(notForLayers, name);
+      kvedRefuse(notForLayers, name);
     } else if (equalNoCase(name, L"Normal") || plotStyleNamed(name)) {
       break;
     } else {

@@ -2,6 +2,7 @@
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -93,7 +94,7 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
   const OdDbObjectId viewport =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (layer == curDatabase()->clayer()) {
-    if (!viewport) return kvutPrintf(currentCantFreeze, name), true;
+    if (!viewport) return kvedRefuse(currentCantFreeze, name), true;
     bool yes = false;
     if (askYesNo(formatText(askCurrent, name), false, yes) != RTNORM) return false;
     if (!yes) return true;
@@ -105,7 +106,7 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
 }
 
 void CKvLayfrzCmd::undo() {
-  if (frozen_.empty()) return kvutPrintf(allUndone);
+  if (frozen_.empty()) return kvedRefuse(allUndone);
   setFrozen(frozen_.back().layer, frozen_.back().viewport, false);
   frozen_.pop_back();
   lmutads::KvedRegenAll();

@@ -11,6 +11,7 @@
 #include "database/symbol_names.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "layer/layers.h"
@@ -121,7 +122,7 @@ HostStatus selectObjects(SelectionSet& selection) {
   SelectionPrompts prompts{askObjects, removeObjects, options, {}, {}};
   prompts.keyword = [](const OdString&) { return askSettings(), SelectionReply(); };
   prompts.other = [](const OdString&) {
-    kvutPrintf(notUnderstood);
+    kvedRefuse(notUnderstood);
     kvutPrintf(methods);
     return SelectionReply();
   };

@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "layer/layer_name_dialog.h"
@@ -197,7 +198,7 @@ void CKvLaymrgCmd::undoStep() {
     steps_.pop_back();
   }
   offersUndo_ = !steps_.empty();
-  if (!offersUndo_) kvutPrintf(allUndone);
+  if (!offersUndo_) kvedRefuse(allUndone);
 }
 
 // False: the user gave up, or there is nothing to choose from.
@@ -246,7 +247,7 @@ bool CKvLaymrgCmd::chooseLayers() {
 bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
   const auto isAnother = [&](OdDbObjectId layer) {
     target = layer;
-    return !layers_.contains(layer) || (kvutPrintf(withItself, getSymbolRecordNameChecked(layer)), false);
+    return !layers_.contains(layer) || (kvedRefuse(withItself, getSymbolRecordNameChecked(layer)), false);
   };
   const auto liesOnAnother = [&](OdDbObjectId object) { return isAnother(layerOf(object)); };
   for (OdDbObjectId object;;) {

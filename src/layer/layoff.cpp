@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/picking.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -98,7 +99,7 @@ int CKvLayoffCmd::execute() {
 
 HostStatus CKvLayoffCmd::takeOption(const OdString& option) {
   if (equalNoCase(option, L"Undo")) {
-    if (!changed_) return kvutPrintf(allUndone), RTNORM;
+    if (!changed_) return kvedRefuse(allUndone), RTNORM;
     undoBack();
     --changed_;
     return RTNORM;
@@ -121,7 +122,7 @@ void CKvLayoffCmd::switchOff(OdDbObjectId id) {
   auto layer = open<OdDbLayerTableRecord>(id);
   if (!layer) return;
   const OdString name = layer->getName();
-  if (layer->isHidden()) return kvutPrintf(hiddenCantChange);
+  if (layer->isHidden()) return kvedRefuse(hiddenCantChange);
   const OdDbObjectId viewportId =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (!viewportId && layer->isOff()) return kvutPrintf(turnedOff, name);

@@ -6,6 +6,7 @@
 #include "database/layout.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "layer/layers.h"
@@ -68,9 +69,9 @@ OdDbObjectIdArray viewportsOf(bool allLayouts) {
 }
 
 int CKvLayvpiCmd::execute() {
-  if (curDatabase()->tilemode()) return kvutPrintf(onlyOnSheets), RTCAN;
-  if (viewportsOf(true).length() < 2) return kvutPrintf(needsTwoViewports), RTCAN;
-  if (viewportsOf(false).isEmpty()) return kvutPrintf(noViewport), RTCAN;
+  if (curDatabase()->tilemode()) return kvedRefuse(onlyOnSheets), RTCAN;
+  if (viewportsOf(true).length() < 2) return kvedRefuse(needsTwoViewports), RTCAN;
+  if (viewportsOf(false).isEmpty()) return kvedRefuse(noViewport), RTCAN;
   const OdString levels[] = {levelNone, levelBlock, L"Entity"};
   kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(L"All"), levels[nesting.get()]);
   if (!worksInViewport()) kvedMspace();
@@ -99,7 +100,7 @@ bool CKvLayvpiCmd::takeOption() {
 void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   const OdString name = getSymbolRecordNameChecked(layer);
-  if (isHiddenLayer(name)) return kvedPrompt(hiddenCantChange);
+  if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange);
   Isolation isolation{layer, {}};
   for (OdDbObjectId id : viewportsOf(!onlyThisLayout.get())) {
     auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -112,7 +113,7 @@ void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
 }
 
 void CKvLayvpiCmd::undo() {
-  if (isolations_.empty()) return kvutPrintf(allUndone);
+  if (isolations_.empty()) return kvedRefuse(allUndone);
   for (OdDbObjectId id : isolations_.back().viewports) {
     if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) {
       viewport->thawLayersInViewport({isolations_.back().layer});

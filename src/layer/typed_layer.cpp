@@ -5,6 +5,7 @@
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
@@ -49,7 +50,7 @@ bool askOrMakeLayer(OdString& name) {
   for (;;) {
     if (kvedGetString(true, askAnyName, name) != RTNORM || name.empty()) return false;
     if (OdString(name).trim() == name && isValidSymbolName(name)) break;
-    kvutPrintf(L"%s\n", OdString(theseCharacters));
+    kvedRefuse(L"%s\n", OdString(theseCharacters));
   }
   if (lmutads::layerName2Id(name)) return true;
   bool yes = false;

@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "layerstate/layer_previous.h"
 #include "prompts/prompts.h"
 #include "windows/resources.h"
@@ -27,7 +28,7 @@ class CKvLayerpCmd final : public RxCommand {
 int CKvLayerpCmd::execute() {
   LayerHistory* history = layerHistory();
   if (!history || !history->isOn()) return kvedPrompt(isSwitchedOff), RTERROR;
-  if (!history->takeBackStep()) return kvedPrompt(nothingBefore), RTERROR;
+  if (!history->takeBackStep()) return kvedRefuse(nothingBefore), RTERROR;
   const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (current && current->isOff()) kvedPrompt(currentIsOff);
   kvedPrompt(restored);

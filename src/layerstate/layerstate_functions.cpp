@@ -11,6 +11,7 @@
 #include "editor/document.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "layer/layers.h"
 #include "layerstate/saved_states.h"
 #include "windows/resources.h"
@@ -21,7 +22,7 @@ constexpr Text error{52245, L"; error: "}, badRequest{52244, L"Request error"};
 
 HostStatus refuse() {
   kvutPrintf(error);
-  kvutPrintf(badRequest);
+  kvedRefuse(badRequest);
   kvedRetNil();
   return RTNORM;
 }

@@ -13,6 +13,7 @@
 #include "editor/document.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
 #include "layerstate/layer_edit_dialog.h"
@@ -447,7 +448,7 @@ void LayerTranslator::load() {
       return std::none_of(targets_.begin(), targets_.end(), isSame);
     };
     if (!readStandard(file.text(), isNew, entries)) {
-      kvutPrintf(notADrawing, shownPath(file.text()));
+      kvedRefuse(notADrawing, shownPath(file.text()));
       continue;
     }
     for (const StandardEntry& entry : entries) {

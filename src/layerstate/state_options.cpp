@@ -133,7 +133,7 @@ void rename() {
   OdString name, newName;
   if (!askState(askToRename, name, &cantRename) || askNames(askNewName, newName) != RTNORM || newName.empty()) return;
   if (!isValidSymbolName(newName)) return printfTerminalLsp(nameRefused, newName);
-  if (hasState(newName) && !equalNoCase(name, newName)) return kvutPrintf(nameTaken, newName);
+  if (hasState(newName) && !equalNoCase(name, newName)) return kvedRefuse(nameTaken, newName);
   layerStates().renameLayerState(name, newName);
 }
 
@@ -195,7 +195,7 @@ void importState() {
   OdDbLayerStateManager& states = layerStates();
   OdResult result = states.importLayerState(path, name);
   if (result == eDuplicateKey) {
-    kvutPrintf(exists, name);
+    kvedRefuse(exists, name);
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
     if (!yes) return;

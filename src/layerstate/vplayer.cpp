@@ -74,7 +74,7 @@ OdDbObjectIdArray pickedViewports(const SelectionSet& selection) {
   for (const SelectedObject& object : selection) {
     const OdDbObjectId id = open<OdDbViewport>(object.id) ? object.id : findViewportByClipEntity(object.id);
     if (id.isNull()) {
-      kvutPrintf(notAViewport);
+      kvedRefuse(notAViewport);
     } else if (!refuseLocked(id) && !viewports.contains(id)) {
       viewports.append(id);
     }
@@ -226,7 +226,7 @@ bool CKvVPLayerCmd::newFrozen() const {
   bool made = false;
   for (const OdString& name : splitNames(answer)) {
     if (lmutads::layerName2Id(name)) {
-      kvutPrintf(exists, name);
+      kvedRefuse(exists, name);
     } else if (const OdDbObjectId layer = makeLayer(name)) {
       open<OdDbLayerTableRecord>(layer, OdDb::kForWrite)->setVPDFLT(true);
       made = true;

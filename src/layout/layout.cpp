@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
@@ -53,7 +54,7 @@ bool isUsableName(const OdString& name, const Text& otherwise = badCharacter) {
   if (name.getLength() > longestName) return printfTerminalLsp(invalidName), false;
   if (isValidSymbolName(name)) return true;
   printfTerminalLsp(otherwise, name);
-  kvedPrompt(badCharacters);
+  kvedRefuse(badCharacters);
   return false;
 }
 

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "geometry/linear3d.h"
@@ -52,7 +53,7 @@ HostStatus CKvMLeaderEditCmd::select() {
   }
   const PreferredObjects multileaders(OdDbMLeader::desc());
   const auto accepts = [](OdDbObjectId id) {
-    return open<OdDbMLeader>(id) ? mayChange(id) : (kvutPrintf(notMLeader), false);
+    return open<OdDbMLeader>(id) ? mayChange(id) : (kvedRefuse(notMLeader), false);
   };
   if (pickObject({selectOne}, accepts, id_) != Picked::kObject) return RTCAN;
   kvutPrintf(found);
@@ -148,9 +149,9 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
   OdGePoint3d point;
   std::optional<LinePlace> place;
   const auto isAtLine = [&](OdDbObjectId id) {
-    if (id != id_) return kvutPrintf(notMLeader), false;
+    if (id != id_) return kvedRefuse(notMLeader), false;
     place = nearestLine(*open<OdDbMLeader>(id_), kvdbUcs2Wcs(point));
-    return place || (kvutPrintf(noLineThere), false);
+    return place || (kvedRefuse(noLineThere), false);
   };
   Picked answer;
   while ((answer = pickObject({selectLines, {}, addOption}, isAtLine, picked, &point)) == Picked::kObject) {
@@ -172,7 +173,7 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
     if (!lines.empty()) leaders.push_back(leader);
   }
   multileader->setLeaders(leaders);
-  if (multileader->lineCount() == 0) kvutPrintf(noneLeft);
+  if (multileader->lineCount() == 0) kvedRefuse(noneLeft);
   return RTNORM;
 }
 

@@ -15,6 +15,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "light/light_drag.h"
 #include "prompts/prompts.h"
 #include "windows/choice_box.h"
@@ -206,20 +207,20 @@ void CKvMultiLight::promptName() {
     OdString typed;
     const HostStatus status = kvedGetStringB(true, OdString(askName) + name_ + L">: ", typed, 260);
     if (status == RTTOOLONG) {
-      kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
+      kvedRefuse(L"\n\"%s\"%s\n", typed, badName);
       continue;
     }
-    if (status == RTERROR) kvutPrintf(L"\n\"%s\"%s\n", typed, badName);
+    if (status == RTERROR) kvedRefuse(L"\n\"%s\"%s\n", typed, badName);
     if (status != RTNORM || typed.empty()) return;
     if (hasBadLetters(typed, L"'")) {
-      kvutPrintf(badLetters);
+      kvedRefuse(badLetters);
     } else if (const auto names = namesOfLights(light_->objectId());
                equalNoCase(typed, name_) ||
                std::ranges::any_of(names, [&](const OdString& name) { return equalNoCase(name, typed); })) {
-      kvutPrintf(nameIsTaken);
+      kvedRefuse(nameIsTaken);
       offer();
     } else if (typed.length() > 255) {
-      kvutPrintf(L"“%s”%s", typed, badName);
+      kvedRefuse(L"“%s”%s", typed, badName);
     } else {
       name_ = typed;
       return;

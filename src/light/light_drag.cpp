@@ -2,6 +2,7 @@
 
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/light.h"
 #include "windows/resources.h"
 
@@ -55,7 +56,7 @@ bool CKvLightJig::acquireTarget() {
     if (status == kCancel) return false;
     if (status == kNull) target_ = position_ - ucsNormalVector() * 10;
     if (is(L"SpotLight") && target_ == position_) {
-      kvutPrintf(sameAsPosition);
+      kvedRefuse(sameAsPosition);
       continue;
     }
     // A point light shines everywhere, so that it may aim at its own place.

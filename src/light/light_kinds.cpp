@@ -109,7 +109,7 @@ bool askConeAngle(const Text& question, const OdString& present, double& angle) 
   for (;;) {
     if (kvedGetReal(formatText(question, present), angle) != RTNORM) return false;
     if (angle >= 0 && angle <= 160) return true;
-    kvutPrintf(angle < 0 ? notPositive : outOfRange);
+    kvedRefuse(angle < 0 ? notPositive : outOfRange);
   }
 }
 
@@ -181,7 +181,7 @@ const LightKind freeWeb{
 
 class WebLightCommand : public CKvMultiLight {
   bool canCreate() const override {
-    if (!isPhotometric()) kvutPrintf(needsUnits);
+    if (!isPhotometric()) kvedRefuse(needsUnits);
     return isPhotometric();
   }
 };

@@ -6,6 +6,7 @@
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "light/light_command.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -135,7 +136,7 @@ void listLamps(const OdString& asked) {
     kvutPrintf(L"\n%s", shown);
     return;
   }
-  kvutPrintf(L"\n%s%s", asked, noPreset);
+  kvedRefuse(L"\n%s%s", asked, noPreset);
 }
 
 }  // namespace
@@ -164,7 +165,7 @@ void CKvMultiLight::promptLampColor() {
     light().setLampColorType(OdDbLight::kPreset);
     for (int i = 0; i < OdDbLight::presets; ++i)
       if (equalNoCase(typed, lamps[i].keyword)) return void(light().setLampColorPreset(i));
-    kvutPrintf(L"%s%s", typed, noPreset);
+    kvedRefuse(L"%s%s", typed, noPreset);
   }
 }
 
@@ -187,11 +188,11 @@ OdString webFileFrom(const OdString& typed, bool& gaveUp) {
     if (gaveUp) return {};
     path = dialog.GetData(0);
   } else if (kvedFindFile(typed, path) != RTNORM) {
-    kvutPrintf(badFileName, typed);
+    kvedRefuse(badFileName, typed);
     return {};
   }
   if (!equalNoCase(fileExtension(path), L".ies")) {
-    kvutPrintf(badFileName, shownPath(path));
+    kvedRefuse(badFileName, shownPath(path));
     return {};
   }
   return path;

@@ -112,7 +112,7 @@ bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions
     KvUiMessageBox(nullptr, cantOpen);
     return false;
   }
-  for (int line : badHeadings) kvutPrintf(badHeading, line, shownPath(path));
+  for (int line : badHeadings) kvedRefuse(badHeading, line, shownPath(path));
   return true;
 }
 

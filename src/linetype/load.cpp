@@ -2,6 +2,7 @@
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/refusal.h"
 #include "graphics/shape_font.h"
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
@@ -65,7 +66,7 @@ int CKvLoadCmd::execute() {
   if (!(usesDialog ? chooseShapeFile(path) : typeFile(path))) return RTCAN;
   if (tellDamage(path)) return RTERROR;
   if (loadShapeFile(path)) return RTNORM;
-  kvutPrintf(Text{8800155, L"\n%s holds no shapes."}, shownPath(path));
+  kvedRefuse(Text{8800155, L"\n%s holds no shapes."}, shownPath(path));
   return RTERROR;
 }
 

@@ -153,7 +153,7 @@ int CKvMkshapeCmd::execute() {
   const double extent = box.isValid() ? box.minPoint.distanceTo(box.maxPoint) / 2 : 0;
   const std::vector<PenWay> ways = waysOf(selection, place, std::max(extent, 1e-8) / resolution / 5);
   kvutPrintf(done);
-  if (extentOf(ways) < 1e-10) return kvutPrintf(nothingDrawn), RTERROR;
+  if (extentOf(ways) < 1e-10) return kvedRefuse(nothingDrawn), RTERROR;
   kvutPrintf(formatting);
   const ShapeCode code = encodeShape(ways, resolution);
   kvutPrintf(done);

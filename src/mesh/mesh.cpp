@@ -1,6 +1,7 @@
 // MESH: the basic bodies as meshes. Their sizes are asked by the commands that make them as solids.
 #include "app/command.h"
 #include "core/variables.h"
+#include "editor/refusal.h"
 #include "mesh/mesh_primitives.h"
 #include "prompts/prompts.h"
 
@@ -72,6 +73,6 @@ HostStatus askMeshSmoothness() {
     if (status != RTNORM) return status;
     if (level <= most) return meshSmoothness.set(level), RTNORM;
     kvedPrompt(OdString(tooSmooth) + L"\n");
-    kvedPrompt(formatText(between, most) + L"\n");
+    kvedRefuse(formatText(between, most) + L"\n");
   }
 }

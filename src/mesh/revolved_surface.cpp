@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
@@ -59,18 +60,18 @@ int CKvRevsurfCmd::execute() {
   if (const Picked picked = pickObject({askPath}, {}, pathId, &point); picked != Picked::kObject)
     return statusOf(picked);
   const auto path = open<OdDbEntity>(pathId);
-  if (pathAlong(*path).empty()) return kvutPrintf(badPath), RTNORM;
+  if (pathAlong(*path).empty()) return kvedRefuse(badPath), RTNORM;
   const auto& curve = *castTo<OdDbCurve>(path.get());
   const OdGePoint3d pickedPath = kvdbUcs2Wcs(point);
   const auto isAxis = [&](OdDbObjectId id) {
-    if (id == pathId) return kvutPrintf(pickedAlready), false;
+    if (id == pathId) return kvedRefuse(pickedAlready), false;
     const auto entity = open<OdDbEntity>(id);
     const auto* axis = castTo<OdDbCurve>(entity.get());
     const bool canServe = castTo<OdDbLine>(axis) || castTo<OdDbPolyline>(axis) || castTo<OdDb2dPolyline>(axis) ||
                           castTo<OdDb3dPolyline>(axis);
     if (canServe && axis->getStartPoint(start) == eOk && axis->getEndPoint(end) == eOk && !start.isEqualTo(end))
       return true;
-    return kvutPrintf(badAxis), false;
+    return kvedRefuse(badAxis), false;
   };
   if (const Picked picked = pickObject({askAxis}, isAxis, axisId, &point); picked != Picked::kObject)
     return statusOf(picked);

@@ -96,11 +96,11 @@ HostStatus RulesurfCmd::askDefiner(const Text& question, OdDbObjectId first, Def
     if (!entity) {
       if (!byGroup) kvutPrintf(nothingThere);
     } else if (definer.id == first) {
-      kvutPrintf(pickedBefore);
+      kvedRefuse(pickedBefore);
     } else if (canDefine(*entity)) {
       return RTNORM;
     } else {
-      kvutPrintf(notDefining);
+      kvedRefuse(notDefining);
     }
   }
 }
@@ -146,8 +146,8 @@ int RulesurfCmd::execute() {
     const auto* curve = castTo<OdDbCurve>(entity.get());
     isPoint[i] = !curve, isClosed[i] = curve && curve->isClosed();
   }
-  if (isPoint[0] && isPoint[1]) return kvutPrintf(twoPoints), RTERROR;
-  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) return kvutPrintf(openAndClosed), RTERROR;
+  if (isPoint[0] && isPoint[1]) return kvedRefuse(twoPoints), RTERROR;
+  if (!isPoint[0] && !isPoint[1] && isClosed[0] != isClosed[1]) return kvedRefuse(openAndClosed), RTERROR;
   return addSurfaceMesh({rowOf(first), rowOf(second)}, isClosed[0] || isClosed[1]);
 }
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -85,14 +86,14 @@ int TabsurfCmd::execute() {
   if (!isOneOf(pathEntity.get(),
                {OdDbLine::desc(), OdDbSpline::desc(), OdDbArc::desc(), OdDbCircle::desc(), OdDbPolyline::desc(),
                 OdDb2dPolyline::desc(), OdDb3dPolyline::desc(), OdDbEllipse::desc()})) {
-    return kvutPrintf(notPath), RTERROR;
+    return kvedRefuse(notPath), RTERROR;
   }
   const auto* curve = castTo<OdDbCurve>(pathEntity.get());
   const Highlighted shown(path);
   for (;;) {
     if (pick(askDirection, direction) != RTNORM) return RTCAN;
     if (direction.objectIdAt(0) == path.objectIdAt(0)) {
-      kvutPrintf(pickedBefore);
+      kvedRefuse(pickedBefore);
       continue;
     }
     const auto entity = open<OdDbEntity>(direction.objectIdAt(0));
@@ -106,7 +107,7 @@ int TabsurfCmd::execute() {
       for (const OdGePoint3d& point : row) moved.append(point + move);
       return addSurfaceMesh({row, moved}, curve->isClosed());
     }
-    kvutPrintf(notDirection);
+    kvedRefuse(notDirection);
   }
 }
 

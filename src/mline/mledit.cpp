@@ -5,6 +5,7 @@
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "mline/joints.h"
@@ -79,7 +80,7 @@ bool CKvMleditCmd::pickLine(const Text& prompt, const Text* promptWithUndo, Pick
   const auto accepts = [&](OdDbObjectId id) {
     if (!mayChange(id)) return false;
     if (only && id != only) return kvedPrompt(anotherLine), false;
-    return open<OdDbMline>(id) || (kvedPrompt(notAMultiline), false);
+    return open<OdDbMline>(id) || (kvedRefuse(notAMultiline), false);
   };
   Picked picked;
   while ((picked = pickObject(
@@ -121,11 +122,11 @@ void joinLines(Joint joint, const Pick& first, const Pick& second) {
   if (!isSame) other.emplace(*otherLine);
   switch (join(joint, {edited, first.point}, {isSame ? edited : *other, second.point})) {
     case JointFault::kDontMeet:
-      return kvutPrintf(dontMeet);
+      return kvedRefuse(dontMeet);
     case JointFault::kMeetsWrongly:
-      return kvutPrintf(meetsWrongly);
+      return kvedRefuse(meetsWrongly);
     case JointFault::kIsClosed:
-      return kvutPrintf(isClosed);
+      return kvedRefuse(isClosed);
     case JointFault::kPickedTooNear:
       return;
     case JointFault::kNone:

@@ -11,6 +11,7 @@
 #include "database/styles/mline_style.h"
 #include "drag/following_drag.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
@@ -62,7 +63,7 @@ void takeScale() {
   double scale = 0;
   kvedInitGet(0);
   if (kvedGetReal(formatText(askScale, database->cmlscale()), scale) != RTNORM) return;
-  if (database->setCmlscale(std::abs(scale) <= 1e-10 ? 0 : scale) != eOk) kvedPrompt(scaleRefused);
+  if (database->setCmlscale(std::abs(scale) <= 1e-10 ? 0 : scale) != eOk) kvedRefuse(scaleRefused);
 }
 
 void listStyles() {

@@ -58,7 +58,7 @@ class CKv3DAlignCmd final : public RxCommand {
 };
 
 int CKv3DAlignCmd::execute() {
-  if (kvdbGetBeditBlockTableRecord()) return kvutPrintf(notInBlockEditor, L"3DALIGN"), RTNORM;
+  if (kvdbGetBeditBlockTableRecord()) return kvedRefuse(notInBlockEditor, L"3DALIGN"), RTNORM;
   if (selection_.impliedSelect() != kSelected && selection_.userSelect() != kSelected) return RTCAN;
   selection_.addAssocViewportToSSget();
   const Highlighted highlighted(selection_);

@@ -145,7 +145,7 @@ HostStatus CKv3dRotateCmd::askRotationAxis(OdGeVector3d& axis) {
     if (status == RTCAN) return RTCAN;
     const int option = status == RTNORM ? chosenKeyword(axisOptions) : 0;
     if (option) return axis = OdGeMatrix3d::kIdentity.column(option - 1), RTNORM;
-    kvutPrintf(noAxis);
+    kvedRefuse(noAxis);
   }
 }
 

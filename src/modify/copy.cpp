@@ -311,7 +311,7 @@ void CKvCopyCmd::copyAlongPath(const OdGePoint3d& base) {
   const auto hasEnds = [](OdDbObjectId id) {
     const auto curve = open<OdDbCurve>(id);
     return (curve && !castTo<OdDbRay>(curve.get()) && !castTo<OdDbXline>(curve.get())) ||
-           (kvutPrintf(curveRefused), false);
+           (kvedRefuse(curveRefused), false);
   };
   OdDbObjectId id;
   if (pickObject({askCurve}, hasEnds, id) != Picked::kObject) return;
@@ -331,7 +331,7 @@ void CKvCopyCmd::copyAlongCurveByDistance(const OdDbCurve& curve, const OdGePoin
     kvedRefuse(stepNotPositive);
   }
   const double length = lengthOf(curve);
-  if (length / step > 32767) return kvutPrintf(tooManyCopies);
+  if (length / step > 32767) return kvedRefuse(tooManyCopies);
   OdArray<double> distances;
   for (int i = 0; i * step <= length * (1 + 1e-12); ++i) distances.append(std::min(i * step, length));
   copyTo(pointsAlong(curve, distances), base);

@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "modify/attached_dimensions.h"
@@ -31,7 +32,7 @@ int CEraseCmd::execute() {
   UnchangedObjects unchanged;
   for (const SelectedObject& object : selection) {
     if (!object.parts.isEmpty()) {  // a part of an object never takes the whole object with it
-      if (hasFace(object)) kvutPrintf(faceCantGo);
+      if (hasFace(object)) kvedRefuse(faceCantGo);
       continue;
     }
     auto entity = open<OdDbEntity>(object.id, OdDb::kForWrite);

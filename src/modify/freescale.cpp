@@ -81,7 +81,7 @@ HostStatus CKvFreeScaleCmd::askMode() {
     if (status != RTKWORD || kvedGetInput(word) != RTNORM || word.empty()) return RTCAN;
     if (equalNoCase(word.left(1), L"R")) return scaleToRectangle();
     if (equalNoCase(word.left(1), L"F")) return scaleBetweenFrames();
-    kvutPrintf(invalidKeyword);
+    kvedRefuse(invalidKeyword);
   }
 }
 
@@ -137,9 +137,9 @@ static bool extentsOfObjects(const OdDbObjectIdArray& ids, OdGeExtents3d& box) {
 
 HostStatus CKvFreeScaleCmd::scaleToRectangle() {
   OdGeExtents3d box;
-  if (!extentsOfObjects(selection_.ids(), box)) return kvutPrintf(invalidExtents), RTERROR;
+  if (!extentsOfObjects(selection_.ids(), box)) return kvedRefuse(invalidExtents), RTERROR;
   const OdGeVector3d size = box.maxPoint - box.minPoint;
-  if (size.x < 1e-8 || size.y < 1e-8) return kvutPrintf(zeroSize), RTERROR;
+  if (size.x < 1e-8 || size.y < 1e-8) return kvedRefuse(zeroSize), RTERROR;
   OdGePoint3d corner;
   kvedInitGet(kNoZero | kNoNegative);
   if (kvedGetPoint(nullptr, askFirstPoint, corner) != RTNORM) return RTCAN;
@@ -182,7 +182,7 @@ HostStatus CKvFreeScaleCmd::scaleBetweenFrames() {
     if (auto useless = open<OdDbEntity>(id, OdDb::kForWrite)) useless->erase();
   }
   if (!mapObjects(ids, *mapping)) all = false;
-  if (!all) kvutPrintf(unsupported);
+  if (!all) kvedRefuse(unsupported);
   return RTNORM;
 }
 

@@ -10,6 +10,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
@@ -155,7 +156,7 @@ int CKvSetByLayerCmd::execute() {
   SelectionSet chosen;
   HostStatus status = kvedSSGet(L":$:K:R:L:C:P", prompts, chosen);
   if (status == RTNORM && !(mode_ & kProperties)) {
-    kvutPrintf(L"\n%s", OdString(nothingChosen));
+    kvedRefuse(L"\n%s", OdString(nothingChosen));
     return RTCAN;
   }
   if (status == RTNORM) {

@@ -12,6 +12,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/text.h"
 #include "quickcalc/analyser.h"
@@ -56,9 +57,9 @@ Texts askTextsWithNumbers(const Text& question, bool onlyOne, bool forDivision) 
   double value = 0;
   const auto isNumber = [&](OdDbObjectId id) {
     const auto text = isSingleText(id) ? open<OdDbText>(id) : Opened<OdDbText>();
-    if (!text) return kvutPrintf(onlyTexts), false;
+    if (!text) return kvedRefuse(onlyTexts), false;
     if (!distanceFromText(text->textString(), value)) return kvutPrintf(notANumber), false;
-    return !forDivision || std::abs(value) > 1e-10 || (kvutPrintf(zeroDivisor), false);
+    return !forDivision || std::abs(value) > 1e-10 || (kvedRefuse(zeroDivisor), false);
   };
   for (OdDbObjectId id; pickObject({question}, isNumber, id) == Picked::kObject;) {
     const auto text = open<OdDbText>(id);
@@ -120,7 +121,7 @@ bool writeResults(const std::vector<double>& values, const Texts& like) {
   if (status != RTKWORD) return false;
   OdDbObjectIdArray chosen;
   OdDbObjectId id;
-  const auto isText = [](OdDbObjectId picked) { return isSingleText(picked) || (kvutPrintf(onlyTexts), false); };
+  const auto isText = [](OdDbObjectId picked) { return isSingleText(picked) || (kvedRefuse(onlyTexts), false); };
   while (pickObject({askTexts}, isText, id) == Picked::kObject) {
     chosen.append(id);
     kvutPrintf(foundOne, int(chosen.size()));
@@ -158,7 +159,7 @@ bool calculateTexts(int operation, double& first, int& error) {
     const HostStatus status = kvedGetReal(askNumber[operation - 9], n);
     if (status != RTNORM) return error = status == RTCAN ? kCancelled : kNeedsNumber, false;
     if (!divides || std::abs(n) > 1e-10) break;
-    kvutPrintf(zeroDivisor);
+    kvedRefuse(zeroDivisor);
   }
   const std::vector<double> values = results(operation, a, b, n);
   error = 0;

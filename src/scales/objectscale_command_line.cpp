@@ -1,4 +1,5 @@
 // -OBJECTSCALE: the annotation scales of objects at the command line.
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
@@ -74,7 +75,7 @@ void CKvSubObjectScaleCmd::addScales() {
   for (bool isFirst = true; askScale(askToAdd, name, isFirst) == RTNORM;) {
     const int at = findScale(drawing_.scales, name);
     if (at < 0) {
-      kvutPrintf(L"%s\n", formatText(cannotFind, name));
+      kvedRefuse(L"%s\n", formatText(cannotFind, name));
       continue;
     }
     scales_.addNames = {drawing_.scales[size_t(at)].name};
@@ -92,7 +93,7 @@ void CKvSubObjectScaleCmd::deleteScales() {
   OdString name;
   for (bool isFirst = true; askScale(askToDelete, name, isFirst) == RTNORM;) {
     if (findScale(drawing_.scales, name) < 0) {
-      kvutPrintf(L"%s\n", formatText(cannotFind, name));
+      kvedRefuse(L"%s\n", formatText(cannotFind, name));
       continue;
     }
     scales_.removedCount = scales_.singleScaleCount = 0;

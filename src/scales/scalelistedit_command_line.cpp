@@ -115,12 +115,12 @@ void CKvScaleListEditSubCmd::addScaleOption() {
   }
   if (askScaleRatio(scale) != RTNORM) return;
   if (known < 0) {
-    if (!list_.addDrawingScale(scale)) kvutPrintf(L"%s\n", formatText(exists, scale.name));
+    if (!list_.addDrawingScale(scale)) kvedRefuse(L"%s\n", formatText(exists, scale.name));
     return list_.loadDrawingScales();
   }
   // The size of what is drawn at these two hangs on them.
   if (equalNoCase(scale.name, L"1:1") || equalNoCase(scale.name, currentScaleName())) {
-    kvutPrintf(L"%s\n", formatText(exists, scale.name));
+    kvedRefuse(L"%s\n", formatText(exists, scale.name));
   } else {
     list_.redefineScaleByName(scale);
   }

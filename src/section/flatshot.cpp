@@ -8,6 +8,7 @@
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
@@ -195,7 +196,7 @@ int CKvFlatShotCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();
   const OdGePoint3d center = currentView().target;
-  if (bodies.empty()) return kvutPrintf(nothingToShow), RTERROR;
+  if (bodies.empty()) return kvedRefuse(nothingToShow), RTERROR;
   SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
                                 {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
   if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;

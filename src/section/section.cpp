@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "section/cutting_plane.h"
@@ -66,7 +67,7 @@ int CKvSectionCmd::execute() {
   for (OdDbObjectId id : selection.ids()) {
     if (canBeCut(open<OdDbEntity>(id).get())) bodies.append(id);
   }
-  if (bodies.isEmpty()) return kvedPrompt(nothingToCut), RTERROR;
+  if (bodies.isEmpty()) return kvedRefuse(nothingToCut), RTERROR;
   const Highlighted highlighted(bodies);
   OdGePoint3d picked;  // relative points start there
   const bool isPicked = selection.pickPointAt(selection.length() - 1, picked) == RTNORM;

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/line.h"
 #include "prompts/prompts.h"
@@ -369,7 +370,7 @@ void CKvSectionPlaneToBlockDlg::generate() const {
       }
     }
   }
-  if (sources.isEmpty()) return void(kvutPrintf(nothingToShow));
+  if (sources.isEmpty()) return void(kvedRefuse(nothingToShow));
   if (made.isEmpty()) return void(KvUiMessageBox(nullptr, nothingMade, MB_ICONEXCLAMATION));
   const OdGePoint3d first = section->getVertex(0);
   // A 3D section in a file stays where it is.

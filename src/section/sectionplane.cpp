@@ -230,7 +230,7 @@ HostStatus CKvSectionPlaneCmd::drawn() {
       points = section->vertices();
       continue;
     }
-    kvutPrintf(mustStayOpen);
+    kvedRefuse(mustStayOpen);
     if (earlier != points.end()) points.erase(earlier + 1, points.end());  // it goes on from there
   }
   if (points.size() < 2) return RTNONE;

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/refusals.h"
 #include "section/sections.h"
@@ -108,7 +109,7 @@ void CKvSPSettingsDlg::onSelectSection() {
   BeginEditorCommand();
   OdDbObjectId id;
   const auto isSection = [](OdDbObjectId picked) {
-    return picked.objectClass() == OdDbSection::desc() || (kvutPrintf(L"\n%s", wrongObject), false);
+    return picked.objectClass() == OdDbSection::desc() || (kvedRefuse(L"\n%s", wrongObject), false);
   };
   if (pickObject({askSectionObject}, isSection, id) != Picked::kObject) id = {};
   CompleteEditorCommand(true);

@@ -8,6 +8,7 @@
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/plane_image.h"
@@ -38,7 +39,7 @@ class CKvSolDrawCmd final : public RxCommand {
 };
 
 int CKvSolDrawCmd::execute() {
-  if (!curDatabase()->getLayerTable()->has(viewportLayer)) return kvutPrintf(noViews), RTERROR;
+  if (!curDatabase()->getLayerTable()->has(viewportLayer)) return kvedRefuse(noViews), RTERROR;
   saveSysVar(L"OSMODE");
   lmutads::setVar(L"OSMODE", 0);
   if (shortVariable(L"TILEMODE"))

@@ -7,6 +7,7 @@
 #include "database/named_tables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -39,9 +40,9 @@ class CKvSolProfCmd final : public RxCommand {
 };
 
 int CKvSolProfCmd::execute() {
-  if (shortVariable(L"TILEMODE")) return kvutPrintf(needsLayout), RTERROR;
+  if (shortVariable(L"TILEMODE")) return kvedRefuse(needsLayout), RTERROR;
   const OdDbObjectId viewport = kvedGetCurViewportObjectId();
-  if (!viewport || isSheetViewport(viewport)) return kvutPrintf(needsModelSpace), RTERROR;
+  if (!viewport || isSheetViewport(viewport)) return kvedRefuse(needsModelSpace), RTERROR;
   if (const HostStatus status = selectSolids(viewport); status != RTNORM) return status;
   bool hidden = true, projected = true, dropsTangential = true;
   if (askYesNo(askHidden, true, hidden) == RTCAN || askYesNo(askProjected, true, projected) == RTCAN ||

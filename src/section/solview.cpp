@@ -122,7 +122,7 @@ int CKvSolViewCmd::execute() {
     if (status == kGaveUp && viewport_) {  // it was never framed
       if (auto unfinished = open<OdDbViewport>(viewport_, OdDb::kForWrite, kOpenOnLockedLayer)) unfinished->erase();
     }
-    kvutPrintf(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
+    kvedRefuse(failed, isExtension ? OdString(L"extension") : OdString(word).lower());
     return RTERROR;
   }
 }
@@ -136,7 +136,7 @@ bool CKvSolViewCmd::enterModelViewport(const Text& reason) {
   forEachViewport([&](OdDbObjectId id) {
     if (open<OdDbViewport>(id)->isOn()) last = id;
   });
-  if (!last) return kvutPrintf(noViewports), kvutPrintf(reason), kvutPrintf(L"\n"), false;
+  if (!last) return kvedRefuse(noViewports), kvutPrintf(reason), kvutPrintf(L"\n"), false;
   return kvedMspace() == RTNORM && kvedSetCurrentVPort(open<OdDbViewport>(last)->number()) == RTNORM;
 }
 
@@ -251,7 +251,7 @@ constexpr Text askEdge{27255, L"\nSpecify a side of the viewport to project: "},
 Status CKvSolViewCmd::byEdge() {
   bool any = false;
   forEachViewport([&](OdDbObjectId) { any = true; });
-  if (!any) return kvutPrintf(noViewports), kvutPrintf(needsViewport), kvutPrintf(L"\n"), kAskAgain;
+  if (!any) return kvedRefuse(noViewports), kvutPrintf(needsViewport), kvutPrintf(L"\n"), kAskAgain;
   toSheet();
   struct Edge {
     const wchar_t* type;
@@ -323,7 +323,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
       if (status == RTNONE) continue;
       if (status != RTNORM) return false;
       if (kvedGetCurViewportObjectId() == viewport) return true;
-      kvutPrintf(otherViewport);
+      kvedRefuse(otherViewport);
     }
   };
   if (!ask(nullptr, texts.first, a) || !ask(&a, texts.second, b)) return kGaveUp;
@@ -421,12 +421,12 @@ HostStatus CKvSolViewCmd::nameView(OdString& name) {
     if (status == RTCAN || status == RTERROR) return name.clear(), status;
     if (status == RTNONE) continue;
     if (!isValidSymbolName(name.trim())) {
-      kvutPrintf(badName);
+      kvedRefuse(badName);
       continue;
     }
     auto views = curDatabase()->getSymbolTable(curDatabase()->getViewTableId(), OdDb::kForWrite);
     if (views->has(name)) {
-      kvutPrintf(nameIsTaken, name);
+      kvedRefuse(nameIsTaken, name);
       continue;
     }
     auto view = std::make_unique<OdDbViewTableRecord>();

@@ -8,6 +8,7 @@
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 
 namespace {
@@ -389,7 +390,7 @@ HostStatus addSelectedObjectLines(FilterList& lines) {
     for (const PickedKind& each : pickedKinds()) {
       if (type != groups.end() && equalNoCase(each.type, type->text())) return kind = &each, true;
     }
-    return kvutPrintf(notSupported), false;
+    return kvedRefuse(notSupported), false;
   };
   OdDbObjectId id;
   const Picked picked = pickObject({}, isSupported, id);

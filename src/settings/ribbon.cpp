@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "services/host_services.h"
 #include "settings/host_windows.h"
 
@@ -11,7 +12,7 @@ constexpr Text notWhileEditing{49044, L"The %s command is not allowed during ref
 
 int showRibbon(bool on, const wchar_t* command) {
   if (lmutads::isRefEditting()) {
-    kvutPrintf(notWhileEditing, command);
+    kvedRefuse(notWhileEditing, command);
     return RTNORM;
   }
   auto* workspace = CLmSystem::instance().find<CLmWorkspace>(L"CLmWorkspace");

@@ -1,6 +1,7 @@
 #include "solid/new_solid.h"
 
 #include "app/command_services.h"
+#include "editor/refusal.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 
@@ -50,7 +51,7 @@ OdGeVector3d tilted(const OdGeVector3d& across, const OdGeVector3d& from, const 
 }
 
 HostStatus addBody(std::unique_ptr<OdDbEntity> body, bool recordsHistory) {
-  if (!body) return kvutPrintf(Text{8800168, L"\nA body of this size cannot be made."}), RTERROR;
+  if (!body) return kvedRefuse(Text{8800168, L"\nA body of this size cannot be made."}), RTERROR;
   body->setDatabaseDefaults();
   if (auto* solid = castTo<OdDb3dSolid>(body.get())) solid->setRecordHistory(recordsHistory);
   if (appendEntityToCurrentSpace(std::move(body)).isNull()) return RTERROR;

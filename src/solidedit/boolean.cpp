@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "database/open.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
@@ -123,7 +124,7 @@ int CKvUnionCmd::execute() {
   } while (operands.hasMeshes && operands.count() == 0);
   const auto groups = coplanarGroups(operands.regions);
   if (operands.solids.length() < 2 && operands.surfaces.length() < 2 && groups.isEmpty()) {
-    if (operands.regions.length() < 2) kvutPrintf(tooFew);
+    if (operands.regions.length() < 2) kvedRefuse(tooFew);
     return RTNORM;
   }
   int combined = combine<OdDb3dSolid>(operands.solids, OdDb::kBoolUnite);
@@ -161,7 +162,7 @@ bool CKvSubtractCmd::select(BodyOperands& operands, const BodyOperands& excluded
     operands = {};
     if (!sortOperands(ids, operands)) return false;
     if (operands.count()) return true;
-    if (operands.ignored + chosenBefore) return kvutPrintf(chosenBefore ? subtractedFrom : noneUsable), false;
+    if (operands.ignored + chosenBefore) return kvedRefuse(chosenBefore ? subtractedFrom : noneUsable), false;
   }
 }
 
@@ -207,7 +208,7 @@ int CKvSubtractCmd::execute() {
     }
   }
   eraseAll(used);
-  if (!subtracted) kvutPrintf(nothingSubtracted);
+  if (!subtracted) kvedRefuse(nothingSubtracted);
   return RTNORM;
 }
 
@@ -272,7 +273,7 @@ int CKvIntersectCmd::execute() {
   if (kvedSSGet(L"_:C:L:R:P", set) != RTNORM || !sortOperands(set, operands)) return RTCAN;
   const auto groups = coplanarGroups(operands.regions);
   const bool hasSurfaces = !operands.surfaces.isEmpty() && operands.count() > 1;
-  if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedPrompt(tooFew), RTCAN;
+  if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedRefuse(tooFew), RTCAN;
   if (hasSurfaces) return intersectWithSurfaces(operands), RTNORM;
   if (!allMeet(operands.solids)) return RTNORM;
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);

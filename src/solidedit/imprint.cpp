@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/ray.h"
 #include "geometry/linear3d.h"
@@ -76,7 +77,7 @@ int CKvImprintCmd::execute() {
       if (!operands.solids.isEmpty()) return imprintInto(operands.solids.first());
       if (!operands.surfaces.isEmpty()) return imprintInto(operands.surfaces.first());
     }
-    kvutPrintf(notSolid);
+    kvedRefuse(notSolid);
   }
 }
 
@@ -90,17 +91,17 @@ HostStatus imprintInto(OdDbObjectId target) {
     OdDbObjectId id;
     if (const HostStatus status = pick(askObject, id); status != RTNORM) return status == RTNONE ? RTNORM : status;
     if (id == target || (shortVariable(L"PICKSTYLE") == 1 && areGrouped(id, target))) {
-      kvutPrintf(sameObject);
+      kvedRefuse(sameObject);
       continue;
     }
     const BodyShape tool = pressed(*open<OdDbEntity>(id), shapeOf(target));
     if (!tool) {
-      kvutPrintf(unsuitable);
+      kvedRefuse(unsuitable);
       continue;
     }
     const BodyShape made = modeller().imprint(shapeOf(target), tool);
     if (!made) {
-      kvutPrintf(apart);
+      kvedRefuse(apart);
       continue;
     }
     if (askYesNo(formatText(askDelete, OdString(erases ? yes : no)), erases, erases) == RTCAN) return RTCAN;

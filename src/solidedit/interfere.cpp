@@ -11,6 +11,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "layer/layers.h"
 #include "prompts/prompts.h"
@@ -142,14 +143,14 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
   removeSelectionFilter();
   if (status == RTCAN) return RTCAN;
   if (!checksFirst) ids = set.ids();
-  if (!haveEqualScales(ids)) return kvutPrintf(unequalScales), RTERROR;
+  if (!haveEqualScales(ids)) return kvedRefuse(unequalScales), RTERROR;
   return ids.isEmpty() ? RTNONE : RTNORM;
 }
 
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
   if (result == InterferenceSet::kOnlyOne) return kvutPrintf(onlyOne), false;
-  if (result == InterferenceSet::kFailed) return kvutPrintf(cannotCompare), false;
+  if (result == InterferenceSet::kFailed) return kvedRefuse(cannotCompare), false;
   if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
   if (!found_.pairCount() && found_.failedCount()) return false;
   if (!found_.pairCount()) return kvutPrintf(noneMeet), false;
@@ -157,7 +158,7 @@ bool CKvSubInterfereCmd::check() {
 }
 
 int CKvSubInterfereCmd::execute() {
-  if (!lmutads::isModelSpace()) return kvutPrintf(onlyInModel), RTNORM;
+  if (!lmutads::isModelSpace()) return kvedRefuse(onlyInModel), RTNORM;
   OdDbDatabase& drawing = *curDatabase();
   styles_ = {drawing.interfereVpVisStyle(), drawing.interfereObjVisStyle()};
   if (select(false, first_) != RTNORM) return RTCAN;

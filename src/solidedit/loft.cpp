@@ -5,6 +5,7 @@
 #include "editor/command_stack.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "prompts/prompts.h"
@@ -99,12 +100,12 @@ BodyShape CKvLoftCmd::shapeFor(const LoftForm& form) const {
 
 int CKvLoftCmd::execute() {
   const HostStatus selected = selectProfiles(askSections, {removedText, invalid, notFlat, invalid}, sections_);
-  if (selected == RTNONE) kvutPrintf(nothingSelected);
+  if (selected == RTNONE) kvedRefuse(nothingSelected);
   if (selected != RTNORM) return RTCAN;
-  if (sections_.size() < 2) return kvutPrintf(tooFew), RTNONE;
+  if (sections_.size() < 2) return kvedRefuse(tooFew), RTNONE;
   isSolid_ = sections_.front().isClosed;
   for (const BodyProfile& section : sections_)
-    if (section.isClosed != isSolid_) return kvedPrompt(invalid), RTERROR;
+    if (section.isClosed != isSolid_) return kvedRefuse(invalid), RTERROR;
   const Highlighted highlighted(sourcesOf(sections_));
   for (;;) {
     OdString option;
@@ -144,20 +145,20 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     return RTREJ;
   }
   if (shape) return finish(shape, {});
-  return kvutPrintf(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(invalid)), RTERROR;
+  return kvedRefuse(form.surface == LoftForm::kDraft ? OdString(swingsTooFar) : OdString(invalid)), RTERROR;
 }
 
 HostStatus CKvLoftCmd::loftAlongPath() {
   OdDbObjectId path;
   if (const Picked picked = pickObject({askPath}, {}, path); picked != Picked::kObject) return statusOf(picked);
   for (const BodyProfile& section : sections_)
-    if (section.source == path) return kvutPrintf(isSection), RTERROR;
+    if (section.source == path) return kvedRefuse(isSection), RTERROR;
   const std::vector<BodyCurve> along = pathAlong(*open<OdDbEntity>(path));
-  if (along.empty()) return kvedPrompt(badPath), RTNONE;
+  if (along.empty()) return kvedRefuse(badPath), RTNONE;
   std::vector<BodyShape> shapes;
   for (const BodyProfile& section : sections_) shapes.push_back(section.shape);
   const BodyShape shape = modeller().loftAlong(shapes, along, isSolid_);
-  return shape ? finish(shape, {path}) : (kvedPrompt(invalid), RTERROR);
+  return shape ? finish(shape, {path}) : (kvedRefuse(invalid), RTERROR);
 }
 
 HostStatus CKvLoftCmd::loftAlongGuides() {
@@ -167,13 +168,13 @@ HostStatus CKvLoftCmd::loftAlongGuides() {
   std::vector<std::vector<BodyCurve>> guides;
   for (const SelectedObject& guide : selection) ids.append(guide.id);
   for (const BodyProfile& section : sections_)
-    if (ids.contains(section.source)) return kvutPrintf(sectionAsGuide), RTERROR;
+    if (ids.contains(section.source)) return kvedRefuse(sectionAsGuide), RTERROR;
   for (OdDbObjectId id : ids) guides.push_back(pathAlong(*open<OdDbEntity>(id)));
   const bool areCurves = std::none_of(guides.begin(), guides.end(), [](const auto& guide) { return guide.empty(); });
   const auto outlines = areCurves ? outlinesAlongGuides(sections_, guides) : std::vector<std::vector<BodyCurve>>();
   if (outlines.empty()) return kvutPrintf(badGuide), RTERROR;
   const BodyShape shape = modeller().loftMatched(outlines, isSolid_);
-  return shape ? finish(shape, ids) : (kvedPrompt(invalid), RTERROR);
+  return shape ? finish(shape, ids) : (kvedRefuse(invalid), RTERROR);
 }
 
 ANNOUNCE_COMMAND(CKvLoftCmd);

@@ -67,7 +67,7 @@ int CKvRevolveCmd::execute() {
   kvedPromptF(density, shortVariable(L"ISOLINES"));
   std::vector<BodyProfile> profiles;
   HostStatus status = selectProfiles(askObjects, {removedText, wrongType, notFlat, noArea}, profiles);
-  if (status == RTNONE) kvutPrintf(nothingSelected);
+  if (status == RTNONE) kvedRefuse(nothingSelected);
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles));
     status = askAxis();
@@ -122,7 +122,7 @@ HostStatus CKvRevolveCmd::askAxis() {
     OdGePoint3d end;
     kvedInitGet(kNoEnter);
     if (const HostStatus answer = askPoint(axisPoint_, askAxisEnd, end); answer != RTNORM) return answer;
-    if (end.isEqualTo(axisPoint_)) return kvutPrintf(noLength), RTERROR;
+    if (end.isEqualTo(axisPoint_)) return kvedRefuse(noLength), RTERROR;
     return axis_ = (end - axisPoint_).normal(), RTNORM;
   }
   if (status != RTNONE && status != RTKWORD) return status;
@@ -144,11 +144,11 @@ HostStatus CKvRevolveCmd::takeAxisFromObject() {
       edge = lmutads::kvGetSubEntityByGsMark(*entity, picked.marker, picked.point, {OdDbCurve::desc()});
     }
     const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
-    if (!curve) return kvutPrintf(noCurve), false;
+    if (!curve) return kvedRefuse(noCurve), false;
     OdGePoint3d start, end;
     if (curve->isClosed() || curve->getStartPoint(start) != eOk || curve->getEndPoint(end) != eOk ||
         start.isEqualTo(end)) {
-      return kvutPrintf(closedAxis), false;
+      return kvedRefuse(closedAxis), false;
     }
     axisId_ = picked.id;
     axisPoint_ = start;

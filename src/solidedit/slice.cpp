@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -82,7 +83,7 @@ bool CKvSliceCmd::select() {
     SelectionPrompts prompts;
     prompts.add = askObjects, prompts.remove = askRemoved;
     const HostStatus status = kvedSSGet(L"_:L:C:P:$:R", prompts, set);
-    if (status == RTERROR) kvutPrintf(nothingSelected);
+    if (status == RTERROR) kvedRefuse(nothingSelected);
     operands_ = {};
     if (status != RTNORM || !sortOperands(set, operands_)) return false;
   } while (isEmpty() && operands_.hasMeshes);
@@ -101,7 +102,7 @@ HostStatus CKvSliceCmd::askKeptSide() {
       if (plane_.signedDistanceTo(point) < 0) plane_.reverseNormal();
       return RTNORM;
     }
-    kvutPrintf(onThePlane);
+    kvedRefuse(onThePlane);
   }
 }
 
@@ -165,7 +166,7 @@ void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
   } else if (missed) {
     missed > 1 ? kvutPrintf(missedSomeOfAll, missed) : kvutPrintf(missedOneOfAll);
   }
-  if (solids.failed) solids.failed > 1 ? kvutPrintf(failedSome, solids.failed) : kvutPrintf(failedOne);
+  if (solids.failed) solids.failed > 1 ? kvedRefuse(failedSome, solids.failed) : kvedRefuse(failedOne);
   if (surfaces.failed) surfaces.failed > 1 ? kvutPrintf(unusableSome, surfaces.failed) : kvutPrintf(unusableOne);
 }
 

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/selection_preview.h"
 #include "fillet/solid_edges.h"
@@ -130,13 +131,13 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
         if (!adds && !edges.contains(last.last())) edges.append(last.last());
         last.pop_back();
       }
-      if (last.isEmpty()) kvutPrintf(noneChosen);
+      if (last.isEmpty()) kvedRefuse(noneChosen);
     }
     if (status != RTNORM) continue;
     for (const SelectedObject& picked : set) {
       if (!mayChange(picked.id)) continue;
       if (!castTo<OdDb3dSolid>(open<OdDbEntity>(picked.id).get())) {
-        kvutPrintf(notSolid);
+        kvedRefuse(notSolid);
         continue;
       }
       if (solid && solid != picked.id) {
@@ -144,7 +145,7 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
         continue;
       }
       const auto under = partsUnder(picked, OdDb::kEdgeSubentType);
-      if (under.isEmpty()) kvutPrintf(noEdge);
+      if (under.isEmpty()) kvedRefuse(noEdge);
       solid = picked.id;
       for (const OdDbFullSubentPath& edge : under) {
         auto &from = adds ? removed : edges, &to = adds ? edges : removed;
@@ -189,7 +190,7 @@ HostStatus CKvSolidEditCmd::pickSolid(OdDbObjectId& id) {
   const PreferredObjects solids(OdDb3dSolid::desc());
   const auto isFreeSolid = [](OdDbObjectId picked) {
     if (!mayChange(picked)) return false;
-    return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || (kvutPrintf(notSolid), false);
+    return castTo<OdDb3dSolid>(open<OdDbEntity>(picked).get()) || (kvedRefuse(notSolid), false);
   };
   return pickObject({askSolid}, isFreeSolid, id) == Picked::kObject ? RTNORM : RTCAN;
 }
@@ -216,7 +217,7 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
   if (equalNoCase(option, L"cLean")) return replace(id, modeller().clean(body));
   if (equalNoCase(option, L"Check")) return kvutPrintf(modeller().isValid(body) ? isSound : isUnsound), RTNORM;
   if (equalNoCase(option, L"seParate")) {
-    if (modeller().parts(body).solids < 2) return kvutPrintf(onePiece), RTNONE;
+    if (modeller().parts(body).solids < 2) return kvedRefuse(onePiece), RTNONE;
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
     if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvutPrintf(failed), RTERROR;

@@ -95,7 +95,7 @@ HostStatus askAxisObject(Axis& axis) {
   OdDbObjectId id;
   if (pickObject({askAxisCurve}, {}, id) != Picked::kObject) return RTCAN;
   const auto entity = open<OdDbEntity>(id);
-  if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(notAnAxis), RTNONE;
+  if (!castTo<OdDbCurve>(entity.get())) return kvedRefuse(notAnAxis), RTNONE;
   return axisOf(*entity, axis) ? RTNORM : RTREJ;
 }
 
@@ -188,7 +188,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   HostStatus status = KvEdSolidSubentitySelector().selectFaces(id, paths);
   if (status != RTNORM || paths.isEmpty()) return status;
   if (!mayChange(id)) return RTREJ;
-  if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) return kvutPrintf(notSolid), RTREJ;
+  if (!castTo<OdDb3dSolid>(open<OdDbEntity>(id).get())) return kvedRefuse(notSolid), RTREJ;
   const HighlightedParts highlighted(paths);
   const std::vector<int> faces = numbersOf(paths);
   const BodyShape body = open<OdDb3dSolid>(id)->shape();
@@ -213,7 +213,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (status = askMove(by); status != RTNORM) return status;
   const OdGeMatrix3d matrix = OdGeMatrix3d::translation(by);
   if (equalNoCase(option, L"Move")) {
-    if (by.isZeroLength()) return kvutPrintf(noMove), RTREJ;
+    if (by.isZeroLength()) return kvedRefuse(noMove), RTREJ;
     const BodyShape made = modeller().moveFaces(body, faces, matrix);
     return made ? replaceChecked(id, made) : (kvutPrintf(cannotMove), RTERROR);
   }
@@ -266,9 +266,9 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     OdDbObjectId curve;
     if (pickObject({askPath}, mayChange, curve) != Picked::kObject) return RTCAN;
     const auto entity = open<OdDbEntity>(curve);
-    if (!castTo<OdDbCurve>(entity.get())) return kvutPrintf(cannotFollow), kvutPrintf(noPath), RTCAN;
+    if (!castTo<OdDbCurve>(entity.get())) return kvedRefuse(cannotFollow), kvutPrintf(noPath), RTCAN;
     if (!castTo<OdDbLeader>(entity.get())) path = pathAlong(*entity);
-    if (path.empty()) return kvutPrintf(wrongPath), kvutPrintf(cannotFollow), RTREJ;
+    if (path.empty()) return kvedRefuse(wrongPath), kvedRefuse(cannotFollow), RTREJ;
   } else if (status != RTNORM) {
     return status;
   } else if (status = askExtrusionTaper(taper); status != RTNORM) {
@@ -279,14 +279,14 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
   std::vector<BodyShape> added, removed;
   for (int face : faces) {
     const BodyParts::Face& part = modeller().parts(body).faces[size_t(face)];
-    if (!part.isPlanar) return kvutPrintf(notFlat), RTCAN;
+    if (!part.isPlanar) return kvedRefuse(notFlat), RTCAN;
     const OdGeVector3d out = part.plane.normal();
     const BodyShape profile = modeller().faceOf(body, face);
     SweepForm form;
     form.bank = true;
     const BodyShape grown =
         path.empty() ? modeller().extrude(profile, out * height, taper) : modeller().sweep(profile, path, form);
-    if (!grown) return path.empty() ? (kvutPrintf(notFlat), RTCAN) : (kvutPrintf(cannotFollow), RTNONE);
+    if (!grown) return path.empty() ? (kvedRefuse(notFlat), RTCAN) : (kvedRefuse(cannotFollow), RTNONE);
     const bool growsOut = path.empty() ? height > 0 : isPathOutside(path, part.plane);
     (growsOut ? added : removed).push_back(grown);
   }
@@ -301,10 +301,10 @@ HostStatus CKvSolidEditCmd::rotateFaces(OdDbObjectId id, const std::vector<int>&
   double angle = 0;
   if (const HostStatus status = askRotationAxis(axis); status != RTNORM) return status;
   if (const HostStatus status = askRotation(axis.origin, angle); status != RTNORM) return status;
-  if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) return kvutPrintf(noTurn), RTREJ;
+  if (std::abs(angle) < 1e-9 || axis.direction.isZeroLength()) return kvedRefuse(noTurn), RTREJ;
   const OdGeMatrix3d matrix = OdGeMatrix3d::rotation(angle, axis.direction.normal(), axis.origin);
   const BodyShape turned = modeller().moveFaces(open<OdDb3dSolid>(id)->shape(), faces, matrix);
-  return turned ? replaceChecked(id, turned) : (kvutPrintf(unturned), RTREJ);
+  return turned ? replaceChecked(id, turned) : (kvedRefuse(unturned), RTREJ);
 }
 
 HostStatus CKvSolidEditCmd::taperFaces(OdDbObjectId id, const std::vector<int>& faces) {

@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
@@ -137,12 +138,12 @@ int CKvSweepCmd::execute() {
   const ProfileRefusals refusals{removedText, wrongType, notFlat, noArea};
   HostStatus status = selectProfiles(askObjects, refusals, profiles_);
   while (status == RTNORM && !areInOnePlane(profiles_)) {
-    kvutPrintf(notCoplanar), kvutPrintf(removedText, int(profiles_.size()));
+    kvedRefuse(notCoplanar), kvutPrintf(removedText, int(profiles_.size()));
     profiles_.clear();
     clearPickfirst();
     status = selectProfiles(askObjects, refusals, profiles_);
   }
-  if (status == RTNONE) kvutPrintf(nothingSelected);
+  if (status == RTNONE) kvedRefuse(nothingSelected);
   form_.bank = lastBanks.get();
   if (status == RTNORM) {
     const Highlighted highlighted(sourcesOf(profiles_));
@@ -181,14 +182,14 @@ bool CKvSweepCmd::takePath(const OdGePoint3d& point) {
   const auto entity = open<OdDbEntity>(pathId_);
   const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
   const auto isPath = [&](const BodyProfile& profile) { return profile.source == pathId_; };
-  if (!body && std::ranges::any_of(profiles_, isPath)) return kvutPrintf(isProfile), false;
+  if (!body && std::ranges::any_of(profiles_, isPath)) return kvedRefuse(isProfile), false;
   const std::unique_ptr<OdDbEntity> edge = body ? edgeNear(*body, kvdbUcs2Wcs(point)) : nullptr;
   const auto* curve = castTo<OdDbCurve>(edge ? edge.get() : entity.get());
   path_ = curve ? pathAlong(*curve) : std::vector<BodyCurve>();
   double first = 0;
   if (path_.empty() || curve->getStartPoint(start_) != eOk || curve->getStartParam(first) != eOk ||
       curve->getFirstDeriv(first, tangent_) != eOk || tangent_.length() <= 1e-12)
-    return kvutPrintf(badPath), false;
+    return kvedRefuse(badPath), false;
   tangent_ = tangent_.normal();
   if (isNearerToEnd(*curve, kvdbUcs2Wcs(point))) beginAtOtherEnd();
   return true;

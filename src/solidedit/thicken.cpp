@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
@@ -50,7 +51,7 @@ int CKvThickenCmd::execute() {
     } else {
       const SelectResult selected = selection.userSelect(askSurfaces);
       if (selected == kSelectCancelled) return RTCAN;
-      if (selected != kSelected) return kvutPrintf(noneSelected), RTCAN;
+      if (selected != kSelected) return kvedRefuse(noneSelected), RTCAN;
     }
     OdDbObjectIdArray surfaces, meshes;
     for (OdDbObjectId id : selection.ids()) {
@@ -60,7 +61,7 @@ int CKvThickenCmd::execute() {
     }
     const int others = selection.length() - surfaces.length() - meshes.length();
     if (others) kvutPrintf(filtered, others);
-    if (surfaces.isEmpty() && meshes.isEmpty()) return kvutPrintf(noneSelected), RTERROR;
+    if (surfaces.isEmpty() && meshes.isEmpty()) return kvedRefuse(noneSelected), RTERROR;
     if (const HostStatus status = thicken(surfaces, meshes); status != RTREJ) return status;
   }
 }
@@ -180,7 +181,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
     const bool isStored = !appendEntityToCurrentSpace(std::move(solid)).isNull();
     if (isStored && (wasMesh || shortVariable(L"DELOBJ"))) surface->erase();
   }
-  if (failed) return kvutPrintf(failedText, failed), RTERROR;
+  if (failed) return kvedRefuse(failedText, failed), RTERROR;
   return lastThickness.set(thickness), RTNORM;
 }
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "solids/body_entity.h"
@@ -57,7 +58,7 @@ int CKvXEdgesCmd::execute() {
         for (const OdDbRegion::Edge& edge : loop) added += add(OdDbCurve::fromGeCurve(*edge, region->normal()));
       }
     }
-    if (!added) kvutPrintf(noEdges);
+    if (!added) kvedRefuse(noEdges);
   }
   if (hasOthers) kvutPrintf(notBodies);
   return RTNORM;

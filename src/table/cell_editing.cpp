@@ -8,6 +8,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/session.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
@@ -182,7 +183,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     auto table = open<OdDbTable>(id);
     if (!table || row < 0 || column < 0 || row >= table->numRows() || column >= table->numColumns()) return RTERROR;
     if (!table->isContentEditable(row, column)) {
-      kvutPrintf(isLocked);
+      kvedRefuse(isLocked);
       return RTCAN;
     }
     const auto& all = table->contents(row, column);

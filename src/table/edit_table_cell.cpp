@@ -145,7 +145,7 @@ bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, i
   const auto table = open<OdDbTable>(table_);
   for (int row = top_; row <= bottom_; ++row) {
     for (int column = left_; column <= right_; ++column) {
-      if (!(*table.*isEditable)(row, column)) return kvutPrintf(L"\n%s", OdString(isLocked)), true;
+      if (!(*table.*isEditable)(row, column)) return kvedRefuse(L"\n%s", OdString(isLocked)), true;
     }
   }
   return false;
@@ -153,7 +153,7 @@ bool CKvEditTableCellCmd::refuseLockedCells(bool (OdDbTable::*isEditable)(int, i
 
 void CKvEditTableCellCmd::change(const std::function<OdResult(OdDbTable&)>& how) {
   auto table = open<OdDbTable>(table_, OdDb::kForWrite);
-  if (!table || how(*table) != eOk) kvutPrintf(cantChange);
+  if (!table || how(*table) != eOk) kvedRefuse(cantChange);
 }
 
 HostStatus CKvEditTableCellCmd::operation() {

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
 #include "windows/resources.h"
@@ -38,13 +39,13 @@ bool pickRange(OdDbObjectId& table, CellRange& range) {
     kvedInitGet(0);
     if (askPoint(askFirst, from) != RTNORM) return false;
     if (cellUnder(from, first)) break;
-    kvutPrintf(noCellOfTable);
+    kvedRefuse(noCellOfTable);
   }
   while (true) {
     kvedInitGet(0);
     if (kvedGetCorner(kvdbWcs2Ucs(from), askSecond, to) != RTNORM) return false;
     if (cellUnder(kvdbUcs2Wcs(to), second) && second.table == first.table) break;
-    kvutPrintf(noCellOfTable);
+    kvedRefuse(noCellOfTable);
   }
   table = first.table;
   range = between(rangeOf(first), rangeOf(second));

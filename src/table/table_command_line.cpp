@@ -72,7 +72,7 @@ HostStatus insertFromLink() {
   DataLinkRecord* link = nullptr;
   if (const HostStatus status = askDataLink(links, link); status != RTNORM) return status;
   if (!link->isValid()) refreshDataLinkRecord(*link);
-  if (!link->isValid()) return kvutPrintf(cantRead, link->name), RTERROR;
+  if (!link->isValid()) return kvedRefuse(cantRead, link->name), RTERROR;
   dragTableOnce(createTableFromDataLink(*link));
   return RTNORM;
 }
@@ -187,7 +187,7 @@ HostStatus CKvsubTableCmd::askOption(const OdString& option) {
     double width = table_.columnWidth;
     const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, kvdbRToS(width)), width);
     if (status != RTNORM) return status;
-    if (width > most) return kvutPrintf(tooWide), RTERROR;
+    if (width > most) return kvedRefuse(tooWide), RTERROR;
     table_.columnWidth = width;
     settings().setReal(L"ColumnWidth", width);
     return status;
@@ -238,7 +238,7 @@ HostStatus CKvsubTableCmd::askStartingStyle() {
       table_.style = id;
       return RTNORM;
     }
-    kvutPrintf(hasNoTable);
+    kvedRefuse(hasNoTable);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "database/filer.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/mtext.h"
 #include "graphics/text_shape.h"
@@ -80,9 +81,9 @@ int CKvTableExportCmd::execute() {
         KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
         return RTNORM;
       }
-      kvutPrintf(notATable);
+      kvedRefuse(notATable);
     } else if (ids.isEmpty() && asked_) {
-      kvutPrintf(nothingSelected);
+      kvedRefuse(nothingSelected);
     }
     clearPickfirst();
     selected = {};

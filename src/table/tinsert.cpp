@@ -10,6 +10,7 @@
 #include "database/block_record.h"
 #include "database/filer.h"
 #include "datalink/link_record.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/block_in_cell.h"
@@ -85,7 +86,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
     auto table = open<OdDbTable>(id);
     if (!table) return RTERROR;
     if (range.isOne() && !table->isContentEditable(range.top, range.left)) {
-      kvutPrintf(isLocked);
+      kvedRefuse(isLocked);
       return RTNORM;
     }
     if (replaced >= 0) present = table->contents(range.top, range.left)[size_t(replaced)];
@@ -98,7 +99,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   if (!content.block || refuseBlock(content.block, id)) return RTNORM;
   content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1, present.attributes);
   if (content.attributes.empty() && open<OdDbBlockTableRecord>(content.block)->hasAttributeDefinitions()) {
-    kvutPrintf(hasNoAttributes);
+    kvedRefuse(hasNoAttributes);
   }
 
   auto table = open<OdDbTable>(id, OdDb::kForWrite);

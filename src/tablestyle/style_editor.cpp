@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/hatch_color_list.h"
 #include "tablestyle/format_dialog.h"
@@ -431,7 +432,7 @@ void CKvTableStyleXSJX::takeCellStylesOf(const OdDbTable& table) {
 
 void CKvTableStyleXSJX::pickTable() {
   const auto isTable = [](const SelectionSet& set) {
-    return open<OdDbTable>(set[0].id) || (kvutPrintf(notATable), false);
+    return open<OdDbTable>(set[0].id) || (kvedRefuse(notATable), false);
   };
   const SelectionQuestion question{
       L":$:S-B-M-W-C-A-F-WP-CP-G-P", {askTable, askTable, {}, {}, {}}, nothingSelected, {}, kNoEnter};

@@ -14,6 +14,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/arc.h"
 #include "text/font_catalogue.h"
@@ -322,7 +323,7 @@ class KvArcTect final : public RxCommand {
 
 int KvArcTect::execute() {
   const auto accepts = [](OdDbObjectId id) {
-    if (lmutads::isObjLocked(id)) return kvutPrintf(lockedLayer), false;
+    if (lmutads::isObjLocked(id)) return kvedRefuse(lockedLayer), false;
     const OdRxClass* type = id.objectClass();
     return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvutPrintf(wrongType), false);
   };

@@ -11,6 +11,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/mtext.h"
@@ -433,9 +434,9 @@ void CKvTextFindDlg::pickText(int button) {
   const auto hasText = [&](const NestedPick& picked) {
     const auto entity = open<OdDbEntity>(picked.id);
     const TextHolder* holder = entity ? textHolderOf(*entity) : nullptr;
-    if (!holder || holder->kind == TextHolder::kOther) return kvutPrintf(notAText), false;
+    if (!holder || holder->kind == TextHolder::kOther) return kvedRefuse(notAText), false;
     const std::vector<OdString> texts = holder->read(*entity);
-    if (texts.empty()) return kvutPrintf(notAText), false;
+    if (texts.empty()) return kvedRefuse(notAText), false;
     text = SearchedText(texts[0], holder->hasCodes).shown();
     text.replace(L"\r\n", L" ");
     return true;

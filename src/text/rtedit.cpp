@@ -172,8 +172,8 @@ class KvRTedit final : public RxCommand {
 };
 
 bool mayBeEdited(OdDbObjectId id) {
-  if (id.objectClass() != RText::desc()) return kvutPrintf(needsRemoteText), false;
-  return !lmutads::isObjLocked(id) || (kvutPrintf(lockedLayer), false);
+  if (id.objectClass() != RText::desc()) return kvedRefuse(needsRemoteText), false;
+  return !lmutads::isObjLocked(id) || (kvedRefuse(lockedLayer), false);
 }
 
 int KvRTedit::execute() {

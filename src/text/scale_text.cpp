@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "text/justification.h"
 #include "windows/resources.h"
@@ -250,7 +251,7 @@ HostStatus pickMatchHeight(double& height) {
   const auto isText = [](const NestedPick& picked) {
     const OdRxClass* kind = picked.id.objectClass();
     return kind->isDerivedFrom(OdDbText::desc()) || kind->isDerivedFrom(OdDbMText::desc()) ||
-           (kvutPrintf(notAText), false);
+           (kvedRefuse(notAText), false);
   };
   NestedPick picked;
   if (const Picked answer = pickNested({askMatch}, isText, picked); answer != Picked::kObject) return statusOf(answer);

@@ -12,6 +12,7 @@
 #include "database/symbol_names.h"
 #include "edit/explode.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "entities/previews.h"
 #include "toolpalette/scheme.h"
 #include "toolpalette/tool_rows.h"
@@ -168,7 +169,7 @@ OdDbObjectId YbTcBlockTool::blockInDrawing() const {
   const OdDbObjectId known = curDatabase()->getBlockTable()->getAt(blockName_);
   if (!known.isNull()) return kvutPrintf(isThere, blockName_), known;
   const OdDbObjectId made = fileExists(sourceFile_) ? importBlock() : OdDbObjectId();
-  if (made.isNull()) kvutPrintf(noFile, shownPath(sourceFile_));
+  if (made.isNull()) kvedRefuse(noFile, shownPath(sourceFile_));
   return made;
 }
 

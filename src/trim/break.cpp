@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/arc.h"
@@ -97,14 +98,14 @@ HostStatus CKvBreakCmd::selectObject() {
     }
     const bool askBoth = lmedIsPressShift() && !lmutads::isCalledLispOrArx();
     const Picked picked = meaningOf(status);
-    if (picked == Picked::kMissed) kvedPrompt(nothingFound);
+    if (picked == Picked::kMissed) kvedRefuse(nothingFound);
     if (picked == Picked::kNothing || picked == Picked::kEnter) return statusOf(picked);
     for (int i = 0; i < selection.length(); ++i) {
       const SelectedObject& object = selection[i];
       if (!mayChange(object.id)) continue;
       auto entity = open<OdDbEntity>(object.id);
       if (!entity || !lmutads::isObjInCurrentSpace(object.id)) {
-        kvedPrompt(entity ? otherSpace : cantOpen);
+        kvedRefuse(entity ? otherSpace : cantOpen);
         continue;
       }
       if (!isBreakable(*entity)) break;
@@ -182,7 +183,7 @@ HostStatus CKvBreakCmd::breakCurve() {
   if (auto curve = open<OdDbCurve>(id_)) {
     plan = this->plan(*curve);
     if (plan && plan->removed != BreakPlan::kEverything && curve->getSplitCurves(plan->params, pieces) != eOk) {
-      kvedPrompt(cantBreak);
+      kvedRefuse(cantBreak);
       return RTFAIL;
     }
   }
@@ -195,7 +196,7 @@ HostStatus CKvBreakCmd::breakCurve() {
   releaseFollowers(id_);
   const AttachedPoints attached(id_);
   const OdDbObjectIdArray left = replaceByPieces(id_, std::move(pieces));
-  if (left.isEmpty()) return kvedPrompt(cantBreak), RTFAIL;
+  if (left.isEmpty()) return kvedRefuse(cantBreak), RTFAIL;
   attached.moveTo(left);
   return RTNORM;
 }
@@ -207,7 +208,7 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
   if (circle || arc) {
     const OdGePoint3d center = circle ? circle->center() : arc->center();
     const bool firstInMiddle = first_.distanceTo(center) < near, secondInMiddle = second_.distanceTo(center) < near;
-    if (firstInMiddle && secondInMiddle) return kvedPrompt(circleNeedsTwo), std::nullopt;
+    if (firstInMiddle && secondInMiddle) return kvedRefuse(circleNeedsTwo), std::nullopt;
     if (firstInMiddle) curve.getStartPoint(first_);
     if (secondInMiddle) curve.getStartPoint(second_);
   }
@@ -224,16 +225,16 @@ std::optional<BreakPlan> CKvBreakCmd::plan(const OdDbCurve& curve) {
     const bool isLightweight = castTo<OdDbPolyline>(&curve);
     const bool isWhole = !isLightweight && !isOnePoint && isAtEnd(a) && isAtEnd(b) && !same(a, b);
     if ((same(a, b) && isAtEnd(a)) || isWhole) {
-      if (!isLightweight) kvedPrompt(notOnPolyline);
+      if (!isLightweight) kvedRefuse(notOnPolyline);
       return {};
     }
   }
   if (same(a, b)) {
     if (!isPolyline(curve) && curve.isClosed()) {
-      kvedPrompt(circle ? circleNeedsTwo : closedNeedsTwo);
+      kvedRefuse(circle ? circleNeedsTwo : closedNeedsTwo);
       return {};
     }
-    if (isAtEnd(a)) return kvedPrompt(cantBreak), std::nullopt;
+    if (isAtEnd(a)) return kvedRefuse(cantBreak), std::nullopt;
     return BreakPlan{{a}, BreakPlan::kNoPiece};
   }
   return curve.isClosed() ? planClosed(curve, a, b) : planOpen(curve, a, b);

@@ -112,7 +112,7 @@ HostStatus lengthenBy(OdDbCurve& curve, bool atStart, double by) {
   }
   const auto* free = castTo<OdDbSpline>(&curve);
   const auto* chain = castTo<OdDb3dPolyline>(&curve);
-  if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvutPrintf(cantLengthen), RTNONE;
+  if (free || (chain && chain->polyType() != OdDb::k3dSimplePoly)) return kvedRefuse(cantLengthen), RTNONE;
   auto* fitted = castTo<OdDb2dPolyline>(&curve);
   if (fitted && fitted->polyType() >= OdDb::k2dQuadraticPoly) fitted->keepFit();  // as when it is cut
   double param = 0;
@@ -165,7 +165,7 @@ class CKvLengthenCmd final : public RxCommand {
 void describeLength(const OdDbEntity& entity) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   double length = 0;
-  if (!hasLength(entity)) return kvutPrintf(noLength);
+  if (!hasLength(entity)) return kvedRefuse(noLength);
   if (lmutads::getCurveLength(curve, length) != RTNORM) return;
   lmutads::setVar(L"PERIMETER", length, true);
   if (!castTo<OdDbArc>(curve)) return kvutPrintf(onlyLength, lmutads::FormatReal(length));
@@ -288,9 +288,9 @@ HostStatus CKvLengthenCmd::changeObjects(Way way, const Change& change) {
 bool canLengthen(const OdDbEntity& entity, Way way) {
   const auto* curve = castTo<OdDbCurve>(&entity);
   const bool isRound = castTo<OdDbArc>(&entity) || castTo<OdDbEllipse>(&entity);
-  if (!hasLength(entity) || curve->isClosed()) return kvutPrintf(cantLengthen), false;
-  if (way == Way::kAngle && !isRound) return kvutPrintf(cantByAngle), false;
-  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return kvutPrintf(cantDrag), false;
+  if (!hasLength(entity) || curve->isClosed()) return kvedRefuse(cantLengthen), false;
+  if (way == Way::kAngle && !isRound) return kvedRefuse(cantByAngle), false;
+  if (way == Way::kDrag && !isRound && !castTo<OdDbLine>(&entity)) return kvedRefuse(cantDrag), false;
   return true;
 }
 

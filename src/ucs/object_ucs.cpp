@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/refusal.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -50,7 +51,7 @@ Ucs inPlane(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d
   return frame(origin, x, normal.crossProduct(x), normal);
 }
 Ucs coinciding() {
-  kvutPrintf(pointsCoincide);
+  kvedRefuse(pointsCoincide);
   return {};
 }
 

@@ -5,6 +5,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_listing.h"
 #include "view/view_fitting.h"
@@ -52,7 +53,7 @@ void printCurrentUcs() {
 
 int PlanCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvutPrintf(onlyInModelSpace);
+    kvedRefuse(onlyInModelSpace);
     return RTREJ;
   }
   if (refusesLockedView()) return RTCAN;
@@ -74,7 +75,7 @@ HostStatus PlanCmd::planOfNamedUcs() {
     if (kvedGetString(true, askName, name) != RTNORM || name.empty()) return RTNORM;
     if (name.find(L'?') != OdString::npos) {
       if (OdString(name).trim() != L"?") {
-        kvutPrintf(L"%s", OdString(invalidName));
+        kvedRefuse(L"%s", OdString(invalidName));
       } else if (list() != RTNORM) {
         return RTNORM;
       }
@@ -98,7 +99,7 @@ HostStatus PlanCmd::list() {
   if (!name.empty() && name != L"*") {
     kvutPrintf(savedSystems);
     const auto record = savedUcs(name);
-    record ? printUcsRecord(oneSystem, *record) : kvutPrintf(noSuchSystem);
+    record ? printUcsRecord(oneSystem, *record) : kvedRefuse(noSuchSystem);
     return RTNORM;
   }
   kvutPrintf(allSavedSystems);

@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/views.h"
 #include "prompts/prompts.h"
@@ -237,7 +238,7 @@ HostStatus UcsCmd::deleteUcsOption() {
     eraseUcs(id);
     ++count;
   }
-  if (!count) return kvedPrompt(nothingDeleted), RTNORM;
+  if (!count) return kvedRefuse(nothingDeleted), RTNORM;
   kvedPromptF(deleted, count);
   return RTNORM;
 }

@@ -6,6 +6,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/circle.h"
@@ -33,7 +34,7 @@ constexpr Keywords faceOptions{35062, L"Next Xflip Yflip _Next Xflip Yflip"};
 const SelectedObject* pickedObject(const SelectionSet& set) {
   for (const SelectedObject& object : set) {
     if (lmutads::isObjInCurrentSpace(object.id)) return &object;
-    kvutPrintf(inOtherSpace);
+    kvedRefuse(inOtherSpace);
   }
   return nullptr;
 }
@@ -122,12 +123,12 @@ HostStatus UcsCmd::zAxisObjectOption() {
   OdGeMatrix3d ucs;
   const auto hasZAxis = [&](const SelectionSet& set) {
     const SelectedObject* object = pickedObject(set);
-    if (!object) return kvutPrintf(nothingFound), false;
+    if (!object) return kvedRefuse(nothingFound), false;
     if (lmutads::isObjLocked(object->id))
-      return kvutPrintf(L"%s%s", OdString(onLockedLayer), OdString(nothingFound)), false;
+      return kvedRefuse(L"%s%s", OdString(onLockedLayer), OdString(nothingFound)), false;
     const auto entity = open<OdDbEntity>(object->id);
     result = getZAxisUcsFromEntity(*entity, pickOf(*object), ucs);
-    if (result != ZAxisResult::kFound) kvutPrintf(hasNoZAxis);
+    if (result != ZAxisResult::kFound) kvedRefuse(hasNoZAxis);
     return result == ZAxisResult::kFound || result == ZAxisResult::kFailed;
   };
   SelectionSet set;
@@ -141,7 +142,7 @@ HostStatus UcsCmd::objectOption() {
   SelectionPrompts prompts;
   prompts.add = askObject;
   const HostStatus status = kvedSSGet(L":S:$:N:E-P", prompts, set);
-  if (meaningOf(status) == Picked::kMissed) kvutPrintf(nothingFound);
+  if (meaningOf(status) == Picked::kMissed) kvedRefuse(nothingFound);
   if (status != RTNORM || set.isEmpty()) return RTCAN;
   const SelectedObject* object = pickedObject(set);
   const auto entity = open<OdDbEntity>(object ? object->id : OdDbObjectId());

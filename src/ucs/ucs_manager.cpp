@@ -1,6 +1,7 @@
 #include "ucs/ucs_manager.h"
 
 #include "app/command.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "ucs/ucs_pages.h"
 #include "windows/resources.h"
@@ -15,7 +16,7 @@ class CKvUcsmanCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"UcsmanCmd"; }
   int execute() override {
     if (kvdbGetBeditBlockTableRecord()) {
-      kvutPrintf(notInBlockEditor);
+      kvedRefuse(notInBlockEditor);
     } else {
       CKvUcsManDlg().DoModal();
     }

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/planar_polyline.h"
 #include "image/clip_drawing.h"
@@ -114,7 +115,7 @@ bool UnderlayClip::askPoints() {
         return selectPolyline();
       case kPolygonal:
         if (!drawing.askPolygon(polygonTexts, points_)) return false;
-        return (hasArea(points_) && !isPolygonSelfIntersecting(points_, true)) || (kvutPrintf(isInvalid), false);
+        return (hasArea(points_) && !isPolygonSelfIntersecting(points_, true)) || (kvedRefuse(isInvalid), false);
       case kInvert:
         hidesInside_ = !hidesInside_;
         kvutPrintf(L"\n%s%s", OdString(hidesInside_ ? hidesInside : hidesOutside), OdString(chooseOutline));
@@ -134,25 +135,25 @@ bool UnderlayClip::askRectangle(const ClipDrawing& drawing, OdGePoint2d first) {
   OdGePoint2d opposite = first;
   const int status = drawing.askOpposite(first, askOpposite, opposite);
   if (status == KvEdJig::kCancel) return false;
-  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) return kvutPrintf(isInvalid), false;
+  if (status != KvEdJig::kNormal || !ClipDrawing::hasArea(first, opposite)) return kvedRefuse(isInvalid), false;
   points_ = {first, opposite};
   return true;
 }
 
 bool UnderlayClip::selectPolyline() {
   const auto canClip = [&](OdDbObjectId id) {
-    if (!open<PlanarPolyline>(id)) return kvutPrintf(isNoPolyline), false;
+    if (!open<PlanarPolyline>(id)) return kvedRefuse(isNoPolyline), false;
     if (lmutads::isObjLocked(id)) return kvutPrintf(polylineIsLocked), false;
     const auto underlay = open<OdDbUnderlayReference>(id_);
     const auto shape = cloneOf(*underlay);  // it finds the points without being changed itself
-    if (shape->generateClipBoundaryFromPline(id) != eOk) return kvutPrintf(isInvalid), false;
+    if (shape->generateClipBoundaryFromPline(id) != eOk) return kvedRefuse(isInvalid), false;
     points_ = shape->clipBoundary();
     const bool isBeside = std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x <= least_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.x >= most_.x; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y <= least_.y; }) ||
                           std::ranges::all_of(points_, [&](const OdGePoint2d& p) { return p.y >= most_.y; });
     if (!isBeside && !isPolygonSelfIntersecting(points_, true)) return true;
-    return kvutPrintf(isBeside ? isInvalid : crossesItself), false;
+    return kvedRefuse(isBeside ? isInvalid : crossesItself), false;
   };
   OdDbObjectId id;
   return pickObject({.prompt = askPolyline, .missed = severalObjects, .endsProgram = true}, canClip, id) ==

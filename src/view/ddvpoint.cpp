@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "view/view_fitting.h"
 #include "view/viewpoint.h"
 #include "windows/controls.h"
@@ -182,7 +183,7 @@ class CDdvPointCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"DdvPointCmd"; }
   int execute() override {
     if (!lmutads::isModelSpace()) {
-      kvutPrintf(L"%s", OdString(notOnPaper));
+      kvedRefuse(L"%s", OdString(notOnPaper));
     } else if (!refusesLockedView()) {
       chooseViewpoint();
     }

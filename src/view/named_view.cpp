@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
@@ -142,7 +143,7 @@ HostStatus askViewBoundary(std::optional<DisplayWindow>& window) {
     if (status != RTNORM) continue;
     if (!picked.emplace().setCorners(first, other)) {
       picked.reset();
-      kvutPrintf(L"%s", OdString(invalidWindow));
+      kvedRefuse(L"%s", OdString(invalidWindow));
     }
   }
 }
@@ -205,7 +206,7 @@ void forgetLayersOfView(OdDbViewTableRecord& record) {
 HostStatus chooseModelSpaceViewport() {
   if (curDatabase()->tilemode() || lmutads::isModelSpace()) return RTNORM;
   if (!viewportsOn()) {
-    kvutPrintf(L"\n%s\n", OdString(noViewport));
+    kvedRefuse(L"\n%s\n", OdString(noViewport));
     return RTERROR;
   }
   kvutPrintf(restoresModelView);
@@ -218,7 +219,7 @@ HostStatus chooseModelSpaceViewport() {
   if (viewport->isSheet()) return RTERROR;
   kvedSetCurrentVPort(viewport->number());
   if (!viewport->isLocked()) return RTNORM;
-  kvutPrintf(L"\n%s\n", OdString(isLocked));
+  kvedRefuse(L"\n%s\n", OdString(isLocked));
   return RTREJ;
 }
 
@@ -238,7 +239,7 @@ void takeUcsOfView(const OdDbViewTableRecord& record) {
 HostStatus restoreNamedView(const OdDbViewTableRecord& record) {
   if (record.isPaperspaceView()) {
     if (layoutManager()->setCurrentLayout(record.getLayout()) != eOk) {
-      kvutPrintf(L"\n%s", OdString(cantRestoreSheet));
+      kvedRefuse(L"\n%s", OdString(cantRestoreSheet));
       takeScaleAndLayers(record);
       return RTNORM;
     }

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "windows/resources.h"
 
@@ -18,7 +19,7 @@ bool isOnPaper() { return shortVariable(L"CVPORT") == 1; }
 struct KVMSpaceCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"MSPACECMD"; }
   int execute() override {
-    if (isModelTab()) return kvedPrompt(noModelInModelTab), RTNORM;
+    if (isModelTab()) return kvedRefuse(noModelInModelTab), RTNORM;
     if (!isOnPaper()) return kvedPrompt(inModelAlready), RTNORM;
     return kvedMspace();
   }
@@ -28,7 +29,7 @@ ANNOUNCE_COMMAND(KVMSpaceCmd);
 struct PSpaceCmd final : RxCommand {
   const wchar_t* internalName() const override { return L"PSPACECMD"; }
   int execute() override {
-    if (isModelTab()) return kvedPrompt(noPaperInModelTab), RTNORM;
+    if (isModelTab()) return kvedRefuse(noPaperInModelTab), RTNORM;
     if (isOnPaper()) return kvedPrompt(onPaperAlready), RTNORM;
     return kvedPspace();
   }

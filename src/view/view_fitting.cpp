@@ -9,6 +9,7 @@
 #include "editor/fitted_view.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/spatial_index.h"
 #include "windows/resources.h"
@@ -24,7 +25,7 @@ constexpr double marginPixels = 6;
 bool refusesLockedView() {
   const auto viewport = lmutads::openCurViewPort(OdDb::kForRead);
   if (!viewport || !viewport->isLocked() || viewport->isSheet()) return false;
-  kvutPrintf(L"\n%s", OdString(isLocked));
+  kvedRefuse(L"\n%s", OdString(isLocked));
   return true;
 }
 
@@ -55,7 +56,7 @@ OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box) {
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
   if (!kvedGetCurViewportObjectId().isNull()) margin = Margin::kSmall;
   if (corner == other) {
-    kvutPrintf(L"%s", OdString(invalid));
+    kvedRefuse(L"%s", OdString(invalid));
     if (lmutads::isCalledLispOrArx()) kvedTerminalLsp();
     return RTREJ;
   }

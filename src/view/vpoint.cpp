@@ -5,6 +5,7 @@
 #include "editor/current_ucs.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "view/view_fitting.h"
 #include "view/viewpoint.h"
@@ -31,7 +32,7 @@ class CKvVPointCmd final : public RxCommand {
 int CKvVPointCmd::execute() {
   if (refusesLockedView()) return RTCAN;
   if (!lmutads::isModelSpace()) {
-    kvutPrintf(onlyInModelSpace);
+    kvedRefuse(onlyInModelSpace);
     return RTREJ;
   }
   // The viewpoint counts in the WCS then.

@@ -4,6 +4,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/circle.h"
 #include "entities/ellipse.h"
@@ -75,9 +76,9 @@ HostStatus CKvVpClipPlineJig::closePolyline(bool) {
   const bool isShown = isCurrentLayerShown();
   if (isShown && count > 2) return CKvEdPLineJig::closePolyline(true);
   if (!isShown) {
-    kvutPrintf(isHidden);
+    kvedRefuse(isHidden);
   } else if (count == 2) {
-    kvutPrintf(needsVertices);
+    kvedRefuse(needsVertices);
   }
   polyline_.erase();
   state_ = kNothingDrawn;
@@ -86,6 +87,6 @@ HostStatus CKvVpClipPlineJig::closePolyline(bool) {
 
 void CKvVpClipPlineJig::undoVertex() {
   if (vertexCount() >= 2) return CKvEdPLineJig::undoVertex();
-  kvutPrintf(allUndone);
+  kvedRefuse(allUndone);
   kvedTerminalLsp();
 }

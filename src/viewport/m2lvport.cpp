@@ -14,6 +14,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
@@ -137,7 +138,7 @@ int CKvM2LVportCmd::execute() {
   if (const HostStatus status = captureRange(dialog.range); status != RTNORM) return status;
   const OdGeVector2d size = range_.maxPoint - range_.minPoint;
   if (!(size.x > 0 && size.y > 0)) {
-    kvutPrintf(noExtents);
+    kvedRefuse(noExtents);
     return RTERROR;
   }
   view_ = currentView();
@@ -205,7 +206,7 @@ HostStatus CKvM2LVportCmd::create(const OdGePoint3d& corner, double scale) const
   const OdDbObjectId id = lmutads::postToDb(newEntity<OdDbViewport>());
   auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) {
-    kvutPrintf(creationFailed);
+    kvedRefuse(creationFailed);
     return RTERROR;
   }
   viewport->setWidth(size.x * scale);

@@ -1,4 +1,5 @@
 #include "viewport/mview.h"
+#include "editor/refusal.h"
 #include "viewport/maximized.h"
 
 #include "core/variables.h"
@@ -79,7 +80,7 @@ const Text* faultOf(OdDbObjectId id) {
 
 int CKvMviewCmd::execute() {
   if (maximizedViewport()) {
-    kvutPrintf(L"%s", OdString(isMaximized));
+    kvedRefuse(L"%s", OdString(isMaximized));
     return RTREJ;
   }
   const OnTheSheet onTheSheet(toPaperSpace, toModelSpace);

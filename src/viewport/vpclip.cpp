@@ -5,6 +5,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "layer/current_layer.h"
@@ -60,7 +61,7 @@ class CKvVPClipCmd final : public RxCommand {
 
 int CKvVPClipCmd::execute() {
   if (shortVariable(L"TILEMODE", 1)) {
-    kvutPrintf(notInModelTab);
+    kvedRefuse(notInModelTab);
     return RTREJ;
   }
   OnTheSheet onTheSheet(toPaperSpace, toModelSpace);
@@ -75,7 +76,7 @@ int CKvVPClipCmd::execute() {
 
 bool isEditable(OdDbObjectId id) {
   if (lmutads::isObjLocked(id)) return kvutPrintf(onLockedLayer), false;
-  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvutPrintf(notInWorkset), false;
+  if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvedRefuse(notInWorkset), false;
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -31,7 +32,7 @@ struct CKvVPMaxCmd final : RxCommand {
 
 int CKvVPMaxCmd::execute() {
   if (isModelTab()) {
-    kvutPrintf(L"%s", OdString(notInModelTab));
+    kvedRefuse(L"%s", OdString(notInModelTab));
     return RTNORM;
   }
   // Within a viewport no other one can be picked.
@@ -40,7 +41,7 @@ int CKvVPMaxCmd::execute() {
     const OdDbObjectId picked = set.length() == 1 ? set[0].id : OdDbObjectId();
     const auto viewport = open<OdDbViewport>(open<OdDbViewport>(picked) ? picked : findViewportByClipEntity(picked));
     const bool hasNumber = viewport && viewport->number() > 1;  // one that is off has none
-    if (!hasNumber) return kvutPrintf(L"\n%s", OdString(needsOne)), false;
+    if (!hasNumber) return kvedRefuse(L"\n%s", OdString(needsOne)), false;
     chosen = viewport->objectId();
     return true;
   };
@@ -62,9 +63,9 @@ struct CKvVPMinCmd final : RxCommand {
 
 int CKvVPMinCmd::execute() {
   if (isModelTab()) {
-    kvutPrintf(L"%s", OdString(notInModelTabMin));
+    kvedRefuse(L"%s", OdString(notInModelTabMin));
   } else if (!maximizedViewport()) {
-    kvutPrintf(L"%s", OdString(noneIsMaximized));
+    kvedRefuse(L"%s", OdString(noneIsMaximized));
   } else {
     kvedPspace();  // which gives the sheet its own view back
   }

@@ -4,6 +4,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
@@ -37,12 +38,12 @@ class CKvVpscaleCmd final : public RxCommand {
 
 int CKvVpscaleCmd::execute() {
   if (shortVariable(L"TILEMODE") == 1) {
-    kvutPrintf(onlyOnSheets);
+    kvedRefuse(onlyOnSheets);
     return RTERROR;
   }
   OdDbObjectId id = kvedGetCurViewportObjectId();
   if (const auto viewport = open<OdDbViewport>(id); viewport && viewport->view().perspective) {
-    kvutPrintf(notInPerspective);
+    kvedRefuse(notInPerspective);
     return RTERROR;
   }
   if (isSheetViewport(id) && select(id) != RTNORM) return RTERROR;
@@ -61,7 +62,7 @@ HostStatus CKvVpscaleCmd::select(OdDbObjectId& id) {
   SelectionSet set;
   if (kvedSSGet(L"I", set, viewports) == RTNORM && hasScale(set)) return RTNORM;
   const Picked picked = pickSet({L":S:C:P:$", {askEdge, {}, {}, {}, {}}, {}, viewports}, hasScale, set);
-  if (picked == Picked::kEnter) kvutPrintf(nothingFound);
+  if (picked == Picked::kEnter) kvedRefuse(nothingFound);
   return statusOf(picked);
 }
 

@@ -6,6 +6,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "visualstyle/styles.h"
 #include "windows/resources.h"
 
@@ -35,7 +36,7 @@ OdDbObjectId CKvRenderCmd::makeStyle() {
 
 int CKvRenderCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvutPrintf(OdString(onlyInModel).trimLeft());
+    kvedRefuse(OdString(onlyInModel).trimLeft());
     return RTERROR;
   }
   OdDbObjectId style;

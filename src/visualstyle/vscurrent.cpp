@@ -5,6 +5,7 @@
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "visualstyle/styles.h"
 #include "windows/resources.h"
@@ -34,7 +35,7 @@ class CKvVSCurrentCmd final : public RxCommand {
 
 int CKvVSCurrentCmd::execute() {
   if (!lmutads::isModelSpace()) {
-    kvutPrintf(notOnPaper);
+    kvedRefuse(notOnPaper);
     return RTCAN;
   }
   struct Choice {

@@ -6,6 +6,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "visualstyle/styles.h"
 #include "windows/resources.h"
@@ -31,11 +32,11 @@ class CKvVSSaveCmd final : public RxCommand {
 };
 
 int CKvVSSaveCmd::execute() {
-  if (!lmutads::isModelSpace()) return kvutPrintf(needsModel), RTNORM;
+  if (!lmutads::isModelSpace()) return kvedRefuse(needsModel), RTNORM;
   const OdDbObjectId current = styleOfCurrentViewport();
   const auto style = open<OdDbVisualStyle>(current);
   if (!style) return RTNONE;
-  if (style->type() == OdGiVisualStyle::k2DWireframe) return kvutPrintf(isWireframe), RTNORM;
+  if (style->type() == OdGiVisualStyle::k2DWireframe) return kvedRefuse(isWireframe), RTNORM;
   OdString name;
   if (const HostStatus status = askForName(current, name); status != RTNORM) return status;
   // Known under this key already: it is only made current.
@@ -69,14 +70,14 @@ HostStatus CKvVSSaveCmd::askForName(OdDbObjectId current, OdString& name) {
       printfTerminalLsp(isBuiltIn, name);
       continue;
     }
-    kvutPrintf(exists, name);
+    kvedRefuse(exists, name);
     OdString answer;
     kvedInitGet(0, replaceOptions);
     const HostStatus status = kvedGetKword(askReplace, answer);
     if (status == RTNORM && answer == L"No") return RTCAN;
     if (status != RTNORM || answer != L"Yes") continue;
     if (same->id != current) return RTNORM;
-    kvutPrintf(isInUse, name);
+    kvedRefuse(isInUse, name);
     return RTCAN;
   }
 }

@@ -8,6 +8,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "services/references.h"
 #include "windows/message_box.h"
@@ -91,9 +92,9 @@ bool showsFileNamed(const OdDbDatabase& drawing, const OdString& name) {
 }
 
 void tellFailure(OdResult result) {
-  if (result == eSelfReference) return kvutPrintf(isThisDrawing);
+  if (result == eSelfReference) return kvedRefuse(isThisDrawing);
   const bool isWrongName = result == eInvalidInput || result == eDuplicateKey;
-  kvutPrintf(isWrongName ? OdString(wrongName) : L"\n" + OdString(cantOpen) + L"\n");
+  kvedRefuse(isWrongName ? OdString(wrongName) : L"\n" + OdString(cantOpen) + L"\n");
 }
 
 }  // namespace
@@ -102,13 +103,13 @@ HostStatus attachReferenceRequest(const XAttachRequest& request) {
   OdDbDatabase& drawing = *curDatabase();
   const OdString& name = request.name;
   const OdString ownName = plainName(drawing.getFilename());
-  if (!ownName.empty() && equalNoCase(ownName, name)) return kvutPrintf(isThisDrawing), RTNORM;
+  if (!ownName.empty() && equalNoCase(ownName, name)) return kvedRefuse(isThisDrawing), RTNORM;
 
   OdDbObjectId id = drawing.getBlockTable()->getAt(name);
   const bool isNew = !id;
   bool isLoaded = false;
   if (const auto block = open<OdDbBlockTableRecord>(id)) {
-    if (!block->isFromExternalReference()) return kvutPrintf(isOrdinaryBlock, name), RTNORM;
+    if (!block->isFromExternalReference()) return kvedRefuse(isOrdinaryBlock, name), RTNORM;
     isLoaded = block->xrefDatabase();
     if (isLoaded) kvutPrintf(block->isFromOverlayReference() ? isOverlaid : isAttached, name);
   }

@@ -6,6 +6,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "image/image_clip.h"
@@ -45,7 +46,7 @@ int CKvClipCmd::execute() {
   SelectionSet selected;
   if (kvedSSGet(L"I", selected) == RTNORM) {
     if (selected.length() == 1 && clip(selected[0].id)) return RTNORM;
-    if (selected.length() > 1) kvutPrintf(invalidSelection);
+    if (selected.length() > 1) kvedRefuse(invalidSelection);
   }
   OdDbObjectId id;
   return statusOf(pickObject({.prompt = askObject, .missed = nothingSelected, .endsProgram = true}, clip, id));
@@ -59,7 +60,7 @@ bool CKvClipCmd::clip(OdDbObjectId id) {
   if (isClippableImage(id)) return clipPickedImage(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return clipPickedUnderlay(id) != RTERROR;
   if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;
-  return kvutPrintf(invalidSelection), false;
+  return kvedRefuse(invalidSelection), false;
 }
 
 ANNOUNCE_COMMAND(CKvClipCmd);

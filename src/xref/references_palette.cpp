@@ -11,6 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -369,7 +370,7 @@ bool CKvXRefControlPanel::rename(const XrefTreeNode& reference, const OdString& 
     const OdString was = reference.fullName;
     result = renameReference(reference, name);
     if (result == eDuplicateKey) {
-      kvutPrintf(L"\n%s\n", formatText(reference.kind == kDrawing ? blockExists : referenceExists, name));
+      kvedRefuse(L"\n%s\n", formatText(reference.kind == kDrawing ? blockExists : referenceExists, name));
     } else if (!result && reference.kind == kDrawing) {
       kvutPrintf(L"\n%s\n%s\n", formatText(renamedBlock, was), OdString(renamedSymbols));
     }

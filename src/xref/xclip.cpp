@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/spatial_filter.h"
 #include "database/dictionary.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -175,7 +176,7 @@ void CKvXClipCmd::askDepth() const {
     OdDbSpatialFilter::Definition clip = filter.definition();
     front.measure(clip.worldToClip), back.measure(clip.worldToClip);
     clip.front = front.applied(clip.front), clip.back = back.applied(clip.back);
-    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) return kvutPrintf(wrongOrder), false;
+    if (clip.front && clip.back && *clip.front - *clip.back <= nothing) return kvedRefuse(wrongOrder), false;
     return !filter.setDefinition(clip, filter.isEnabled());
   });
 }
@@ -251,7 +252,7 @@ bool CKvXClipCmd::askRectangle(Outline& outline) const {
   }
   const auto [left, right] = std::minmax({corners[0].x, corners[1].x});
   const auto [low, high] = std::minmax({corners[0].y, corners[1].y});
-  if (right - left <= nothing || high - low <= nothing) return kvutPrintf(noArea), false;
+  if (right - left <= nothing || high - low <= nothing) return kvedRefuse(noArea), false;
   outline.points = {{left, low}, {right, high}};
   return true;
 }
@@ -268,7 +269,7 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
       continue;
     }
     double area = 0;
-    if (!polyline->getArea(area) && area < nothing) return kvutPrintf(noArea), false;
+    if (!polyline->getArea(area) && area < nothing) return kvedRefuse(noArea), false;
     const OdGeVector3d normal = polyline->normal(), x = normal.perpVector().normal();
     outline.toWorld = OdGeMatrix3d::coordSystem(OdGePoint3d(), x, normal.crossProduct(x), normal);
     const OdGeMatrix3d toClip = outline.toWorld.inverse();
@@ -283,7 +284,7 @@ bool CKvXClipCmd::selectPolyline(Outline& outline) const {
     }
     if (outline.points.size() > 1 && outline.points.last().isEqualTo(outline.points.first())) outline.points.pop_back();
     if (outline.points.size() > 2 && !isPolygonSelfIntersecting(outline.points, true)) return true;
-    return kvutPrintf(crossesItself), false;
+    return kvedRefuse(crossesItself), false;
   }
 }
 

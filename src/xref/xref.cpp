@@ -6,6 +6,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "services/module_interfaces.h"
 #include "services/references.h"
 #include "windows/choice_box.h"
@@ -26,7 +27,7 @@ constexpr Text ignore{52004, L"Ignore unresolved references and continue"},
 constexpr const wchar_t* ignoreKey = L"IsAlwaysIgnoreUpdateXref";
 
 void showExternalReferencesPalette() {
-  if (lmutads::isRefEditting()) return kvutPrintf(notWhileEditing, L"XREF");
+  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"XREF");
   if (auto* palette = CKvXRefControlPanel::instancePtr()) palette->ShowPane(true, true);
 }
 

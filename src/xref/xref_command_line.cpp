@@ -117,7 +117,7 @@ class CKvSubXRefCmd final : public RxCommand {
 };
 
 int CKvSubXRefCmd::execute() {
-  if (lmutads::isRefEditting()) return kvutPrintf(notWhileEditing, L"XREF"), RTNORM;
+  if (lmutads::isRefEditting()) return kvedRefuse(notWhileEditing, L"XREF"), RTNORM;
   kvedInitGet(0, options);
   OdString word;
   const HostStatus status = kvedGetKword(askOption, word);
@@ -187,8 +187,8 @@ void CKvSubXRefCmd::bind() {
     const bool isMissing = reference.status == OdDb::kXrfFileNotFound,
                isUnloaded = reference.status == OdDb::kXrfUnloaded;
     if (!kvedXrefBind(reference.name, insertStyle, isMissing || isUnloaded)) continue;
-    if (isMissing) kvutPrintf(bindMissing, reference.name);
-    if (isUnloaded) kvutPrintf(bindUnloaded, reference.name);
+    if (isMissing) kvedRefuse(bindMissing, reference.name);
+    if (isUnloaded) kvedRefuse(bindUnloaded, reference.name);
   }
   kvedPostRegen(kRegenEverything);
 }

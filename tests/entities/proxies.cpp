@@ -80,6 +80,17 @@ TEST(Proxies, LookLikeTheirPictures) {
   EXPECT_EQ(extentsOf(widget(Picture().part(6, int32_t(1 << 30), 0.).part(99, 1).part(2, 1.))), "nothing");  // damaged
 }
 
+TEST(Proxies, HaveTheirSizeInBlocks) {
+  const std::string line = Picture().part(6, int32_t(2), 1., 1., 0., 3., 4., 0.).groups();
+  EXPECT_EQ(
+      extentsOf("0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nWall\n70\n0\n10\n0\n20\n0\n0\nWIDGET\n5\n40\n100\nAcDbEntity\n"
+                "8\n0\n" +
+                line +
+                "100\nAcDbWidget\n70\n1\n0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nINSERT\n5\n"
+                "41\n2\nWall\n10\n10\n20\n0\n41\n2\n42\n2\n0\nENDSEC\n0\nEOF\n"),
+      "12,2 16,8");
+}
+
 TEST(Proxies, LookLikeTheirBlocks) {
   const std::string block =
       "0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\n*T1\n70\n1\n10\n1\n20\n1\n0\nLINE\n8\n0\n10\n1\n20\n1\n11\n4\n21\n5\n"
@@ -100,9 +111,20 @@ TEST(Proxies, StayWhatTheyWere) {
       "0\nSECTION\n2\nENTITIES\n0\nACAD_PROXY_ENTITY\n5\n40\n100\nAcDbEntity\n8\n0\n100\nAcDbProxyEntity\n90\n498\n91\n"
       "501\n" +
       line.groups() + "161\n8\n311\nAB\n94\n0\n0\nENDSEC\n0\nEOF\n";
-  EXPECT_EQ(extentsOf(classes + entity), "1,1 3,4");
-
   const std::string path = std::filesystem::temp_directory_path() / "proxy.dxf";
+  const auto standsFor = [&] {
+    OdDbDatabase saved(false, true);
+    EXPECT_EQ(saved.dxfIn(visiblePath(path)), eOk);
+    const OdDbObjectId id = open<OdDbBlockTableRecord>(saved.getModelSpaceId())->newIterator().objectId();
+    const OdString name = ProxyHolder::of(*open<OdDbObject>(id))->proxyContent().standsFor;
+    EXPECT_EQ(saved.dxfOut(visiblePath(path), 16, OdDb::k2018), eOk);
+    return name;
+  };
+  EXPECT_EQ(extentsOf(entity), "1,1 3,4");  // without its class
+  EXPECT_EQ(standsFor(), L"");
+  EXPECT_EQ(standsFor(), L"");
+
+  EXPECT_EQ(extentsOf(classes + entity), "1,1 3,4");
   OdDbDatabase drawing(false, true);
   ASSERT_EQ(drawing.dxfIn(visiblePath(path)), eOk);
   ASSERT_EQ(drawing.dxfOut(visiblePath(path), 16, OdDb::k2018), eOk);

@@ -36,7 +36,8 @@ void FileWriter::writeFields(const OdDbObject& object, const std::function<void(
   lines_ = hasOneLine ? linesApart(object) : LinesApart();
   const ProxyHolder* proxy = ProxyHolder::of(object);
   const auto number = proxy ? classNumbers_.find(proxy->proxyContent().standsFor) : classNumbers_.end();
-  classNumber_ = number == classNumbers_.end() ? 0 : number->second;
+  constexpr int unknownClass = 498;  // that of proxies: the file that it came from didn't tell which
+  classNumber_ = number != classNumbers_.end() ? number->second : proxy ? unknownClass : 0;
   object.dxfOutFields(*this);
   isEmbedded_ = false;
   if (tail) tail();
