@@ -81,12 +81,21 @@ class FilterTree {
   OdLyLayerFilterManager manager_;
 };
 
+void listFilters(const OdLyLayerFilter& filter) {
+  kvutPrintf(L"\n\"%s\"", shownName(filter));
+  for (const auto& nested : filter.getNestedFilters()) listFilters(*nested);
+}
+
 // Asks until a filter has that name. Null when the user gave up.
 OdLyLayerFilter* askFilter(const FilterTree& tree, const Text& prompt) {
   OdString name;
   while (kvmdGetStringSpecial(true, prompt, name) == RTNORM) {
     if (OdLyLayerFilter* filter = name.empty() ? nullptr : tree.find(name)) return filter;
-    printfTerminalLsp(notFound);
+    if (name == L"?") {
+      listFilters(*tree.root);
+    } else {
+      printfTerminalLsp(notFound);
+    }
   }
   return nullptr;
 }
@@ -170,7 +179,9 @@ HostStatus deleteFilters() {
   while (askNames(askToDelete, answer) == RTNORM && !answer.empty()) {
     FilterTree tree;
     for (const OdString& name : splitNames(answer)) {
-      if (OdLyLayerFilter* filter = tree.find(name)) {
+      if (name == L"?") {
+        listFilters(*tree.root);
+      } else if (OdLyLayerFilter* filter = tree.find(name)) {
         tree.remove(filter);
       } else {
         kvedRefuse(notFound);

@@ -92,8 +92,8 @@ class CKvLayThwCmd final : public RxCommand {
 };
 
 int CKvLayThwCmd::execute() {
-  for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
-    auto layer = open<OdDbLayerTableRecord>(id);
+  for (const ListedLayer& listed : allLayers()) {
+    auto layer = open<OdDbLayerTableRecord>(listed.id);
     if (layer->isFrozen() && layer.upgradeOpen() == eOk) layer->setIsFrozen(false);
   }
   lmutads::KvedRegenAll();

@@ -181,8 +181,10 @@ int CKvLayisoCmd::execute() {
   std::unordered_set<OdDbObjectId> isShown;
   for (const SelectedObject& object : selection) {
     const OdDbObjectId layer = layerOf(object.id);
+    if (isHiddenLayer(getSymbolRecordNameChecked(layer))) continue;  // lights are seen on any account
     if (layer && isShown.insert(layer).second) shown.append(layer);
   }
+  if (OdString name; shown.isEmpty() && !takeLayerName(selection[0].id, name)) return RTERROR;
   for (OdDbObjectId id : database->getLayerTable()->newIterator()) {
     if (!isShown.count(id)) hidden.append(id);
   }

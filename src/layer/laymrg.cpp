@@ -249,7 +249,10 @@ bool CKvLaymrgCmd::chooseTarget(OdDbObjectId& target) {
     target = layer;
     return !layers_.contains(layer) || (kvedRefuse(withItself, getSymbolRecordNameChecked(layer)), false);
   };
-  const auto liesOnAnother = [&](OdDbObjectId object) { return isAnother(layerOf(object)); };
+  const auto liesOnAnother = [&](OdDbObjectId object) {
+    OdString name;
+    return takeLayerName(object, name) && isAnother(layerOf(object));
+  };
   for (OdDbObjectId object;;) {
     const Picked picked = pickObject({askTarget, missed, firstOptions}, liesOnAnother, object);
     if (picked != Picked::kKeyword) return picked == Picked::kObject && !target.isNull();

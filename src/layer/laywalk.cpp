@@ -258,9 +258,10 @@ void LayerWalkDialog::applyFilter() {
 }
 
 void LayerWalkDialog::filterTyped() {
-  if (!GetDlgItemText(kFilter).trim().empty() || !isFilterOn()) return;
-  CheckDlgButton(kFilterOn, 0);
+  if (!GetDlgItemText(kFilter).trim().empty()) return;
   EnableItems({kFilterOn}, false);
+  if (!isFilterOn()) return;
+  CheckDlgButton(kFilterOn, 0);
   applyFilter();
 }
 
