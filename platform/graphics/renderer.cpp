@@ -597,7 +597,8 @@ bool Renderer::drawSpeck(const std::function<OdGeExtents3d()>& box, const std::f
   inBlock.transformBy(getModelToWorldTransform());
   const double size = inBlock.minPoint.distanceTo(inBlock.maxPoint),
                larger = region_.magnification(inBlock.center(), size / 2);
-  if (larger == 0 || size * larger > tiny * viewport().pixelSize()) return false;
+  if (size == 0 || larger == 0) return false;  // without size: a point or lamp, whose sign is large at any distance
+  if (size * larger > tiny * viewport().pixelSize()) return false;
   dot_.emplace();
   for (const OdGePoint3d& corner : {inBlock.minPoint, inBlock.maxPoint}) dot_->addPoint(toDevice(corner));
   parts();
