@@ -1,5 +1,6 @@
 #include "dynamic_input.h"
 
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/aim.h"

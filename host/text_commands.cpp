@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "command_area.h"
+#include "core/held.h"
 #include "core/needed_precision.h"
 #include "core/units.h"
 #include "core/variables.h"

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "core/held.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"

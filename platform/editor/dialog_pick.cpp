@@ -1,3 +1,4 @@
+#include "core/held.h"
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "editor/session.h"

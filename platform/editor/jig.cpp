@@ -1,6 +1,7 @@
 #include "editor/jig.h"
 
 #include "core/directions.h"
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"

@@ -1,5 +1,6 @@
 // How a prompt takes points: typed, or picked with snaps and ortho.
 #pragma once
+#include "core/held.h"
 #include "editor/aim.h"
 #include "editor/prompt.h"
 

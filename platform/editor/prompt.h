@@ -7,6 +7,7 @@
 //   }
 //   return prompt.status();
 #pragma once
+#include "core/held.h"
 #include "editor/session.h"
 
 class Prompt {

@@ -5,6 +5,7 @@
 //   const PreviewWhileSelecting shown(preview);            // for the prompts of this scope
 //   selection.userSelect(…);
 #pragma once
+#include "core/held.h"
 #include "editor/monitors.h"
 #include "editor/selection_set.h"
 #include "editor/session.h"

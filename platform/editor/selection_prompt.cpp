@@ -1,5 +1,6 @@
 #include "editor/selection_prompt.h"
 
+#include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -296,9 +297,10 @@ SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   }
   if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
   if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
-  showPrompt(Text{
-      8800001, L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
-               L"Add, Remove, Multiple, AUto, SIngle or Undo."});
+  showPrompt(
+      Text{8800001,
+           L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
+           L"Add, Remove, Multiple, AUto, SIngle or Undo."});
   noteRefusal();
   return Next::kAsk;
 }

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
+#include "core/held.h"
 #include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"

@@ -2,13 +2,13 @@
 
 #include <numeric>
 
+#include "core/held.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
 #include "tables/other_forms.h"
-#include "windows/raised.h"
 
 ODRX_DEFINE(OdDbTable, OdDbBlockReference, L"ACAD_TABLE", L"ObjectDBX Classes", 1025)
 
@@ -757,7 +757,7 @@ static bool takeInScale(OdDbTable& table) {
 
 void OdDbTable::update() {
   if (isUpdating_) return;
-  const Raised updating(isUpdating_);
+  const Held updating(isUpdating_, true);
   isStale_ = false;
   const double factor = scaleFactors().sx;
   if (database() && takeInScale(*this)) {

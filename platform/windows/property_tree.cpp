@@ -1,12 +1,12 @@
 #include "windows/property_tree.h"
 
+#include "core/held.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/item_combo_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/text_tip.h"
 #include "windows/window.h"
@@ -131,9 +131,9 @@ void CPropTree::take(int id) {
   const bool isTyped = row->control->SendMessage(EM_GETMODIFY) != 0;
   if (text == (varied ? OdString(variesText) : before) && (varied || !isTyped)) return;
   const auto put = row->record->put;  // it may fill the list anew
-  Raised taking(isTaking_);
+  Held taking(isTaking_, true);
   const bool taken = put(text);
-  taking.lower();
+  taking.end();
   row = find(id);
   if (!row || !row->record || row->record->value != before) return;
   SetValue(id, taken ? text : before, !taken && varied);

@@ -4,11 +4,11 @@
 #include <map>
 #include <thread>
 
+#include "core/held.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/raised.h"
 #include "windows/screen.h"
 
 namespace {
@@ -282,7 +282,7 @@ void Window::paintNow() {
   if (isPlain) return void(invalid_ = false);
   Depth depth;
   invalid_ = false;  // also when painting fails: it would fail again at once
-  Raised painting(painting_);
+  Held painting(painting_, true);
   std::ranges::fill(surface().argb, 0u);
   {
     CDC dc(surface());
@@ -291,7 +291,7 @@ void Window::paintNow() {
     SendMessage(handle, WM_ERASEBKGND, reinterpret_cast<WPARAM>(&dc));
   }
   SendMessage(handle, WM_PAINT);
-  painting.lower();
+  painting.end();
   noteNewLook();
 }
 

@@ -7,6 +7,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "controls/delete_key.h"
+#include "core/held.h"
 #include "core/profile.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -19,7 +20,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/raised.h"
 #include "windows/rich_text.h"
 
 namespace {
@@ -197,7 +197,7 @@ void CKvBattmanCmd_MainDlg::keepWidths() const {
 
 void CKvBattmanCmd_MainDlg::fillList(int selected) {
   keepWidths();
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   list().DeleteAllItems();
   while (list().GetColumnCount()) list().DeleteColumn(0);
   const auto& columns = managerColumns();
@@ -219,7 +219,7 @@ void CKvBattmanCmd_MainDlg::fillList(int selected) {
     list().SetItemState(selected, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list().EnsureVisible(selected);
   }
-  filling.lower();
+  filling.end();
   enableButtons();
 }
 

@@ -6,6 +6,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "controls/field_edit.h"
+#include "core/held.h"
 #include "database/block_record.h"
 #include "editor/text_editing.h"
 #include "tables/text_fields.h"
@@ -16,7 +17,6 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/raised.h"
 #include "windows/rich_text.h"
 
 namespace {
@@ -173,7 +173,7 @@ BOOL CKvEAttributeDlg::OnInitDialog() {
 }
 
 void CKvEAttributeDlg::fill() {
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   list().DeleteAllItems();
   for (size_t i = 0; i < reference_.rows.size(); ++i) {
     const int row = list().InsertItem(int(i), reference_.rows[i].tag);
@@ -181,7 +181,7 @@ void CKvEAttributeDlg::fill() {
     list().SetItemText(row, 2, valueInOneLine(*open<OdDbAttribute>(reference_.rows[i].attribute)));
   }
   selectRow(reference_.current);
-  filling.lower();
+  filling.end();
   showValue();
   showAll();
 }

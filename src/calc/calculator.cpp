@@ -1,9 +1,9 @@
 #include "calc/calculator.h"
 
 #include "calc/expression.h"
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -31,7 +31,7 @@ bool CalContext::evaluate(const OdString& expression, OdResBuf& result) {
   expression_ = expression;
   unit_ = kDecimal;
   if (expression.empty() || expression.find_first_of(L"~#%?") != expression.npos) return false;
-  const Raised busy(busy_);
+  const Held busy(busy_, true);
   try {
     result = evaluateStatement(expression.upper(), variables_, unit_).value;
     return true;

@@ -1,13 +1,13 @@
 #include "controls/field_edit.h"
 
 #include "controls/field_dialog.h"
+#include "core/held.h"
 #include "editor/document.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "tables/text_fields.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 static constexpr Text undoText{242760, L"Undo"}, cutText{242761, L"Cut"}, copyText{242762, L"Copy"};
@@ -51,9 +51,9 @@ FieldText CKvAttributeEdit::fieldText() const {
 
 void CKvAttributeEdit::show(const State& state, int caret) {
   shown_ = state.text, pieces_ = state.pieces;
-  Raised showing(isShowing_);
+  Held showing(isShowing_, true);
   SetWindowText(shown_);
-  showing.lower();
+  showing.end();
   SetSel(caret, caret);
 }
 

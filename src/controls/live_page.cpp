@@ -1,5 +1,6 @@
 #include "controls/live_page.h"
 
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "windows/color_combo_box.h"
@@ -7,7 +8,6 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/raised.h"
 
 namespace {
 
@@ -70,7 +70,7 @@ OdString LivePage::Numbers::show(double value) const {
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
-    const Raised showing(isShowing_);
+    const Held showing(isShowing_, true);
     if (!isWrong()) show();
   });
 }
@@ -169,11 +169,11 @@ void LivePage::change(int id, const std::function<void()>& write) {
 
 // What the user is typing stays, and so does what is still to be put right.
 void LivePage::showAllBut(int id) {
-  Raised showing(isShowing_);
+  Held showing(isShowing_, true);
   for (const Row& row : rows_) {
     if (id == 0 || (row.id != id && !(row.isWrong && row.isWrong()))) row.show();
   }
-  showing.lower();
+  showing.end();
   allShown();
 }
 
@@ -196,9 +196,9 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
   if (row == rows_.end() || focus->GetParent() != this || (key == VK_ESCAPE && !row->isWrong()))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
-  Raised showing(isShowing_);
+  Held showing(isShowing_, true);
   row->show();
-  showing.lower();
+  showing.end();
   GotoDlgCtrl(GetDlgItem(row->id));
   return TRUE;
 }

@@ -2,6 +2,7 @@
 
 #include "controls/name_messages.h"
 #include "controls/notice.h"
+#include "core/held.h"
 #include "core/shown_path.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/workbook_link_dialog.h"
@@ -11,7 +12,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/tree_view.h"
 
@@ -137,7 +137,7 @@ void CKvTableDataLinkManagerDlg::OnOK() {
 const CTreeCtrl& CKvTableDataLinkManagerDlg::tree() const { return item<CTreeCtrl>(kTree); }
 
 void CKvTableDataLinkManagerDlg::fill() {
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   tree().DeleteAllItems();
   std::ranges::stable_sort(records_, SortsBefore(), &DataLinkRecord::name);
   const HTREEITEM root = tree().InsertItem(workbookLinks);
@@ -152,7 +152,7 @@ void CKvTableDataLinkManagerDlg::fill() {
   tree().SetItemImage(createItem_, kNewIcon);
   tree().Expand(root);
   tree().SelectItem(selected);
-  filling.lower();
+  filling.end();
   showSelected();
 }
 

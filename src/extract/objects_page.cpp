@@ -1,4 +1,5 @@
 // The page with the kinds of objects that were found.
+#include "core/held.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -9,7 +10,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -102,7 +102,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     const bool all = IsDlgButtonChecked(kAll);
     EnableItems({kBlocks, kNonBlocks}, !all);
     EnableItems({kWithAttributes}, all || IsDlgButtonChecked(kBlocks));
-    Raised filling(isFilling_);
+    Held filling(isFilling_, true);
     list_.DeleteAllItems();
     for (size_t i = 0; i < data_.extraction.types.size(); ++i) {
       ObjectTypeRecord& type = data_.extraction.types[i];
@@ -115,7 +115,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       list_.SetCheck(row, type.checked);
     }
     list_.SortByColumn(0);
-    filling.lower();
+    filling.end();
     showButtons(), showPicture();
   }
 
@@ -135,11 +135,11 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
   }
 
   void checkAll(int command) {
-    Raised filling(isFilling_);
+    Held filling(isFilling_, true);
     for (int row = 0; row < list_.GetItemCount(); ++row) {
       list_.SetCheck(row, command == kMenuInvert ? !list_.GetCheck(row) : command == kMenuCheckAll);
     }
-    filling.lower();
+    filling.end();
     takeChecks();
   }
 

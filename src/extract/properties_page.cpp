@@ -1,13 +1,13 @@
 // The page with the properties of the chosen objects.
 #include <set>
 
+#include "core/held.h"
 #include "extract/property_texts.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/edited_list.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -107,7 +107,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
   // A name stands once, under the first category that has it, beside an attribute of that name.
   void fillProperties() {
     for (int i = 0; i < categories_.GetCount(); ++i) categoryChecks_[categories_.GetText(i)] = categories_.GetCheck(i);
-    Raised filling(isFilling_);
+    Held filling(isFilling_, true);
     list_.DeleteAllItems();
     std::set<OdString, LessNoCase> listed, listedTags;
     for (size_t i = 0; i < properties_.size(); ++i) {
@@ -120,7 +120,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       list_.SetItemText(row, 2, one.category);
       list_.SetCheck(row, choice.checked);
     }
-    filling.lower();
+    filling.end();
     showButtons();
   }
 

@@ -1,6 +1,7 @@
 #include "layerstate/layer_previous.h"
 
 #include "app/module_part.h"
+#include "core/held.h"
 #include "core/profile.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -8,7 +9,6 @@
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "entities/viewport.h"
-#include "windows/raised.h"
 
 void layerpGroup() {}
 
@@ -146,7 +146,7 @@ class History final : public LayerHistory, OdDbDatabaseReactor {
       steps_.pop_back();
       settle(step, *database_);  // U may have taken it back meanwhile
       if (step.isEmpty()) continue;
-      const Raised pause(paused_);
+      const Held pause(paused_, true);
       restore(step);
       return true;
     }

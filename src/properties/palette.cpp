@@ -7,6 +7,7 @@
 #include "block/user_block_dialog.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -37,7 +38,6 @@
 #include "windows/menu.h"
 #include "windows/pictures.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/window.h"
 
@@ -507,7 +507,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
                    [this, line, held = shown.value](OdString& value) {  // with what can only be read
                      CKvQuickcalcModalDlg calculator(this);
                      calculator.value = plainText(line, held, value), calculator.canApply = false;
-                     const Raised busy(busy_);
+                     const Held busy(busy_, true);
                      return calculator.DoModal(), false;
                    }};
     return record;
@@ -571,7 +571,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
   record.put = [this, line, property](const OdString& typed) {
     PropertyValue wanted;
     if (busy_ || isLayerOnShow(line, typed) || !valueFromLabel(property, typed, wanted)) return false;
-    const Raised busy(busy_);
+    const Held busy(busy_, true);
     OdResult result;
     {
       const KvAxDocLock lock;
@@ -628,11 +628,11 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     refreshNeeded_ = true;  // it shows again as all do
     return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
   }
-  Raised busy(busy_);
+  Held busy(busy_, true);
   if (property.line().kind == PropertyKind::kPlotStyle) plotStyleNamed(typed);  // the drawing knows it then
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return false;
   const bool changed = changeObjects(ids_, {{property, value}});
-  busy.lower(), refreshNeeded_ = true;
+  busy.end(), refreshNeeded_ = true;
   CKvRxPaletteSetManager::instancePtr()->Refurbish();
   return changed;
 }
@@ -641,9 +641,9 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   const PropertyLine& line = shown.property.line();
   if (hasValueDialog(line, ids_)) {
     return [this, line](OdString& value) {
-      Raised busy(busy_);
+      Held busy(busy_, true);
       const bool given = !refuseLocked(ids_) && askInValueDialog(line, ids_, this, value);
-      busy.lower(), refreshNeeded_ = true;
+      busy.end(), refreshNeeded_ = true;
       CKvRxPaletteSetManager::instancePtr()->Refurbish();
       return given;
     };
@@ -651,9 +651,9 @@ std::function<bool(OdString&)> CKvPropertiesPaletteSet::pickerOf(const SharedVal
   if (isInDrawing) {
     return [this, attribute = EditedAttribute{line.own ? OdString() : line.name, line.repeat}](OdString&) {
       editedAttribute_ = attribute;
-      Raised busy(busy_);
+      Held busy(busy_, true);
       const bool refused = refuseLocked(ids_);
-      busy.lower();
+      busy.end();
       if (!refused) startCommand(L"PEDITMTEXT");
       return false;
     };
@@ -697,9 +697,9 @@ void CKvPropertiesPaletteSet::markVertex() {
 bool CKvPropertiesPaletteSet::calculate(const PropertyLine& line, const PropertyValue& held, OdString& value) {
   CKvQuickcalcModalDlg calculator(this);
   calculator.value = plainText(line, held, value);
-  Raised busy(busy_);
+  Held busy(busy_, true);
   const bool isApplied = calculator.DoModal() == IDOK;
-  busy.lower();
+  busy.end();
   if (!isApplied || calculator.numbers.empty()) return false;
   const std::vector<double>& numbers = calculator.numbers;
   if (numbers.size() == 1) return value = textOfPlain(line.kind, numbers[0]), true;
@@ -746,7 +746,7 @@ void CKvPropertiesPaletteSet::givePoint(const ObjectProperty* own, const OdGePoi
     const int axis = one.property.line().own == own ? axisOf(one.property.line()) : -1;
     if (axis >= 0) changes.push_back({std::move(one.property), axis == 0 ? point.x : axis == 1 ? point.y : point.z});
   }
-  const Raised busy(busy_);
+  const Held busy(busy_, true);
   changeObjects(ids_, changes);
   refreshNeeded_ = true;
 }

@@ -2,6 +2,7 @@
 
 #include "calc/calculator.h"
 #include "calc/function.h"
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"

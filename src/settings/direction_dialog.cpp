@@ -1,9 +1,9 @@
 #include "settings/direction_dialog.h"
 
+#include "core/held.h"
 #include "core/units.h"
 #include "prompts/prompts.h"
 #include "windows/message_loop.h"
-#include "windows/raised.h"
 
 namespace {
 
@@ -59,9 +59,9 @@ void DirectionContrlDlg::directionChosen(int id) {
 }
 
 void DirectionContrlDlg::showAngle() {
-  Raised showing(isShowing_);
+  Held showing(isShowing_, true);
   SetDlgItemText(kAngle, kvdbAngToS(angle_, unit_, precision_ ? precision_ + 2 : 0));
-  showing.lower();
+  showing.end();
   EnableItems({IDOK}, true);
 }
 

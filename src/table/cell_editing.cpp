@@ -1,5 +1,6 @@
 #include "table/cell_editing.h"
 
+#include "core/held.h"
 #include "database/database.h"
 #include "datalink/cell_text.h"
 #include "datalink/cell_value.h"

@@ -1,10 +1,10 @@
 #include "tablestyle/more_format_dialog.h"
 
+#include "core/held.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "tablestyle/format_lists.h"
 #include "windows/host_dialog.h"
-#include "windows/raised.h"
 
 namespace {
 
@@ -59,13 +59,13 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     fillSigns(item<CComboBox>(kDecimal), decimalSigns);
     fillSigns(item<CComboBox>(kThousands), thousandsSigns);
-    Raised showing(isShowing_);
+    Held showing(isShowing_, true);
     SetDlgItemText(kFactor, formatText(L"%.15g", format_.factor));
     SetDlgItemText(kPrefix, format_.prefix);
     SetDlgItemText(kSuffix, format_.suffix);
     showSigns();
     for (const auto& [id, bit] : zeros) CheckDlgButton(id, (format_.zeros & bit) != 0);
-    showing.lower();
+    showing.end();
     enableControls();
     showExample();
     const int first = hasFactor() ? kFactor : kPrefix;
@@ -122,7 +122,7 @@ class CKvTableStyleOtherFromat final : public CKvUiDialog {
       } else {
         other = decimal == L"," ? L"" : L",";
       }
-      const Raised showing(isShowing_);
+      const Held showing(isShowing_, true);
       showSigns();
     }
     enableControls();

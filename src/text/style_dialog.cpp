@@ -6,6 +6,7 @@
 #include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
+#include "core/held.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/units.h"
@@ -27,7 +28,6 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -300,7 +300,7 @@ void CKvdlgStyle::addStyles(const std::set<OdDbObjectId>& ids) {
 }
 
 void CKvdlgStyle::fillStyles() {
-  Raised loading(loading_);
+  Held loading(loading_, true);
   list_.DeleteAllItems();
   const OdDbDatabase* drawing = curDatabase();
   std::set<OdDbObjectId> styles;
@@ -317,7 +317,7 @@ void CKvdlgStyle::fillStyles() {
     list_.EnsureVisible(row);
   }
   SetDlgItemText(kCurrentName, current_);
-  loading.lower();
+  loading.end();
   shown_ = current_;
   load(current_);
 }
@@ -407,7 +407,7 @@ CKvdlgStyle::Settings CKvdlgStyle::settings() const {
 void CKvdlgStyle::load(const OdString& name) {
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(name));
   if (!style) return;
-  Raised loading(loading_);
+  Held loading(loading_, true);
   OdString typeface;
   int charset = 0, pitch = 0;
   style->font(typeface, bold_, italic_, charset, pitch);
@@ -444,7 +444,7 @@ void CKvdlgStyle::load(const OdString& name) {
   EnableItems({kDelete}, !equalNoCase(name, L"Standard") && name != current_);
   loaded_ = settings();
   enableApply(lacksFont);
-  loading.lower();
+  loading.end();
   updatePreview();
 }
 
@@ -581,10 +581,10 @@ void CKvdlgStyle::valueLeft(int id) {
   if (GetDlgItemText(id) == valueText(id)) return;  // the value has more decimals than the box
   double& value = id == kHeight ? height_ : id == kWidth ? width_ : oblique_;
   if (readValue(id, value)) {
-    const Raised loading(loading_);
+    const Held loading(loading_, true);
     return SetDlgItemText(id, valueText(id));
   }
-  const Raised loading(loading_);
+  const Held loading(loading_, true);
   enableApply(true);
   KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
   item<CEdit>(id).SetFocus();

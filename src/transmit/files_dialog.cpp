@@ -1,13 +1,13 @@
 #include "transmit/files_dialog.h"
 
 #include "core/file_time.h"
+#include "core/held.h"
 #include "core/shown_path.h"
 #include "entities/previews.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 
 struct FileColumn {
   Text title;
@@ -166,7 +166,7 @@ void FilesDialog::addToTable(PackageFile& file) const {
 }
 
 void FilesDialog::showFiles() {
-  Raised showing(isShowing_);
+  Held showing(isShowing_, true);
   const TransmittalSetup setup = packageSetup();
   tree().DeleteAllItems(), table().DeleteAllItems();
   startTree();
@@ -180,12 +180,12 @@ void FilesDialog::showFiles() {
   }
   for (PackageFile* file : files_.listed(setup)) addToTable(*file);
   sortTable();
-  showing.lower();
+  showing.end();
   showChecks();
 }
 
 void FilesDialog::showChecks() {
-  const Raised showing(isShowing_);
+  const Held showing(isShowing_, true);
   showChecksFrom(tree().GetRootItem());
   for (int row = 0; row < table().GetItemCount(); ++row)
     table().SetCheck(row, reinterpret_cast<const PackageFile*>(table().GetItemData(row))->isChecked);

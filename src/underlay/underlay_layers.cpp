@@ -1,5 +1,6 @@
 // PDFLAYERS, DWFLAYERS and DGNLAYERS: the layers of an underlay, switched for this one alone.
 #include "app/command.h"
+#include "core/held.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,7 +16,6 @@
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 
 namespace {
 
@@ -123,7 +123,7 @@ void CKvDgnLayersDlg::showLayers() {
   const OdString pattern = GetDlgItemText(kSearch).trim();
   const auto underlay = open<OdDbUnderlayReference>(reference_);
   const std::vector<OdUnderlayLayer> layers = underlay ? underlay->layers() : std::vector<OdUnderlayLayer>();
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   rows.DeleteAllItems();
   for (size_t i = 0; i < layers.size(); ++i) {
     if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern)) continue;
@@ -131,7 +131,7 @@ void CKvDgnLayersDlg::showLayers() {
     rows.SetItemText(row, 1, layers[i].name);
     rows.SetCheck(row, layers[i].isOn);
   }
-  filling.lower();
+  filling.end();
   sort();
   SetDlgItemText(kNote, layers.empty() ? OdString(noLayers) : OdString());
   EnableItems({kSearch}, !layers.empty());
@@ -144,9 +144,9 @@ void CKvDgnLayersDlg::sort() {
   const auto isBefore = [&](int a, int b) {  // off before on
     return sortColumn_ ? rows.GetItemText(a, 1) < rows.GetItemText(b, 1) : rows.GetCheck(a) < rows.GetCheck(b);
   };
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
-  filling.lower();
+  filling.end();
   for (int column : {0, 1}) {
     rows.GetHeaderCtrl().SetSortArrow(column, column != sortColumn_ ? 0 : ascending_ ? 1 : -1);
   }

@@ -1,5 +1,6 @@
 // The Visual Styles palette: the styles of the drawing, and what the selected one is like.
 #include "app/command.h"
+#include "core/held.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/styles/view_records.h"
@@ -19,7 +20,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 
 namespace {
@@ -209,7 +209,7 @@ void CKvVisualStylePanel::processPendingUpdates() {
 }
 
 void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   styles_ = curDatabase() ? visualStyles() : std::vector<VisualStyleEntry>();
   const OdDbObjectId current = curDatabase() ? styleOfCurrentViewport() : OdDbObjectId();
   list_.DeleteAllItems();
@@ -222,7 +222,7 @@ void CKvVisualStylePanel::fill(OdDbObjectId chosen) {
     list_.SetItemState(i, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     list_.EnsureVisible(i);
   }
-  filling.lower();
+  filling.end();
   showSelected();
 }
 

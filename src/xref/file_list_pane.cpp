@@ -1,6 +1,7 @@
 #include "xref/file_list_pane.h"
 
 #include "controls/attach_dialog.h"
+#include "core/held.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/symbol_names.h"
@@ -12,7 +13,6 @@
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 #include "windows/window.h"
 #include "xref/attach_reference.h"
@@ -142,10 +142,10 @@ BOOL CXrefPanelDlg::OnInitDialog() {
 // ---- The two views ----
 
 void CXrefPanelDlg::fill(const OdDbObjectIdArray& selected) {
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   fillList();
   fillTree();
-  filling.lower();
+  filling.end();
   select(selected);
 }
 
@@ -244,14 +244,14 @@ std::vector<XrefTreeNode*> CXrefPanelDlg::selectedReferences() const {
 }
 
 void CXrefPanelDlg::select(const OdDbObjectIdArray& ids) {
-  Raised filling(isFilling_);
+  Held filling(isFilling_, true);
   constexpr UINT both = LVIS_SELECTED | LVIS_FOCUSED;
   for (int row = 0; row < list().GetItemCount(); ++row) {
     list().SetItemState(row, ids.contains(of(row)->objectId) ? both : 0, both);
   }
   const auto item = std::ranges::find_if(treeItems_, [&](HTREEITEM row) { return ids.contains(of(row)->objectId); });
   tree().SelectItem(item == treeItems_.end() ? nullptr : *item);
-  filling.lower();
+  filling.end();
   selectionMoved();
 }
 

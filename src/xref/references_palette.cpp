@@ -2,6 +2,7 @@
 
 #include "app/announce.h"
 #include "blocks/block_reference.h"
+#include "core/held.h"
 #include "core/path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -21,7 +22,6 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
-#include "windows/raised.h"
 #include "windows/resources.h"
 #include "xref/reference_changes.h"
 
@@ -347,7 +347,7 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   highlighted_.reset();
   {
     const ModelessOperation step(L"xref");
-    const Raised changing(isChanging_);
+    const Held changing(isChanging_, true);
     work();
   }
   kvedPostRegen(kRegenEverything);
