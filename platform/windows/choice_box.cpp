@@ -1,5 +1,7 @@
 #include "windows/choice_box.h"
 
+#include <set>
+
 #include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
@@ -31,6 +33,23 @@ size_t endOfHeadline(const OdString& text) {
     if (text[i] == L'。' || text[i] == L'？') return i + 1;
   }
   return text.size();
+}
+
+// Each answer gets the first letter that no other one has, for Alt or alone.
+std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
+  std::vector<OdString> out = captions;
+  std::set<wchar_t> taken;
+  for (const OdString& caption : captions) taken.insert(mnemonicOf(caption));
+  for (OdString& caption : out) {
+    if (mnemonicOf(caption) || caption == L"OK" || caption == L"Cancel") continue;  // they have Enter and Esc
+    for (size_t i = 0; i < caption.size(); ++i) {
+      if (caption[i] > L'z' || !std::iswalpha(wint_t(caption[i])) || !taken.insert(foldCase(caption[i])).second)
+        continue;
+      caption.insert(i, 1, L'&');
+      break;
+    }
+  }
+  return out;
 }
 
 // The dialog that the message belongs to, or the program.
@@ -78,9 +97,12 @@ int QuestionBox::DoModal() {
                        quotedCaption(c.text + (c.note.empty() ? L"" : L"\n") + c.note));
   if (!checkText_.empty()) plan += formatText(L"    check %d %s\n", checkId_, quotedCaption(checkText_));
   if (!buttons_.empty()) plan += L"buttons\n  ";
-  for (const Choice& b : buttons_)
-    plan += formatText(L"%sbutton %d %s%s", &b == &buttons_[0] ? L"" : L" | ", b.id, quotedCaption(b.text),
-                       choices_.empty() && &b == &buttons_[size_t(first_)] ? L" default" : L"");
+  std::vector<OdString> captions;
+  for (const Choice& b : buttons_) captions.push_back(b.text);
+  if (choices_.empty() && buttons_.size() > 1) captions = withLetters(captions);
+  for (size_t i = 0; i < buttons_.size(); ++i)
+    plan += formatText(L"%sbutton %d %s%s", i ? L" | " : L"", buttons_[i].id, quotedCaption(captions[i]),
+                       choices_.empty() && int(i) == first_ ? L" default" : L"");
   for (const auto& list : {choices_, buttons_})
     for (const Choice& c : list)
       if (c.id != IDCANCEL) on(BN_CLICKED, c.id, [this](int id) { chosen(id); });

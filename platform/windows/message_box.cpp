@@ -2,7 +2,9 @@
 
 #include "core/failures.h"
 #include "windows/choice_box.h"
+#include "windows/message_loop.h"
 #include "windows/pictures.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -35,6 +37,14 @@ class MessageBox final : public QuestionBox {
     OdString out = formatText(L"[%s] %s (", GetWindowText(), instruction_);
     for (const Choice& answer : buttons_) out += (&answer == &buttons_[0] ? L"" : L", ") + withoutMnemonic(answer.text);
     return out + L")";
+  }
+
+  // Y and N answer whatever the buttons say, unless one of them has the letter.
+  BOOL PreTranslateMessage(MSG* message) override {
+    if (QuestionBox::PreTranslateMessage(message)) return TRUE;
+    const int id = message->wParam == 'Y' ? IDYES : message->wParam == 'N' ? IDNO : 0;
+    if (message->message != WM_KEYDOWN || !id || !window()->find(id)) return FALSE;
+    return EndDialog(id), TRUE;
   }
 
   // Escape: a plain box is closed, and nothing is done that was asked about.

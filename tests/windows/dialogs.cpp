@@ -184,6 +184,15 @@ TEST_F(Dialogs, WithoutAnswersTheyAreCancelled) {
   EXPECT_EQ(CDialog(12345).DoModal(), -1);
 }
 
+TEST_F(Dialogs, QuestionsAreAnsweredByTheirVerbsAndByYesAndNo) {
+  const auto answered = [](const wchar_t* line) {
+    answerWindows({line});
+    return KvUiMessageBox(L"Plan", L"It exists. Replace it?", MB_YESNO, {L"Replace", L"Don't replace"});
+  };
+  for (const wchar_t* line : {L"Replace", L"Yes", L"key R", L"key Y"}) EXPECT_EQ(answered(line), IDYES) << utf8(line);
+  for (const wchar_t* line : {L"Don't", L"press No", L"key D", L"key N"}) EXPECT_EQ(answered(line), IDNO) << utf8(line);
+}
+
 struct Page : CKvUiTabChildDialog {
   Log& log;
   OdString name;
