@@ -32,26 +32,21 @@ void ViewControl::add(std::unique_ptr<OdDbEntity> entity) {
 }
 
 void ViewControl::clear() {
-  entities_.clear(), block_ = {}, region_.reset();
+  entities_.clear(), block_ = {};
   Invalidate();
 }
 
 void ViewControl::fit() {
-  OdGeExtents3d all = region_ ? *region_ : block_.isNull() ? OdGeExtents3d() : extentsOf(block_);
+  OdGeExtents3d all = block_.isNull() ? OdGeExtents3d() : extentsOf(block_);
   for (const auto& entity : entities_) {
     OdGeExtents3d box;
-    if (!region_ && entity->getGeomExtents(box) == eOk) all.addExt(box);
+    if (entity->getGeomExtents(box) == eOk) all.addExt(box);
   }
   const CRect room = GetClientRect();
   view_.setSize(std::max(room.Width(), 1), std::max(room.Height(), 1));
   if (all.isValid()) view_.zoomExtents(all.minPoint, all.maxPoint, margin);
   moved_ = false;
   Invalidate();
-}
-
-void ViewControl::fitTo(const OdGePoint3d& min, const OdGePoint3d& max) {
-  region_ = OdGeExtents3d(min, max);
-  fit();
 }
 
 void ViewControl::lookFrom(const OdGeVector3d& direction) {

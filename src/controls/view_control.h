@@ -24,8 +24,7 @@ class ViewControl : public CStatic {
   void add(std::unique_ptr<OdDbEntity> entity);      // to those that are shown
   void clear();
 
-  void fit();  // all of it, after each call of show and each new size by itself
-  void fitTo(const OdGePoint3d& min, const OdGePoint3d& max);
+  void fit();                                    // all of it, after each call of show and each new size by itself
   void lookFrom(const OdGeVector3d& direction);  // from the objects towards the viewer
 
   OdGsView& view() { return view_; }
@@ -53,8 +52,7 @@ class ViewControl : public CStatic {
   std::vector<std::unique_ptr<OdDbEntity>> entities_;
   OdDbObjectId block_;
   OdGsView view_;
-  std::optional<OdGeExtents3d> region_;  // asked for; else all that shows
-  bool moved_ = false;                   // by the user: a new size keeps his view
+  bool moved_ = false;  // by the user: a new size keeps his view
   int dragging_ = kNone;
   CPoint last_;
 };

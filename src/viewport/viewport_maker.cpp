@@ -97,12 +97,6 @@ void CKvUtility::cornersToSize(const OdGePoint3d& a, const OdGePoint3d& b, doubl
   center = lerp(a, b, 0.5);
 }
 
-OdGeMatrix3d CKvUtility::viewPlaneMatrix(double angle) {
-  if (!lmutads::isModelSpace()) return {};
-  const OdGeVector3d direction = lmutads::getCurViewDirection();
-  return OdGeMatrix3d::worldToPlane(direction) * OdGeMatrix3d::rotation(angle, direction);
-}
-
 void showWholeModel(OdDbViewport& viewport) {
   const OdGeExtents3d box = modelSeenBy(viewport);
   if (!box.isValid()) return;

@@ -27,8 +27,6 @@ class CKvUtility {
 
   static void cornersToSize(const OdGePoint3d& a, const OdGePoint3d& b, double& width, double& height,
                             OdGePoint3d& center);
-  // World to the plane of the screen, turned by the angle. On a sheet nothing changes.
-  static OdGeMatrix3d viewPlaneMatrix(double angle = 0);
 
  private:
   OdDbObjectId context_;

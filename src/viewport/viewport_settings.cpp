@@ -36,8 +36,3 @@ HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& s
   destination.setTwistAngle(0);
   return RTNORM;
 }
-
-HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId id) {
-  const auto source = open<OdDbViewport>(id);
-  return source ? copyViewportViewData(destination, *source) : RTERROR;
-}

@@ -12,4 +12,3 @@ class OdDbViewport;
 void copyVportRecordToViewport(OdDbViewport& viewport, const OdDbAbstractViewTableRecord& record);
 // Everything, without the twist.
 HostStatus copyViewportViewData(OdDbViewport& destination, const OdDbViewport& source);
-HostStatus copyViewportSettingsFromId(OdDbViewport& destination, OdDbObjectId source);
