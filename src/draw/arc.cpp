@@ -112,7 +112,7 @@ HostStatus kvrxArcCmd::arcContinue() {
   const bool found = getLastEntityPoint(start, direction, type) == RTNORM;
   if (!found || std::abs(direction.dotProduct(ucsNormalVector())) > 1e-10) {
     printfTerminalLsp(found ? continuationLeavesPlane : nothingToContinue);
-    return refuse();
+    return RTREJ;
   }
   ArxArcJig jig(start);
   jig.tangent = direction;

@@ -573,7 +573,7 @@ HostStatus lispAcetLaytrans(const OdResBufList& arguments) {
     return RTNORM;
   }
   if (kvedFindFile(arguments[0].text(), path) != RTNORM) {
-    kvutPrintf(L"\n%s%s%s", OdString(fileNotFound), OdString(error), OdString(badRequest));
+    kvutPrintf(L"\n%s\n%s%s", OdString(fileNotFound), OdString(error), OdString(badRequest));
     return RTNORM;
   }
   const int64_t given = arguments.size() > 1 && arguments[1].type == RTSHORT ? arguments[1].integer() : int64_t(kAll);
