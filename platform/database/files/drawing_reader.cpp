@@ -849,6 +849,10 @@ void DrawingReader::applyHeader() {
       database_.setHeaderVar(L"DIMTMOVE", {RTSHORT, fit.movement});
     }
   }
+  const auto tellsDimensions = [](const auto& row) { return row.first.left(3) == L"DIM" && row.first != L"DIMSTYLE"; };
+  if (std::ranges::none_of(header_, tellsDimensions)) {
+    if (const auto style = open<OdDbDimStyleTableRecord>(database_.dimstyle())) database_.setDimstyleData(*style);
+  }
   findDimensionColors();
   database_.setTimes(created, updated, edited, timer);
   readSummaryHeader(database_, header_);
