@@ -134,7 +134,8 @@ bool readAmount(const OdString& text, const OdString& symbol, AmountText& amount
   const OdString number = whole.substr(0, at) + whole.substr(at + symbol.size());
   NumberKind kind;
   if (!isRealNumberText(number, kind)) return false;
-  amount = {symbol, textToReal(number), at > 0, isIntegerText(number)};
+  const bool symbolFollows = std::any_of(whole.begin(), whole.begin() + long(at), isDigit);  // not in -$5
+  amount = {symbol, textToReal(number), symbolFollows, isIntegerText(number)};
   return true;
 }
 

@@ -27,6 +27,7 @@ TEST(CellValue, TextsGiveCellsTheirType) {
                {L"15%", OdValue::kLong, OdValue::kUnitless, L"%ps[,%]%th44", L"15%"},
                {L"12.5%", OdValue::kDouble, OdValue::kPercentage, L"%lu2%pr2%ps[,%]", L"12.50%"},
                {L"$12.25", OdValue::kDouble, OdValue::kCurrency, L"%lu2%pr2%ps[$,]", L"$12.25"},
+               {L"-$5", OdValue::kLong, OdValue::kUnitless, L"%ps[$,]%th44", L"$-5"},
                {L"hello", OdValue::kGeneral, OdValue::kUnitless, L"", L"hello"}};
   for (const auto& one : cases) {
     OdDbTable table;
