@@ -169,6 +169,7 @@ CKvSubLaydelCmd::Next CKvSubLaydelCmd::nameLayers() {
 
 int CKvSubLaydelCmd::execute() {
   beginUndoGroup();
+  undoMark();
   Next next = kAskOn;
   while (next == kAskOn) {
     tellChosen();
@@ -190,7 +191,7 @@ int CKvSubLaydelCmd::execute() {
   if (next == kDelete) {
     deleteLayers();
   } else {
-    for (OdDbObjectId layer : chosen_) showHiddenAgain(layer);
+    undoBack();  // shows again what was hidden
   }
   kvedPostRegen(kRegenEverything);
   return next == kDelete ? RTNORM : RTCAN;

@@ -118,8 +118,11 @@ ListedLayers layersMatching(const OdArray<OdString>& patterns) {
   const ListedLayers all = allLayers();
   std::unordered_set<OdDbObjectId> taken;
   for (const OdString& pattern : patterns) {
+    // A name may hold signs that patterns use, such as P#1: typed in full, it means this layer only.
+    const OdDbObjectId named = lmutads::layerName2Id(pattern);
     for (const ListedLayer& layer : all) {
-      if (!kvutWcMatchEx(layer.name, pattern) || !taken.insert(layer.id).second) continue;
+      if (named ? layer.id != named : !kvutWcMatchEx(layer.name, pattern)) continue;
+      if (!taken.insert(layer.id).second) continue;
       found.append(layer);
     }
   }

@@ -40,17 +40,14 @@ class CKvLayfrzCmd final : public RxCommand {
   bool takeOption();
   bool freezeLayerOf(OdDbObjectId object);
   void undo();
-
-  struct Frozen {
-    OdDbObjectId layer, viewport;  // null: everywhere
-  };
-  std::vector<Frozen> frozen_;
+  int frozen_ = 0;
 };
 
-bool setFrozen(OdDbObjectId layer, OdDbObjectId viewport, bool frozen) {
-  if (viewport) return kvedVPLayer(viewport, {layer}, !frozen) == RTNORM;
+// Everywhere if no viewport is given.
+bool freeze(OdDbObjectId layer, OdDbObjectId viewport) {
+  if (viewport) return kvedVPLayer(viewport, {layer}, false) == RTNORM;
   auto record = open<OdDbLayerTableRecord>(layer, OdDb::kForWrite);
-  return record && record->setIsFrozen(frozen) == eOk;
+  return record && record->setIsFrozen(true) == eOk;
 }
 
 HostStatus askBlockNesting() {
@@ -59,6 +56,7 @@ HostStatus askBlockNesting() {
 }
 
 int CKvLayfrzCmd::execute() {
+  beginUndoGroup();
   const OdString levels[] = {levelNone, levelBlock, L"Entity"};
   kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(L"Off"), levels[nesting.get()]);
   pickObjectsForLayer(
@@ -92,7 +90,7 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   if (layer.isNull()) return false;
   const OdString name = getSymbolRecordNameChecked(layer);
-  if (isHiddenLayer(name)) return kvutPrintf(hiddenCantChange), true;
+  if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange), true;
   const OdDbObjectId viewport =
       worksInViewport() && inThisViewport.get() ? kvedGetCurViewportObjectId() : OdDbObjectId();
   if (layer == curDatabase()->clayer()) {
@@ -101,16 +99,17 @@ bool CKvLayfrzCmd::freezeLayerOf(OdDbObjectId object) {
     if (askYesNo(formatText(askCurrent, name), false, yes) != RTNORM) return false;
     if (!yes) return true;
   }
-  if (!setFrozen(layer, viewport, true)) return false;
-  frozen_.push_back({layer, viewport});
+  undoMark();
+  ++frozen_;
+  if (!freeze(layer, viewport)) return false;
   kvutPrintf(viewport ? frozenInViewport : layerFrozen, name);
   return true;
 }
 
 void CKvLayfrzCmd::undo() {
-  if (frozen_.empty()) return kvedRefuse(allUndone);
-  setFrozen(frozen_.back().layer, frozen_.back().viewport, false);
-  frozen_.pop_back();
+  if (!frozen_) return kvedRefuse(allUndone);
+  undoBack();
+  --frozen_;
   lmutads::KvedRegenAll();
 }
 

@@ -56,10 +56,12 @@ OdDbObjectId atNesting(const SelectedObject& picked) {
   const OdGePoint3d point = picked.by == SelectedBy::kPick ? kvdbWcs2Ucs(picked.point) : pointOn(picked.id);
   for (const SelectedObject& found : objectsAt(point, kInnermostParts)) {
     if (found.id != picked.id || found.path.length() < 2) continue;
-    if (nesting.get() == kInnermost) return found.path.last();
-    const int references = found.path.length() - 1;
+    int references = 0;
+    while (references < found.path.length() - 1 && isInsertedBlock(found.path[size_t(references)])) ++references;
+    const OdDbObjectId innermost = found.path[size_t(references)];
+    if (nesting.get() == kInnermost) return innermost;
     if (references >= 2) return found.path[1];
-    return isExternalReference(picked.id) ? found.path.last() : picked.id;
+    return isExternalReference(picked.id) ? innermost : picked.id;
   }
   return picked.id;
 }

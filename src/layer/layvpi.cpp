@@ -46,12 +46,7 @@ class CKvLayvpiCmd final : public RxCommand {
   bool takeOption();
   void isolateLayerOf(OdDbObjectId object);
   void undo();
-
-  struct Isolation {
-    OdDbObjectId layer;
-    OdDbObjectIdArray viewports;
-  };
-  std::vector<Isolation> isolations_;
+  int isolations_ = 0;
 };
 
 // The viewports into the model, of one sheet or of all.
@@ -75,6 +70,7 @@ int CKvLayvpiCmd::execute() {
   const OdString levels[] = {levelNone, levelBlock, L"Entity"};
   kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(L"All"), levels[nesting.get()]);
   if (!worksInViewport()) kvedMspace();
+  beginUndoGroup();
   const auto onObject = [&](OdDbObjectId object) {
     if (nesting.get() == kOutermost && refuseLocked(object)) return true;
     return isolateLayerOf(object), true;
@@ -101,25 +97,20 @@ void CKvLayvpiCmd::isolateLayerOf(OdDbObjectId object) {
   const OdDbObjectId layer = layerOf(object);
   const OdString name = getSymbolRecordNameChecked(layer);
   if (isHiddenLayer(name)) return kvedRefuse(hiddenCantChange);
-  Isolation isolation{layer, {}};
+  undoMark();
+  ++isolations_;
   for (OdDbObjectId id : viewportsOf(!onlyThisLayout.get())) {
     auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!viewport || id == kvedGetCurViewportObjectId() || viewport->isLayerFrozenInViewport(layer)) continue;
     viewport->freezeLayersInViewport({layer});
-    isolation.viewports.append(id);
   }
-  isolations_.push_back(isolation);
   kvutPrintf(isolated, name);
 }
 
 void CKvLayvpiCmd::undo() {
-  if (isolations_.empty()) return kvedRefuse(allUndone);
-  for (OdDbObjectId id : isolations_.back().viewports) {
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)) {
-      viewport->thawLayersInViewport({isolations_.back().layer});
-    }
-  }
-  isolations_.pop_back();
+  if (!isolations_) return kvedRefuse(allUndone);
+  undoBack();
+  --isolations_;
   lmutads::KvedRegenAll();
 }
 

@@ -8,11 +8,17 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
+#include "tables/table.h"
 
 bool isExternalReference(OdDbObjectId entity) {
   const auto reference = open<OdDbBlockReference>(entity);
   const auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
   return block && block->isFromExternalReference();
+}
+
+bool isInsertedBlock(OdDbObjectId entity) {
+  const auto reference = open<OdDbBlockReference>(entity);
+  return reference && !castTo<const OdDbTable>(reference.get());
 }
 
 // What lies on layer 0 in a block is seen on the layer of the reference.
@@ -22,11 +28,18 @@ static bool showsWithItsBlock(OdDbObjectId id) {
 }
 
 static OdDbObjectId atNesting(const NestedPick& picked, int nesting) {
-  const OdDbObjectIdArray& containers = picked.containers;  // the innermost first
-  if (containers.isEmpty() || nesting == kInnermost) return picked.id;
+  OdDbObjectId id = picked.id;
+  OdDbObjectIdArray containers;  // the innermost first
+  for (OdDbObjectId container : picked.containers) {
+    if (isInsertedBlock(container)) {
+      containers.append(container);
+    } else {
+      id = container, containers.clear();
+    }
+  }
+  if (containers.isEmpty() || nesting == kInnermost) return id;
   if (nesting == kOutermost) return containers.last();
   if (!isExternalReference(containers.last())) return containers.first();
-  OdDbObjectId id = picked.id;
   for (auto around = containers.begin(); around != containers.end() && showsWithItsBlock(id); ++around) id = *around;
   return id;
 }

@@ -10,6 +10,8 @@
 // What counts of an object inside blocks: the reference in the current space, the one that holds it, or itself.
 enum BlockNesting { kOutermost = 0, kInBlock = 1, kInnermost = 2 };
 bool isExternalReference(OdDbObjectId entity);
+// Dimensions and tables are drawn by blocks, too, but count as single objects.
+bool isInsertedBlock(OdDbObjectId entity);
 
 // The name of the layer that a picked object stands for. Where the system hides that layer, as it does for lights, the
 // user is told and it is false.
