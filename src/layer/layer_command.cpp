@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/command_stack.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"

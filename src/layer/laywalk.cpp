@@ -191,7 +191,7 @@ void LayerWalkDialog::fill(const std::function<bool(const WalkedLayer&)>& isSele
   rows_.clear();
   for (int i = 0; i < walked_.layers.length(); ++i) {
     const WalkedLayer& layer = walked_.layers[size_t(i)];
-    if (isFilterOn() && !kvutWcMatchEx(layer.name, pattern)) continue;
+    if (isFilterOn() && !kvutWcMatchEx(layer.name, pattern) && !equalNoCase(layer.name, pattern)) continue;
     rows_.push_back(i);
     list().AddString((layer.alwaysShows ? L"* " : L"  ") + layer.name);
     list().SetSel(rowCount() - 1, isSelected(layer));

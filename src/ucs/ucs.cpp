@@ -230,10 +230,12 @@ HostStatus UcsCmd::deleteUcsOption() {
   pattern.trim();
   if (pattern.empty()) return RTNONE;
   const OdDbObjectId current = currentUcsId();
+  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
+  const OdDbObjectId named = curDatabase()->getUCSTable()->getAt(pattern);
   int count = 0;
   for (OdDbObjectId id : savedUcsIds()) {
     const auto record = open<OdDbUCSTableRecord>(id);
-    if (!record || !kvutWcMatchEx(record->getName(), pattern)) continue;
+    if (!record || (named ? id != named : !kvutWcMatchEx(record->getName(), pattern))) continue;
     if (id == current) kvedSetCurrentUCS(kvedGetCurrentUCS());  // it stays in use, without a name
     eraseUcs(id);
     ++count;

@@ -56,7 +56,9 @@ std::vector<OdString> matchingNames(const OdString& typed) {
   for (OdDbObjectId id : namedViewIds()) {
     const OdString name = open<OdDbViewTableRecord>(id)->getName();
     for (const OdString& pattern : splitString(typed, L",")) {
-      if (pattern.empty() || (!kvutWcMatchEx(name, pattern) && !equalNoCase(name, pattern))) continue;
+      // A name may hold signs that patterns use, such as P#1: typed in full, it means this view only.
+      const bool isName(openNamedView(pattern));
+      if (pattern.empty() || (isName ? !equalNoCase(name, pattern) : !kvutWcMatchEx(name, pattern))) continue;
       names.push_back(name);
       break;
     }
