@@ -69,6 +69,8 @@ static void addFirstViewport(OdDbLayout& layout) {
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
+  isPreparingSheet_ = true;
+  std::unique_ptr<bool, void (*)(bool*)> preparation(&isPreparingSheet_, [](bool* on) { *on = false; });
   OdDbDatabase& drawing = *layout->database();
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {
@@ -80,6 +82,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   }
   const OdDbObjectId block = layout->getBlockTableRecordId();
   layout.close();
+  preparation.reset();
   const bool isOther = id != drawing.currentLayoutId();
   const OdResult result = drawing.setCurrentLayout(id);
   if (result == eOk && isOther && &drawing == workingDatabase()) takeUcsOfViewport();

@@ -26,6 +26,7 @@ class KvApLayoutManager {
 
   // A sheet that is shown for the first time gets a viewport of its own accord, unless somebody makes his own.
   void setMakesViewports(bool on) { makesViewports_ = on; }
+  bool isPreparingSheet() const { return isPreparingSheet_; }  // what changes now would come again unsaved
 
   void refreshTabs() const {
     if (tabsChanged) tabsChanged();
@@ -33,6 +34,6 @@ class KvApLayoutManager {
   std::function<void()> tabsChanged;  // set by whoever shows tabs
 
  private:
-  bool makesViewports_ = true;
+  bool makesViewports_ = true, isPreparingSheet_ = false;
 };
 KvApLayoutManager* layoutManager();
