@@ -1,5 +1,6 @@
 // Open curves of any kind that meet at their ends become one new object.
 #include "app/command_services.h"
+#include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
 #include "entities/line.h"
@@ -90,12 +91,14 @@ bool isStraight(const PlanarPolyline& polyline) {
 
 Shape shapeOf(const Pieces& chain) {
   Shape shape;
-  bool hasPlane = false, hasArc = false, rises = false;
+  const OdGeVector3d up = ucsNormalVector();
+  bool hasPlane = false, hasArc = false, rises = false, risesHere = false;
   for (const Piece& piece : chain) {
     auto curve = open<OdDbCurve>(piece.id);
     const auto* polyline = dynamic_cast<const PlanarPolyline*>(curve.get());
     if (castTo<OdDbLine>(curve.get())) {
       rises |= std::abs(piece.start.z - piece.end.z) > 1e-6;
+      risesHere |= std::abs((piece.end - piece.start).dotProduct(up)) > 1e-6;
     } else if (polyline || castTo<OdDbArc>(curve.get())) {
       hasArc |= !polyline;
       shape.isStraight &= polyline && isStraight(*polyline);
@@ -107,7 +110,8 @@ Shape shapeOf(const Pieces& chain) {
       shape.isStraight &= spatial && spatial->polyType() == OdDb::k3dSimplePoly;
     }
   }
-  if (rises && !hasArc) shape.isFlat = false;
+  if (rises && risesHere && !hasArc) shape.isFlat = false;
+  if (rises && !hasPlane) shape.normal = up;  // lines drawn in a tilted system
   const OdGePlane plane(chain[0].start, shape.normal);
   for (const Piece& piece : chain) shape.isFlat &= plane.distanceTo(piece.end) <= 1e-6;
   return shape;
