@@ -1,6 +1,8 @@
 #include "editor/object_filter.h"
 
 #include "core/wildcards.h"
+#include "database/database.h"
+#include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "entities/entity.h"
 
@@ -88,6 +90,13 @@ class ObjectFilter::Subject {
   OdString layer() const {
     auto entity = open<OdDbEntity>(id_);
     return entity ? entity->layer() : OdString();
+  }
+  // Objects that leave it to their layer name none.
+  OdDbObjectId material() const {
+    const auto entity = open<OdDbEntity>(id_);
+    if (!entity || entity->materialId()) return entity ? entity->materialId() : OdDbObjectId();
+    const auto materials = id_.database()->getMaterialDictionary();
+    return materials ? materials->getAt(L"ByLayer") : OdDbObjectId();
   }
 
  private:
@@ -194,6 +203,7 @@ bool ObjectFilter::test(const Node& node, Subject& subject) {
   }
   if (node.value.type == 0) return compare(node, OdResBuf(0, subject.type()));
   if (node.value.type == 8) return compare(node, OdResBuf(8, subject.layer()));
+  if (node.value.type == 347) return compare(node, idGroup(347, subject.material()));
   bool present = false;
   for (const OdResBuf& group : subject.groups()) {
     if (group.type != node.value.type) continue;

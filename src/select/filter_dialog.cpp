@@ -167,6 +167,7 @@ void CKvFilterDialog::clearList() {
   unnamed().clear();
   fillNames(unnamedFilter);
   showList();
+  item<CListBox>(kList).SetCurSel(0);
 }
 
 void CKvFilterDialog::addSelectedObject() {

@@ -231,6 +231,14 @@ void CKvUiQSelectDialog::kindChanged() {
     if (isShown(property)) shown.insert(property.name());
   }
   std::erase_if(properties_, [&](const CommonProperty& p) { return shown.contains(p.name()) && !isShown(p); });
+  // And none that no object shows: few block references are arrays.
+  constexpr int enough = 1000;
+  for (OdDbObjectId id : source().ids) {
+    const auto entity = open<OdDbEntity>(id);
+    if (examples.length() == enough) break;
+    if (entity && (chosen < 0 || kindOf(*entity) == source().kinds[size_t(chosen)].first)) examples.append(id);
+  }
+  std::erase_if(properties_, [&](const CommonProperty& p) { return !isShown(p); });
   shownList_ = chosen < 0 ? kCommonProperties : kKindProperties;
   for (int list : {kKindProperties, kCommonProperties}) ShowItems({list}, list == shownList_);
   CListBox& names = item<CListBox>(shownList_);
