@@ -45,6 +45,13 @@ void OdDbEntity::list() const {
   const OdDbEntity& seen = copy ? *copy : *this;
   if (const auto* viewport = OdDbViewport::cast(this)) facts.append({L"number", formatText(L"%d", viewport->number())});
   seen.describe(facts);
+  if (copy) {  // which has no annotation scales to be measured by
+    Facts own;
+    describe(own);
+    const auto isScale = [](const auto& fact) { return fact.first == L"scale"; };
+    const auto stored = std::ranges::find_if(own, isScale), told = std::ranges::find_if(facts, isScale);
+    if (stored != own.end() && told != facts.end()) told->second = stored->second;
+  }
   if (seen.normal() != OdGeVector3d::kZAxis) facts.append({L"Extrusion direction", vectorText(seen.normal())});
   OdString text = L"\n" + (type.empty() ? isA()->name() : type) + L"\n";
   constexpr size_t width = 20;
