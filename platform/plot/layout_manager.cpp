@@ -1,5 +1,6 @@
 #include "plot/layout_manager.h"
 
+#include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -12,6 +13,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "tables/text_fields.h"
+#include "windows/screen.h"
 
 KvApLayoutManager* layoutManager() {
   static auto* manager = new KvApLayoutManager;
@@ -66,6 +68,16 @@ static void addFirstViewport(OdDbLayout& layout) {
   open<OdDbBlockTableRecord>(layout.getBlockTableRecordId(), OdDb::kForWrite)->appendOdDbEntity(std::move(viewport));
 }
 
+// Also in windows that are narrower than the sheet is.
+static void fitIntoWindow(const OdDbLayout& layout) {
+  OdGePoint2d window;
+  const bool isKnown = screen() && lmutads::getVar(L"SCREENSIZE", window) == RTNORM && window.x > 0 && window.y > 0;
+  const OdDbObjectIdArray viewports = layout.getViewportArray();
+  if (!isKnown || viewports.isEmpty()) return;
+  const auto sheet = open<OdDbViewport>(viewports.first(), OdDb::kForWrite);
+  if (sheet) sheet->setViewHeight(std::max(sheet->viewHeight(), sheet->width() * window.y / window.x));
+}
+
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
@@ -78,6 +90,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
     const bool isNew = !layout->wasShown() || layout->getViewportArray().isEmpty();
     addSheetViewport(layout->getBlockTableRecordId());
     if (isNew && makesViewports_) addFirstViewport(*layout);
+    if (isNew) fitIntoWindow(*layout);
     layout->setShown(true);
   }
   const OdDbObjectId block = layout->getBlockTableRecordId();
