@@ -173,9 +173,15 @@ OdString QuickValue::text() const {
   return L"[" + shown(vector.x) + L"," + shown(vector.y) + L"," + shown(vector.z) + L"]";
 }
 
+OdString withoutErrorHeading(const OdString& message) {
+  const OdString text = OdString(message).trim();
+  const size_t end = text.find(L'\n');
+  return end != text.npos && end > 0 && text[end - 1] == L':' ? OdString(text.substr(end + 1)) : text;
+}
+
 OdString QuickExpression::errorText() const {
   if (error_ == kCancelled) return {};
-  return error_ == kFailed && !reason_.empty() ? reason_ : OdString(messages[error_]);
+  return withoutErrorHeading(error_ == kFailed && !reason_.empty() ? reason_ : OdString(messages[error_]));
 }
 
 // Blanks mean nothing, not even inside names and numbers.

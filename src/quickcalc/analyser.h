@@ -68,6 +68,9 @@ class QuickExpression {
   bool picks_ = false;
 };
 
+// Of "Error:" on a line of its own only what follows: the window says as much.
+OdString withoutErrorHeading(const OdString& message);
+
 // "cvunit" and the conversion panel know these: lengths, angles, areas, volumes.
 const std::vector<OdString>& unitKeys(int kind);
 

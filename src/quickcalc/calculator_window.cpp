@@ -46,10 +46,8 @@ enum HistoryCommand {
   kSend
 };
 
-void tell(OdString text) {
-  text.trim();
-  if (const size_t end = text.find(L'\n'); end != text.npos && end > 0 && text[end - 1] == L':')
-    text = text.substr(end + 1);  // "Error:" says nothing more
+void tell(const OdString& message) {
+  const OdString text = withoutErrorHeading(message);
   if (!text.empty()) KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
 }
 

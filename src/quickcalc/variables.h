@@ -30,7 +30,10 @@ class QuickVariables {
 
   // A missing file gives none; from a damaged one the usual ones are made.
   void load();
-  bool save() const;
+  bool save();  // false, and told once, when the file can't be written
+
+ private:
+  bool hasTold_ = false;
 };
 
 QuickVariables& quickVariables();  // those of the user: all calculators share them
