@@ -123,8 +123,9 @@ void OdDbLine::describe(Facts& facts) const {
   const OdGeVector3d delta = end_ - start_;
   facts.append({L"delta", pointText(delta.asPoint())});
   const double flat = delta.convert2d().length();
-  if (flat > 1e-9 * delta.length()) facts.append({L"angle in XY plane", kvdbAngToS(std::atan2(delta.y, delta.x))});
-  if (std::abs(delta.z) > 1e-9 * delta.length()) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
+  const double noise = 1e-7 * delta.length();  // what coordinates of a national grid leave in a turned system
+  if (flat > noise) facts.append({L"angle in XY plane", kvdbAngToS(std::atan2(delta.y, delta.x))});
+  if (std::abs(delta.z) > noise) facts.append({L"angle from XY plane", kvdbRawAngToS(std::atan2(delta.z, flat))});
 }
 
 OdResult OdDbLine::dxfOutFields(OdDbDxfFiler& filer) const {
