@@ -15,6 +15,7 @@
 #include "group/member_order_dialog.h"
 #include "group/small_dialogs.h"
 #include "windows/data_exchange.h"
+#include "windows/message_loop.h"
 #include "windows/resources.h"
 
 using namespace GroupCore;
@@ -65,6 +66,7 @@ class CGroupDlg final : public CKvUiDialog {
 
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, kList, list_); }
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnOK() override;
   void OnCancel() override;
 
@@ -140,6 +142,14 @@ BOOL CGroupDlg::OnInitDialog() {
   EnableItems({kName}, !newIsUnnamed.get());
   GotoDlgCtrl(GetDlgItem(newIsUnnamed.get() ? kDescription : kName));
   return FALSE;
+}
+
+// Whoever goes on elsewhere has read what the status says.
+BOOL CGroupDlg::PreTranslateMessage(MSG* message) {
+  const CWnd* focus = GetFocus();
+  if (message->message == WM_LBUTTONDOWN && message->hwnd != m_hWnd && !(focus && message->hwnd == focus->m_hWnd))
+    setStatus({});
+  return CKvUiDialog::PreTranslateMessage(message);
 }
 
 static OdString rowOf(const GroupInfo& group) { return group.name + L"\t" + OdString(group.selectable ? yes : no); }
