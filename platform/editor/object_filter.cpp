@@ -175,6 +175,10 @@ bool ObjectFilter::compare(const Node& node, const OdResBuf& found) {
   if (std::holds_alternative<ads_name>(node.value.value)) return found.name() == node.value.name();
   if (isPointGroup(node.value.type)) {
     const OdGePoint3d a = found.point(), b = node.value.point();
+    const OdString& one = node.comparison;
+    if (one == L"!=" || one == L"/=" || one == L"<>") {  // one coordinate that differs makes another point
+      return compareNumbers(a.x, b.x, one) || compareNumbers(a.y, b.y, one) || compareNumbers(a.z, b.z, one);
+    }
     const std::vector<OdString> by = coordinateComparisons(node.comparison.empty() ? L"=" : node.comparison);
     return compareNumbers(a.x, b.x, by[0]) && compareNumbers(a.y, b.y, by[1]) && compareNumbers(a.z, b.z, by[2]);
   }
