@@ -181,7 +181,8 @@ BOOL LayerWalkDialog::OnInitDialog() {
   for (int i = 1; GetDialogData(formatText(L"Filter%d", i), kept); ++i) filter().AddString(kept);
   EnableItems({kFilterOn}, false);
   fill([](const WalkedLayer& layer) { return !layer.isHidden; });
-  return TRUE;
+  GotoDlgCtrl(&list());
+  return FALSE;
 }
 
 // The rows are the layers that pass the filter, if it is on.
@@ -305,6 +306,7 @@ void LayerWalkDialog::selectObjects() {
   });
   for (const OdString& start : references) references_.append(start + L"*");
   selectionChanged();
+  GotoDlgCtrl(&list());
 }
 
 void LayerWalkDialog::purge() {
@@ -317,6 +319,7 @@ void LayerWalkDialog::purge() {
   eraseLayers(unused);
   for (OdDbObjectId id : unused) walked_.forget(id);
   fill([](const WalkedLayer& layer) { return !layer.isHidden; });
+  GotoDlgCtrl(&list());
 }
 
 // ---- The menu
