@@ -226,7 +226,7 @@ void CKvFilterDialog::showLine(const STRUCT_ELEMENT& line) {
     const size_t end = std::min(line.strOperator.find(L',', start), line.strOperator.size());
     CComboBox& box = item<CComboBox>(id);
     if (start < end) box.SetCurSel(std::max(box.FindStringExact(-1, line.strOperator.substr(start, end - start)), 0));
-    start = std::min(end + 1, line.strOperator.size());
+    if (shown->kind != FilterItem::kNormal) start = std::min(end + 1, line.strOperator.size());  // one counts for all
   }
 }
 
