@@ -109,9 +109,10 @@ bool refuseLocked(const OdDbObjectIdArray& ids) {
 }
 
 void tellRefused(bool bySome) {
-  constexpr Text error{23801, L"Error"}, refused{8800159, L"This value isn't possible here. Nothing has changed."},
+  constexpr Text palette{23602, L"Properties"},
+      refused{8800159, L"This value isn't possible here. Nothing has changed."},
       refusedBySome{8800160, L"This value isn't possible for some of the objects. They stay as they are."};
-  KvUiMessageBox(error, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
+  KvUiMessageBox(palette, bySome ? refusedBySome : refused, MB_ICONEXCLAMATION);
 }
 
 bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes) {
