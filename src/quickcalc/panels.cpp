@@ -597,6 +597,16 @@ constexpr Text panelTitles[] = {{25151, L"Number pad"},
 constexpr int firstTitle = 500, scrollBar = 510, titleHeight = 22, gap = 10;
 }  // namespace
 
+// At its right end it shows whether what lies below is open.
+void PanelTitle::OnPaint() {
+  CButton::OnPaint();
+  CRect place = GetClientRect();
+  place.left = std::max(place.left, place.right - 20);
+  CClientDC dc(*this);
+  dc.SetBkMode(TRANSPARENT);
+  dc.DrawText(isOpen ? L"▾" : L"▸", place, DT_SINGLELINE | DT_VCENTER);
+}
+
 CalculatorPanels::CalculatorPanels(CKvQuickCalcDlg& calculator)
     : numbers_(calculator), functions_(calculator), units_(calculator), texts_(calculator), variables_(calculator) {
   for (int i = 0; i < 5; ++i) {
@@ -632,6 +642,7 @@ void CalculatorPanels::layOut() {
   for (int i = 0; i < 5; ++i) {
     QuickPanel& panel = *panels_[i];
     titles_[i].MoveWindow({0, y, right, y + titleHeight});
+    titles_[i].isOpen = panel.isOpen;
     y += titleHeight;
     const int content = panel.isOpen ? panel.contentHeight() : 0;
     // The last one takes what room is left.

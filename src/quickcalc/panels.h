@@ -115,6 +115,14 @@ class CQcVarPanelWnd final : public QuickPanel {
   CStatic details_;
 };
 
+class PanelTitle final : public CButton {
+ public:
+  bool isOpen = true;
+
+ private:
+  void OnPaint() override;
+};
+
 class CalculatorPanels final : public CWnd {
  public:
   explicit CalculatorPanels(CKvQuickCalcDlg& calculator);
@@ -133,7 +141,7 @@ class CalculatorPanels final : public CWnd {
   CQcTextPanelWnd texts_;
   CQcVarPanelWnd variables_;
   QuickPanel* const panels_[5] = {&numbers_, &functions_, &units_, &texts_, &variables_};
-  CButton titles_[5];
+  PanelTitle titles_[5];
   CScrollBar bar_;
   int scrolled_ = 0;
 };
