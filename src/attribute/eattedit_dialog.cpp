@@ -211,7 +211,7 @@ void CKvEAttributeDlg::allShown() {
   const bool severalLines = hasSeveralLines();
   item<CEdit>(kValue).SetReadOnly(severalLines);
   GetDlgItem(kValue)->SetTip(valueInOneLine(*reference_.edited.text));
-  ShowItems({kLines}, severalLines);
+  FoldItems(std::array{int(kLines)}, !severalLines);  // the value takes its room
   if (list().GetItemCount() > reference_.current) {
     list().SetItemText(reference_.current, 2, valueInOneLine(*reference_.edited.text));
   }
