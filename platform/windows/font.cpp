@@ -166,7 +166,7 @@ std::vector<OdString> wrapText(const CFont& font, std::wstring_view text, int wi
   Face& face = faceOf(font);
   std::vector<OdString> lines;
   for (size_t start = 0; start <= text.size();) {
-    size_t end = start, fits = start;  // fits: where the line may end
+    size_t end = start, fits = start, slash = start;  // fits: where the line may end; slash: where overlong words may
     double used = 0;
     while (end < text.size() && text[end] != L'\n') {
       used += face.letter(text[end]).advance;
@@ -174,9 +174,10 @@ std::vector<OdString> wrapText(const CFont& font, std::wstring_view text, int wi
       ++end;
       if (end < text.size() && (text[end - 1] == L' ' || breaksAnywhere(text[end - 1]) || breaksAnywhere(text[end])))
         fits = end;
+      if (text[end - 1] == L'/') slash = end;
     }
     const bool whole = end == text.size() || text[end] == L'\n';
-    if (!whole && fits > start) end = fits;
+    if (!whole && std::max(fits, slash) > start) end = fits > start ? fits : slash;
     std::wstring_view line = text.substr(start, end - start);
     while (!line.empty() && (line.back() == L'\r' || (!whole && line.back() == L' '))) line.remove_suffix(1);
     lines.emplace_back(line);

@@ -36,6 +36,7 @@ TEST(Texts, WrapAtBlanksAndBetweenChineseLetters) {
   EXPECT_EQ(wrapText(font, L"two words\nmore", width(L"two word")), (std::vector<OdString>{L"two", L"words", L"more"}));
   EXPECT_EQ(wrapText(font, L"图层管理器", width(L"图层管")), (std::vector<OdString>{L"图层管", L"理器"}));
   EXPECT_EQ(wrapText(font, L"unbreakable", width(L"unbre")).at(0), L"unbre");
+  EXPECT_EQ(wrapText(font, L"Make/Rename", width(L"Make/Rena")), (std::vector<OdString>{L"Make/", L"Rename"}));
   int underlined;
   EXPECT_EQ(withoutMnemonic(L"Lines && &Arrows", &underlined), L"Lines & Arrows");
   EXPECT_EQ(underlined, 8);
