@@ -78,7 +78,8 @@ class CKvEatTextSixPage final : public ExtractionPage {
     if (extension == L".mdb") return refuse(noDatabase);
     if (extension != L".xlsx" && extension != L".csv" && extension != L".txt") {
       path = extension == L".xls" ? path + L"x" : path + L".csv";
-      const int answer = KvUiMessageBox(saveAs, formatText(askName, path).c_str(), MB_YESNO | MB_ICONEXCLAMATION);
+      const int answer = KvUiMessageBox(saveAs, formatText(askName, path).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
+                                        {L"Save", L"Don't save"});
       if (answer != IDYES) return false;
       SetDlgItemText(kPath, path);
     }

@@ -176,7 +176,7 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
 bool mayTakeFromElsewhere(const PackageFiles& files, const TransmittalSetup& setup) {
   const OdString question = questionAboutOthers(files.includedFromElsewhere(setup));
   constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2;
-  return question.empty() || KvUiMessageBox(nullptr, question.c_str(), form) == IDYES;
+  return question.empty() || KvUiMessageBox(nullptr, question.c_str(), form, {L"Include", L"Leave out"}) == IDYES;
 }
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
