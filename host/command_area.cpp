@@ -3,6 +3,7 @@
 #include "editor/command_stack.h"
 #include "editor/output.h"
 #include "editor/session.h"
+#include "editor/shown_options.h"
 #include "editor/text_editing.h"
 #include "shortcuts.h"
 #include "text_editor.h"
@@ -140,18 +141,14 @@ std::vector<CommandArea::Option> CommandArea::options() const {
   const OdString& asked = lines_.back();
   const KeywordList* words = session().words;
   if (!words) return all;
-  for (size_t open = asked.find(L'['); open != asked.npos; open = asked.find(L'[', open + 1)) {
-    const size_t close = asked.find(L']', open);
-    for (size_t start = open + 1; close != asked.npos && start <= close;) {
-      const size_t end = std::min(asked.find(L'/', start), close);
-      const OdString word = asked.substr(start, end - start);
-      const auto capital = std::ranges::find_if(word, [](wchar_t c) { return std::iswupper(wint_t(c)); });
-      int known = words->match(word, asked);
-      if (known < 0)  // "remove Boundaries", "线宽(LW)"
-        known = words->match(OdString(capital, word.end()).trimRight(L")"), asked);
-      if (known >= 0) all.push_back({int(start), int(end), word, L"_" + words->globalWord(known)});
-      start = end + 1;
-    }
+  for (std::wstring_view shown : shownOptions(asked)) {
+    const OdString word(shown);
+    const int start = int(shown.data() - asked.data());
+    const auto capital = std::ranges::find_if(word, [](wchar_t c) { return std::iswupper(wint_t(c)); });
+    int known = words->match(word, asked);
+    if (known < 0)  // "remove Boundaries", "线宽(LW)"
+      known = words->match(OdString(capital, word.end()).trimRight(L")"), asked);
+    if (known >= 0) all.push_back({start, start + word.getLength(), word, L"_" + words->globalWord(known)});
   }
   // What Enter takes.
   const size_t from = asked.rfind(L'<'), to = asked.rfind(L'>');

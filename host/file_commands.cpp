@@ -29,9 +29,7 @@ static int ask(const OdString& question, UINT buttons, const MessageVerbs& verbs
 }
 
 static void tell(const OdString& problem) {
-  if (problem.empty()) return;
-  kvutPrintf(L"\n%s", problem);
-  noteFailure(problem);
+  if (!problem.empty()) reportFailure(problem);
 }
 
 // True when there is none. A script with --stop ends here, before it works on another drawing than it means.

@@ -2,6 +2,7 @@
 
 #include "core/profile.h"
 #include "core/variables.h"
+#include "graphics/depth_canvas.h"
 #include "windows/device_context.h"
 
 namespace {
@@ -11,17 +12,17 @@ constexpr int edge = 5, gap = 2;
 // What is drawn meanwhile lets the drawing show through.
 class SeeThrough {
  public:
-  SeeThrough(Pixels& screen, const CRect& place, int percent) : screen_(screen), percent_(uint32_t(percent)) {
+  SeeThrough(Pixels& screen, const CRect& place, int percent) : screen_(screen), part_(percent / 100.0) {
     const int scale = int(screen.scale);
     left_ = std::clamp(place.left * scale, 0, screen.width);
     right_ = std::clamp(place.right * scale, left_, screen.width);
     top_ = std::clamp(place.top * scale, 0, screen.height);
     bottom_ = std::clamp(place.bottom * scale, top_, screen.height);
-    if (percent_) eachPixel([&](uint32_t& pixel) { before_.push_back(pixel); });
+    if (part_ > 0) eachPixel([&](uint32_t& pixel) { before_.push_back(pixel); });
   }
   ~SeeThrough() {
     size_t i = 0;
-    if (percent_) eachPixel([&](uint32_t& pixel) { pixel = mixed(pixel, before_[i++]); });
+    if (part_ > 0) eachPixel([&](uint32_t& pixel) { pixel = 0xFF000000 | mixed(pixel, before_[i++], part_); });
   }
   SeeThrough(const SeeThrough&) = delete;
 
@@ -31,14 +32,8 @@ class SeeThrough {
     for (int y = top_; y < bottom_; ++y)
       for (int x = left_; x < right_; ++x) act(screen_.at(x, y));
   }
-  uint32_t mixed(uint32_t tip, uint32_t behind) const {
-    uint32_t argb = 0xFF;
-    for (int bits : {16, 8, 0})
-      argb = argb << 8 | ((tip >> bits & 255) * (100 - percent_) + (behind >> bits & 255) * percent_) / 100;
-    return argb;
-  }
   Pixels& screen_;
-  const uint32_t percent_;
+  const double part_;  // of what lies behind
   int left_, right_, top_, bottom_;
   std::vector<uint32_t> before_;
 };

@@ -7,6 +7,7 @@
 #include "database/database.h"
 #include "database/unrecorded.h"
 #include "drawing_aids.h"
+#include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -53,19 +54,30 @@ static bool isScale(const OdDbAnnotationScale& scale, double factor) {
   return scale.getScale(own) == eOk && std::abs(own - factor) <= 1e-6 * own;
 }
 
+// Looked up again only after a change: the mouse asks at each move, and drawings may have collected many scales.
+static OdString nameOfScale(double factor) {
+  static const OdDbDatabase* drawing = nullptr;
+  static uint64_t changes = 0;
+  static double asked = 0;
+  static OdString name;
+  const uint64_t changesNow = changeCount(kvDocManagerPtr()->curDocument());
+  if (drawing == curDatabase() && changes == changesNow && asked == factor) return name;
+  drawing = curDatabase(), changes = changesNow, asked = factor;
+  const std::vector<OdDbAnnotationScale> known = getDatabaseScaleList(drawing);
+  const auto same = std::ranges::find_if(known, [&](const auto& scale) { return isScale(scale, factor); });
+  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
+  return name = same != known.end() ? same->getName()
+                : factor <= 1       ? OdString(L"1:" + number(1 / factor))
+                                    : OdString(number(factor) + L":1");
+}
+
 // What a title block may say of the view: its own scale, and that of its texts when they have another.
 static OdString scaleAtWork() {
   const auto ofTexts = curDatabase()->cannoscale();
   const OdString name = ofTexts ? ofTexts->getName() : OdString();
   const double factor = scaleOfViewport();
   if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
-  const std::vector<OdDbAnnotationScale> known = getDatabaseScaleList(curDatabase());
-  const auto same = std::ranges::find_if(known, [&](const auto& scale) { return isScale(scale, factor); });
-  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
-  const OdString own = same != known.end() ? same->getName()
-                       : factor <= 1       ? OdString(L"1:" + number(1 / factor))
-                                           : OdString(number(factor) + L":1");
-  return own + L" (" + name + L")";
+  return nameOfScale(factor) + L" (" + name + L")";
 }
 
 void StatusLine::follow() {

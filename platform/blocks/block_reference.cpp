@@ -6,6 +6,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/spatial_filter.h"
+#include "core/held.h"
 #include "core/missing_files.h"
 #include "database/block_record.h"
 #include "database/copy_filer.h"
@@ -458,9 +459,8 @@ OdGeExtents3d OdDbBlockReference::measuredBox() const {
   OdGeMatrix3d place = blockTransform();
   if (std::exchange(walk.isAtOrigin, false)) place = OdGeMatrix3d::translation(-place.translation()) * place;
   if (walk.entities <= Walk::most) {
-    auto* const before = std::exchange(boxOfOthers, &box);
+    const Held others(boxOfOthers, &box);
     forEachShownAt(block_, place, [&](const OdDbEntity& entity) { entity.getGeomExtents(box); });
-    boxOfOthers = before;
     if (walk.entities <= Walk::most) return box;
   }
   const auto [at, isNew] = walk.boxes.try_emplace(block_);

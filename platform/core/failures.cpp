@@ -7,4 +7,8 @@ void noteFailure(const OdString& what) {
   first = OdString(what).trim();
   first.replace(L"\n", L" ");
 }
+void reportFailure(const OdString& what) {
+  kvutPrintf(L"\n%s", what);
+  noteFailure(what);
+}
 const OdString& firstFailure() { return first; }

@@ -3,4 +3,5 @@
 #include "core/text.h"
 
 void noteFailure(const OdString& what);
+void reportFailure(const OdString& what);  // also on the command line, at once
 const OdString& firstFailure();  // empty while all went well

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "editor/shown_options.h"
+
 namespace {
 
 bool isShortLetter(wchar_t c) {
@@ -56,19 +58,25 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
 
 // "[All/Center/Window]" shows "center".
 bool showsOption(std::wstring_view prompt, std::wstring_view word) {
-  for (size_t open = prompt.find(L'['); open != prompt.npos; open = prompt.find(L'[', open + 1)) {
-    const size_t close = prompt.find(L']', open);
-    if (close == prompt.npos) return false;
-    for (size_t start = open + 1; start <= close;) {
-      const size_t end = std::min(prompt.find(L'/', start), close);
-      if (equalNoCase(prompt.substr(start, end - start), word)) return true;
-      start = end + 1;
-    }
-  }
-  return false;
+  const std::vector<std::wstring_view> shown = shownOptions(prompt);
+  return std::ranges::any_of(shown, [&](std::wstring_view option) { return equalNoCase(option, word); });
 }
 
 }  // namespace
+
+std::vector<std::wstring_view> shownOptions(std::wstring_view prompt) {
+  std::vector<std::wstring_view> options;
+  for (size_t open = prompt.find(L'['); open != prompt.npos; open = prompt.find(L'[', open + 1)) {
+    const size_t close = prompt.find(L']', open);
+    if (close == prompt.npos) break;
+    for (size_t start = open + 1; start <= close;) {
+      const size_t end = std::min(prompt.find(L'/', start), close);
+      options.push_back(prompt.substr(start, end - start));
+      start = end + 1;
+    }
+  }
+  return options;
+}
 
 KeywordList::KeywordList(std::wstring_view list) {
   const size_t underscore = list.find(L'_');

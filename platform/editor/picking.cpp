@@ -163,7 +163,8 @@ static struct {
 } turned;
 
 bool isObjectTurnedTo(const OdGePoint3d& point) {
-  return turned.by && kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX", 3));
+  if (turned.by && !kvedPixelIsClosed(kvdbUcs2Wcs(point), turned.at, shortVariable(L"PICKBOX", 3))) turned.by = 0;
+  return turned.by > 0;
 }
 
 bool turnToNextObject(const OdGePoint3d& point) {

@@ -11,7 +11,8 @@ enum PickWhat { kNearestObject = 0, kEverythingInBox = 1, kInnermostParts = 2, k
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what = kNearestObject);
 // Selection cycling: asks which of several that lie under a click is meant; -1: none. Null while nobody can be asked.
 extern int (*chooseObject)(const OdArray<SelectedObject>& objects);
-// Without the question: from now on the next one counts as the nearest there. False: there is no other.
+// Without the question: the next one counts as the nearest there, until another place is looked at. False: there is no
+// other.
 bool turnToNextObject(const OdGePoint3d& point);
 bool isObjectTurnedTo(const OdGePoint3d& point);
 // Two corners for windows, the vertices for fences and polygons.

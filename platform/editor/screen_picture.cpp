@@ -51,12 +51,20 @@ class Vectors final : public OdGiDrawable {
  private:
   void drawDashed(OdGiWorldDraw& draw) const {
     constexpr double dash = 6, period = 10;  // pixels
-    const double pixel = currentView().height / screenSize().y;
+    const ViewState view = currentView();
+    const OdGePoint2d screen = screenSize();
+    const double pixel = view.height / screen.y, reach = std::hypot(screen.x, screen.y) / 2;
     for (size_t i = 0; i + 1 < rubberBand_.size(); ++i) {
       const OdGePoint3d from = rubberBand_[i];
       const OdGeVector3d way = rubberBand_[i + 1] - from;
-      const double length = (shownAt(rubberBand_[i + 1]) - shownAt(from)).length() / pixel;
-      for (double at = 0; at < length; at += period) {
+      const OdGePoint2d start = shownAt(from);
+      const OdGeVector2d side = (shownAt(rubberBand_[i + 1]) - start) / pixel;
+      const double length = side.length();
+      if (!(length > 0)) continue;
+      // Only what the screen may show: whoever zooms in meanwhile makes the sides very long.
+      const double middle = (view.center - start).dotProduct(side) / length / pixel;
+      const double end = std::min(length, middle + reach);
+      for (double at = std::floor(std::max(middle - reach, 0.0) / period) * period; at < end; at += period) {
         const OdGePoint3d ends[] = {from + way * (at / length), from + way * (std::min(at + dash, length) / length)};
         draw.geometry().polyline(ends);
       }

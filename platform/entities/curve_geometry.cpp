@@ -52,8 +52,6 @@ bool kvDbCurve2kvGeCurveForTTR(const OdDbCurve* curve, std::unique_ptr<OdGeCurve
   return true;
 }
 
-// ---- Splines ----
-
 // ---- Corners ----
 
 HostStatus ray2RayTTR(const OdGeRay3d& ray1, const OdGeRay3d& ray2, double radius, OdGePoint3d& center,

@@ -347,11 +347,45 @@ void MetafileState::selectStock(int index) {
   if (index >= 10 && index <= 17) font = {};
 }
 
+void MetafileState::transform(const MetafileRecord& record) {
+  using Matrix = std::array<double, 6>;
+  const auto then = [](const Matrix& a, const Matrix& b) {
+    return Matrix{a[0] * b[0] + a[1] * b[2], a[0] * b[1] + a[1] * b[3],        a[2] * b[0] + a[3] * b[2],
+                  a[2] * b[1] + a[3] * b[3], a[4] * b[0] + a[5] * b[2] + b[4], a[4] * b[1] + a[5] * b[3] + b[5]};
+  };
+  enum { kReset = 1, kBefore, kAfter };
+  Matrix given{}, &now = mapping.transform;
+  std::ranges::copy(record.transform(), given.begin());
+  const int way = record.type == EMR_MODIFYWORLDTRANSFORM ? record.number(32) : 0;
+  now = way == kReset    ? Matrix{1, 0, 0, 1, 0, 0}
+        : way == kBefore ? then(given, now)
+        : way == kAfter  ? then(now, given)
+                         : given;
+  const auto isSound = [](double value) { return std::abs(value) < 1e12; };  // damaged files hold what is no number
+  if (!std::ranges::all_of(now, isSound)) now = {1, 0, 0, 1, 0, 0};
+}
+
 void MetafileState::play(const MetafileRecord& r) {
   const int object = r.number(8);
   switch (r.type) {
     case EMR_SETTEXTCOLOR:
       textColor = COLORREF(r.number(8));
+      break;
+    case EMR_SETWINDOWORGEX:
+      mapping.windowOrigin = r.point();
+      break;
+    case EMR_SETWINDOWEXTEX:
+      if (const CPoint extent = r.point(); extent.x && extent.y) mapping.windowExtent = extent;
+      break;
+    case EMR_SETVIEWPORTORGEX:
+      mapping.viewportOrigin = r.point();
+      break;
+    case EMR_SETVIEWPORTEXTEX:
+      mapping.viewportExtent = r.point();
+      break;
+    case EMR_SETWORLDTRANSFORM:
+    case EMR_MODIFYWORLDTRANSFORM:
+      transform(r);
       break;
     case EMR_CREATEPEN:
       objects_[object] = MetafilePen{r.number(12), r.number(16), COLORREF(r.number(24))};
@@ -383,13 +417,13 @@ void MetafileState::play(const MetafileRecord& r) {
       objects_.erase(object);
       break;
     case EMR_SAVEDC:
-      saved_.push_back({pen, brush, font, textColor});
+      saved_.push_back({pen, brush, font, textColor, mapping});
       break;
     case EMR_RESTOREDC: {  // -1 is the last one
       const int place = object < 0 ? int(saved_.size()) + object : object - 1;
       if (place < 0 || place >= int(saved_.size())) break;
       const Selected old = saved_[size_t(place)];
-      pen = old.pen, brush = old.brush, font = old.font, textColor = old.textColor;
+      pen = old.pen, brush = old.brush, font = old.font, textColor = old.textColor, mapping = old.mapping;
       saved_.resize(size_t(place));
       break;
     }

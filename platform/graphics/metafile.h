@@ -123,6 +123,12 @@ struct MetafileFont {
   OdString face = L"System";
 };
 
+// From points of the file to those of its device.
+struct MetafileMapping {
+  std::array<double, 6> transform{1, 0, 0, 1, 0, 0};
+  CPoint windowOrigin, windowExtent, viewportOrigin, viewportExtent;  // no extent: that of the whole picture
+};
+
 // What is selected while the records are played.
 class MetafileState {
  public:
@@ -130,6 +136,7 @@ class MetafileState {
   MetafileBrush brush;
   MetafileFont font;
   COLORREF textColor = 0;
+  MetafileMapping mapping;
 
   void play(const MetafileRecord& record);  // records that draw change nothing
 
@@ -139,10 +146,12 @@ class MetafileState {
     MetafileBrush brush;
     MetafileFont font;
     COLORREF textColor;
+    MetafileMapping mapping;
   };
   using Object = std::variant<MetafilePen, MetafileBrush, MetafileFont>;
   void select(const Object& object);
   void selectStock(int index);
+  void transform(const MetafileRecord& record);
   std::map<int, Object> objects_;
   std::vector<Selected> saved_;
 };

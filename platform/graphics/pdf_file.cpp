@@ -122,6 +122,7 @@ class Request {
   void begin() {
     int pipe[2];
     if (pipe2(pipe, O_CLOEXEC) != 0) return;
+    begun_ = std::chrono::steady_clock::now();
     reader_ = &Reader::idle();
     const bool isTaken = reader_->take(words_, pipe[1], memory_);
     close(pipe[1]);
@@ -132,7 +133,6 @@ class Request {
   int readOnce(std::string& text) {
     text.clear();
     if (answer_ < 0) return kCrashed;
-    const auto begun = std::chrono::steady_clock::now();
     char buffer[1 << 12];
     for (;;) {
       pollfd ready{answer_, POLLIN, 0};
@@ -147,7 +147,7 @@ class Request {
     if (!isGood) reader_->stop();
     end();
     if (isGood) return text.pop_back(), result;
-    return std::chrono::steady_clock::now() - begun > std::chrono::seconds(longest / 2) ? kLate : kCrashed;
+    return std::chrono::steady_clock::now() - begun_ > std::chrono::seconds(longest / 2) ? kLate : kCrashed;
   }
 
   const std::vector<std::string> words_;
@@ -155,6 +155,7 @@ class Request {
   Reader* reader_ = nullptr;
   int answer_ = -1;
   bool wasUsed_ = false;
+  std::chrono::steady_clock::time_point begun_;  // it may have run long before anybody waits for it
 };
 
 class PdfPageBeingDrawn final : public PageBeingDrawn {

@@ -71,6 +71,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels) override;
 
  private:
+  void drawDot(const OdGeExtents3d& box, const std::function<void()>& parts);
   int mostNested() const override {  // files keep every line
     return canvas_.writesLetters() ? 3000000 : OdGiBaseVectorizer::mostNested();
   }

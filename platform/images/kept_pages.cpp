@@ -71,12 +71,13 @@ ShownPage KeptPages::show(const WantedPage& wanted, OdDbObjectId asks) {
 }
 
 void KeptPages::ask(const WantedPage& wanted, OdDbObjectId asks) {
-  // Parts that nobody has begun yet are of no use at another size.
-  if (wanted.look.isPart())
-    coming_.remove_if([&](const Coming& one) {
-      return !one.drawn && one.wanted.file == wanted.file && one.wanted.look.isPart() &&
-             one.wanted.look.columns != wanted.look.columns;
-    });
+  // Parts that nobody has begun yet are of no use to an underlay that shows at another size now. Others may want them.
+  if (wanted.look.isPart()) {
+    for (Coming& one : coming_)
+      if (!one.drawn && one.wanted.look.isPart() && one.wanted.look.columns != wanted.look.columns)
+        one.askedBy.remove(asks);
+    coming_.remove_if([](const Coming& one) { return !one.drawn && one.askedBy.isEmpty(); });
+  }
   // What nobody has begun yet comes in the size that is wanted now.
   auto same = std::ranges::find_if(coming_, [&](const Coming& one) {
     return one.drawn ? one.wanted == wanted : isSamePage(one.wanted, wanted);

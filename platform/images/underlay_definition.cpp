@@ -73,7 +73,9 @@ std::vector<UnderlayItem> OdDbUnderlayDefinition::items() const {
 }
 
 int OdDbUnderlayDefinition::page() const {
-  const std::vector<UnderlayItem> all = items();
+  const auto read = file();
+  if (!read) return -1;
+  const std::vector<UnderlayItem>& all = read->pages();
   const auto at =
       std::ranges::find_if(all, [&](const UnderlayItem& item) { return equalNoCase(item.name, itemName_); });
   return at == all.end() ? -1 : int(at - all.begin());

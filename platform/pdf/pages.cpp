@@ -18,6 +18,7 @@
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -165,6 +166,25 @@ static void lighten(const Picture& picture, const std::vector<Box>& except) {
   }
 }
 
+// The last file stays open: its pages come in many parts, and the fonts of the system are known as long as one is open.
+struct OpenFile {
+  PopplerDocument* document = nullptr;
+  std::string state;          // which file it is, and when it changed
+  std::string photographsOf;  // the page with its layers
+  std::vector<PopplerRectangle> photographs;
+};
+static OpenFile last;
+
+static std::string stateOf(const std::string& password, const std::string& path) {
+  struct stat file {};
+  if (stat(path.c_str(), &file) != 0) return {};
+  std::string state = password + '\0' + path + '\0';
+  for (const auto number :
+       {int64_t(file.st_ino), int64_t(file.st_size), int64_t(file.st_mtim.tv_sec), int64_t(file.st_mtim.tv_nsec)})
+    state += std::to_string(number) + ' ';
+  return state;
+}
+
 static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& layers, const std::string* words,
                 int memory) {
   const int columns = std::atoi(words[1].c_str()), rows = std::atoi(words[2].c_str());
@@ -183,7 +203,9 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
     if (draw(page, picture, part, std::atof(words[4].c_str()))) result = kDone;
     if (result == kDone && words[5] == "1") {
       std::vector<Box> except;
-      for (const PopplerRectangle& area : photographs(page)) except.push_back(boxOf(page, area, picture, part));
+      if (const std::string shown = words[0] + ' ' + layersOn; last.photographsOf != shown)
+        last.photographs = photographs(page), last.photographsOf = shown;
+      for (const PopplerRectangle& area : last.photographs) except.push_back(boxOf(page, area, picture, part));
       lighten(picture, except);
     }
     munmap(pixels, size);
@@ -195,16 +217,23 @@ static int draw(PopplerDocument* document, const std::vector<PopplerLayer*>& lay
 static int answer(const std::vector<std::string>& words, int memory, std::string& told) {
   constexpr size_t toTell = 2, toDraw = 12;
   if (words.size() != toTell && words.size() != toDraw) return kUnreadable;
-  GError* error = nullptr;
-  GFile* const file = g_file_new_for_path(words[1].c_str());
-  const char* const password = words[0].empty() ? nullptr : words[0].c_str();
-  PopplerDocument* const document = poppler_document_new_from_gfile(file, password, nullptr, &error);
-  g_object_unref(file);
-  if (!document) {
-    const bool isLocked = g_error_matches(error, POPPLER_ERROR, POPPLER_ERROR_ENCRYPTED);
-    g_clear_error(&error);
-    return isLocked ? kNeedsPassword : kUnreadable;
+  // To tell its layers it is opened anew: drawing has switched them.
+  if (const std::string state = stateOf(words[0], words[1]);
+      !last.document || words.size() == toTell || state != last.state) {
+    GError* error = nullptr;
+    GFile* const file = g_file_new_for_path(words[1].c_str());
+    const char* const password = words[0].empty() ? nullptr : words[0].c_str();
+    PopplerDocument* const opened = poppler_document_new_from_gfile(file, password, nullptr, &error);
+    g_object_unref(file);
+    if (!opened) {
+      const bool isLocked = g_error_matches(error, POPPLER_ERROR, POPPLER_ERROR_ENCRYPTED);
+      g_clear_error(&error);
+      return isLocked ? kNeedsPassword : kUnreadable;
+    }
+    if (last.document) g_object_unref(last.document);
+    last = {opened, state, {}, {}};
   }
+  PopplerDocument* const document = last.document;
   std::vector<PopplerLayer*> layers;
   if (PopplerLayersIter* all = poppler_layers_iter_new(document)) {
     collectLayers(all, layers);
@@ -214,10 +243,6 @@ static int answer(const std::vector<std::string>& words, int memory, std::string
   words.size() == toDraw ? void(result = draw(document, layers, &words[toTell], memory))
                          : tell(document, layers, told);
   for (PopplerLayer* layer : layers) g_object_unref(layer);
-  // The last one stays open: the fonts of the system are known as long as there is one.
-  static PopplerDocument* last = nullptr;
-  if (last) g_object_unref(last);
-  last = document;
   return result;
 }
 

@@ -1,5 +1,6 @@
 #include "plot/layout_manager.h"
 
+#include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -81,8 +82,7 @@ static void fitIntoWindow(const OdDbLayout& layout) {
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
-  isPreparingSheet_ = true;
-  std::unique_ptr<bool, void (*)(bool*)> preparation(&isPreparingSheet_, [](bool* on) { *on = false; });
+  Held preparing(isPreparingSheet_, true);
   OdDbDatabase& drawing = *layout->database();
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {
@@ -95,7 +95,7 @@ OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   }
   const OdDbObjectId block = layout->getBlockTableRecordId();
   layout.close();
-  preparation.reset();
+  preparing.end();
   const bool isOther = id != drawing.currentLayoutId();
   const OdResult result = drawing.setCurrentLayout(id);
   if (result == eOk && isOther && &drawing == workingDatabase()) takeUcsOfViewport();

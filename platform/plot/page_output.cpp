@@ -22,10 +22,7 @@
 #include "tables/text_fields.h"
 
 // The page is written all the same.
-static void tellFlaw(const OdString& flaw) {
-  kvutPrintf(L"\n%s\n", flaw);
-  noteFailure(flaw);
-}
+static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())

@@ -189,10 +189,7 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
                                                        : L"its file cannot be read";
-    const OdString problem =
-        formatText(L"\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName()));
-    kvutPrintf(L"\n%s", problem);
-    noteFailure(problem);
+    reportFailure(formatText(L"\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName())));
   }
   return result;
 }

@@ -400,12 +400,13 @@ class OdDbTable::ContentsWriter {
   void addLink(int row, int column);
   void addContent(const TableContent& content);
   void addMap(const std::vector<std::pair<OdString, OdValue>>& entries);
+  void addLooks(const OdString& part, const CellFormat& format, int kind, const OdString& style, const OdResBuf& last);
   void addStyle(const OdString& name);
   void mark(const wchar_t* name) {
     if (withMarkers_) groups_.emplace_back(100, name);
   }
-  void begin(const wchar_t* part) { groups_.emplace_back(1, OdString(part) + L"_BEGIN"); }
-  void end(const wchar_t* part) { groups_.emplace_back(309, OdString(part) + L"_END"); }
+  void begin(const OdString& part) { groups_.emplace_back(1, part + L"_BEGIN"); }
+  void end(const OdString& part) { groups_.emplace_back(309, part + L"_END"); }
   void add(std::initializer_list<OdResBuf> groups) { groups_.insert(groups_.end(), groups); }
 
   const OdDbTable& table_;
@@ -444,14 +445,7 @@ void OdDbTable::ContentsWriter::addColumn(int column) {
   add({{300, L""}});
   addMap({});
   end(L"LINKEDTABLEDATACOLUMN");
-  begin(L"FORMATTEDTABLEDATACOLUMN");
-  add({{300, L"COLUMNTABLEFORMAT"}});
-  CellFormat().write(groups_, 3);
-  end(L"FORMATTEDTABLEDATACOLUMN");
-  begin(L"TABLECOLUMN");
-  addStyle(table_.cellStyle(-1, column));
-  add({{40, table_.columnWidth(column)}});
-  end(L"TABLECOLUMN");
+  addLooks(L"COLUMN", CellFormat(), 3, table_.cellStyle(-1, column), {40, table_.columnWidth(column)});
 }
 
 void OdDbTable::ContentsWriter::addRow(int row) {
@@ -461,14 +455,7 @@ void OdDbTable::ContentsWriter::addRow(int row) {
   for (int column = 0; column < table_.numColumns(); ++column) addCell(row, column);
   addMap({});
   end(L"LINKEDTABLEDATAROW");
-  begin(L"FORMATTEDTABLEDATAROW");
-  add({{300, L"ROWTABLEFORMAT"}});
-  CellFormat().write(groups_, 2);
-  end(L"FORMATTEDTABLEDATAROW");
-  begin(L"TABLEROW");
-  addStyle(table_.cellStyle(row, -1));
-  add({{40, table_.rowHeight(row)}});
-  end(L"TABLEROW");
+  addLooks(L"ROW", CellFormat(), 2, table_.cellStyle(row, -1), {40, table_.rowHeight(row)});
 }
 
 void OdDbTable::ContentsWriter::addCell(int row, int column) {
@@ -490,14 +477,7 @@ void OdDbTable::ContentsWriter::addCell(int row, int column) {
   add({{95, int64_t(one.contents.size())}});
   for (const TableContent& content : one.contents) addContent(content);
   end(L"LINKEDTABLEDATACELL");
-  begin(L"FORMATTEDTABLEDATACELL");
-  add({{300, L"CELLTABLEFORMAT"}});
-  (one.own ? *one.own : CellFormat()).write(groups_, 1);
-  end(L"FORMATTEDTABLEDATACELL");
-  begin(L"TABLECELL");
-  addStyle(one.style);
-  add({{91, 0}});
-  end(L"TABLECELL");
+  addLooks(L"CELL", one.own ? *one.own : CellFormat(), 1, one.style, {91, 0});
 }
 
 void OdDbTable::ContentsWriter::addLink(int row, int column) {
@@ -547,6 +527,19 @@ void OdDbTable::ContentsWriter::addMap(const std::vector<std::pair<OdString, OdV
     value.write(groups_);
   }
   end(L"DATAMAP");
+}
+
+// Columns, rows and cells end alike: with what they say of their looks, their style and one value more.
+void OdDbTable::ContentsWriter::addLooks(const OdString& part, const CellFormat& format, int kind,
+                                         const OdString& style, const OdResBuf& last) {
+  begin(L"FORMATTEDTABLEDATA" + part);
+  groups_.emplace_back(300, part + L"TABLEFORMAT");
+  format.write(groups_, kind);
+  end(L"FORMATTEDTABLEDATA" + part);
+  begin(L"TABLE" + part);
+  addStyle(style);
+  groups_.push_back(last);
+  end(L"TABLE" + part);
 }
 
 void OdDbTable::ContentsWriter::addStyle(const OdString& name) {
@@ -766,8 +759,9 @@ OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
   for (const auto& [usual, name] : styleIds) {
     if (usual == id) return name;
   }
-  for (const TableCellStyle& known : style_ ? style_->cellStyles() : std::vector<TableCellStyle>()) {
-    if (known.id == id && id) return known.name;
+  if (!id || !style_) return {};
+  for (const TableCellStyle& known : style_->cellStyles()) {
+    if (known.id == id) return known.name;
   }
   return {};
 }

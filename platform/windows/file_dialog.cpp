@@ -1,6 +1,6 @@
 #include "windows/file_dialog.h"
 
-#include <set>
+#include <map>
 
 #include "core/file_time.h"
 #include "core/network_disk.h"
@@ -210,19 +210,20 @@ void CKvUiNavDialog::showFolder(const OdString& folder) {
   folder_ = absolutePath(folder);
   SetDlgItemText(kLookIn, shownPath(folder_));  // as the command line shows it
   entries_.clear();
-  std::set<OdString> names;  // several patterns may fit one file
-  const auto add = [&](const OdString& pattern, bool folders) {
-    for (const OdString& path : findFiles(joinPath(folder_, pattern))) {
-      Entry entry{fileName(path), {}};
-      if (!fileStatus(path, entry.status) || entry.status.isFolder != folders) continue;
-      if (folders && entry.name[0] == L'.') continue;
-      if (names.insert(entry.name).second) entries_.push_back(std::move(entry));
-    }
-  };
-  add(L"*", true);
+  std::map<OdString, Entry> files;  // each is looked at and listed once, though several patterns may fit
+  for (const OdString& path : findFiles(joinPath(folder_, L"*"))) {
+    const OdString name = fileName(path);
+    FileStatus status;
+    if (!fileStatus(path, status)) continue;
+    if (!status.isFolder)
+      files[name] = {name, status};
+    else if (name[0] != L'.')
+      entries_.push_back({name, status});
+  }
   if (!folderOnly_)
     for (const OdString& pattern : split(filters.empty() ? OdString(L"*") : filters[size_t(filter_)].patterns))
-      add(pattern, false);
+      for (const OdString& path : findFiles(joinPath(folder_, pattern)))
+        if (auto file = files.extract(fileName(path))) entries_.push_back(std::move(file.mapped()));
   showEntries();
 }
 

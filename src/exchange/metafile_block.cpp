@@ -53,18 +53,10 @@ class MetafileConverter {
   OdDbObjectId styleOf(const MetafileFont& font) const;
   void addSystemStyle();
 
-  // From points of the file to those of its device.
-  struct Mapping {
-    std::array<double, 6> transform{1, 0, 0, 1, 0, 0};
-    CPoint windowOrigin, windowExtent, viewportOrigin, viewportExtent;  // no extent: that of the whole picture
-  };
   OdGeVector2d stretch() const;
   double unit() const;
-  void map(const MetafileRecord& record);
 
   MetafileState state_;
-  Mapping mapping_;
-  std::vector<Mapping> saved_;
   CPoint whole_;             // the first extent of the window
   double scale_ = 1;         // from it to the drawing
   mutable double unit_ = 0;  // of the device; known when something is drawn
@@ -92,7 +84,7 @@ void MetafileConverter::convert(const Metafile& file) {
 
 // Of the window onto the viewport.
 OdGeVector2d MetafileConverter::stretch() const {
-  const auto& [transform, origin, window, start, viewport] = mapping_;
+  const auto& [transform, origin, window, start, viewport] = state_.mapping;
   if (!window.x || !window.y) return {1, 1};
   const bool isWhole = !viewport.x || !viewport.y;
   return {double(isWhole ? std::abs(whole_.x) : viewport.x) / window.x,
@@ -105,58 +97,13 @@ double MetafileConverter::unit() const {
 }
 
 OdGePoint3d MetafileConverter::place(double x, double y) const {
-  const auto& m = mapping_.transform;
+  const auto& m = state_.mapping.transform;
   const OdGeVector2d by = stretch();
-  const double right = (x * m[0] + y * m[2] + m[4] - mapping_.windowOrigin.x) * by.x + mapping_.viewportOrigin.x;
-  const double down = (x * m[1] + y * m[3] + m[5] - mapping_.windowOrigin.y) * by.y + mapping_.viewportOrigin.y;
+  const double right =
+      (x * m[0] + y * m[2] + m[4] - state_.mapping.windowOrigin.x) * by.x + state_.mapping.viewportOrigin.x;
+  const double down =
+      (x * m[1] + y * m[3] + m[5] - state_.mapping.windowOrigin.y) * by.y + state_.mapping.viewportOrigin.y;
   return {right * unit(), -down * unit(), 0};
-}
-
-void MetafileConverter::map(const MetafileRecord& record) {
-  using Matrix = std::array<double, 6>;
-  const auto then = [](const Matrix& a, const Matrix& b) {
-    return Matrix{a[0] * b[0] + a[1] * b[2], a[0] * b[1] + a[1] * b[3],        a[2] * b[0] + a[3] * b[2],
-                  a[2] * b[1] + a[3] * b[3], a[4] * b[0] + a[5] * b[2] + b[4], a[4] * b[1] + a[5] * b[3] + b[5]};
-  };
-  enum { kReset = 1, kBefore, kAfter };
-  Matrix given{};
-  std::ranges::copy(record.transform(), given.begin());
-  switch (record.type) {
-    case EMR_SETWINDOWORGEX:
-      mapping_.windowOrigin = record.point();
-      break;
-    case EMR_SETVIEWPORTORGEX:
-      mapping_.viewportOrigin = record.point();
-      break;
-    case EMR_SETVIEWPORTEXTEX:
-      mapping_.viewportExtent = record.point();
-      break;
-    case EMR_SETWORLDTRANSFORM:
-      mapping_.transform = given;
-      break;
-    case EMR_MODIFYWORLDTRANSFORM: {
-      Matrix& now = mapping_.transform;
-      const int way = record.number(32);
-      now = way == kReset    ? Matrix{1, 0, 0, 1, 0, 0}
-            : way == kBefore ? then(given, now)
-            : way == kAfter  ? then(now, given)
-                             : given;
-      break;
-    }
-    case EMR_SAVEDC:
-      saved_.push_back(mapping_);
-      break;
-    case EMR_RESTOREDC: {  // -1 is the last one
-      const int number = record.number(8);
-      const int at = number < 0 ? int(saved_.size()) + number : number - 1;
-      if (at < 0 || at >= int(saved_.size())) break;
-      mapping_ = saved_[size_t(at)];
-      saved_.resize(size_t(at));
-      break;
-    }
-  }
-  const auto isSound = [](double value) { return std::abs(value) < 1e12; };  // damaged files hold what is no number
-  if (!std::ranges::all_of(mapping_.transform, isSound)) mapping_.transform = {1, 0, 0, 1, 0, 0};
 }
 
 void MetafileConverter::take(const MetafileRecord& record) {
@@ -235,7 +182,6 @@ void MetafileConverter::take(const MetafileRecord& record) {
       lmutads::getVar(L"SCREENSIZE", screen);
       const CPoint extent = record.point();
       if (!extent.x || !extent.y || screen.y < 1) break;
-      mapping_.windowExtent = extent;
       if (whole_.x) break;
       whole_ = extent;
       const double view = realVariable(L"VIEWSIZE", 1) / (2 * screen.y);
@@ -246,8 +192,6 @@ void MetafileConverter::take(const MetafileRecord& record) {
     case EMR_EXTTEXTOUTW:
       addText(record);
       break;
-    default:
-      map(record);
   }
 }
 
@@ -364,7 +308,7 @@ void MetafileConverter::addText(const MetafileRecord& record) {
   text->setColor(colorOf(state_.textColor));
   if (const OdDbObjectId style = styleOf(state_.font)) text->setTextStyle(style);
   constexpr double pointsPerPixel = 72.0 / 96;
-  const auto& m = mapping_.transform;
+  const auto& m = state_.mapping.transform;
   const double scale = std::hypot(m[2], m[3]) * std::abs(stretch().y) * unit();
   text->setHeight(std::max(std::round(std::abs(state_.font.height) * pointsPerPixel) * scale, 1e-6));
   text->setRotation(state_.font.orientation * OdaPI / 1800 - std::atan2(m[1], m[0]));

@@ -193,7 +193,10 @@ void Extraction::finish() {
   const std::vector<OdString> ofDrawings = drawingPropertyNames();
   for (ObjectTypeRecord& type : types) {
     std::ranges::sort(type.occurrences);
-    type.occurrences.erase(std::ranges::unique(type.occurrences).begin(), type.occurrences.end());
+    // A drawing may be looked at for itself and within another one: what shows most of an object counts.
+    const auto isSame = [](const auto& a, const auto& b) { return a.drawing == b.drawing && a.handle == b.handle; };
+    const auto others = std::unique(type.occurrences.rbegin(), type.occurrences.rend(), isSame);
+    type.occurrences.erase(type.occurrences.begin(), others.base());
     if (type.present) {
       for (const OdString& name : ofDrawings) type.properties.push_back({drawingCategory(), name});
     }

@@ -113,7 +113,7 @@ class CKvImageadjustCmd final : public RxCommand {
 };
 
 int CKvImageadjustCmd::execute() {
-  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return askImageAdjustment();
+  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return askImageAdjustment();
   RxSelectSet selection;
   if (selection.impliedSelect(imageFilter()) != kSelected &&
       selection.userSelect(askImages, askImages, imageFilter()) != kSelected) {

@@ -268,7 +268,7 @@ class LayersToDeleteDialog final : public CKvUiDialog {
 class CKvLaydelCmd final : public CKvSubLaydelCmd {
   const wchar_t* internalName() const override { return L"LAYDELCMD"; }
   Next nameLayers() override {
-    if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return CKvSubLaydelCmd::nameLayers();
+    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLaydelCmd::nameLayers();
     OdDbObjectIdArray candidates;
     for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
       const bool mayGo = reasonToKeep(id).empty() && !open<OdDbLayerTableRecord>(id)->isDependent();

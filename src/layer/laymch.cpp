@@ -35,7 +35,7 @@ class CKvLaymchCmd : public RxCommand {
 };
 
 int CKvLaymchCmd::execute() {
-  calledBack_ = lmutads::isCalledLispOrArx() && !kvedInitDialog();
+  calledBack_ = !kvedInitDialog() && lmutads::isCalledLispOrArx();
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
   selection.setFilterLockedLayer(true);

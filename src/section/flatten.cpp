@@ -180,8 +180,7 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   flat->setBlockTableRecord(block->objectId());
   flat->setNormal(plane_.normal());
   flat->setPosition(position);
-  const auto* rows = castTo<OdDbMInsertBlock>(&reference);  // each place of an array shows them
-  const std::vector<OdGeMatrix3d> places = rows ? rows->instances() : std::vector<OdGeMatrix3d>(1);
+  const std::vector<OdGeMatrix3d> places = placesOf(reference);  // each place of an array shows the attributes
   for (const OdGeMatrix3d& place : places) {
     const OdGeMatrix3d shift = OdGeMatrix3d::translation(place.origin() - places.front().origin());
     for (const OdDbAttribute* attribute : reference.attributes()) {

@@ -233,10 +233,12 @@ void CKvUiQSelectDialog::kindChanged() {
   std::erase_if(properties_, [&](const CommonProperty& p) { return shown.contains(p.name()) && !isShown(p); });
   // And none that no object shows: few block references are arrays.
   constexpr int enough = 1000;
+  const ObjectKind kind = chosen < 0 ? ObjectKind() : source().kinds[size_t(chosen)].first;
   for (OdDbObjectId id : source().ids) {
+    if (examples.length() >= enough) break;
+    if (kind.type && id.objectClass() != kind.type) continue;  // most needn't be opened
     const auto entity = open<OdDbEntity>(id);
-    if (examples.length() == enough) break;
-    if (entity && (chosen < 0 || kindOf(*entity) == source().kinds[size_t(chosen)].first)) examples.append(id);
+    if (entity && (!kind.type || kindOf(*entity) == kind)) examples.append(id);
   }
   std::erase_if(properties_, [&](const CommonProperty& p) { return !isShown(p); });
   shownList_ = chosen < 0 ? kCommonProperties : kKindProperties;

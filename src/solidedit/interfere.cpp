@@ -226,7 +226,7 @@ SelectionPrompts CKvInterfereCmd::prompts(bool isSecond) const {
 }
 
 int CKvInterfereCmd::execute() {
-  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) return CKvSubInterfereCmd().execute();
+  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubInterfereCmd().execute();
   return CKvSubInterfereCmd::execute();
 }
 

@@ -139,7 +139,7 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     shape = hasEnough ? shapeFor(changed) : nullptr;
     return bodyFrom(shape, isSolid_);
   };
-  if (lmutads::isCalledLispOrArx() && !kvedInitDialog()) {
+  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) {
     rebuild(form);
   } else if (!editLoftForm(form, rebuild)) {
     return RTREJ;

@@ -261,7 +261,7 @@ std::vector<OdString> PackageFiles::includedFromElsewhere(const TransmittalSetup
 
 PackageFile* PackageFiles::record(PackageFile& drawing, int kind, const OdString& found, const OdString& savedPath,
                                   bool isUnloaded) {
-  // "site\\..\\logo.png" would lead out of the package.
+  // "site\..\logo.png" would lead out of the package.
   const OdString path = kind == PackageFile::kMissing ? found : absolutePath(found);
   auto file = newFile(kind, path);
   for (const auto& other : drawing.children) {
@@ -356,7 +356,8 @@ void PackageFiles::collectModelFiles(PackageFile& file, OdDbDatabase& drawing) {
     const OdString beside = joinPath(folderOf(file.path), name);
     OdString path;
     const bool isFound = kvedFindFile(!isAbsolutePath(name) && fileExists(beside) ? beside : name, path) == RTNORM;
-    isFound&& isOfKind(kind, path) ? void(record(file, kind, path, name)) : recordMissing(file, kind, name, isFound);
+    if (isFound && isOfKind(kind, path)) return void(record(file, kind, path, name));
+    recordMissing(file, kind, name, isFound);
   };
   eachEntry<OdDbDataLink>(drawing, OdDbDataLink::kDictionary, [&](const OdDbDataLink& link) {
     add(PackageFile::kDataLink, linkedFile(link.connectionString()));

@@ -59,6 +59,17 @@ OdString folderInside(const PackageFile& file, const TransmittalSetup& setup, co
   return last.empty() || last.ends_with(L':') ? OdString() : OdString(last + L"\\");
 }
 
+void addFlaw(PackageFile& file, const OdString& flaw) {
+  if (flaw.empty() || file.flaw.find(flaw) != file.flaw.npos) return;  // drawings that are bound are saved twice
+  file.flaw += (file.flaw.empty() ? L"" : L"; ") + flaw;
+}
+
+bool hasReferences(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
+    if (open<OdDbBlockTableRecord>(id)->isFromExternalReference()) return true;
+  return false;
+}
+
 class Packer {
  public:
   Packer(const PackageRequest& request, OdString folder)
@@ -100,6 +111,7 @@ class Packer {
   const OdString folder_, root_;
   std::map<OdString, OdString> copies_;  // by the key of the source
   std::set<OdString> kept_;              // files that the user didn't want replaced, in capitals
+  std::set<OdString> unsaved_;           // keys of drawings that couldn't be rewritten
   bool isWhole_ = true, asksAgain_ = true;
 };
 
@@ -232,13 +244,13 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
     const int before = versionOfDwg(path);
     if (drawing.saveAs(path, false, format ? OdDb::kShared : own) != eOk) return false;  // whoever gets it can read it
     const int now = versionOfDwg(path);
-    if (before > now && now) file.flaw = formatText(savedOlder, versionName(now), versionName(before));
-    if (!simpler.empty()) file.flaw += (file.flaw.empty() ? L"" : L"; ") + simpler;
+    if (before > now && now) addFlaw(file, formatText(savedOlder, versionName(now), versionName(before)));
+    addFlaw(file, simpler);
     return true;
   }
   // Rather not converted than without some of its objects; who asked for the version hears of it.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
-  if (isLossy) file.flaw = formatText(keptVersion, versionName(own), versionName(wanted));
+  if (isLossy) addFlaw(file, formatText(keptVersion, versionName(own), versionName(wanted)));
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 
@@ -263,14 +275,18 @@ void Packer::rewriteDrawing(PackageFile& file) {
   for (const auto& needed : file.children)
     for (const OdString& name : needed->savedPaths) note(needed->kind, name, needed->key);
   const bool isChanged = redirect(drawing, names), converts = isConverted(file, drawing);
+  const bool isLossy = !problem.empty(),
+             bindingLoses = isLossy && (isBound || (setup_.bindsReferences && hasReferences(drawing)));
   bool isSaved = true;
-  if (!problem.empty() && (isChanged || converts) && !isBound) {
-    // Rather with its old paths than without what only other programs know.
-    file.flaw = formatText(sentAsItWas, problem);
-    isSaved = !converts;
+  if (isLossy && (isChanged || converts) && !bindingLoses) {
+    // Rather with its old paths than without what only other programs know; who asked for the version hears of it.
+    addFlaw(file, formatText(sentAsItWas, problem));
+    isSaved = !(converts && request_.saved);
   } else if (isChanged || converts) {
     isSaved = save(file, drawing, *copy);
   }
+  if (bindingLoses && isSaved) addFlaw(file, formatText(lacks, problem));
+  if (!isSaved) unsaved_.insert(file.key);
   if (!setup_.bindsReferences || (isBound && !isSaved)) tell(file, isSaved);  // the others are saved once more
 }
 
@@ -286,17 +302,11 @@ void Packer::shortenNames(OdDbDatabase& drawing, const OdString& path) const {
 void Packer::bind(PackageFile& file) {
   const OdString* copy = ownCopyOf(file.key);
   OdDbDatabase drawing(false, true);
-  OdString problem;
-  if (!copy || readDrawingFile(drawing, *copy, &problem) != eOk) return;
-  bool hasReferences = false;
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator())
-    hasReferences |= open<OdDbBlockTableRecord>(id)->isFromExternalReference();
-  if (!hasReferences) return tell(file, true);
+  if (!copy || readDrawingFile(drawing, *copy) != eOk) return;
+  if (!hasReferences(drawing)) return tell(file, !unsaved_.contains(file.key));
   bindReferences(drawing, setup_.insertsReferences);
   shortenNames(drawing, *copy);
-  const bool isSaved = save(file, drawing, *copy);
-  if (!problem.empty()) file.flaw += (file.flaw.empty() ? L"" : L"; ") + formatText(lacks, problem);
-  tell(file, isSaved);
+  tell(file, save(file, drawing, *copy));
 }
 
 void Packer::rewrite() {
@@ -377,10 +387,7 @@ void tellFlaws(const PackageFiles& files) {
     if (!file->isFound && !isUsual && told.insert(file->key).second)
       missing += (missing.empty() ? L"" : L", ") + shownSavedPath(file->path);
   }
-  if (missing.empty()) return;
-  missing = L"The package lacks files that were not found: " + missing;
-  kvutPrintf(L"\n%s", missing);
-  noteFailure(missing);
+  if (!missing.empty()) reportFailure(L"The package lacks files that were not found: " + missing);
 }
 
 const Text ontoSources{8800184,

@@ -162,7 +162,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
       plain(formatText(L"\t%s: %s\n\r", shortPath(*file), flawOf(*file)));
     }
   };
-  std::set<OdString> comingAlong;  // in capitals
+  std::set<OdString> comingAlong;  // their keys
   for (const PackageFile* file : files.included(setup)) comingAlong.insert(file->key);
   const auto isLeftOut = [&](const PackageFile& file) { return file.isFound && !comingAlong.contains(file.key); };
   if (subject.hasSetup) listOthers(notIncluded, isLeftOut);

@@ -11,7 +11,7 @@ namespace {
 // The External References palette may have chosen the file already.
 int attach(AttachKind kind) {
   const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
-  const bool isCalled = lmutads::isCalledLispOrArx() && !kvedInitDialog();
+  const bool isCalled = !kvedInitDialog() && lmutads::isCalledLispOrArx();
   const bool inDialog = pendingAttachDialog || (shortVariable(L"FILEDIA", 1) && !isCalled);
   clearPendingAttach();
   if (!path.empty()) return attachGivenFile(path), RTNORM;

@@ -916,8 +916,7 @@ void DrawingReader::findPlotStyle() {
   }
   OdResBuf now;
   if (kind < 0 || !form_.isDxf || database_.plotStyleMode() || !database_.headerVar(L"CPLOTSTYLE", now)) return;
-  constexpr const wchar_t* usual[] = {L"ByLayer", L"ByBlock", L"Normal"};
-  if (kind < kNamedPlotStyle) named = usual[kind];
+  if (kind < kNamedPlotStyle) named = usualPlotStyles[kind];
   if (!named.empty() && !equalNoCase(named, now.text())) database_.setHeaderVar(L"CPLOTSTYLE", {RTSTR, named});
 }
 

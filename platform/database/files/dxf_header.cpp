@@ -271,6 +271,6 @@ std::wstring_view variableOfHeader(std::wstring_view name) {
 }
 
 int plotStyleKind(std::wstring_view name) {
-  constexpr std::wstring_view usual[] = {L"ByLayer", L"ByBlock", L"Normal"};
-  return int(std::ranges::find_if(usual, [&](std::wstring_view one) { return equalNoCase(one, name); }) - usual);
+  const auto isIt = [&](std::wstring_view one) { return equalNoCase(one, name); };
+  return int(std::ranges::find_if(usualPlotStyles, isIt) - usualPlotStyles);
 }

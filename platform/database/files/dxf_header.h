@@ -16,4 +16,5 @@ std::span<const DxfHeaderRow> dxfHeaderRows();
 std::wstring_view variableOfHeader(std::wstring_view name);
 // How files tell the current plot style, CPLOTSTYLE.
 enum { kPlotStyleOfLayer, kPlotStyleOfBlock, kNormalPlotStyle, kNamedPlotStyle };
+constexpr const wchar_t* usualPlotStyles[] = {L"ByLayer", L"ByBlock", L"Normal"};  // the others have names of their own
 int plotStyleKind(std::wstring_view name);
