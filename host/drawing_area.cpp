@@ -127,6 +127,7 @@ void DrawingArea::followAids() {
 }
 
 void DrawingArea::pointTo(CPoint at) {
+  const PagesComeLater withoutThem;
   wasSeen_ = true;
   mouse_ = at;
   snap_.reset();
