@@ -3,6 +3,7 @@
 #include "controls/delete_key.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
+#include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
@@ -266,7 +267,8 @@ void AutoLayerDialog::exportRules() {
   dialog.SetCreatingFile(true);
   dialog.SetConfirmReplace(true);
   dialog.SetInitialFileName(L"autolayer.ini");
-  if (dialog.DoModal() == IDOK) writeAutoLayerRules(rules_, dialog.GetData(0));
+  if (dialog.DoModal() != IDOK || writeAutoLayerRules(rules_, dialog.GetData(0))) return;
+  KvUiMessageBox(nullptr, writingFailed(dialog.GetData(0)).c_str(), MB_ICONEXCLAMATION);
 }
 
 void AutoLayerDialog::importRules() {

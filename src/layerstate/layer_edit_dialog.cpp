@@ -54,10 +54,8 @@ BOOL LayerEditDialog::OnInitDialog() {
   SetDlgItemText(kTransparency, formatText(L"%d", layer.transparency.percent()));
   const bool byColor = curDatabase()->plotStyleMode();
   auto& styles = item<CComboBox>(kPlotStyle);
-  if (!byColor) {
-    for (const OdString& name : collectPlotStyleNames()) styles.AddString(name);
-    styles.SetCurSel(std::max(styles.FindStringExact(-1, layer.plotStyle), 0));
-  }
+  for (const OdString& name : byColor ? OdArray<OdString>{L"ByColor"} : collectPlotStyleNames()) styles.AddString(name);
+  styles.SetCurSel(std::max(styles.FindStringExact(-1, layer.plotStyle), 0));
   EnableItems({kPlotStyle, kPlotStyleLabel}, !byColor);
   return TRUE;
 }

@@ -141,7 +141,7 @@ StandardLayer standardLayerFrom(const OdDbLayerTableRecord& layer) {
   standard.transparency = layer.transparency();
   standard.linetype = linetypeIn(*curDatabase(), layer.linetypeObjectId());
   const bool sameMode = layer.database()->plotStyleMode() == curDatabase()->plotStyleMode();
-  if (sameMode && !curDatabase()->plotStyleMode()) standard.plotStyle = layer.plotStyleName();
+  if (sameMode) standard.plotStyle = curDatabase()->plotStyleMode() ? OdString(L"ByColor") : layer.plotStyleName();
   standard.isInUse = layer.isInUse() || standard.name == L"0";
   return standard;
 }

@@ -122,7 +122,7 @@ class LayerStatesManager final : public CKvUiDialog {
   bool isDescribing() const { return GetDlgItemText(kDescription) != description(); }
   void showDescription() { SetDlgItemText(kDescription, description()); }
   void takeDescription();
-  void sort(Notification& notification);
+  void sort(int column, bool ascending);
   bool importFile(const OdString& path, OdString& name, bool& replaced);
   void restore(const OdString& name);
 
@@ -146,7 +146,8 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
   on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
   on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
-  on(LVN_COLUMNCLICK, kList, &LayerStatesManager::sort);
+  on(LVN_COLUMNCLICK, kList,
+     [this](Notification& click) { sort(click.subItem, click.subItem != sortColumn_ || !ascending_); });
   on(EN_KILLFOCUS, kDescription, &LayerStatesManager::takeDescription);
 }
 
@@ -200,14 +201,14 @@ void LayerStatesManager::fill(const OdString& selected) {
     list().SetItemText(row, 2, state.equalsDrawing ? yesText : noText);
     list().SetItemText(row, 3, state.description);
   }
+  sort(0, true);
   const int row = std::max(list().FindItem(selected), 0);
   if (list().GetItemCount()) list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   selectionChanged();
 }
 
-void LayerStatesManager::sort(Notification& notification) {
-  ascending_ = notification.subItem != sortColumn_ || !ascending_;
-  sortColumn_ = notification.subItem;
+void LayerStatesManager::sort(int column, bool ascending) {
+  sortColumn_ = column, ascending_ = ascending;
   list().SortItemsByRow([&](int a, int b) {
     if (!ascending_) std::swap(a, b);
     return compareForSorting(list().GetItemText(a, sortColumn_), list().GetItemText(b, sortColumn_)) < 0;
