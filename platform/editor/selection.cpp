@@ -1,5 +1,6 @@
 #include "editor/selection.h"
 
+#include "blocks/block_reference.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -21,7 +22,11 @@
 #include "editor/typed_point.h"
 #include "editor/views.h"
 #include "entities/curve.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/viewport.h"
+#include "solids/region.h"
 #include "solids/solid3d.h"
 #include "windows/resources.h"
 
@@ -278,6 +283,12 @@ HostStatus lmutads::kvSelSubPathEntity(const OdString& prompt, const OdArray<OdR
   EditorSession& current = session();
   const int bits = current.bits;
   const KeywordList keywords = current.keywords;
+  const OdArray<OdRxClass*> compounds{OdDbPolyline::desc(), OdDb2dPolyline::desc(),      OdDb3dPolyline::desc(),
+                                      OdDb3dSolid::desc(),  OdDbBlockReference::desc(), OdDbRegion::desc()};
+  // A circle, not the dimension that touches it there.
+  const PreferredObjects wanted([&](OdDbObjectId id) {
+    return isAnyOf(id.objectClass(), classes) || isAnyOf(id.objectClass(), compounds);
+  });
   for (;;) {
     const HostStatus status = pickGeometry(prompt, classes, wrongClassText, nothingText, nested, result);
     if (!isMiss(status)) return status;

@@ -109,6 +109,16 @@ int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int t
     if (answer == kOther) {
       OdString typed;
       kvedGetInput(typed);
+      if (textOption && lmutads::isNumber(typed)) {  // toward the cursor
+        OdGePoint3d from, toward;
+        lmutads::getVar(L"LASTPOINT", from);
+        if (lmutads::kvedDist2Point(typed, from, toward) == RTNORM && !toward.isEqualTo(from)) {
+          lmutads::setVar(L"LASTPOINT", toward);
+          point_ = kvdbUcs2Wcs(toward);
+          follow_(point_);
+          return kNormal;
+        }
+      }
       if (!applyTypedDimVar(typed)) {
         printfTerminalLsp(invalidPoint);
       } else if (setUp_) {

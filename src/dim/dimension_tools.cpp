@@ -55,7 +55,8 @@ struct CKvAiDimFliParrowCmd final : RxCommand {
     SelectionSet selection;
     if (!selectDimensions(selection)) return RTCAN;
     if (selection.length() != 1) return RTNORM;
-    const OdArray<OdGePoint3d> points = getSelectionPickPoints(selection[0]);
+    OdArray<OdGePoint3d> points = getSelectionPickPoints(selection[0]);
+    if (points.isEmpty() && selection[0].by == SelectedBy::kCrossing) points.append(selection[0].point);
     forEachDimension(selection, [&](OdDbDimension& dimension) {
       const int arrow = arrowAt(dimension, points.isEmpty() ? OdGePoint3d() : points[0]);
       dimension.setArrowFlipped(arrow, !dimension.isArrowFlipped(arrow));

@@ -118,6 +118,7 @@ int CKvDimlinearCmd::execute() {
         return RTCAN;
       case kHorizontal:
       case kVertical:
+        direction.turnTo(0);
         direction.fix(answer == kVertical);
         mayTurn = false;
         break;
