@@ -80,6 +80,7 @@ void BlockSourceDialog::browse() {
   dialog.SetDialogName(selectFileDialog), dialog.SetDialogCaption(selectFile);
   if (dialog.DoModal() != IDOK || !dialog.GetCount()) return;
   file_ = dialog.GetData(0);
+  browsedFolder_ = folderOf(file_);
   const OdString block = withoutExtension(fileName(file_));
   const bool isUsable = isValidBlockName(block) && block.find(L'~') == OdString::npos;
   setName(isUsable ? block : askBlockName(file_));
@@ -88,6 +89,12 @@ void BlockSourceDialog::browse() {
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},
                  const OdString& button = closeText) {
   return showNotice({title, heading, body, button}), false;
+}
+
+// Also beside the one that was chosen last. Nothing when there is none.
+OdString BlockSourceDialog::findFile(const OdString& name) const {
+  const OdString beside = browsedFolder_.empty() ? OdString() : joinPath(browsedFolder_, name);
+  return isFileOnSearchPath(beside) ? beside : isFileOnSearchPath(name) ? name : OdString();
 }
 
 bool BlockSourceDialog::takeSource() {
@@ -106,10 +113,13 @@ bool BlockSourceDialog::takeSource() {
     return false;
   }
   const bool isDefined = isBlockDefined(blockName_);
-  if (!file_.empty() && !isFileOnSearchPath(file_)) return tell(fileTitle, noFile, chooseFile);
-  if (!isDefined && file_.empty()) {
-    if (!isFileOnSearchPath(blockName_ + L".dwg")) return tell(nameTitle, nameIsInvalid, chooseOther, continueText);
-    file_ = blockName_ + L".dwg";
+  if (!file_.empty()) {
+    const bool isBare = file_.find_first_of(L"\\/") == OdString::npos;
+    file_ = findFile(file_);
+    if (file_.empty() && !(isBare && isDefined)) return tell(fileTitle, noFile, chooseFile);  // "Bolt.dwg" is the block
+  } else if (!isDefined) {
+    file_ = findFile(blockName_ + L".dwg");
+    if (file_.empty()) return tell(nameTitle, nameIsInvalid, chooseOther, continueText);
   }
   if (isDefined && isExternalReferenceBlockName(blockName_)) return tell(referenceTitle, isReference);
   if (!isDefined || file_.empty()) return true;

@@ -24,10 +24,12 @@ class BlockSourceDialog : public CKvUiDialog {
   virtual Redefinition askRedefine();
 
   OdString blockName_, file_;  // without a file it is a block of the drawing
+  OdString browsedFolder_;     // where typed names of files are looked for first
 
  private:
   void browse();
   void nameTyped();
+  OdString findFile(const OdString& name) const;
   OdString askBlockName(const OdString& wrong) const;
   const int nameBox_;
 };

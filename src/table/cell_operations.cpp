@@ -39,8 +39,8 @@ void forEachCell(const OdDbTable& table, const CellRange& range, F what) {
   }
 }
 
-// A field keeps its type, and a block has none: then only the format is asked for, or nothing.
-void editDataFormat(OdDbObjectId id, const CellRange& range) {
+// A field keeps its type, and a block has none: then only the format is asked for. False: these cells share none.
+bool editDataFormat(OdDbObjectId id, const CellRange& range) {
   CellDataFormat format;
   OdValue example;
   int cells = 0, values = 0, fields = 0, blocks = 0;
@@ -60,17 +60,18 @@ void editDataFormat(OdDbObjectId id, const CellRange& range) {
         ++(content.type == TableContent::kField ? fields : content.type == TableContent::kBlock ? blocks : values);
       }
     });
-    if ((cells > 1 && (blocks || (fields && values))) || (blocks && !values && !fields)) return;
+    if ((cells > 1 && (blocks || (fields && values))) || (blocks && !values && !fields)) return false;
   }
   const bool isLocked = !open<OdDbTable>(id)->isContentEditable(range.bottom, range.right);
-  if (!editCellDataFormat(nullptr, format, example, !(fields && !values && !blocks) && !isLocked)) return;
+  if (!editCellDataFormat(nullptr, format, example, !(fields && !values && !blocks) && !isLocked)) return true;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
   const bool fits = canConvertCellRange(*table, range, format.type, format.unit);
-  if (!fits && KvUiMessageBox(OdString(badTypeTitle).c_str(), badType, MB_OKCANCEL) != IDOK) return;
+  if (!fits && KvUiMessageBox(OdString(badTypeTitle).c_str(), badType, MB_OKCANCEL) != IDOK) return true;
   forEachCell(*table, range, [&](int row, int column) {
     if (table->isFormatEditable(row, column))
       table->setDataFormat(row, column, format.type, format.unit, format.format);
   });
+  return true;
 }
 
 // On the style of the table, beginning with that of the first cell.
@@ -202,7 +203,7 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     case CellOperation::kBorders:
       return editCellBorders(nullptr, id, range), true;
     case CellOperation::kDataFormat:
-      return editDataFormat(id, range), true;
+      return editDataFormat(id, range);
     case CellOperation::kProperties:
       selectCells(id, range);
       kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));

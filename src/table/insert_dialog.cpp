@@ -182,7 +182,7 @@ void CKvTableCmdDlg::showSizes() {
   SetDlgItemText(kColumnsLabel, hasStart_ ? moreColumns : columnCount);
   SetDlgItemText(kRowsLabel, hasStart_ ? moreRows : rowCount);
   CheckRadioButton(kByPoint, kByWindow, inWindow ? kByWindow : kByPoint);
-  EnableItems({kByPoint}, isEmpty);
+  EnableItems({kByPoint}, source_ != kExtraction);
   EnableItems({kByWindow}, isEmpty && !hasStart_);
   EnableItems({kStyle, kStyles, kFirstKind, kFirstKind + 1, kFirstKind + 2}, isEmpty);
   EnableItems({kLinks, kManageLinks}, source_ == kDataLink);

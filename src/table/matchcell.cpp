@@ -82,7 +82,11 @@ int CKvMatchCellCmd::execute() {
   saveSysVar(L"OSMODE");
   lmutads::setVar(L"OSMODE", 0);
   PickedCell source, target;
-  if (request && request->range.isOne()) {
+  const auto isOneCell = [](const CellRange& range, OdDbObjectId id) {
+    const auto table = open<OdDbTable>(id);
+    return range.isOne() || (table && range.isGiven() && table->mergedRange(range.top, range.left) == range);
+  };
+  if (request && isOneCell(request->range, request->table)) {
     source = {request->table, request->range.top, request->range.left};
   } else if (pickCell(askSource, source) != RTNORM) {
     return RTNORM;

@@ -360,7 +360,8 @@ BOOL CKvTableStyleXSJX::OnInitDialog() {
   AddTab(2, tabNames[2], 133, borders_);
   StartWithTab();
   showAll();
-  return TRUE;
+  GetDlgItem(kOk)->SetFocus();
+  return FALSE;
 }
 
 void CKvTableStyleXSJX::showCellStyles() {
