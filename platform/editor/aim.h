@@ -16,6 +16,7 @@ struct PointRules {
   const OdGePoint3d* base = nullptr;  // UCS
   bool snaps = true, ortho = true, limits = true, orthoInZ = true;
   bool distances = true;  // a number alone goes from the base toward the cursor
+  bool dashed = false;    // the line from the base, or the window
   enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
 };
 

@@ -17,6 +17,7 @@ PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   rules.base = base;
   rules.snaps = !prompt.has(kNoObjectSnap);
   rules.limits = !prompt.has(kNoLimits);
+  rules.dashed = prompt.has(kDashedBand);
   rules.orthoInZ = !prompt.has(kNoOrthoInZ);
   rules.distances = !prompt.has(kAnyText);
   return rules;
