@@ -9,13 +9,14 @@ TEST(ChildProcess, ACrashOrAProgramWithoutEndHarmsNobody) {
     const char* script;
     int exitCode;
     std::string text;
+    double seconds = 30;  // whoever ends by itself may find a busy machine
   } cases[] = {{"cat; exit 2", 2, "secret"},
                {"printf half; kill -SEGV $$", -1, "half"},
-               {"printf half; sleep 60", -1, "half"},
-               {"exec >&-; sleep 60", -1, ""},  // says nothing more, but stays
+               {"printf half; sleep 60", -1, "half", 1},
+               {"exec >&-; sleep 60", -1, "", 1},  // says nothing more, but stays
                {"head -c 300000 /dev/zero", 0, std::string(300000, '\0')}};
   for (const auto& test : cases) {
-    const ProgramAnswer answer = runAside({"/bin/sh", "-c", test.script}, "secret", 0.5);
+    const ProgramAnswer answer = runAside({"/bin/sh", "-c", test.script}, "secret", test.seconds);
     EXPECT_EQ(answer.exitCode, test.exitCode) << test.script;
     EXPECT_EQ(answer.text, test.text) << test.script;
   }
