@@ -243,11 +243,15 @@ std::vector<InstalledFace> installedFaces() {
     FcCharSet* letters = nullptr;
     const bool isChinese = FcPatternGetCharSet(fonts->fonts[i], FC_CHARSET, 0, &letters) == FcResultMatch &&
                            FcCharSetHasChar(letters, usualChinese);
-    // By each of its names. The first one of a narrow face is that of the normal ones.
-    const int first = width != FC_WIDTH_NORMAL && !text(fonts->fonts[i], FC_FAMILY, 1).empty();
+    // By each of its names. The first one of a narrow or light face is that of the normal ones, which would be drawn.
+    const OdString other = text(fonts->fonts[i], FC_FAMILY, 1);
+    const bool isUsualWeight = weight == FC_WEIGHT_REGULAR || weight == FC_WEIGHT_BOLD;
+    const bool isLight = !isUsualWeight && other.starts_with(text(fonts->fonts[i], FC_FAMILY));
+    const int first = !other.empty() && (width != FC_WIDTH_NORMAL || isLight);
+    OdString style = text(fonts->fonts[i], FC_STYLE, first);
+    if (style.empty()) style = text(fonts->fonts[i], FC_STYLE);
     for (int name = first; !text(fonts->fonts[i], FC_FAMILY, name).empty(); ++name) {
-      faces.push_back({{text(fonts->fonts[i], FC_FAMILY, name), text(fonts->fonts[i], FC_STYLE, first), file, isBold,
-                        slant != FC_SLANT_ROMAN, isChinese},
+      faces.push_back({{text(fonts->fonts[i], FC_FAMILY, name), style, file, isBold, slant != FC_SLANT_ROMAN, isChinese},
                        std::abs(weight - (isBold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR))});
     }
   }

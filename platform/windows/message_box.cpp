@@ -64,6 +64,7 @@ static bool isAlert(UINT type) {
 }
 
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type, const MessageVerbs& verbs) {
+  while (text && *text == '\n') ++text;  // it begins a line at the command line
   if (isAlert(type)) noteFailure(text);
   const int result = MessageBox(caption, text, type, verbs).DoModal();
   return result == IDCANCEL && (type & 0xF) == MB_YESNO ? int(IDNO) : result;

@@ -10,6 +10,7 @@
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"
 #include "dim/qdim_points.h"
+#include "dimstyle/edited_style.h"
 #include "drag/markers.h"
 #include "drag/preview_entity.h"
 #include "editor/coordinates.h"
@@ -81,13 +82,16 @@ struct Row {
   std::vector<RowItem> items;
 };
 
-// Between dimension lines: a text style with a height of its own may need more than DIMDLI.
+// Between dimension lines: a text style with a height of its own may need more than DIMDLI. The dimension style tells
+// how many times the height, as for jogs.
 double rowSpacing() {
   const OdDbDatabase* database = workingDatabase();
   OdString name;
   lmutads::getVar(L"TEXTSTYLE", name);
   auto style = open<OdDbTextStyleTableRecord>(database->getSymbolTable(database->getTextStyleTableId())->getAt(name));
-  return style && style->textSize() > 0 ? 1.5 * style->textSize() * dimensionScale() : dimLineSpacing();
+  auto dimStyle = open<OdDbDimStyleTableRecord>(database->dimstyle());
+  const double factor = dimStyle ? EditedStyle::of(*dimStyle).jogHeight : 0;
+  return style && factor * style->textSize() > 0 ? factor * style->textSize() * dimensionScale() : dimLineSpacing();
 }
 
 Row layOut(const QDimPoints& all, Mode mode, OdGePoint2d cursor, OdGePoint2d datum) {

@@ -59,7 +59,8 @@ bool chooseRemoteTextFile(const OdString& usual, OdString& path) {
 }
 
 void showRemoteTextStatus(const OdString& style, double height, double rotation) {
-  kvutPrintf(statusLine, style, height, int(std::lround(rotation * 180 / OdaPI)));
+  const int degrees = int(std::lround(rotation * 180 / OdaPI)) % 360;
+  kvutPrintf(statusLine, style, height, degrees < 0 ? degrees + 360 : degrees);
 }
 
 HostStatus askRemoteTextStyle(OdString& name) {
@@ -118,9 +119,11 @@ HostStatus editSource(RText& text) {
 // Rotations count from the X axis that belongs to the normal.
 double ucsAxisAngle(const OdGeVector3d& normal) { return ecsAngle(ucsXDir(), normal); }
 
+double rotationInUcs(const RText& text) { return text.getRotAngle() - ucsAxisAngle(text.normal()); }
+
 HostStatus runOption(RText& text, int option) {
   const OdGePoint3d base = kvdbWcs2Ucs(text.getPoint());
-  double height = text.getHeight(), rotation = text.getRotAngle() - ucsAxisAngle(text.normal());
+  double height = text.getHeight(), rotation = rotationInUcs(text);
   OdString style = text.textStyleName();
   HostStatus status = RTNORM;
   switch (option) {
@@ -153,7 +156,7 @@ HostStatus editRemoteText(OdDbObjectId id) {
     auto text = open<RText>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     if (!text) return RTERROR;
     if (isFirst) height = text->getHeight(), rotation = text->getRotAngle();
-    showRemoteTextStatus(text->textStyleName(), text->getHeight(), text->getRotAngle());
+    showRemoteTextStatus(text->textStyleName(), text->getHeight(), rotationInUcs(*text));
     OdString word;
     kvedInitGet(0, options);
     HostStatus status = kvedGetKword(askOption, word);

@@ -168,7 +168,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   void write(OdDbTextStyleTableRecord& style);
   void fillFonts(bool withTrueType);
   void fillFaces(const FontEntry* entry);
-  void selectFont(int combo, const OdString& name);
+  void selectFont(int combo, const OdString& name, bool isTypeface = false);
   const FontEntry* chosenFont() const;
   struct Settings {
     OdString font, face;
@@ -335,6 +335,9 @@ void CKvdlgStyle::selectionChanged() {
 
 void CKvdlgStyle::showStyle(const OdString& name) {
   askToSave();
+  auto left = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));  // its mark as well, when the change was given up
+  if (left) list_.SetItemImage(list_.FindItem(shown_), 0, isAnnotativeStyle(*left));
+  left.close();
   shown_ = name;
   load(name);
 }
@@ -381,12 +384,13 @@ void CKvdlgStyle::fillFaces(const FontEntry* entry) {
 }
 
 // One that is missing is listed with a mark.
-void CKvdlgStyle::selectFont(int id, const OdString& name) {
+void CKvdlgStyle::selectFont(int id, const OdString& name, bool isTypeface) {
+  constexpr wchar_t mark[] = L"(X)";
   auto& combo = item<CComboBox>(id);
+  const OdString file = isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
   int row = combo.FindStringExact(-1, name);
-  if (row < 0) row = combo.FindStringExact(-1, name + L".shx");
-  const bool isShapeFont = id == kFace || findFontEntry(name) == nullptr;
-  if (row < 0) row = combo.AddString(name + (isShapeFont && fileExtension(name).empty() ? L".shx(X)" : L"(X)"));
+  if (row < 0) row = combo.FindStringExact(-1, file);
+  if (row < 0) row = combo.AddString(name.ends_with(mark) ? name : OdString(file + mark));
   combo.SetCurSel(row);
 }
 
@@ -418,12 +422,12 @@ void CKvdlgStyle::load(const OdString& name) {
   if (lacksFont) {
     item<CComboBox>(kFont).SetCurSel(0);
   } else {
-    selectFont(kFont, isTrueType ? typeface : style->fileName());
+    selectFont(kFont, isTrueType ? typeface : style->fileName(), isTrueType);
   }
-  fillFaces(isTrueType ? chosenFont() : nullptr);
+  if (!isTrueType || chosenFont()) fillFaces(isTrueType ? chosenFont() : nullptr);
   bigFont_ = style->bigFontFileName();
   if (usesBigFont) selectFont(kFace, bigFont_);
-  if (!usesBigFont && !isTrueType) item<CComboBox>(kFace).ResetContent();
+  if (!usesBigFont && !(isTrueType && chosenFont())) item<CComboBox>(kFace).ResetContent();
   EnableItems({kUseBigFont}, !isTrueType);
   EnableItems({kFace}, isTrueType || usesBigFont);
   SetDlgItemText(kFontLabel, usesBigFont ? shxFont : fontName);
