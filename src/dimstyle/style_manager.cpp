@@ -167,6 +167,7 @@ bool CKvDimstyleMainDlg::isListedChild(const ListedStyle& style) const {
 
 void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   styles_ = listDimStyles(!IsDlgButtonChecked(kNoReferences));
+  EnableItems({kNoReferences}, std::ranges::any_of(listDimStyles(true), &ListedStyle::isReferenced));
   const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
   tree().SetRedraw(false);
   tree().DeleteAllItems();

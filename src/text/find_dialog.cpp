@@ -297,6 +297,7 @@ bool CKvTextFindDlg::replaceRow(int row) {
 void CKvTextFindDlg::replaceClicked() {
   const bool wasShowing = !shown_.isNull();
   endShowing();
+  replacer_.hasToldOfReferences = false;
   if (!runSearchStep()) return;
   remember(kReplacement, GetDlgItemText(kReplacement));
   const int rows = list_.GetItemCount();
@@ -317,6 +318,7 @@ void CKvTextFindDlg::replaceClicked() {
 
 void CKvTextFindDlg::replaceAllClicked() {
   endShowing();
+  replacer_.hasToldOfReferences = false;
   if (wanted().empty()) return;
   const bool stepping = isStepping();
   CheckDlgButton(kListResults, 1);  // to the end

@@ -6,6 +6,7 @@
 #include "annotation/hyperlink.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/shown_path.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/layout.h"
@@ -149,7 +150,7 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
     FoundText path = found;
     path.kind = FoundText::kReferencePath;
     path.object = reference.objectId();
-    add(path, block->pathName(), false);
+    add(path, shownSavedPath(block->pathName()), false);
     return;
   }
   found.owner = outermost;

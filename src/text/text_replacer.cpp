@@ -101,7 +101,7 @@ bool TextReplacer::asksBlock(OdDbObjectId reference) {
 
 void TextReplacer::tellReference(OdDbObjectId object) {
   ignored.insert(object);
-  if (ignoresReferenceTexts) return;
+  if (ignoresReferenceTexts || std::exchange(hasToldOfReferences, true)) return;
   CKvSelectMessageboxDlg box;
   box.SetWindowWidth(500);
   box.SetTitleText(referenceTitle);

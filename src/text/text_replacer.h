@@ -10,6 +10,7 @@ class TextReplacer {
   std::unordered_set<OdDbObjectId> changed;  // what shows the new texts
   std::unordered_set<OdDbObjectId> changedObjects;
   std::unordered_set<OdDbObjectId> ignored;  // in external references
+  bool hasToldOfReferences = false;          // once for each click is enough
 
  private:
   enum LockedLayers { kNotAsked = -1, kKeepLocked, kUnlock, kSkip };
