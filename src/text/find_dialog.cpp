@@ -286,12 +286,12 @@ void CKvTextFindDlg::endOfResults() {
 
 // ---- Replacing ----
 
-bool CKvTextFindDlg::replaceRow(int row) {
-  FindResult* result = resultOf(row);
-  if (!result || result->replaced) return false;
-  const bool done = replacer_.replace(*result, GetDlgItemText(kReplacement));
-  if (done) refreshRows();
-  return done;
+void CKvTextFindDlg::replaceRows(const std::vector<int>& rows) {
+  const OdString text = GetDlgItemText(kReplacement);
+  for (int row : rows) {
+    if (FindResult* result = resultOf(row); result && !result->replaced) replacer_.replace(*result, text);
+  }
+  refreshRows();
 }
 
 void CKvTextFindDlg::replaceClicked() {
@@ -304,13 +304,11 @@ void CKvTextFindDlg::replaceClicked() {
   const std::vector<int> selected = list_.GetSelectedItems();
   if (isStepping()) {
     if (!wasShowing || !rows) return;  // a match must be shown first
-    replaceRow(rows - 1);
+    replaceRows({rows - 1});
     showNextMatch();
-  } else if (selected.size() == 1) {
-    replaceRow(selected[0]);
-    selected[0] + 1 < rows ? selectRow(selected[0] + 1) : endOfResults();
   } else {
-    for (int row : selected) replaceRow(row);
+    replaceRows(selected);
+    if (selected.size() == 1) selected[0] + 1 < rows ? selectRow(selected[0] + 1) : endOfResults();
   }
   for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
   updateResultButtons();

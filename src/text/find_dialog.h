@@ -26,7 +26,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   void findClicked();
   void replaceClicked();
   void replaceAllClicked();
-  bool replaceRow(int row);
+  void replaceRows(const std::vector<int>& rows);
   void showNextMatch();
   void endOfResults();
 
