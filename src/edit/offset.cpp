@@ -18,6 +18,7 @@
 #include "geometry/plane.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "prompts/quiet.h"
 #include "prompts/refusals.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -111,7 +112,7 @@ HostStatus tarnOffsetCmd::askHowFar() {
 // ---- Objects ----
 
 int tarnOffsetCmd::execute() {
-  if (!lmutads::isCalledLispOrArx() || shortVariable(L"CMDECHO") == 1) {
+  if (!isQuiet()) {
     kvedPromptF(currentSettings, OdString(erasesSource ? yes : no), OdString(usesCurrentLayer ? current : source),
                 OdString(gapTypes[std::clamp(shortVariable(L"OFFSETGAPTYPE"), 0, 2)]));
   }

@@ -23,6 +23,7 @@
 #include "inquiry/measured_shapes.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "prompts/quiet.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "windows/resources.h"
@@ -254,6 +255,7 @@ HostStatus AreaRun::askVolume(Measured& found) {
 }
 
 void AreaRun::report(const Measured& found) const {
+  if (isQuiet()) return;
   const OdString value = shown(found.area);
   if (isVolume()) {
     kvutPrintf(volumeText[inInches()], value);
@@ -271,6 +273,7 @@ void AreaRun::report(const Measured& found) const {
 }
 
 void AreaRun::reportTotal() const {
+  if (isQuiet()) return;
   kvutPrintf((isVolume() ? totalVolume : totalArea)[inInches()], shown(total_), shown(total_ / 144));
 }
 

@@ -126,7 +126,10 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
     }
     beginUndoGroup();
     SelectionSet selection;
-    const HostStatus status = selectObjects(selection);
+    HostStatus status;
+    do {  // only Esc ends it without any
+      status = selectObjects(selection);
+    } while (status != RTNORM && status != RTCAN);
     if (status == RTNORM && selection.isEmpty()) {
       KvUiMessageBox(nullptr, noneAnnotative);
     } else if (status == RTNORM) {

@@ -6,6 +6,7 @@
 #include "editor/input.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "prompts/quiet.h"
 #include "settings/whole_number.h"
 #include "windows/resources.h"
 
@@ -70,7 +71,7 @@ int CKvSubUnitsCmd::execute() {
 HostStatus CKvSubUnitsCmd::askLinearFormat() {
   const bool asTyped = shortVariable(L"UNITMODE") == 1;
   const wchar_t *dash = asTyped ? L"" : L"-", *blank = asTyped ? L"-" : L" ";
-  kvutPrintf(linearMenu, dash, dash, blank, blank);
+  if (!isQuiet()) kvutPrintf(linearMenu, dash, dash, blank, blank);
   int unit = shortVariable(L"LUNITS");
   const HostStatus status = askWholeNumber(formatText(askChoice, unit), 1, 5, needsChoice, unit);
   return answered(status, L"LUNITS", unit);
@@ -98,7 +99,7 @@ HostStatus CKvSubUnitsCmd::askLinearPrecision() {
 
 HostStatus CKvSubUnitsCmd::askAngleFormat() {
   const wchar_t* blank = shortVariable(L"UNITMODE") == 1 ? L"" : L" ";
-  kvutPrintf(angleMenu, blank, blank);
+  if (!isQuiet()) kvutPrintf(angleMenu, blank, blank);
   int unit = shortVariable(L"AUNITS") + 1;
   const HostStatus status = askWholeNumber(formatText(askChoice, unit), 1, 5, needsChoice, unit);
   return answered(status, L"AUNITS", unit - 1);
@@ -127,8 +128,9 @@ HostStatus CKvSubUnitsCmd::askAngleBase() {
   {
     const TemporaryVariable east(L"ANGBASE", 0.0);
     const OdString zero = formatAngleDimzin0(0);
-    kvutPrintf(directionMenu, zero, zero, formatAngleDimzin0(OdaPI2), formatAngleDimzin0(OdaPI),
-               formatAngleDimzin0(3 * OdaPI2));
+    if (!isQuiet())
+      kvutPrintf(directionMenu, zero, zero, formatAngleDimzin0(OdaPI2), formatAngleDimzin0(OdaPI),
+                 formatAngleDimzin0(3 * OdaPI2));
     kvedInitGet(0);
     status = kvedGetOrient(nullptr, formatText(askBaseAngle, kvdbAngToS(0), kvdbAngToS(base)), base);
   }

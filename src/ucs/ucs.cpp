@@ -13,6 +13,7 @@
 #include "editor/screen_picture.h"
 #include "editor/views.h"
 #include "prompts/prompts.h"
+#include "prompts/quiet.h"
 #include "ucs/ucs_command.h"
 #include "ucs/ucs_list.h"
 #include "ucs/ucs_listing.h"
@@ -105,7 +106,7 @@ bool saveCurrentUcs(const OdString& name) {
 }  // namespace
 
 int UcsCmd::execute() {
-  if (!lmutads::isCalledLispOrArx() || shortVariable(L"CMDECHO", 1)) showCurrentUcsName();
+  if (!isQuiet()) showCurrentUcsName();
   for (;;) {
     OdGePoint3d origin;
     kvedInitGet(0, mainOptions);
