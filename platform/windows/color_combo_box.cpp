@@ -3,6 +3,7 @@
 #include "database/database.h"
 #include "database/open.h"
 #include "database/styles/layer_record.h"
+#include "windows/captions.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
 
@@ -26,12 +27,18 @@ OdString colorLabel(const OdCmColor& color) {
   if (color.isByBlock()) return L"ByBlock";
   OdString name = color.colorNameForDisplay();
   if (!name.empty()) name[0] = foldCase(name[0]);
-  return color.isByACI() && color.colorIndex() > 7 && color.colorIndex() < 256 ? OdString(L"Color " + name) : name;
+  if (!color.isByACI()) return name;
+  const bool isNumber = color.colorIndex() > 7 && color.colorIndex() < 256;
+  return isNumber ? OdString(translatedCaption(L"Color") + L" " + name) : translatedCaption(name);
 }
 
 bool colorFromLabel(std::wstring_view label, OdCmColor& color) {
   if (equalNoCase(label, L"None")) return color = OdCmEntityColor::fromIndex(257), true;
-  constexpr std::wstring_view word = L"Color ";
+  for (int index : {1, 2, 3, 4, 5, 6, 7, 257}) {
+    const OdCmColor named = OdCmEntityColor::fromIndex(index);
+    if (equalNoCase(label, colorLabel(named))) return color = named, true;
+  }
+  const OdString word = translatedCaption(L"Color") + L" ";
   return colorFromText(label.starts_with(word) ? label.substr(word.size()) : label, true, color);
 }
 

@@ -5,6 +5,7 @@
 #include "core/file_time.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
@@ -115,7 +116,7 @@ static OdString nameOf(const CNavFilter& filter) {
 BOOL CKvUiNavDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
   if (!caption_.empty()) SetWindowText(caption_);
-  if (creating_) SetDlgItemText(kOpen, L"&Save");
+  if (creating_) SetDlgItemText(kOpen, translatedCaption(L"&Save"));
   if (folderOnly_) {
     SetDlgItemText(kOpen, L"&Select");
     SetDlgItemText(kNameLabel, L"&Folder:");

@@ -8,6 +8,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/symbol_tables.h"
+#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
@@ -15,7 +16,7 @@
 OdString lineWeightLabel(int weight) {
   if (weight == OdDb::kLnWtByLayer) return L"ByLayer";
   if (weight == OdDb::kLnWtByBlock) return L"ByBlock";
-  if (weight == OdDb::kLnWtByLwDefault) return L"Default";
+  if (weight == OdDb::kLnWtByLwDefault) return translatedCaption(L"Default");
   return shortVariable(L"LWUNITS", 1) ? formatText(L"%.2f mm", weight / 100.0) : formatText(L"%.3f\"", weight / 2540.0);
 }
 

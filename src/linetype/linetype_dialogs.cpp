@@ -116,7 +116,7 @@ class LinetypeManager final : public CKvUiDialog {
     table.InsertColumn(0, translatedCaption(L"Linetype"), 140);
     table.InsertColumn(1, translatedCaption(L"Description"), 310);
     constexpr int currentOnes[] = {12, 13, 19};
-    if (chooses_) SetWindowText(L"Select Linetype"), FoldItems(currentOnes, true);
+    if (chooses_) SetWindowText(translatedCaption(L"Select Linetype")), FoldItems(currentOnes, true);
     if (current.isNull()) current = curDatabase()->celtype();
     EnableItems({17, 18}, !chooses_);
     fill(current);
@@ -264,7 +264,10 @@ class LineweightSettings final : public CKvUiDialog {
     unit_ = IsDlgButtonChecked(11) ? 1 : 0;
     fill(list_.GetCurSel(), item<CComboBox>(14).GetCurSel());
   }
-  void tellCurrent() { SetDlgItemText(15, L"Current lineweight: " + list_.GetText(std::max(list_.GetCurSel(), 0))); }
+  void tellCurrent() {
+    const OdString weight = list_.GetText(std::max(list_.GetCurSel(), 0));
+    SetDlgItemText(15, translatedCaption(L"Current lineweight:") + L" " + weight);
+  }
 
   void OnOK() override {
     lmutads::setVar(L"LWUNITS", unit_);

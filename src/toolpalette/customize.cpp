@@ -4,6 +4,7 @@
 #include "core/writing_failed.h"
 #include "toolpalette/dialogs.h"
 #include "toolpalette/group_files.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
@@ -184,7 +185,8 @@ void YbTcCustomPage::refill(const YbTcObject* chosen, int in) {
     if (item) tree(id).SelectItem(item), tree(id).SetFocus();
   }
   const YbTcCatalog* current = scheme_.activeCatalog();
-  SetDlgItemText(kCurrent, L"Current palette group:      " + (current ? current->name() : OdString(allPalettes)));
+  const OdString name = current ? current->name() : OdString(allPalettes);
+  SetDlgItemText(kCurrent, translatedCaption(L"Current palette group:") + L" " + name);
 }
 
 YbTcCatalog* YbTcCustomPage::containerOf(HTREEITEM item) const {
