@@ -220,10 +220,15 @@ void PaletteDock::paint(CDC& dc) const {
   }
 }
 
-bool PaletteDock::press(CPoint point) {
-  pressed_ = point;
+int PaletteDock::edgeAt(CPoint point) const {
   for (int side : {kRight, kLeft})
-    if (columns_[side].edge.PtInRect(point)) return widened_ = side, true;
+    if (columns_[side].edge.PtInRect(point)) return side;
+  return -1;
+}
+
+bool PaletteDock::press(CPoint point) {
+  pressed_ = point, widened_ = edgeAt(point);
+  if (widened_ >= 0) return true;
   for (const auto& palette : palettes_) {
     if (!palette->isOpen() || palette->side == kFloats || !headingOf(*palette).PtInRect(point)) continue;
     return dragged_ = palette.get(), true;

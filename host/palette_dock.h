@@ -18,6 +18,7 @@ class PaletteDock {
   CRect arrange(const CRect& room);  // what is left of it
   void paint(CDC& dc) const;
   bool press(CPoint point);  // false: neither a heading nor an edge lies there
+  bool isWidening(CPoint point) const { return widened_ >= 0 || edgeAt(point) >= 0; }  // or would, if pressed there
   void move(CPoint point);
   void release(CPoint point);
 
@@ -41,6 +42,7 @@ class PaletteDock {
   // In a heading, from the right.
   enum Sign { kClose, kFloat, kOther, kSigns };
 
+  int edgeAt(CPoint point) const;  // -1: none
   void adopt(HWND window);
   void put(Palette& palette, Side side);
   void note(const Palette& palette) const;

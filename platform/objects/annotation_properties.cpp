@@ -51,6 +51,7 @@ Row<T> annotationScale() {
 
 template <class T>
 std::optional<bool> turnsWithSheet(const T& object) {
+  if (castTo<OdDbAttributeDefinition>(&object)) return std::nullopt;  // attributes turn with their block
   return whenAnnotative<bool>(object, [&] {
     const auto* orientation = query<OdDbPaperOrientationPE>(&object);
     return orientation && orientation->paperOrientation(&object);
@@ -93,8 +94,11 @@ constexpr double aboveZero = 1e-99;
 const Rows<OdDbText> text{annotative<OdDbText>(), annotationScale<OdDbText>(), matchOrientation<OdDbText>(),
                           onPaper(L"PaperHeight", &OdDbText::height, &OdDbText::setHeight, aboveZero),
                           inModel(L"ModelHeight", &OdDbText::height)};
-const Rows<OdDbAttributeDefinition> definition{annotative<OdDbAttributeDefinition>(),
-                                               annotationScale<OdDbAttributeDefinition>()};
+using Definition = OdDbAttributeDefinition;
+const Rows<Definition> definition{
+    annotative<Definition>(), annotationScale<Definition>(),
+    onPaper<Definition>(L"PaperHeight", &Definition::height, &Definition::setHeight, aboveZero),
+    inModel<Definition>(L"ModelHeight", &Definition::height)};
 const Rows<OdDbDimension> annotativeDimension{annotative<OdDbDimension>(), annotationScale<OdDbDimension>()};
 const Rows<OdDbLeader> annotativeLeader{annotative<OdDbLeader>(), annotationScale<OdDbLeader>()};
 const Rows<OdDbMLeader> multileader{annotative<OdDbMLeader>(), annotationScale<OdDbMLeader>()};

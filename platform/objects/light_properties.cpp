@@ -57,10 +57,10 @@ Row<OdDbLight> webRotation(const wchar_t* name, double OdGeVector3d::*axis) {
       });
 }
 
-// By its name or its temperature: "6500 K".
+// By its name or its temperature: "6500.000 K".
 OdString lampColor(const OdDbLight& l) {
   return l.lampColorType() == OdDbLight::kPreset ? OdString(lampNames[l.lampColorPreset()])
-                                                 : formatText(L"%g K", l.lampColorTemp());
+                                                 : formatText(L"%.3f K", l.lampColorTemp());
 }
 OdResult setLampColor(OdDbLight& l, const OdString& text) {
   if (l.lampColorType() == OdDbLight::kPreset) {

@@ -247,6 +247,9 @@ class ComboWindow final : public Window {
         return step(std::max(selection() - page, 0));
       case VK_NEXT:
         return step(std::min(selection() + page, last));
+      case VK_LEFT:
+      case VK_RIGHT:
+        return isEditable() ? void() : step(selection() + (key == VK_LEFT ? -1 : 1));
       case VK_HOME:
         return isEditable() ? void() : step(0);
       case VK_END:

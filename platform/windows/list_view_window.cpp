@@ -2,6 +2,7 @@
 
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
+#include "windows/pointer_shapes.h"
 
 static const WindowKind<HeaderWindow> headerKind(L"Header");
 static const WindowKind<ListViewWindow> listViewKind(L"ListView");
@@ -66,6 +67,7 @@ void HeaderWindow::dropColumn(int x) {
 
 LRESULT HeaderWindow::respond(UINT message, WPARAM w, LPARAM l) {
   const CPoint p = pointFrom(l);
+  if (message == WM_SETCURSOR) return dragged_ >= 0 || dividerAt(p) >= 0 ? IDC_SIZEWE : IDC_ARROW;
   if (message == WM_LBUTTONDOWN) {
     const int divider = dividerAt(p);
     if (divider >= 0 && !tell(HDN_BEGINTRACK, divider)) dragged_ = divider, setCapture(this);

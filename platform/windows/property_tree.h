@@ -117,6 +117,7 @@ class CPropTree : public CWnd {
   static void enter(const Row& row);
   bool goOn(int id, int step);  // to the next row that can be reached; false: there is none
   int labelWidth() const;
+  bool isDivider(int x) const;  // between labels and values
 
   std::vector<Row> rows_;
   int scrolled_ = 0, height_ = 0, lastId_ = 30000;

@@ -1,5 +1,6 @@
 #include "windows/splitter.h"
 
+#include "windows/pointer_shapes.h"
 #include "windows/window.h"
 
 static constexpr int gap = 4;
@@ -36,6 +37,9 @@ void CSplitterWnd::OnSize(UINT type, int width, int height) {
 }
 
 // Only the gaps between the panes are the splitter's own.
+LRESULT CSplitterWnd::WindowProc(UINT message, WPARAM w, LPARAM l) {
+  return message == WM_SETCURSOR ? IDC_SIZENS : CWnd::WindowProc(message, w, l);
+}
 void CSplitterWnd::OnLButtonDown(UINT, CPoint at) {
   for (int row = 0; row + 1 < int(rows_.size()); ++row) {
     if (rows_[size_t(row)].shown && rows_[size_t(row)].pane->window()->frame.bottom <= at.y) dragged_ = row;

@@ -13,6 +13,7 @@ class CSplitterWnd : public CWnd {
 
  protected:
   void OnSize(UINT type, int width, int height) override;
+  LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override;
   void OnLButtonDown(UINT flags, CPoint at) override;
   void OnMouseMove(UINT flags, CPoint at) override;
   void OnLButtonUp(UINT flags, CPoint at) override;

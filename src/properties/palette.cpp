@@ -86,7 +86,7 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
     updatePickAdd();
   });
   on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
-  on(BN_CLICKED, kUndo, [] { startCommand(L"U"); });
+  on(BN_CLICKED, kUndo, [this] { runOnSelection(L"U"); });
   on(BN_CLICKED, kSelectObjects, [] { startCommand(L"PSELECT"); });
   on(BN_CLICKED, kQuickSelect, [] { startCommand(L"QSELECT"); });
 }
@@ -200,7 +200,10 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
   if (!IsWindowVisible() || busy_) return;
   if (std::exchange(selectionChanged_, false)) {
     refreshNeeded_ = false;
-    const OdDbObjectIdArray again = std::exchange(selectAgain_, {});
+    OdDbObjectIdArray again;
+    for (OdDbObjectId id : std::exchange(selectAgain_, {})) {
+      if (open<OdDbObject>(id)) again.append(id);  // the command may have erased some
+    }
     if (!again.isEmpty() && kvedSSGetFirst().isEmpty()) kvedSSSetFirst(SelectionSet(again));
     takeSelection();
   } else if (std::exchange(refreshNeeded_, false)) {
@@ -426,8 +429,17 @@ static OdString labelOf(const CommonProperty& property, const PropertyValue& val
   const auto* color = std::get_if<OdCmColor>(&value);
   return color ? colorLabel(*color) : property.shown(value);
 }
+// Vertices and the counts of arrays take what stands before the point.
+static bool wholePartOf(const OdString& text, PropertyValue& value) {
+  double number = 0;
+  if (kvdbDisToF(text, -1, number) != RTNORM || std::abs(number) > INT_MAX) return false;
+  return value = int(number), true;
+}
 static bool valueFromLabel(const CommonProperty& property, const OdString& label, PropertyValue& value) {
   OdCmColor color;
+  const PropertyLine& line = property.line();
+  const bool isCountOfArray = line.kind == PropertyKind::kWhole && line.own && line.own->name().starts_with(L"Array");
+  if (isCountOfArray) return wholePartOf(label, value);
   if (property.line().kind != PropertyKind::kColor) return property.fromText(label, value);
   for (const OdString& name : property.line().property().valueNames()) {
     if (equalNoCase(label, name)) return value = name, true;
@@ -616,7 +628,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
   PropertyValue value;
   if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {
     const auto object = open<OdDbObject>(ids_[0]);
-    if (!valueFromText(PropertyKind::kWhole, typed, value) || !object) return false;
+    if (!wholePartOf(typed, value) || !object) return false;
     const int wanted = std::get<int>(value);
     if (wanted < 1 || wanted > own->vertexCount(*object)) return false;
     vertices_[own] = wanted - 1, refreshNeeded_ = true;
