@@ -77,7 +77,7 @@ class CKvEatTextSixPage final : public ExtractionPage {
     const OdString extension = fileExtension(path).lower();
     if (extension == L".mdb") return refuse(noDatabase);
     if (extension != L".xlsx" && extension != L".csv" && extension != L".txt") {
-      path = extension == L".xls" ? path + L"x" : path + L".csv";
+      path = extension == L".xls" ? withExtension(path, L".xlsx") : path + L".csv";
       const int answer = KvUiMessageBox(saveAs, formatText(askName, path).c_str(), MB_YESNO | MB_ICONEXCLAMATION,
                                         {L"Save", L"Don't save"});
       if (answer != IDYES) return false;

@@ -378,9 +378,9 @@ bool CKvHatchLoops::splitLoopAtPoint(int index, OdGePoint2d point, const OdDbObj
       return true;
     }
     entry.isSplit = true;
-    HatchLoopEntry island = emptyEntry(type, seed);
+    const int place = type & OdDbHatch::kExternal ? OdDbHatch::kOutermost : OdDbHatch::kDefault;
+    HatchLoopEntry island = emptyEntry((type & ~(OdDbHatch::kExternal | OdDbHatch::kOutermost)) | place, seed);
     takeOver(island, cell);
-    island.ensureSeedPoint();
     entries_.insert(entries_.begin() + index, std::move(island));
     return true;
   }

@@ -43,7 +43,7 @@ HostStatus askColors(GradientSettings& settings, bool one) {
 
 void listNames() {
   for (int i = 0; i < gradientCount; ++i) {
-    kvutPrintf(L"\n%s%23sGR_%s", OdString(Text{firstDescription + i, L""}), L"", OdString(names[i].brief));
+    kvutPrintf(L"\n%-23sGR_%s", OdString(Text{firstDescription + i, L""}), OdString(names[i].brief));
   }
 }
 

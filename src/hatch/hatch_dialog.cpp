@@ -336,7 +336,14 @@ void CKvHatchDlg::enableControls() {
   EnableItems({kObjectType}, isNew() && isOn(kRetain));
   EnableItems({kNormal, kOuter, kIgnore, kNormalPicture, kOuterPicture, kIgnorePicture}, isOn(kIslands));
   if (isOn(kAnnotative)) item<CButton>(kAssociative).SetCheck(1);  // they follow their boundary
-  EnableItems({kAssociative}, !isOn(kAnnotative) && (isNew() || isAssociative_));
+  EnableItems({kAnnotative}, canFollow());
+  EnableItems({kAssociative}, canFollow() && !isOn(kAnnotative));
+}
+
+// A hatch that lost its boundary needs a new one first.
+bool CKvHatchDlg::canFollow() const {
+  const auto hatch = open<OdDbHatch>(edited_);
+  return !hatch || hatch->associative() || ::isAnnotative(*hatch) || (newBoundary_ && followsNewBoundary_);
 }
 
 void CKvHatchDlg::toggleOptions() {
@@ -388,6 +395,11 @@ void CKvHatchDlg::transparencyTyped() {
 bool CKvHatchDlg::takeAll() {
   if (!UpdateData(true) || !(hasGradient() ? gradientPage_.take() : patternPage_.take())) return false;
   const int kind = item<CComboBox>(kTransparency).GetCurSel();
+  const OdString percent = OdString(GetDlgItem(kPercent)->GetWindowText()).trim();
+  if (kind == 3 && !percent.empty() && percent != formatText(L"%d", percent_)) {
+    KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
+    return GetDlgItem(kPercent)->SetFocus(), false;
+  }
   static constexpr const wchar_t* kinds[] = {L".", L"ByLayer", L"ByBlock"};
   transparency_ = kind >= 0 && kind < 3 ? *transparencyFromText(kinds[kind]) : OdCmTransparency::fromPercent(percent_);
   return true;
@@ -629,7 +641,8 @@ void CKvHatchDlg::recreateBoundary() {
   });
   if (status != RTNORM && status != RTNONE) return;
   newBoundary_ = word == L"Region" ? kRegion : kPolylines;
-  if (followsNewBoundary_) EnableItems({kAssociative}, true), item<CButton>(kAssociative).SetCheck(1);
+  if (followsNewBoundary_) item<CButton>(kAssociative).SetCheck(1);
+  enableControls();
 }
 
 // A new hatch: its boundaries are lit until a key or a click. An edited one ends the dialog with them selected.

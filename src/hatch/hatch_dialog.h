@@ -22,6 +22,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void showLists();
   void showLayerColor();
   void enableControls();
+  bool canFollow() const;
   void toggleOptions();
   void showMore(bool on) override {
     if (on != showsOptions_) toggleOptions();
