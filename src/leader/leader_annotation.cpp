@@ -296,7 +296,9 @@ HostStatus LeaderAnnotation::copy(OdDbObjectId originalId, const LeaderAttachmen
 // A block that was not inserted leaves the leader without annotation.
 HostStatus LeaderAnnotation::insertBlock() {
   const OdDbObjectId before = kvdbEntLast();
-  while (CKvSubInsertCmd().insertAnnotation(isAnnotative_) == RTREJ) continue;
+  HostStatus status;
+  do status = CKvSubInsertCmd().insertAnnotation(isAnnotative_);
+  while (status == RTREJ || status == RTERROR);
   const OdDbObjectId last = kvdbEntLast();
   if (last != before && open<OdDbBlockReference>(last)) id_ = last;
   return RTNORM;

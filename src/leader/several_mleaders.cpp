@@ -60,6 +60,10 @@ HostStatus selectMLeaders(RxCommand& command, const Text& prompt, const Text& no
       bool rejectSelectedObject(OdDbObjectId id) override {
         return command.rejectSelectedObject(id) && (hasRejected = true);
       }
+      void reportRejectedObjects(const OdDbObjectIdArray& selected, const OdDbObjectIdArray& newlySelected,
+                                 const OdDbObjectIdArray& rejected) override {
+        command.reportRejectedObjects(selected, newlySelected, rejected);
+      }
       RxCommand& command;
       bool hasRejected = false;
     } filter(command);
