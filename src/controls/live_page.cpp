@@ -70,8 +70,11 @@ OdString LivePage::Numbers::show(double value) const {
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
-    const Held showing(isShowing_, true);
-    if (!isWrong()) show();
+    if (isWrong()) return;
+    Held showing(isShowing_, true);
+    show();
+    showing.end();
+    typedIn(id);
   });
 }
 
@@ -199,7 +202,8 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
   Held showing(isShowing_, true);
   row->show();
   showing.end();
-  GotoDlgCtrl(GetDlgItem(row->id));
+  typedIn(row->id);
+  if (GetDlgItem(row->id)->IsWindowEnabled()) GotoDlgCtrl(GetDlgItem(row->id));
   return TRUE;
 }
 

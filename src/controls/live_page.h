@@ -70,6 +70,7 @@ class LivePage : public CKvUiTabChildDialog {
   void showAll() { showAllBut(0); }
   virtual void allShown() {}               // which controls are enabled, and whatever else shows the values
   virtual void tellWrong(int /*edit*/) {}  // why the user can't leave it so
+  virtual void typedIn(int /*edit*/) {}    // Enter was pressed in it, or it has lost the focus
 
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;

@@ -35,6 +35,10 @@ class CKvDimadjustDlg final : public StylePage {
   void setFit(int button) const;
 
   void setScale(bool isOwn, double scale);
+  void typedIn(int edit) override {
+    const bool isByLayout = edit == kScale && values().dimscale() == 0;
+    if (isByLayout && std::exchange(hasOwnScale_, false)) showAll();
+  }
 
   bool hasOwnScale_;  // also while one is typed that begins with 0
   double scale_;      // also while the layout gives it

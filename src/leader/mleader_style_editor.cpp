@@ -156,6 +156,10 @@ class CKvMleaderStyleStructureDlg final : public MLeaderStylePage {
   void angle(int box, int list, int (OdDbMLeaderStyle::*get)() const, bool isFirst);
 
   void setScale(bool isOwn, double scale);
+  void typedIn(int edit) override {
+    const bool isByLayout = edit == kScale && look().scale == 0;
+    if (isByLayout && std::exchange(hasOwnScale_, false)) showAll();
+  }
 
   int limit_ = 3;
   bool hasOwnScale_;  // also while one is typed that begins with 0
