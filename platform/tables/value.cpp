@@ -6,6 +6,7 @@
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/wintypes.h"
+#include "graphics/text_layout.h"
 #include "tables/field_objects.h"
 
 namespace {
@@ -95,6 +96,8 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
   if (type == kGeneral || type == kUnknown || !isValid()) return true;
   OdValue other;
   double number = real();
+  OdString typed = type_ == kString ? plainText(text()) : OdString();  // "{\\H8;12.5}" is a number, too
+  std::ranges::replace(typed, L'#', L'/');                             // a fraction with a slanted line
   switch (type) {
     case kString:
       other = OdValue(format());
@@ -106,8 +109,8 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
         break;
       }
       if (type_ == kString && unit == kAngle) {
-        if (!angleFromText(OdString(text()).trim(), kDegrees, number)) return false;
-      } else if (type_ == kString ? !numberFromCellText(text(), number) : !isNumber()) {
+        if (!angleFromText(OdString(typed).trim(), kDegrees, number)) return false;
+      } else if (type_ == kString ? !numberFromCellText(typed, number) : !isNumber()) {
         return false;
       } else if (unit == kAngle && unit_ != kAngle) {
         number *= OdaPI / 180;  // users write degrees
@@ -121,7 +124,6 @@ bool OdValue::convertTo(DataType type, UnitType unit) {
       OdGePoint3d place = point();
       if (type_ == kString) {
         double* axes[] = {&place.x, &place.y, &place.z};
-        const OdString typed = text();
         size_t at = 0;
         for (int i = 0; i < 3 && at <= typed.size(); ++i) {
           const size_t end = std::min(typed.find(L',', at), typed.size());

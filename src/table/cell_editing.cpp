@@ -14,6 +14,7 @@
 #include "editor/text_editing.h"
 #include "editor/views.h"
 #include "entities/mtext.h"
+#include "graphics/text_layout.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_requests.h"
@@ -75,6 +76,30 @@ void placeAtRight(OdDbTable& table, int row, int column) {
   table.setFormat(row, column, own);
 }
 
+// The height and colour that all of a text has belong to the content. What remains may be a number.
+CellFormat takeCommonFormat(const OdDbMText& written, OdString& text) {
+  const auto piecesOf = [](const OdDbMText& of) {
+    std::vector<OdDbMTextFragment> pieces;
+    of.explodeFragments([&](const OdDbMTextFragment& piece) { return pieces.push_back(piece), true; });
+    return pieces;
+  };
+  OdDbMText plain(written);
+  plain.setContents(escapeFormatCodes(written.text()));
+  const auto pieces = piecesOf(written), plainPieces = piecesOf(plain);
+  CellFormat common;
+  if (pieces.size() != 1 || plainPieces.size() != 1) return common;
+  const OdDbMTextFragment &own = pieces[0], &usual = plainPieces[0];
+  const auto look = [](const OdDbMTextFragment& piece) {
+    return std::tuple(piece.text, piece.widthFactor, piece.obliqueAngle, piece.fontFile, piece.typeface, piece.bold,
+                      piece.italic, piece.underlined, piece.overlined, piece.strikethrough);
+  };
+  if (look(own) != look(usual)) return common;
+  if (own.height != usual.height) common.own |= CellFormat::kTextHeight, common.textHeight = own.height;
+  if (own.color != usual.color) common.own |= CellFormat::kColor, common.color = own.color;
+  if (common.own) text = plain.contents();
+  return common;
+}
+
 // Into the content, or a new one behind the others.
 void store(OdDbTable& table, int row, int column, int index, const OdString& text) {
   std::vector<TableContent> contents = table.contents(row, column);
@@ -106,9 +131,31 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
                 [](const TableContent& one) { return one.type == TableContent::kValue && one.value.isEmpty(); });
   table.setContents(row, column, std::move(contents));
   if (isField) table.evaluateFields();
-  const OdValue result = table.value(row, column);
+  OdValue result = table.value(row, column);
+  if (result.dataType() == OdValue::kString) result.convertTo(OdValue::kDouble, OdValue::kUnitless);  // in bold letters
   const bool isNumber = result.dataType() == OdValue::kDouble || result.dataType() == OdValue::kLong;
   if (isField && isNumber && look.dataType == OdValue::kGeneral) placeAtRight(table, row, column);
+}
+
+std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int column, int index,
+                                        const CellFormat& written) {
+  auto text = table.emptyText(row, column);
+  if (!text) return nullptr;
+  CellFormat look = table.format(row, column, index);
+  look.take(written);
+  text->setTextHeight(look.textHeight), text->setColor(look.color);
+  if (look.textStyle) text->setTextStyle(look.textStyle);
+  return text;
+}
+
+void giveFormat(OdDbTable& table, int row, int column, int index, const CellFormat& format) {
+  std::vector<TableContent> contents = table.contents(row, column);
+  if (index >= int(contents.size())) return;
+  std::shared_ptr<const CellFormat>& own = contents[size_t(index)].own;
+  CellFormat all = own ? *own : CellFormat();
+  all.take(format);
+  own = std::make_shared<const CellFormat>(all);
+  table.setContents(row, column, std::move(contents));
 }
 
 // A cell that is edited is in sight; afterwards the view is what it was.
@@ -197,19 +244,22 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     }
   }
   const CellInSight sight(id, row, column);
+  CellFormat common;
   while (true) {
     if (lmutads::isCalledLispOrArx()) {
       if (kvedGetStringB(true, askText, text, 1023) != RTNORM || text.empty()) return RTCAN;
     } else {
-      const auto shown = open<OdDbTable>(id)->emptyText(row, column);
+      const auto shown = emptyTextFor(*open<OdDbTable>(id), row, column, index, common);
       if (!shown) return RTCAN;
       if (!text.empty()) {  // the old one lies below
         shown->setContents(text), shown->setBackgroundFill(true), shown->setUseBackgroundColor(true);
       }
       if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
+      FieldText field;
+      if (!holdsField(*open<OdDbTable>(id), text, field)) common.take(takeCommonFormat(*shown, text));
     }
-    if (!before.empty() && text == before) return RTNORM;
+    if (!before.empty() && text == before && !common.own) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;
     {
       const auto table = open<OdDbTable>(id);
@@ -231,6 +281,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
     if (!table) return RTERROR;
     if (answer == CellAnswer::kChangeType) table->setDataFormat(row, column, OdValue::kGeneral, OdValue::kUnitless, {});
     store(*table, row, column, index, text);
+    if (common.own) giveFormat(*table, row, column, index, common);
     break;
   }
   // What is wrong with a formula is known once the table has been worked out.

@@ -115,10 +115,10 @@ std::unique_ptr<OdDbTable> NewTable::make(const OdGePoint3d& place, const OdGePo
   return table;
 }
 
-int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place) const {
-  // Before a window is known a small one shows where it begins.
+int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place,
+                       bool beginsWindow) const {
   NewTable shownAs = *this;
-  if (sizing) shownAs.columns = 3, shownAs.rows = 1;
+  if (beginsWindow) shownAs.columns = 3, shownAs.rows = 1;
   const auto shown = shownAs.make({}, nullptr);
   FollowingDrag drag(*shown, [&](const OdGePoint3d& point) { shown->setPosition(point); });
   drag.setDispPrompt(prompt);

@@ -17,8 +17,9 @@ struct NewTable {
 
   // At the first point, WCS, or filling the window to the corner. A free one.
   std::unique_ptr<OdDbTable> make(const OdGePoint3d& place, const OdGePoint3d* corner) const;
-  // It follows the cursor meanwhile. The place of a keyword in the list, or a KvEdJig::DragStatus.
-  int askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place) const;
+  // It follows the cursor meanwhile, before a window is known a small one. The place of a keyword in the list, or a
+  // KvEdJig::DragStatus.
+  int askPlace(const OdString& prompt, const OdString& keywords, OdGePoint3d& place, bool beginsWindow) const;
   int askCorner(const OdString& prompt, const OdGePoint3d& place, OdGePoint3d& corner) const;
   // Puts it into the drawing and lets the user write its first cell.
   HostStatus insert(const OdGePoint3d& place, const OdGePoint3d* corner) const;

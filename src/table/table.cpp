@@ -36,7 +36,7 @@ int CKvTableCmd::execute() {
   }
   OdGePoint3d place, corner;
   const bool byWindow = dialog.byWindow();
-  if (dialog.table().askPlace(byWindow ? askCorner : askPlace, {}, place) != KvEdJig::kNormal) return RTNORM;
+  if (dialog.table().askPlace(byWindow ? askCorner : askPlace, {}, place, byWindow) != KvEdJig::kNormal) return RTNORM;
   if (byWindow && dialog.table().askCorner(askOtherCorner, place, corner) != KvEdJig::kNormal) return RTNORM;
   return dialog.table().insert(place, byWindow ? &corner : nullptr);
 }

@@ -169,7 +169,7 @@ HostStatus CKvsubTableCmd::askFirstPoint(OdGePoint3d& point) {
   static constexpr const wchar_t* options[] = {L"Style Width Height _Style Width Height", L"Style Width _Style Width",
                                                L"Style Height _Style Height", L""};
   while (true) {
-    const int answer = table_.askPlace(prompts[table_.sizing], options[table_.sizing], point);
+    const int answer = table_.askPlace(prompts[table_.sizing], options[table_.sizing], point, table_.sizing != 0);
     if (answer == KvEdJig::kNormal) return RTNORM;
     if (answer < 0) return RTCAN;
     static constexpr const wchar_t* words[][3] = {
@@ -276,7 +276,8 @@ HostStatus CKvsubTableCmd::insertFromStyle() {
   while (true) {
     enum { kStyle = 1, kRows, kColumns, kOptions };
     OdGePoint3d place;
-    const int answer = table_.askPlace(askStartPlace, L"Style Rows Columns Options _Style Rows Columns Options", place);
+    const int answer =
+        table_.askPlace(askStartPlace, L"Style Rows Columns Options _Style Rows Columns Options", place, false);
     if (answer == KvEdJig::kNormal) return table_.insert(place, nullptr);
     if (answer < 0) return RTNORM;
     if (answer == kStyle) askStartingStyle();
