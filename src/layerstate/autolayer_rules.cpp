@@ -71,8 +71,8 @@ bool readAutoLayerRules(const OdString& path, OdDbDatabase& drawing, AutoLayerRu
     layer->linetype = linetypes->getAt(linetype);
     if (layer->linetype.isNull()) layer->linetype = drawing.getLinetypeContinuousId();
     if (!linetype.empty() && !linetypes->has(linetype)) missing += (missing.empty() ? L"" : L",") + linetype;
-    layer->lineWeight = file.integer(section, L"LWINDEX");
-    if (layer->lineWeight >= 0) layer->lineWeight = OdDb::nearestLineWeight(layer->lineWeight);
+    if (const int weight = file.integer(section, L"LWINDEX"); weight >= 0)  // else the default one
+      layer->lineWeight = OdDb::nearestLineWeight(weight);
     for (int j = 0;; ++j) {
       const OdString commands = file.text(section, formatText(L"CMDNAME%d", j));
       if (commands.empty()) break;

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "app/lisp_functions.h"
+#include "controls/delete_key.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -186,6 +187,7 @@ LayerTranslator::LayerTranslator() : CKvUiDialog(699) {
   on(EN_CHANGE, kFilter, &LayerTranslator::updateButtons);
   on(NM_DBLCLK, {kSources, kTargets}, &LayerTranslator::map);
   on(NM_DBLCLK, kMappings, &LayerTranslator::edit);
+  on(LVN_KEYDOWN, kMappings, deleteKeyPresses(*this, kRemove));
   on(NM_RCLICK, {kSources, kTargets, kMappings}, &LayerTranslator::openMenu);
 }
 
@@ -231,6 +233,7 @@ void LayerTranslator::fillSources() {
     const int row = sources().InsertItem(sources().GetItemCount(), source.name, !source.isInUse, LPARAM(i));
     if (chosen.contains(LPARAM(i))) sources().SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }
+  sources().SetColumnWidth(0, LVSCW_AUTOSIZE);
 }
 
 void LayerTranslator::fillTargets() {
@@ -239,6 +242,7 @@ void LayerTranslator::fillTargets() {
   for (const auto& target : targets_) {
     targets().InsertItem(targets().GetItemCount(), target->name, !target->isInUse);
   }
+  targets().SetColumnWidth(0, LVSCW_AUTOSIZE);
   if (!targets_.empty()) targets().SetItemState(std::max(chosen, 0), LVIS_SELECTED, LVIS_SELECTED);
 }
 
@@ -258,7 +262,8 @@ void LayerTranslator::fillMappings() {
     const int row = list_.InsertItem(int(i), texts[0], -1, LPARAM(i));
     for (int column = 1; column < int(std::size(texts)); ++column) list_.SetItemText(row, column, texts[column]);
   }
-  if (chosen >= 0 && chosen < int(mappings_.size())) list_.SetItemState(chosen, LVIS_SELECTED, LVIS_SELECTED);
+  if (const int row = std::min(chosen, list_.GetItemCount() - 1); row >= 0)
+    list_.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   updateButtons();
 }
 

@@ -1,5 +1,6 @@
 // The layers of one layer state, each with the properties that the state holds. A click on a property changes it for
 // all selected layers.
+#include "controls/delete_key.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
@@ -66,6 +67,7 @@ StateEditor::StateEditor(const OdString& state, CWnd* parent) : CKvUiDialog(272,
   on(BN_CLICKED, kOK, &StateEditor::OnOK);
   on(BN_CLICKED, kCancel, &StateEditor::OnCancel);
   on(NM_DBLCLK, kList, &StateEditor::makeCurrent);
+  on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kRemove));
 }
 
 BOOL StateEditor::OnInitDialog() {
