@@ -7,6 +7,7 @@
 #include "database/transactions.h"
 #include "windows/color_combo_box.h"
 #include "windows/host_dialog.h"
+#include "windows/message_loop.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/resources.h"
 
@@ -76,11 +77,7 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
     on(BN_CLICKED, kDouble, [this] { EnableItems({kSpacing}, IsDlgButtonChecked(kDouble)); });
     on(EN_KILLFOCUS, kSpacing, [this] {
       const CWnd* const next = GetFocus();
-      double spacing = 0;
-      if (next && next->GetDlgCtrlID() == kCancel) return;
-      if (readSpacing(spacing)) return SetDlgItemText(kSpacing, kvdbRToS(spacing));
-      GetDlgItem(kSpacing)->SetFocus();
-      item<CEdit>(kSpacing).SetSel(0, -1);
+      if (!next || next->GetDlgCtrlID() != kCancel) takeSpacing();
     });
     on(BN_CLICKED, kOk, &CKvTableCellBordersDlg::OnOK);
     on(BN_CLICKED, kCancel, &CKvTableCellBordersDlg::OnCancel);
@@ -96,6 +93,17 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   bool readSpacing(double& spacing) const {
     return kvdbDisToF(GetDlgItemText(kSpacing).trim(), -1, spacing) == RTNORM && spacing >= 0;
+  }
+  void takeSpacing() {
+    double spacing = 0;
+    if (readSpacing(spacing)) return SetDlgItemText(kSpacing, kvdbRToS(spacing));
+    GetDlgItem(kSpacing)->SetFocus();
+    item<CEdit>(kSpacing).SetSel(0, -1);
+  }
+  BOOL PreTranslateMessage(MSG* message) override {
+    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+    if (isEnter && GetDlgItem(kSpacing)->HasFocus()) return takeSpacing(), TRUE;  // the borders come afterwards
+    return CKvUiDialog::PreTranslateMessage(message);
   }
   GridLine line() const;
   void apply(int edges, const GridLine& line);

@@ -12,6 +12,7 @@
 #include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
 #include "windows/set_apart.h"
@@ -234,6 +235,17 @@ void CKvTableCmdDlg::linkChosen() {
   if (!link_.isValid()) refreshDataLinkRecord(link_);
   showSizes();
   showSample();
+}
+
+// Enter in the list of links takes the entry.
+BOOL CKvTableCmdDlg::PreTranslateMessage(MSG* message) {
+  const CComboBox& list = item<CComboBox>(kLinks);
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+  if (isEnter && list.HasFocus() && !list.GetDroppedState()) {
+    if (list.GetCount() > int(links_.size())) linkChosen();  // not while it only invites to choose one
+    return TRUE;
+  }
+  return CKvUiDialog::PreTranslateMessage(message);
 }
 
 void CKvTableCmdDlg::manageLinks() {

@@ -21,6 +21,7 @@ class CKvTableCmdDlg final : public CKvUiDialog {
   void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
   void OnOK() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void fillStyles();
   void styleChosen();
   void showSizes();

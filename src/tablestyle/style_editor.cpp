@@ -18,6 +18,7 @@
 #include "text/style_dialog.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/set_apart.h"
 
@@ -324,6 +325,7 @@ class CKvTableStyleXSJX final : public CKvUiCmdTabMainDialog {
   }
   BOOL OnInitDialog() override;
   void OnOK() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void showCellStyles();
   void showSamples();
   void showAll();
@@ -452,6 +454,14 @@ void CKvTableStyleXSJX::removeTable() {
     return;
   style_.setStartingTable(nullptr);
   showAll();
+}
+
+// Enter in the list of cell styles takes the entry.
+BOOL CKvTableStyleXSJX::PreTranslateMessage(MSG* message) {
+  const CComboBox& list = item<CComboBox>(kCellStyle);
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+  if (isEnter && list.HasFocus() && !list.GetDroppedState()) return cellStyleChosen(), TRUE;
+  return CKvUiCmdTabMainDialog::PreTranslateMessage(message);
 }
 
 void CKvTableStyleXSJX::OnOK() {
