@@ -30,6 +30,7 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "tables/text_fields.h"
+#include "text/text_search.h"
 #include "text/text_style_rules.h"
 #include "windows/resources.h"
 
@@ -235,15 +236,26 @@ void CKvSubAtteditCmd::selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b
 
 // ---- One after another
 
+// Lines are searched as they are read, in the letters that come first: "door" finds "Door".
+bool replaceInLines(OdString& contents, OdString old, const OdString& other) {
+  SearchedText text(contents, true);
+  const OdString shown = text.shown();
+  if (const size_t first = shown.lower().find(old.lower()); first != shown.npos) old = shown.substr(first, old.size());
+  const int count = text.find(old, {.matchCase = true, .accentsDiffer = true, .widthsDiffer = true});
+  for (int i = 0; i < count; ++i) text.replace(i, other);
+  contents = text.contents();
+  return count > 0;
+}
+
 // All places of `old` get `other`; an empty `old`, or "\", puts it before the value. A backslash before other
 // characters only keeps blanks at the beginning. False: there is no such place.
-bool replaceInValue(OdString& value, OdString old, OdString other) {
+bool replaceInValue(OdString& value, OdString old, OdString other, bool severalLines) {
   if (old.empty() && other.empty()) return false;
   const bool inFront = old.empty() || old == L"\\";
   if (other.size() > 1 && other[0] == L'\\') other.erase(0, 1);
   if (inFront) return value.insert(0, other), true;
   if (old[0] == L'\\') old.erase(0, 1);
-  return value.replace(old, other) > 0;
+  return severalLines ? replaceInLines(value, old, other) : value.replace(old, other) > 0;
 }
 
 Opened<OdDbAttribute> openAttribute(OdDbObjectId id) {
@@ -266,7 +278,7 @@ HostStatus editValue(OdDbObjectId id) {
     OdString old, other;
     if (askReplacement(old, other) == RTCAN) return RTCAN;
     value = contentsOf(*attribute);
-    if (!replaceInValue(value, old, other)) return kvedRefuse(invalid), RTNORM;
+    if (!replaceInValue(value, old, other, severalLines)) return kvedRefuse(invalid), RTNORM;
   } else {
     if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
     value.trim();
@@ -502,7 +514,7 @@ HostStatus CKvSubAtteditCmd::replaceInAll() {
   for (OdDbObjectId id : selected_) {
     const auto attribute = openAttribute(id);
     OdString value = attribute ? contentsOf(*attribute) : OdString();
-    if (attribute && replaceInValue(value, old, other)) setContents(*attribute, value);
+    if (attribute && replaceInValue(value, old, other, attribute->isMTextAttribute())) setContents(*attribute, value);
   }
   return RTNORM;
 }

@@ -4,6 +4,7 @@
 #include "block/block_source_dialog.h"
 #include "block/break_under_block.h"
 #include "block/insertion.h"
+#include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -112,7 +113,11 @@ void CKvBlockbreakDlg::pickBlock() {
   SelectionSet selected;
   const SelectionQuestion question{.mode = L":S", .filter = {{0, L"INSERT"}}, .bits = kNoEnter};
   const HostStatus status = pick([&] { return statusOf(pickSet(question, {}, selected)); });
-  if (status == RTNORM) setName(open<OdDbBlockReference>(selected[0].id)->blockName());
+  if (status != RTNORM) return;
+  const auto block = open<OdDbBlockTableRecord>(insertedBlock(*open<OdDbBlockReference>(selected[0].id)));
+  if (!block || !collectOrdinaryBlockNames().contains(block->getName())) return;
+  file_.clear();
+  setName(block->getName());
 }
 
 void CKvBlockbreakDlg::finish(OdDbObjectId id, double turn) const {

@@ -150,6 +150,7 @@ HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file,
     return askNameForFile(given) ? insertNamedFile(given, file, false) : RTCAN;
   }
   if (file.empty()) file = name;
+  if (!isDrawingFile(file)) file += L".dwg";
   if (!isBlockDefined(name)) return insertBlockByName(name, file, false);
   if (isExternalReferenceBlockName(name)) return refuse(isReference);
   bool yes = true;

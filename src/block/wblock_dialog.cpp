@@ -124,7 +124,6 @@ BOOL CKvWblockDialog::OnInitDialog() {
   if (format < saveFormats().size()) saveOptions.version = saveFormats()[format].version;
   if (block >= 0) blockChosen();
   EnableItems({kSourceBlock}, blocks.GetCount() > 0);
-  enableControls();
   showCount();
   files.SetFocus();
   return FALSE;
@@ -135,10 +134,11 @@ void CKvWblockDialog::enableControls() {
   EnableItems({kX, kY, kZ, kPick, kRetainObjects, kConvertObjects, kDeleteObjects, kSelect, kQuickSelect, kCount, 1204,
                1212, 1509, 1510},
               IsDlgButtonChecked(kSourceObjects));
+  ShowItems({kWarning}, IsDlgButtonChecked(kSourceObjects) && objects.isEmpty());
 }
 
 void CKvWblockDialog::showCount() {
-  ShowItems({kWarning}, objects.isEmpty());
+  enableControls();
   SetDlgItemText(kCount, objects.isEmpty() ? OdString(noneSelected) : formatText(selectedCount, objects.length()));
 }
 
