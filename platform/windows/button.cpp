@@ -39,7 +39,6 @@ class ButtonWindow final : public Window {
         return 0;
       case WM_SETFOCUS:
       case WM_KILLFOCUS:
-        if (parent && isPush()) redrawDefault();
         return invalidate(), 0;
       case WM_DRAWITEM:
         return paintPlain(*reinterpret_cast<DRAWITEMSTRUCT*>(l)->dc), 0;
@@ -68,12 +67,6 @@ class ButtonWindow final : public Window {
   UINT drawState() const {
     return (pressed_ ? ODS_SELECTED : 0) | (looksEnabled() ? 0 : ODS_DISABLED) |
            (focusWindow() == this ? ODS_FOCUS : 0);
-  }
-
-  // The default button gives way to the one with the focus.
-  void redrawDefault() const {
-    for (Window* other : parent->children)
-      if (other->kind == L"Button" && (other->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON) other->invalidate();
   }
 
   void setCheck(int check) {

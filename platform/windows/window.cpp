@@ -58,6 +58,15 @@ void collectTabStops(Window* in, std::vector<Window*>& stops) {
   }
 }
 
+// The default button of a dialog gives way to the one with the focus, also on a page.
+void redrawDefaultButtons(const Window* focus) {
+  while (focus && focus->parent) {
+    focus = focus->parent;
+    for (Window* child : focus->children)
+      if (child->kind == L"Button" && (child->style & BS_TYPEMASK) == BS_DEFPUSHBUTTON) child->invalidate();
+  }
+}
+
 // The focus leaves a window that can't keep it. Nothing is validated on the way.
 void takeFocusFrom(Window* window) {
   Window* focus = tree().focus;
@@ -68,6 +77,7 @@ void takeFocusFrom(Window* window) {
   tree().focus = next;
   ++tree().focusChanges;
   focus->invalidate();
+  redrawDefaultButtons(focus);
   if (next) SendMessage(next->handle, WM_SETFOCUS, WPARAM(focus->handle));
 }
 
@@ -368,6 +378,7 @@ void setFocus(Window* window) {
   Window* old = std::exchange(tree().focus, window);
   const int change = ++tree().focusChanges;
   const HWND oldHandle = old ? old->handle : nullptr;
+  redrawDefaultButtons(old), redrawDefaultButtons(window);
   if (window) activate(window->topLevel());
   if (old) SendMessage(oldHandle, WM_KILLFOCUS, WPARAM(window ? window->handle : nullptr));
   if (change != tree().focusChanges || !window) return;  // somebody has moved it on meanwhile
