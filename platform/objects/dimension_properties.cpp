@@ -10,6 +10,7 @@
 #include "database/styles/tolerance_method.h"
 #include "editor/coordinates.h"
 #include "objects/object_access.h"
+#include "windows/captions.h"
 
 namespace {
 
@@ -173,12 +174,13 @@ Row<OdDbDimension> zeroUnit(const wchar_t* name, Dim which, bool feet) {
 }
 
 // What lies behind the text: nothing, the colour of the drawing's background, or one of its own.
-constexpr const wchar_t* fills[] = {L"None", L"Background"};
+OdString fillName(bool isBackground) { return translatedCaption(isBackground ? L"Background" : L"None"); }
 PropertyValue textFill(const OdDbDimension& d) {
-  return d.dimtfill() < 2 ? PropertyValue(OdString(fills[d.dimtfill() == 1])) : PropertyValue(d.dimtfillclr());
+  return d.dimtfill() < 2 ? PropertyValue(fillName(d.dimtfill() == 1)) : PropertyValue(d.dimtfillclr());
 }
 OdResult setTextFill(OdDbDimension& d, const PropertyValue& value) {
-  if (const auto* text = std::get_if<OdString>(&value)) return d.setDimtfill(equalNoCase(*text, fills[1]) ? 1 : 0);
+  if (const auto* text = std::get_if<OdString>(&value))
+    return d.setDimtfill(equalNoCase(*text, fillName(true)) ? 1 : 0);
   const auto* color = std::get_if<OdCmColor>(&value);
   if (!color) return eInvalidInput;
   if (const OdResult result = d.setDimtfillclr(*color)) return result;

@@ -282,7 +282,7 @@ OdResult ObjectProperty::change(OdDbObject& object, const PropertyValue& value) 
 }
 
 std::vector<OdString> ObjectProperty::valueNames() const {
-  if (kind_ == PropertyKind::kYesNo && choices_.empty()) return {L"Yes", L"No"};
+  if (kind_ == PropertyKind::kYesNo && choices_.empty()) return yesAndNo();
   const bool hasNames =
       kind_ == PropertyKind::kChoice || kind_ == PropertyKind::kYesNo || kind_ == PropertyKind::kColor;
   return hasNames ? choices_ : std::vector<OdString>();

@@ -261,12 +261,17 @@ static std::vector<OdString> withUsual(std::vector<OdString> names) {
   return names;
 }
 
+static std::vector<OdString> asShown(PropertyKind kind, std::vector<OdString> names) {
+  for (OdString& name : names) name = shownValue(kind, name);
+  return names;
+}
+
 std::vector<OdString> CommonProperty::choices(const OdDbDatabase& drawing) const {
   if (line().isPart()) return {};
   switch (line().kind) {
     case PropertyKind::kYesNo:
     case PropertyKind::kChoice:
-      return names().empty() ? std::vector<OdString>{L"Yes", L"No"} : names();
+      return names().empty() ? yesAndNo() : names();
     case PropertyKind::kName:
       return line().property().namesIn(drawing);
     case PropertyKind::kLayer:
@@ -274,10 +279,10 @@ std::vector<OdString> CommonProperty::choices(const OdDbDatabase& drawing) const
     case PropertyKind::kLinetype:
       return withUsual(recordNames(drawing.getLinetypeTableId()));
     case PropertyKind::kMaterial:
-      return withUsual(entryNames(drawing, L"ACAD_MATERIAL"));
+      return asShown(PropertyKind::kMaterial, withUsual(entryNames(drawing, L"ACAD_MATERIAL")));
     case PropertyKind::kPlotStyle:
       if (drawing.plotStyleMode()) return {L"ByColor"};
-      return withUsual(entryNames(drawing, L"ACAD_PLOTSTYLENAME"));
+      return asShown(PropertyKind::kPlotStyle, withUsual(entryNames(drawing, L"ACAD_PLOTSTYLENAME")));
     case PropertyKind::kLineweight: {
       std::vector<OdString> labels;
       for (int weight : {-1, -2, -3}) labels.push_back(lineWeightLabel(weight));

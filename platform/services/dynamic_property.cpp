@@ -5,6 +5,7 @@
 #include "database/object.h"
 #include "editor/document.h"
 #include "windows/property_combo_boxes.h"
+#include "windows/resources.h"
 
 DynamicProperties& DynamicProperties::instance() {
   static DynamicProperties& properties = *new DynamicProperties;  // outlives every module
@@ -70,14 +71,28 @@ static OdString numberText(double number, int unit) {
   return kvdbRToS(number, unit, places);
 }
 
+std::vector<OdString> yesAndNo() {
+  constexpr Text yes{23718, L"Yes"}, no{23719, L"No"};
+  return {yes, no};
+}
+
+// Of a record that every drawing has: users read it in their language.
+static const Text* usualName(PropertyKind kind) {
+  static constexpr Text material{23692, L"Global"}, plotStyle{23758, L"Normal"};
+  return kind == PropertyKind::kMaterial ? &material : kind == PropertyKind::kPlotStyle ? &plotStyle : nullptr;
+}
+
 OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names) {
-  if (const OdString* text = std::get_if<OdString>(&value)) return *text;
-  if (const bool* on = std::get_if<bool>(&value))
-    return names.size() < 2 ? OdString(*on ? L"Yes" : L"No") : names[*on ? 0 : 1];
+  if (const OdString* text = std::get_if<OdString>(&value)) {
+    const Text* usual = usualName(kind);
+    return usual && equalNoCase(*text, usual->english) ? OdString(*usual) : *text;
+  }
+  if (const bool* on = std::get_if<bool>(&value)) return names.size() < 2 ? yesAndNo()[!*on] : names[!*on];
   if (const int* whole = std::get_if<int>(&value)) {
     if (kind == PropertyKind::kChoice) return size_t(*whole) < names.size() ? names[size_t(*whole)] : OdString();
     if (kind == PropertyKind::kLineweight) return lineWeightLabel(*whole);
-    if (kind == PropertyKind::kArrowhead) return *whole >= 0 && *whole < 20 ? arrowheadNames[*whole] : L"User arrow";
+    if (kind == PropertyKind::kArrowhead)
+      return *whole >= 0 && *whole < 20 ? OdString(arrowheadNames[*whole]) : OdString(L"User arrow");
     return formatText(L"%d", *whole);
   }
   if (const OdCmColor* color = std::get_if<OdCmColor>(&value)) return color->colorNameForDisplay();
@@ -114,7 +129,7 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
   switch (kind) {
     case PropertyKind::kYesNo:
     case PropertyKind::kChoice: {
-      if (names.empty()) return valueFromText(kind, text, value, {L"Yes", L"No"});
+      if (names.empty()) return valueFromText(kind, text, value, yesAndNo());
       const auto at = std::find_if(names.begin(), names.end(), [&](const OdString& n) { return equalNoCase(n, text); });
       if (at == names.end()) return false;
       const int place = int(at - names.begin());
@@ -169,8 +184,10 @@ bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value
       }
       return false;
     }
-    default:
-      value = text;
+    default: {
+      const Text* usual = usualName(kind);
+      value = usual && equalNoCase(text, *usual) ? OdString(usual->english) : text;
       return true;
+    }
   }
 }

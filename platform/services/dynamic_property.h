@@ -59,6 +59,7 @@ class IDynamicProperty {
   virtual std::vector<OdString> namesIn(const OdDbDatabase&) const { return {}; }
 };
 
+std::vector<OdString> yesAndNo();
 // As users read and type a value, in the drawing's units. The names are those of yes and no, or of a choice.
 OdString shownValue(PropertyKind kind, const PropertyValue& value, const std::vector<OdString>& names = {});
 bool valueFromText(PropertyKind kind, const OdString& text, PropertyValue& value,

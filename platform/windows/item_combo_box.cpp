@@ -1,5 +1,6 @@
 #include "windows/item_combo_box.h"
 
+#include "windows/captions.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
 
@@ -41,7 +42,7 @@ void CKvUiMRUComboBox::AddItems() {
   const LPARAM selected = GetCurrentItemCargo();
   const bool hadSelection = GetCurSel() >= 0;
   ResetContent();
-  if (other_) AddString(GetOtherName(), kOther);
+  if (other_) AddString(translatedCaption(GetOtherName()), kOther);
   OnAddItems();
   if (hadSelection) SetCurSel(FindItemByCargo(selected));
 }

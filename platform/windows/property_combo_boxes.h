@@ -2,6 +2,7 @@
 #pragma once
 #include "database/id.h"
 #include "windows/item_combo_box.h"
+#include "windows/resources.h"
 
 // Cargo: the lineweight in hundredths of a millimetre, -1 ByLayer, -2 ByBlock, -3 Default. Those that are switched on
 // are the first entries.
@@ -69,7 +70,7 @@ class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {
 };
 
 // Cargo: 0 to 19 the arrowheads that every drawing has, in the order of arrowheadBlocks; above them blocks of the user.
-extern const wchar_t* const arrowheadNames[20];
+extern const Text arrowheadNames[20];
 class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
  public:
   static constexpr int kFirstUserArrow = 20;

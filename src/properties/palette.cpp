@@ -498,8 +498,10 @@ static OdString plainText(const PropertyLine& line, const PropertyValue& held, c
 static std::vector<OdString> choicesOf(const CommonProperty& property, const OdDbDatabase& drawing) {
   std::vector<OdString> choices = property.choices(drawing);
   if (property.line().kind != PropertyKind::kPlotStyle || drawing.plotStyleMode()) return choices;
-  for (const OdString& name : collectPlotStyleNames())
-    if (std::ranges::find(choices, name) == choices.end()) choices.push_back(name);
+  for (const OdString& name : collectPlotStyleNames()) {
+    const OdString shown = property.shown(name);
+    if (std::ranges::find(choices, shown) == choices.end()) choices.push_back(shown);
+  }
   return choices;
 }
 
@@ -588,7 +590,7 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const PropertyLine& line, const
     {
       const KvAxDocLock lock;
       const ModelessChange step;
-      if (line.kind == PropertyKind::kPlotStyle) plotStyleNamed(typed);
+      if (line.kind == PropertyKind::kPlotStyle) plotStyleNamed(std::get<OdString>(wanted));
       result = line.write(nullptr, wanted);
     }
     if (result != eOk) tellRefused();
@@ -641,7 +643,8 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     return CKvRxPaletteSetManager::instancePtr()->Refurbish(), true;
   }
   Held busy(busy_, true);
-  if (property.line().kind == PropertyKind::kPlotStyle) plotStyleNamed(typed);  // the drawing knows it then
+  if (property.line().kind == PropertyKind::kPlotStyle)
+    plotStyleNamed(std::get<OdString>(value));  // the drawing knows it
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return false;
   const bool changed = changeObjects(ids_, {{property, value}});
   busy.end(), refreshNeeded_ = true;
