@@ -403,9 +403,11 @@ void CKvTextFindDlg::show(const FindResult& result) {
   kvedZoomObject({result.in->shownObject()});
   shown_ = result.in->shownObject();
   if (auto entity = open<OdDbEntity>(shown_)) entity->highlight();
+  frames_.show(result);
 }
 
 void CKvTextFindDlg::endShowing() {
+  frames_.clear();
   if (auto entity = open<OdDbEntity>(std::exchange(shown_, {}))) entity->unhighlight();
 }
 

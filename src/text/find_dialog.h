@@ -1,5 +1,6 @@
 // The dialog of FIND.
 #pragma once
+#include "text/found_frames.h"
 #include "text/text_replacer.h"
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
@@ -58,6 +59,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   TextFinder finder_;
   TextReplacer replacer_;
   OdDbObjectId shown_;
+  FoundFrames frames_;
   CListCtrl list_;
   int sortColumn_ = -1;
   bool sortedUp_ = true, optionsShown_ = false, closing_ = false;

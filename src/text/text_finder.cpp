@@ -153,7 +153,7 @@ void TextFinder::searchReference(const OdDbBlockReference& reference, FoundText 
     add(path, shownSavedPath(block->pathName()), false);
     return;
   }
-  found.owner = outermost;
+  found.owner = outermost, found.toWorld = found.toWorld * reference.blockTransform();
   searchBlock(reference.blockTableRecord(), found);
 }
 

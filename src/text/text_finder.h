@@ -5,6 +5,7 @@
 
 #include "core/array.h"
 #include "database/id.h"
+#include "geometry/matrix.h"
 #include "text/text_search.h"
 
 class OdDbBlockReference;
@@ -27,6 +28,7 @@ struct FoundText {
   OdString location{}, type{};
   bool inReference = false, inBlock = false;  // part of an external reference; of a plain block, not its attribute
   size_t index = 0;                           // of the cell or the hyperlink
+  OdGeMatrix3d toWorld{};                     // from the block that the object lies in
   SearchedText text{};
 
   OdDbObjectId shownObject() const { return owner ? owner : object; }

@@ -137,3 +137,11 @@ OdString SearchedText::contents() const {
   }
   return result + contents_.substr(copied);
 }
+
+std::pair<size_t, size_t> SearchedText::placeOf(int match) const {
+  SearchedText before = *this;
+  before.matches_.resize(size_t(match));
+  const Match& place = matches_[size_t(match)];
+  const size_t moved = before.contents().size() - contents_.size();  // wraps where it became shorter
+  return {letters_[place.first].begin + moved, letters_[place.end - 1].end + moved};
+}

@@ -23,6 +23,7 @@ class SearchedText {
 
   void replace(int match, const OdString& text) { matches_[size_t(match)].replacement = text; }
   OdString contents() const;  // with what was replaced so far
+  std::pair<size_t, size_t> placeOf(int match) const;  // where it begins and ends there, unless it was replaced itself
 
  private:
   struct Match {

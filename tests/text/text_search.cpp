@@ -35,3 +35,10 @@ TEST(TextSearch, CountsAndReplacesWhatIsRead) {
     EXPECT_EQ(text.contents(), c.replaced) << utf8(c.contents);
   }
 }
+
+TEST(TextSearch, TellsWhereAMatchStandsAfterOthersWereReplaced) {
+  SearchedText text(L"{\\C1;pump} and pump", true);
+  ASSERT_EQ(text.find(L"pump", {}), 2);
+  text.replace(0, L"tap");
+  EXPECT_EQ(text.placeOf(1), std::pair(size_t(14), size_t(18)));  // {\C1;tap} and pump
+}

@@ -1,0 +1,113 @@
+#include "text/found_frames.h"
+
+#include "annotation/multileader.h"
+#include "blocks/attribute.h"
+#include "drag/drawn_preview.h"
+#include "editor/document.h"
+#include "editor/views.h"
+#include "entities/plane_image.h"
+#include "graphics/text_layout.h"
+#include "graphics/text_shape.h"
+#include "graphics/text_style.h"
+#include "graphics/transient_graphics.h"
+#include "graphics/view.h"
+
+namespace {
+
+constexpr OdCmEntityColor amber(255, 170, 0);
+
+struct Frames {
+  std::vector<OdGePoint3dArray> outlines;
+
+  // Around letters that begin there on their baseline.
+  void add(const OdGeMatrix3d& toWorld, OdGePoint2d start, double width, double height) {
+    const double low = start.y - 0.35 * height, high = start.y + 1.25 * height;
+    OdGePoint3dArray outline;
+    for (const OdGePoint2d& corner : {OdGePoint2d(start.x, low), {start.x + width, low}, {start.x + width, high},
+                                      {start.x, high}, {start.x, low}}) {
+      outline.append(toWorld * OdGePoint3d(corner));
+    }
+    outlines.push_back(std::move(outline));
+  }
+};
+
+// Part of a single line.
+void frameLine(Frames& frames, const OdDbText& text, const OdGeMatrix3d& toWorld, const OdString& before,
+               const OdString& found) {
+  const OdGiTextStyle style = text.drawnStyle();
+  if (style.isVertical) return;
+  const OdGeVector3d x = ecsDirection(text.rotation(), text.normal()), y = text.normal().crossProduct(x);
+  const double start = measureText(style, before).end.x, end = measureText(style, before + found).end.x;
+  frames.add(toWorld * OdGeMatrix3d::coordSystem(text.position(), x, y, text.normal()), {start, 0}, end - start,
+             text.height());
+}
+
+// Each line that a part of a paragraph runs through.
+void frameLines(Frames& frames, const OdDbMText& text, const OdGeMatrix3d& toWorld, size_t begin, size_t end) {
+  OdGeMatrix3d placed;
+  const TextLayout layout = text.layoutWhileEdited(text.contents(), placed);
+  struct Part {
+    size_t line;
+    double from, to, height;
+  };
+  std::vector<Part> parts;
+  for (const TextLayout::Piece& piece : layout.pieces) {
+    const size_t last = piece.begin + std::max<size_t>(piece.text.size(), 1);
+    if (last <= begin || piece.begin >= end) continue;
+    const auto widthUntil = [&](size_t place) {
+      if (place >= last) return piece.width;
+      return place <= piece.begin ? 0 : measureText(piece.style, piece.text.substr(0, place - piece.begin)).end.x;
+    };
+    const double from = piece.position.x + widthUntil(begin), to = piece.position.x + widthUntil(end);
+    if (parts.empty() || parts.back().line != piece.line) parts.push_back({piece.line, from, to, 0});
+    parts.back().to = std::max(parts.back().to, to);
+    parts.back().height = std::max(parts.back().height, piece.style.textSize);
+  }
+  for (const Part& part : parts) {
+    const OdGePoint2d start(part.from, layout.lines[part.line].start.y);
+    frames.add(toWorld * placed, start, part.to - part.from, part.height);
+  }
+}
+
+Frames framesOf(const FindResult& result) {
+  Frames frames;
+  const FoundText& found = *result.in;
+  auto entity = open<OdDbEntity>(found.object);
+  if (!entity || found.kind != FoundText::kText || castTo<OdDbAttributeDefinition>(entity.get())) return frames;
+  const OdString contents = found.text.contents();
+  const auto [begin, end] = found.text.placeOf(result.match);
+  const auto* attribute = castTo<OdDbAttribute>(entity.get());
+  const auto lines = attribute ? attribute->getMTextAttribute() : nullptr;
+  const auto* leader = castTo<OdDbMLeader>(entity.get());
+  const OdDbMText* paragraph = lines ? lines.get() : leader ? &leader->text() : castTo<OdDbMText>(entity.get());
+  if (paragraph) {
+    frameLines(frames, *paragraph, found.toWorld, begin, end);
+  } else if (const auto* text = castTo<OdDbText>(entity.get())) {
+    const auto typed = [&](size_t from, size_t to) {
+      const OdString part = contents.substr(from, to - from);
+      return attribute ? plainText(part) : part;
+    };
+    frameLine(frames, *text, found.toWorld, typed(0, begin), typed(begin, end));
+  }
+  return frames;
+}
+
+TransientGraphics& transients() { return kvDocManagerPtr()->curDocument()->transients(); }
+
+}  // namespace
+
+void FoundFrames::show(const FindResult& result) {
+  clear();
+  const Frames frames = framesOf(result);
+  if (frames.outlines.empty()) return;
+  shown_ = std::make_unique<DrawnPreview>([frames](OdGiGeometry& geometry) {
+    for (const OdGePoint3dArray& outline : frames.outlines) geometry.polyline(outline);
+  });
+  shown_->setColor(amber);
+  transients().add(shown_.get(), TransientGraphics::kAsIs, currentGsView());
+}
+
+void FoundFrames::clear() {
+  if (shown_) transients().remove(shown_.get());
+  shown_.reset();
+}
