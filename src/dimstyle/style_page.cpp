@@ -33,7 +33,12 @@ int StylePage::linearUnit(int alternateUnit) {
 
 std::vector<LivePage::Entry> StylePage::angularPrecisions(int unit) {
   std::vector<Entry> entries;
-  for (int places = 0; places <= 8; ++places) entries.push_back({angleText(0, {unit, places}), places});
+  constexpr int minutes = 1;
+  constexpr const wchar_t* withMinutes[] = {L"0d",         L"0d00'",        L"0d00'",        L"0d00'00\"",     L"0d00'00\"",
+                                            L"0d00'00.0\"", L"0d00'00.00\"", L"0d00'00.000\"", L"0d00'00.0000\""};
+  for (int places = 0; places <= 8; ++places) {
+    entries.push_back({unit == minutes ? OdString(withMinutes[places]) : angleText(0, {unit, places}), places});
+  }
   return entries;
 }
 
