@@ -1,5 +1,6 @@
 #include "controls/message_dialog.h"
 
+#include "windows/captions.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
 #include "windows/resources.h"
@@ -33,9 +34,9 @@ int CKvMessageDlg::DoModal() {
 OdString CKvMessageDlg::announcement() const {
   OdString text;
   for (const OdString& paragraph : paragraphs_) text += L"\n" + paragraph;
-  OdString answers =
-      (showOkButton_ ? withoutMnemonic(okCaption_) + L", " : OdString()) + withoutMnemonic(cancelCaption_);
-  if (showCheckBox_) answers += L"; " + withoutMnemonic(checkBoxCaption_);
+  const auto shown = [](const OdString& caption) { return withoutMnemonic(translatedCaption(caption)); };
+  OdString answers = (showOkButton_ ? shown(okCaption_) + L", " : OdString()) + shown(cancelCaption_);
+  if (showCheckBox_) answers += L"; " + shown(checkBoxCaption_);
   return formatText(L"[%s] %s (%s)", GetWindowText(), text.mid(1), answers);
 }
 

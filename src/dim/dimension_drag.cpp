@@ -102,6 +102,7 @@ OdDbEntity* CKvCommonDimJig::entity() const { return &dimension_; }
 int CKvCommonDimJig::ask(const OdString& prompt, const OdString& keywords, int textOption) {
   enum { kMtext, kText, kAngle };
   setUserInputControls(kAcceptEnter | kAccept3dPoints | kAcceptOtherText | kNoOrthoInZ);
+  setSpecialCursorType(kCrosshair);  // the dimension itself shows where it leads
   setKeywordList(keywords);
   setDispPrompt(prompt);
   for (;;) {

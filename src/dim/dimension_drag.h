@@ -34,7 +34,7 @@ class CKvCommonDimJig final : public KvEdJig {
   CKvCommonDimJig(OdDbDimension& dimension, Follow follow, SetUp setUp = {})
       : dimension_(dimension), follow_(std::move(follow)), setUp_(std::move(setUp)) {}
 
-  void setBase(const OdGePoint3d& base) { base_ = base; }  // WCS; a rubber band leads from there
+  void setBase(const OdGePoint3d& base) { base_ = base; }  // WCS; ortho and polar tracking count from there
 
   // Until something is answered that the caller has to see: kNormal with a point, kNull on Enter, kCancel, or the place
   // of another option. Mtext, Text and Angle, the first of them at `textOption` of the list, are dealt with here; 0:

@@ -6,6 +6,7 @@
 #include "editor/output.h"
 #include "leader/leader_annotation.h"
 #include "leader/tolerance_text.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
@@ -52,7 +53,7 @@ class SignPicker final : public CKvUiCmdDialog {
       if (i == count) cell.FrameRect({0, 0, size, size}, CBrush(GetSysColor(COLOR_WINDOWTEXT)));
       item<CStatic>(kFirstCell + i).SetBitmap(cell.picture());
       const wchar_t* const* names = pictures_.data() == characteristicPictures ? characteristicNames : conditionNames;
-      GetDlgItem(kFirstCell + i)->SetTip(i < count ? names[i] : L"None");
+      GetDlgItem(kFirstCell + i)->SetTip(translatedCaption(i < count ? names[i] : L"None"));
     }
     GotoDlgCtrl(GetDlgItem(kFirstCell + (chosen_ == ToleranceText::kNone ? count : chosen_)));
     return FALSE;
