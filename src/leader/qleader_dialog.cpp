@@ -41,6 +41,10 @@ class CKvNoteDlg final : public CKvUiCmdTabChildDialog {
        &CKvNoteDlg::enableAll);
   }
   std::function<void(bool)> showAttachments;
+  CWnd* first() const {  // gets the focus
+    const bool isReused = settings_.reuse == QleaderSettings::kReuseCurrent;
+    return GetDlgItem(isReused ? int(kReuseCurrent) : kMText + settings_.annotation);
+  }
 
  private:
   BOOL OnInitDialog() override {
@@ -87,6 +91,7 @@ class CKvArrowDlg final : public CKvUiCmdTabChildDialog {
       settings_.arrowhead = arrows_.selectedArrowBlockId() ? arrows_.GetArrowHeadBlock(chosen) : OdString();
     });
   }
+  CWnd* first() const { return GetDlgItem(kStraight + settings_.lineType); }
 
  private:
   void DoDataExchange(CDataExchange& dx) override {
@@ -124,6 +129,9 @@ class CKvAttachDlg final : public CKvUiCmdTabChildDialog {
     field({5016, 5017, 5018, 5019, 5020}, settings.attachmentOnRight);
     field(kUnderline, settings.underlinesBottomLine);
     on(BN_CLICKED, kUnderline, &CKvAttachDlg::enableAll);
+  }
+  CWnd* first() const {
+    return GetDlgItem(settings_.underlinesBottomLine ? kUnderline : kFirstOnRight + settings_.attachmentOnRight);
   }
 
  private:
@@ -174,8 +182,10 @@ BOOL CKvQLeaderDlg::OnInitDialog() {
   AddTab(kLinePage, pageTitles[kLinePage], 282, lines_);
   showAttachments(isText);
   notes_.showAttachments = [this](bool on) { showAttachments(on); };
-  SetActiveTab(std::min(settings_.lastPage, tabs_.GetItemCount() - 1));
-  return TRUE;
+  const int page = std::min(settings_.lastPage, tabs_.GetItemCount() - 1);
+  SetActiveTab(page);
+  GotoDlgCtrl(page == kAnnotationPage ? notes_.first() : page == kLinePage ? lines_.first() : attachments_.first());
+  return FALSE;
 }
 
 void CKvQLeaderDlg::showAttachments(bool on) {
