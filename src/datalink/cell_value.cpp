@@ -1,6 +1,7 @@
 #include "datalink/cell_value.h"
 
 #include "core/units.h"
+#include "core/value_format.h"
 #include "core/variables.h"
 #include "datalink/cell_text.h"
 #include "datalink/linked_ranges.h"
@@ -132,6 +133,27 @@ OdValue valueOfType(const OdString& text, OdValue::DataType type, OdValue::UnitT
   return isRealNumberText(text, kind) ? OdValue(textToReal(text)) : OdValue();
 }
 
+// A number as the format shows it: "1.234,5 kg" is 1234.5 there.
+OdString plainNumber(const OdString& text, const OdString& format) {
+  const ValueFormat how(format);
+  OdString number = OdString(text).trim();
+  if (!how.prefix.empty() && number.starts_with(how.prefix)) number.erase(0, how.prefix.size());
+  if (!how.suffix.empty() && number.ends_with(how.suffix)) number.resize(number.size() - how.suffix.size());
+  const OdString point = how.decimalSign.empty() ? OdString(L".") : how.decimalSign;
+  const size_t end = std::min(number.find(point), number.size());
+  OdString whole = number.substr(0, end);
+  if (!how.thousandsSign.empty()) {
+    // Only between groups of three: "2,5" isn't 25.
+    constexpr size_t group = 3;
+    size_t at = whole.size();
+    while (at > group && whole.substr(0, at - group).ends_with(how.thousandsSign)) {
+      at -= group + how.thousandsSign.size();
+      whole.erase(at, how.thousandsSign.size());
+    }
+  }
+  return whole + (end < number.size() ? L"." + number.substr(end + point.size()) : OdString());
+}
+
 bool isFixed(OdValue::DataType type, OdValue::UnitType unit) {
   if (type == OdValue::kDouble) {
     return unit == OdValue::kUnitless || unit == OdValue::kAngle || unit == OdValue::kCurrency ||
@@ -144,10 +166,13 @@ bool isFixed(OdValue::DataType type, OdValue::UnitType unit) {
 
 }  // namespace
 
-CellAnswer checkCellValueForType(const OdString& text, OdValue::DataType type, OdValue::UnitType unit,
-                                 OdString& result) {
+CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look, OdString& result) {
+  const auto type = look.dataType;
+  const auto unit = look.unitType;
+  result = written;
+  if (written.empty() || !isFixed(type, unit) || type == OdValue::kString) return CellAnswer::kFits;
+  const OdString text = type == OdValue::kDouble || type == OdValue::kLong ? plainNumber(written, look.format) : written;
   result = text;
-  if (text.empty() || !isFixed(type, unit) || type == OdValue::kString) return CellAnswer::kFits;
   if (type == OdValue::kDate) {
     int form;
     if (!isDateTimeText(text, form)) return askInvalidCellValue();

@@ -10,8 +10,7 @@ enum class CellAnswer {
   kChangeType,  // the cell becomes a general one
   kCancel
 };
-CellAnswer checkCellValueForType(const OdString& text, OdValue::DataType type, OdValue::UnitType unit,
-                                 OdString& result);
+CellAnswer checkCellValueForType(const OdString& text, const CellFormat& look, OdString& result);
 
 // Puts the text into the cell. One without a type of its own takes the type and format that the text has.
 bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString& text);

@@ -273,7 +273,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       if (goesOnWithAmounts)
         answer = CellAnswer::kChangeType;
       else if (!holdsField(*table, text, field))
-        answer = checkCellValueForType(typed, look.dataType, look.unitType, text);
+        answer = checkCellValueForType(typed, look, text);
     }
     if (answer == CellAnswer::kCancel) return RTCAN;
     if (answer == CellAnswer::kChangeText) continue;

@@ -47,15 +47,23 @@ TEST(CellValue, TextsFitTheTypeOfTheirCell) {
     OdValue::DataType type;
     OdValue::UnitType unit;
     const wchar_t* result;  // null: refused
+    const wchar_t* format = L"";
   } cases[] = {{L"5-3-2010", OdValue::kDate, OdValue::kUnitless, L"2010/5/3"},
                {L"2010-13-1", OdValue::kDate, OdValue::kUnitless, nullptr},
                {L"+ 12", OdValue::kDouble, OdValue::kUnitless, L"12"},
                {L"%45", OdValue::kDouble, OdValue::kPercentage, L"45"},
                {L"%", OdValue::kDouble, OdValue::kPercentage, nullptr},
-               {L"anything", OdValue::kDouble, OdValue::kArea, L"anything"}};
+               {L"anything", OdValue::kDouble, OdValue::kArea, L"anything"},
+               // As the cell shows its own.
+               {L"2,5", OdValue::kDouble, OdValue::kUnitless, L"2.5", L"%ds44"},
+               {L"1.234.567,5 kg", OdValue::kDouble, OdValue::kUnitless, L"1234567.5", L"%ds44%ps[, kg]%th46"},
+               {L"1,234", OdValue::kLong, OdValue::kUnitless, L"1234", L"%th44"},
+               {L"2,5", OdValue::kDouble, OdValue::kUnitless, nullptr, L"%th44"}};
   for (const auto& one : cases) {
     OdString result;
-    const CellAnswer answer = checkCellValueForType(one.text, one.type, one.unit, result);  // a window is cancelled
+    CellFormat look;
+    look.dataType = one.type, look.unitType = one.unit, look.format = one.format;
+    const CellAnswer answer = checkCellValueForType(one.text, look, result);  // a window is cancelled
     EXPECT_EQ(answer, one.result ? CellAnswer::kFits : CellAnswer::kCancel) << utf8(one.text);
     if (one.result) {
       EXPECT_EQ(result, one.result);
