@@ -141,8 +141,11 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
       return writeFile(path, toUtf16(text, false));
     case TextEncoding::kUtf16BigEndian:
       return writeFile(path, toUtf16(text, true));
-    case TextEncoding::kSystemPage:
-      return writeFile(path, inCodePage(text, systemPage));
+    case TextEncoding::kSystemPage: {
+      bool complete;
+      const std::string bytes = inCodePage(text, systemPage, &complete);
+      return writeFile(path, complete ? bytes : linesInUtf8(plain, ends));
+    }
     default:
       return false;
   }

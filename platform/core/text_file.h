@@ -7,7 +7,8 @@ enum class TextEncoding { kUtf8, kUtf8Marked, kUtf16, kUtf16BigEndian, kSystemPa
 // Line ends become "\n". Without a mark at the start it is UTF-8, or else the system code page.
 bool readTextFile(std::wstring_view path, OdString& text, TextEncoding* encoding = nullptr);
 TextEncoding decodeText(const std::string& bytes, OdString& text);  // the same for what was read already
-// "\n" becomes CR LF unless it is to stay. Whole or not at all. What the encoding lacks becomes "?".
+// "\n" becomes CR LF unless it is to stay. Whole or not at all. What the system code page can't hold
+// goes as UTF-8.
 enum class LineEnds { kCrLf, kLf };
 bool writeTextFile(std::wstring_view path, std::wstring_view text, TextEncoding encoding = TextEncoding::kUtf8,
                    LineEnds ends = LineEnds::kCrLf);
