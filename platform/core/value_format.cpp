@@ -217,7 +217,9 @@ OdString ValueFormat::angleText(double radians) const {
 }
 
 OdString ValueFormat::dateText(OdDbDate date) const {
-  return dateToText(date, datePattern.empty() ? OdString(L"%c") : datePattern);
+  if (!datePattern.empty()) return dateToText(date, datePattern);
+  const bool isDay = dateToText(date, L"H:mm:ss") == L"0:00:00";
+  return dateToText(date, isDay ? L"%x" : L"%c");
 }
 
 OdString dateToText(OdDbDate date, std::wstring_view pattern) {

@@ -20,6 +20,7 @@
 #include "entities/vertex.h"
 #include "objects/object_access.h"
 #include "objects/visual_style_names.h"
+#include "tables/cell_style_names.h"
 #include "tables/selected_cells.h"
 #include "windows/captions.h"
 #include "windows/resources.h"
@@ -305,7 +306,7 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
     const auto table = open<OdDbTable>(tableOfSelectedCells());
     const auto style = open<OdDbTableStyle>(table ? table->tableStyle() : OdDbObjectId());
     for (const TableCellStyle& one : style ? style->cellStyles() : std::vector<TableCellStyle>())
-      names.push_back(one.name);
+      names.push_back(shownCellStyle(one.name));
     return names;
   }
   if (what == L"text styles" || what == L"dimension styles") {

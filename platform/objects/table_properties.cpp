@@ -3,6 +3,7 @@
 #include "database/dictionary.h"
 #include "database/named_tables.h"
 #include "objects/object_access.h"
+#include "tables/cell_style_names.h"
 #include "tables/selected_cells.h"
 #include "windows/resources.h"
 
@@ -149,9 +150,10 @@ const Rows<T> table{
     {L"NumColumns", &T::numColumns},
     {L"Width", &T::width, scaleColumns},
     {L"Height", &T::height, scaleRows},
-    {L"CellStyle", ofCells([](const T& t, int row, int column) { return t.cellStyleInForce(row, column); }),
-     intoCells<OdString>([](T& t, int row, int column, const OdString& name) {
+    {L"CellStyle", ofCells([](const T& t, int row, int column) { return shownCellStyle(t.cellStyleInForce(row, column)); }),
+     intoCells<OdString>([](T& t, int row, int column, const OdString& shown) {
        const auto style = open<OdDbTableStyle>(t.tableStyle());
+       const OdString name = cellStyleOfShown(shown);
        return style && style->cellStyle(name) ? t.setCellStyle(row, column, name) : eKeyNotFound;
      })},
     {L"RowHeight", ofCells([](const T& t, int row, int) { return t.rowHeight(row); }),

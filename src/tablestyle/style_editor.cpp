@@ -412,9 +412,10 @@ void CKvTableStyleXSJX::create() {
 void CKvTableStyleXSJX::manage() {
   OdDbTableStyle copy(style_);
   OdString current = edited_.cellStyle;
+  const int id = style_.cellStyle(current)->id;
   if (manageCellStyles(this, copy, stored_, current)) style_.takeFrom(copy);
-  const TableCellStyle* now = style_.cellStyle(edited_.cellStyle);
-  edited_.cellStyle = now ? now->name : OdString(OdDbTableStyle::kData);
+  const auto now = std::ranges::find(style_.cellStyles(), id, &TableCellStyle::id);  // it may have got another name
+  edited_.cellStyle = now != style_.cellStyles().end() ? now->name : OdString(OdDbTableStyle::kData);
   showAll();
 }
 

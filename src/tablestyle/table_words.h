@@ -3,11 +3,8 @@
 #include <span>
 
 #include "tables/cell_format.h"
+#include "tables/cell_style_names.h"
 #include "windows/resources.h"
-
-// Cell styles that every table style has show under names of their own.
-OdString shownCellStyle(const OdString& name);
-OdString cellStyleOfShown(const OdString& shown);
 
 // The types of data as users choose them.
 enum class CellData { kPercentage, kGeneral, kPoint, kCurrency, kAngle, kDate, kText, kDecimal, kWhole, kCount };
