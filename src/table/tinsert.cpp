@@ -85,7 +85,11 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   {
     auto table = open<OdDbTable>(id);
     if (!table) return RTERROR;
-    if (range.isOne() && !table->isContentEditable(range.top, range.left)) {
+    bool hasRoom = false;
+    for (int row = range.top; row <= range.bottom; ++row) {
+      for (int column = range.left; column <= range.right; ++column) hasRoom |= table->isContentEditable(row, column);
+    }
+    if (!hasRoom) {
       kvedRefuse(isLocked);
       return RTNORM;
     }
