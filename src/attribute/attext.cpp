@@ -108,8 +108,11 @@ void CKvAttextDlg::chooseFile(int button) {
 
 bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
   OdString path, message;
-  if (file(kTemplate).empty()) return refuseField(kTemplate, needsTemplate);
-  if (kvedFindFile(file(kTemplate), path) != RTNORM) return refuseField(kTemplate, noTemplate);
+  const OdString typed = file(kTemplate);
+  if (typed.empty()) return refuseField(kTemplate, needsTemplate);
+  if (kvedFindFile(typed, path) != RTNORM && kvedFindFile(typed + L".txt", path) != RTNORM) {
+    return refuseField(kTemplate, noTemplate);
+  }
   fields = parseExtractTemplate(path);
   if (validateExtractTemplate(fields, message)) return LastExtractTemplate::set(path), true;
   KvUiMessageBox(nullptr, message.c_str());

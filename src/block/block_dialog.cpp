@@ -342,5 +342,7 @@ void KvUiBlockCmdDialog::OnOK() {
     }
   }
   redefines = exists;
+  const bool uniform = IsDlgButtonChecked(kUniform), turns = IsDlgButtonChecked(kOrientation);
   CKvUiCmdDialog::OnOK();
+  scalesUniformly = uniform, matchesOrientation = turns;  // also where "Annotative" leaves no choice
 }

@@ -142,7 +142,9 @@ bool CKvInsertDlg::takeScale() {
 
 void CKvInsertDlg::OnOK() {
   if (!takeSource() || (!IsDlgButtonChecked(kScaleOnScreen) && !takeScale())) return;
+  const bool uniform = IsDlgButtonChecked(kUniform), explodes = IsDlgButtonChecked(kExplode);
   BlockSourceDialog::OnOK();
+  isUniform_ = uniform, explodes_ = explodes;  // also where the block leaves no choice
 }
 
 HostStatus CKvInsertDlg::insert() {

@@ -6,6 +6,7 @@
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "tables/text_fields.h"
+#include "windows/clipboard.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/resources.h"
@@ -220,7 +221,7 @@ void CKvAttributeEdit::OnRButtonUp(UINT, CPoint at) {
   menu.AppendSeparator();
   menu.AppendMenu(kCopy, copyText), menu.AppendMenu(kCut, cutText), menu.AppendMenu(kDelete, deleteText);
   for (int command : {kCopy, kCut, kDelete}) menu.EnableMenuItem(command, from != to);
-  menu.AppendMenu(kPaste, pasteText);
+  menu.AppendMenu(kPaste, pasteText), menu.EnableMenuItem(kPaste, !clipboardText().empty());
   menu.AppendSeparator();
   if (fieldAtSelection()) {
     menu.AppendMenu(kEdit, editText), menu.AppendMenu(kUpdate, updateText), menu.AppendMenu(kConvert, convertText);
