@@ -126,7 +126,8 @@ OdString QuestionBox::announcement() const {
   if (!explanation_.empty()) out += L" " + explanation_;
   OdString answers;
   for (const auto& list : {choices_, buttons_})
-    for (const Choice& c : list) answers += (answers.empty() ? L"" : L", ") + withoutMnemonic(c.text);
+    for (const Choice& c : list)
+      answers += (answers.empty() ? L"" : L", ") + withoutMnemonic(translatedCaption(c.text));
   return out + L" (" + answers + L")";
 }
 

@@ -33,12 +33,6 @@ class MessageBox final : public QuestionBox {
     instruction_ = text;
   }
 
-  OdString announcement() const override {
-    OdString out = formatText(L"[%s] %s (", GetWindowText(), instruction_);
-    for (const Choice& answer : buttons_) out += (&answer == &buttons_[0] ? L"" : L", ") + withoutMnemonic(answer.text);
-    return out + L")";
-  }
-
   // Y and N answer whatever the buttons say, unless one of them has the letter.
   BOOL PreTranslateMessage(MSG* message) override {
     if (QuestionBox::PreTranslateMessage(message)) return TRUE;
