@@ -18,6 +18,7 @@
 #include "editor/picking.h"
 #include "editor/point_prompt.h"
 #include "editor/prompt_menu.h"
+#include "editor/screen_strokes.h"
 #include "editor/selection_preview.h"
 #include "editor/session.h"
 #include "editor/text_editing.h"
@@ -98,7 +99,7 @@ void DrawingArea::follow() {
   if (TextEditor* editor = TextEditor::current()) editor->follow();
   const EditorSession& current = session();
   Over over{{current.preview ? current.preview() : nullptr},
-            temporaryVectors().size(),
+            changesOfTemporaryVectors(),
             bool(current.rubberBand),
             current.picksObjects,
             current.running.empty()};

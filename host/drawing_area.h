@@ -42,7 +42,7 @@ class DrawingArea final : public CWnd {
   DWORD drewOn_ = 0;     // when the idle loop last came by
   struct Over {          // what lies over the drawing, and what the cursor depends on
     std::vector<const void*> drawables;
-    size_t vectors = 0;
+    unsigned vectors = 0;
     bool hasRubberBand = false, picksObjects = false, isFree = false;
     bool operator==(const Over&) const = default;
   } over_;                 // as painted last

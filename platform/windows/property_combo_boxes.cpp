@@ -98,32 +98,34 @@ bool CKvUiLayerComboBox::canChoose(const OdDbLayerTableRecord& layer, bool takes
   return !layer.isDependent() && (takesFrozen || !layer.isFrozen());
 }
 
-void CKvUiLayerComboBox::OnAddItems() {
-  looks_.clear();
+static Opened<OdDbLayerTable> layersOfDrawing() {
   const OdDbDatabase* drawing = workingDatabase();
-  const auto table = open<OdDbLayerTable>(drawing ? drawing->getLayerTableId() : OdDbObjectId());
-  if (!table) return;
-  std::vector<std::pair<OdString, Look>> layers;
-  for (OdDbObjectId id : table->newIterator()) {
-    const auto layer = open<OdDbLayerTableRecord>(id);
-    if (layer && !layer->getName().empty())
-      layers.push_back(
-          {layer->getName(), {!canChoose(*layer, takesFrozen_), layer->hasOverrides(drawing->activeViewportId())}});
-  }
-  std::ranges::sort(layers, [](const auto& a, const auto& b) { return compareForSorting(a.first, b.first) < 0; });
-  for (const auto& [name, look] : layers) AddItemToList(name, LPARAM(looks_.size())), looks_.push_back(look);
+  return open<OdDbLayerTable>(drawing ? drawing->getLayerTableId() : OdDbObjectId());
 }
 
+void CKvUiLayerComboBox::OnAddItems() {
+  const auto table = layersOfDrawing();
+  if (!table) return;
+  std::vector<OdString> names;
+  for (OdDbObjectId id : table->newIterator()) {
+    const auto layer = open<OdDbLayerTableRecord>(id);
+    if (layer && !layer->getName().empty()) names.push_back(layer->getName());
+  }
+  std::ranges::sort(names, [](const auto& a, const auto& b) { return compareForSorting(a, b) < 0; });
+  for (size_t i = 0; i < names.size(); ++i) AddItemToList(names[i], LPARAM(i));
+}
+
+// Layers are frozen and thawed while the list stands.
 void CKvUiLayerComboBox::DrawItem(const DRAWITEMSTRUCT& item) {
   DRAWITEMSTRUCT shown = item;
-  if (item.itemID >= 0 && item.itemData >= 0 && size_t(item.itemData) < looks_.size()) {
-    const Look& look = looks_[size_t(item.itemData)];
-    if (look.isGrey) shown.itemState |= ODS_DISABLED;
-    if (look.hasOverrides && !(item.itemState & ODS_SELECTED)) {
-      CRect ground = item.rcItem;
-      ground.right = std::min(ground.right, ground.left + int(item.dc->GetTextExtent(GetLBText(item.itemID)).cx) + 6);
-      item.dc->FillSolidRect(ground, kvuiGetVpOverrideBackgroundColor());
-    }
+  const auto table = layersOfDrawing();
+  const auto layer =
+      open<OdDbLayerTableRecord>(table && item.itemID >= 0 ? table->getAt(GetLBText(item.itemID)) : OdDbObjectId());
+  if (layer && !canChoose(*layer, takesFrozen_)) shown.itemState |= ODS_DISABLED;
+  if (layer && layer->hasOverrides(workingDatabase()->activeViewportId()) && !(item.itemState & ODS_SELECTED)) {
+    CRect ground = item.rcItem;
+    ground.right = std::min(ground.right, ground.left + int(item.dc->GetTextExtent(GetLBText(item.itemID)).cx) + 6);
+    item.dc->FillSolidRect(ground, kvuiGetVpOverrideBackgroundColor());
   }
   CKvUiMRUComboBox::DrawItem(shown);
 }

@@ -53,11 +53,7 @@ class CKvUiLayerComboBox : public CKvUiMRUComboBox {
   void DrawItem(const DRAWITEMSTRUCT& item) override;
 
  private:
-  struct Look {
-    bool isGrey, hasOverrides;
-  };
   const bool takesFrozen_;
-  std::vector<Look> looks_;  // by cargo
 };
 
 class CKvUiPlotStyleNamesComboBox : public CKvUiMRUComboBox {

@@ -147,6 +147,7 @@ CPropTree::Row* CPropTree::withButton(int id) {
 }
 
 void CPropTree::pickValue(int id, bool isMore) {
+  EnsureVisible(id);  // the row of the button is the active one
   const auto pick = isMore ? find(id)->record->more.press : find(id)->record->pick;
   OdString value = find(id)->record->value;
   if (!pick(value)) return;
@@ -379,14 +380,23 @@ void CPropTree::OnLButtonUp(UINT flags, CPoint point) {
   CWnd::OnLButtonUp(flags, point);
 }
 
+const CPropTree::Row* CPropTree::rowAt(CPoint point) const {
+  const int y = point.y + scrolled_;
+  const auto at =
+      std::ranges::find_if(rows_, [&](const Row& r) { return r.y >= 0 && y >= r.y && y < r.y + rowHeight; });
+  return at == rows_.end() ? nullptr : &*at;
+}
+
 void CPropTree::OnLButtonDown(UINT, CPoint point) {
   if (isDivider(point.x)) return isDragging_ = true, void(SetCapture());
-  for (Row& row : rows_) {
-    if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
-    if (row.control && !row.parts) return row.control->IsWindowEnabled() ? enter(row) : void();
-    row.open = !row.open;
-    return place();
-  }
+  Row* row = const_cast<Row*>(rowAt(point));
+  if (!row) return;
+  if (row->control && !row->parts) return row->control->IsWindowEnabled() ? enter(*row) : void();
+  SetFocus();  // a field that hides would pass it on to the next one, which opens its heading again
+  row = const_cast<Row*>(rowAt(point));  // what was typed may have changed the list
+  if (!row || (row->control && !row->parts)) return;
+  row->open = !row->open;
+  place();
 }
 
 BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
@@ -396,12 +406,10 @@ BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
 }
 
 OdString CPropTree::GetToolTip(CPoint point) const {
-  for (const Row& row : rows_) {
-    if (row.y < 0 || point.y + scrolled_ < row.y || point.y + scrolled_ >= row.y + rowHeight) continue;
-    if (row.record && !row.record->tip.empty()) return row.record->tip;
-    return cutOffText(*this, row.label, labelWidth() - 4 - (row.partOf ? labelLeft + 12 : labelLeft));
-  }
-  return {};
+  const Row* row = rowAt(point);
+  if (!row) return {};
+  if (row->record && !row->record->tip.empty()) return row->record->tip;
+  return cutOffText(*this, row->label, labelWidth() - 4 - (row->partOf ? labelLeft + 12 : labelLeft));
 }
 
 void CPropTree::OnDestroy() {

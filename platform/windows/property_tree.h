@@ -107,6 +107,7 @@ class CPropTree : public CWnd {
   static const wchar_t* kindOf(const CButton*) { return L"Button"; }
   void add(int id, std::wstring_view label, const wchar_t* kind, std::unique_ptr<CWnd> control);
   Row* find(int id);
+  const Row* rowAt(CPoint point) const;
   Row* category(int index);
   void addRecord(PropertyRecord record, int partOf);
   Row* withButton(int id);

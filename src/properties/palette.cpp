@@ -197,6 +197,7 @@ void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject
 }
 
 void CKvPropertiesPaletteSet::processPendingUpdates() {
+  if (!IsWindowVisible() && marked_) kvedRedraw(), marked_.reset();
   if (!IsWindowVisible() || busy_) return;
   if (std::exchange(selectionChanged_, false)) {
     refreshNeeded_ = false;
