@@ -195,7 +195,10 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
       continue;
     }
     const OdGePoint3d a = kvdbUcs2Wcs(first), b = kvdbUcs2Wcs(other);
-    if (std::abs(a.x - b.x) <= smallest || std::abs(a.y - b.y) <= smallest) return RTREJ;
+    const bool isDivided = arrangement == kArray || arrangement == kStandardViews;
+    const double gapsAcross = isDivided ? (columns - 1) * columnSpacing : 0;
+    const double gapsUp = isDivided ? (rows - 1) * rowSpacing : 0;
+    if (std::abs(a.x - b.x) <= gapsAcross + smallest || std::abs(a.y - b.y) <= gapsUp + smallest) return RTREJ;
     low_ = {std::min(a.x, b.x), std::min(a.y, b.y), 0}, high_ = {std::max(a.x, b.x), std::max(a.y, b.y), 0};
     isPicked_ = true;
     return RTNORM;

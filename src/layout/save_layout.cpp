@@ -50,7 +50,7 @@ HostStatus askForFile(OdString& path, WblockSaveOptions& options) {
       printfTerminalLsp(noFile);
       continue;
     }
-    const auto check = lmutads::KvEdCheckFileName(typed, path, message, {L".dwt", L".dwg", L".dxf"}, L".dwg");
+    const auto check = lmutads::KvEdCheckFileName(typed, path, message, {L".dwt", L".dwg", L".dxf"}, L".dwt");
     if (check == FileNameCheck::kAskWithDialog || typed.starts_with(L'~')) return chooseFile(path, options);
     if (check == FileNameCheck::kRefused) return printfTerminalLsp(message), RTREJ;
     options.version = OdDb::k2010;
