@@ -146,8 +146,8 @@ int CKvVisualStylePanel::OnCreate() {
                                                              {L"Use jitter", &jitterTip}};
   for (int i = 0; i < 4; ++i) {
     const auto [caption, tip] = switches[i];
-    switches_[i].Create(L"Button", caption, WS_CHILD | WS_TABSTOP | BS_AUTOCHECKBOX, {0, 0, 60, 16}, this,
-                        kSwitches + i);
+    switches_[i].Create(L"Button", translatedCaption(caption), WS_CHILD | WS_TABSTOP | BS_AUTOCHECKBOX, {0, 0, 60, 16},
+                        this, kSwitches + i);
     switches_[i].SetTip(*tip);
   }
   tree_.Create(L"PropertyTree", L"", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, this, kRows);
@@ -266,6 +266,7 @@ void CKvVisualStylePanel::openMenu(Notification& click) {
   menu.AppendMenu(kEdit, L"&Edit Name and Description...");
   menu.AppendMenu(kDelete, L"&Delete");
   for (int command : {int(kEdit), int(kDelete)}) menu.EnableMenuItem(command, !style->isBuiltIn);
+  menu.EnableMenuItem(kApply, lmutads::isModelSpace());
   CPoint at = click.point;
   list_.ClientToScreen(at);
   menu.TrackPopupMenu(at, this);

@@ -39,14 +39,15 @@ int CKvVSCurrentCmd::execute() {
     return RTCAN;
   }
   struct Choice {
-    const wchar_t *word, *shown;
+    const wchar_t* word;
+    Text shown;
     int type;
   };
-  constexpr Choice choices[] = {{L"2DWIREFRAME", L"2dwireframe", OdGiVisualStyle::k2DWireframe},
-                                {L"3DWIREFRAME", L"3dwireframe", OdGiVisualStyle::k3DWireframe},
-                                {L"3DHIDDEN", L"3dHidden", OdGiVisualStyle::kHidden},
-                                {L"REALISTIC", L"Realistic", OdGiVisualStyle::kRealistic},
-                                {L"CONCEPTUAL", L"Conceptual", OdGiVisualStyle::kConceptual}};
+  constexpr Choice choices[] = {{L"2DWIREFRAME", {27477, L"2dwireframe"}, OdGiVisualStyle::k2DWireframe},
+                                {L"3DWIREFRAME", {27479, L"3dwireframe"}, OdGiVisualStyle::k3DWireframe},
+                                {L"3DHIDDEN", {27478, L"3dHidden"}, OdGiVisualStyle::kHidden},
+                                {L"REALISTIC", {27480, L"Realistic"}, OdGiVisualStyle::kRealistic},
+                                {L"CONCEPTUAL", {27481, L"Conceptual"}, OdGiVisualStyle::kConceptual}};
   OdString current, word;
   const OdDbObjectId now = styleOfCurrentViewport();
   for (const VisualStyleEntry& style : visualStyles())
