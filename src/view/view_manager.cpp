@@ -89,6 +89,7 @@ class CDlgViewManage final : public CKvUiDialog {
   void remove();
   void apply();
   OdString showChosen();  // its name; empty when it can't be shown
+  void nameCurrent(const OdString& view) { SetDlgItemText(kCurrentText, OdString(currentView) + view); }
 
   CPropTree list_;
   CKvInforCtrl note_;
@@ -96,6 +97,7 @@ class CDlgViewManage final : public CKvUiDialog {
   std::vector<Node> nodes_;  // a tree item has its place here as its data
   HTREEITEM folders_[4] = {};
   Node chosen_;  // to become current with Apply
+  OdString shown_ = current;
   std::optional<Transaction> changes_;
   int orthographicUcs_ = 1;  // UCSORTHO, which no drawing keeps: Cancel puts it back
 };
@@ -142,7 +144,7 @@ BOOL CDlgViewManage::OnInitDialog() {
     GetDialogData(expandedFolders[i], state);
     tree().Expand(folders_[i], state == 1);
   }
-  SetDlgItemText(kCurrentText, OdString(currentView) + OdString(current));
+  nameCurrent(shown_);
   GetDlgItem(kApply)->EnableWindow(false);
   tree().SelectItem(folders_[0]);
   showSelected();
@@ -216,7 +218,7 @@ void CDlgViewManage::noteChange() {
 void CDlgViewManage::setCurrent() {
   if (!selected().canBeShown()) return void(GetDlgItem(kApply)->EnableWindow(false));  // a folder was clicked twice
   chosen_ = selected();
-  SetDlgItemText(kCurrentText, OdString(currentView) + tree().GetItemText(tree().GetSelectedItem()));
+  nameCurrent(tree().GetItemText(tree().GetSelectedItem()));
   noteChange();
 }
 
@@ -267,7 +269,7 @@ void CDlgViewManage::editBoundaries() {
 
 void CDlgViewManage::remove() {
   const Node node = selected();
-  if (chosen_.view == node.view) chosen_ = {};
+  if (chosen_.view == node.view) chosen_ = {}, nameCurrent(shown_);
   open<OdDbViewTableRecord>(node.view, OdDb::kForWrite)->erase();
   tree().DeleteItem(tree().GetSelectedItem());
   showSelected();
@@ -296,7 +298,8 @@ void CDlgViewManage::apply() {
   changes_.reset();
   if (chosen_.canBeShown()) {
     const OdString name = showChosen();
-    if (!name.empty()) SetDlgItemText(kCurrentText, OdString(currentView) + name);
+    if (!name.empty()) shown_ = name;
+    nameCurrent(shown_);
     chosen_ = {};
   }
   changes_.emplace(curDatabase());
