@@ -28,7 +28,7 @@ struct Nested {
 };
 
 Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
-  if (ids.isEmpty()) return {};
+  if (ids.isEmpty() || !std::ranges::all_of(ids, &OdDbObjectId::isResident)) return {};
   if (!handles.isEmpty()) {
     auto insert = open<OdDbBlockReference>(ids.last());
     auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());

@@ -106,10 +106,10 @@ OdDbObjectId breakDataOf(OdDbObjectId broken) {
   return id.isResident() ? id : OdDbObjectId();
 }
 
-bool isBrokenBy(OdDbObjectId broken, OdDbObjectId crossing) {
+bool isBrokenBy(OdDbObjectId broken, const OdDbObjectIdArray& path) {
   auto data = open<OdDbBreakData>(breakDataOf(broken));
   return data && std::ranges::any_of(data->getBreakPointRefs(), [&](const OdDbBreakPointRef& reference) {
-           return reference.breakPointId().objectIds.contains(crossing);
+           return reference.breakPointId().objectIds == path;
          });
 }
 
@@ -134,16 +134,15 @@ bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
   }
   auto data = openForWrite<OdDbBreakData>(id);
   if (!data || data->addBreakPointRef(reference)) return false;
-  const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
-  if (auto crossing = openForWrite<OdDbObject>(path.isEmpty() ? OdDbObjectId() : path.last())) {
-    crossing->addPersistentReactor(id);
+  for (OdDbObjectId crossing : reference.breakPointId().objectIds) {
+    if (auto object = openForWrite<OdDbObject>(crossing)) object->addPersistentReactor(id);
   }
   return true;
 }
 
 // Two objects never break each other.
 bool addObjectBreak(OdDbObjectId broken, const OdDbObjectIdArray& path) {
-  if (path.contains(broken) || isBrokenBy(broken, path.last()) || isBrokenBy(path.last(), broken)) return false;
+  if (path.contains(broken) || isBrokenBy(broken, path) || isBrokenBy(path.last(), {broken})) return false;
   OdDbBreakPointRef reference;
   reference.setBreakPointId({path, {OdDb::kEdgeSubentType, 0}});
   return addBreak(broken, reference);
@@ -153,9 +152,9 @@ bool removeBreaks(OdDbObjectId broken) {
   auto data = openForWrite<OdDbBreakData>(breakDataOf(broken));
   if (!data) return false;
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
-    const OdDbObjectIdArray& path = reference.breakPointId().objectIds;
-    auto crossing = openForWrite<OdDbObject>(path.isEmpty() ? OdDbObjectId() : path.last());
-    if (crossing) crossing->removePersistentReactor(data->objectId());
+    for (OdDbObjectId crossing : reference.breakPointId().objectIds) {
+      if (auto object = openForWrite<OdDbObject>(crossing)) object->removePersistentReactor(data->objectId());
+    }
   }
   if (auto dictionary = openForWrite<OdDbDictionary>(data->ownerId())) dictionary->remove(data->objectId());
   data->erase();
@@ -223,7 +222,7 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
     const OdDbObjectIdArray path = breakingPath(pick);
     for (OdDbObjectId id : broken_.ids()) {
       if (addObjectBreak(id, path)) recompute(id);
-      if (isBrokenBy(id, path.last()) && !changed.contains(id)) changed.append(id);
+      if (isBrokenBy(id, path) && !changed.contains(id)) changed.append(id);
     }
     const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
     picked = pickNested({askNext, nothingSelected}, canBreak, pick);
