@@ -112,9 +112,10 @@ OdResult OdDbDimAssoc::removeAssociativity(bool) {
 // A copy of a dimension alone still names the geometry, but isn't known there.
 bool OdDbDimAssoc::isAttached(const OdDbOsnapPointRef& reference) const {
   if (isLost_ && !reference.xrefHandles().isEmpty()) return false;
-  const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
-  auto object = open<OdDbObject>(ids.isEmpty() ? OdDbObjectId() : ids.last());
-  return object && object->hasPersistentReactor(objectId());
+  return std::ranges::any_of(reference.getIdPath().objectIds, [&](OdDbObjectId id) {
+    auto object = open<OdDbObject>(id);
+    return object && object->hasPersistentReactor(objectId());
+  });
 }
 
 void OdDbDimAssoc::modified(const OdDbObject* notifier) {

@@ -222,12 +222,12 @@ static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copie
 
 // The data that other programs attach name entities, too.
 static void linkAttachedData(OdDbObjectId id, const Copies& copies) {
-  auto entity = open<OdDbEntity>(id);
-  OdResBufList data = entity->xData();
-  const auto extension = open<OdDbDictionary>(entity->extensionDictionary());
-  entity.close();
+  auto object = open<OdDbObject>(id);
+  OdResBufList data = object->xData();
+  const auto extension = open<OdDbDictionary>(object->extensionDictionary());
+  object.close();
   OdDbDatabase& drawing = *id.database();
-  if (leadToCopies(drawing, data, copies)) open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
+  if (leadToCopies(drawing, data, copies)) open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer)->setXData(data);
   if (!extension) return;
   for (const auto& entry : extension->entries()) {
     auto record = open<OdDbXrecord>(entry.id);
@@ -237,7 +237,7 @@ static void linkAttachedData(OdDbObjectId id, const Copies& copies) {
 }
 
 // What hung together in the block does so outside: a hatch follows the copies of its boundaries, a leader the one of
-// its text. What couldn't be copied is let go.
+// its text, a dimension what it measures. What couldn't be copied is let go.
 static void linkCopies(OdDbObjectId block, const Copies& copies) {
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> links;  // a copy, where there is one, and what follows it
   std::unordered_set<OdDbObjectId> followers;
@@ -250,7 +250,7 @@ static void linkCopies(OdDbObjectId block, const Copies& copies) {
     }
   });
   for (OdDbObjectId id : followers) {
-    auto follower = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    auto follower = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     CopyFiler filer(id.database(), [&](OdDbObjectId other) {
       const auto copy = copies.find(other);
       if (copy != copies.end()) return copy->second;
@@ -285,16 +285,17 @@ struct OwnedObjects final : public OdDbDwgFiler {
 
 // With what hangs on it: looks for other scales, a clip, fields, the settings of a section. Null where that can't be,
 // or leads to other entities.
-static OdDbObjectId copyWithAll(OdDbObjectId source, const OdGeMatrix3d& matrix, OdDbObjectId owner) {
-  const auto extension = open<OdDbDictionary>(open<OdDbEntity>(source)->extensionDictionary());
-  if (extension && extension->getAt(L"ACAD_DIMASSOC")) return {};
+static OdDbObjectId copyWithAll(OdDbObjectId source, const OdGeMatrix3d& matrix, OdDbObjectId owner, Copies& copies) {
   OdDbIdMapping mapping;
   if (owner.database()->deepCloneObjects({source}, owner, mapping)) return {};
   const OdDbObjectId copy = mapping.find(source);
   const auto entity = open<OdDbEntity>(copy, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (!entity || entity->transformBy(matrix) == eOk) return copy;
-  entity->erase();
-  return {};
+  if (!entity) return copy;
+  if (entity->transformBy(matrix)) return entity->erase(), OdDbObjectId();
+  for (const OdDbIdPair& pair : mapping) {
+    if (pair.isCloned) copies[pair.key] = pair.value;
+  }
+  return copy;
 }
 
 // What can't be changed, as bodies and entities of other programs, stays in a block.
@@ -350,7 +351,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
     OdDbObjectId copy;
     if (sources[i] && OwnedObjects(*open<OdDbEntity>(sources[i])).found) {
       block.close();
-      copy = copyWithAll(sources[i], toWorld, owner);
+      copy = copyWithAll(sources[i], toWorld, owner, copies);
       hasLooks |= !copy.isNull();
       block = open<OdDbBlockTableRecord>(owner, OdDb::kForWrite);
     }
