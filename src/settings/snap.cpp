@@ -107,7 +107,12 @@ HostStatus CKvSnapCmd::useStandard() {
   HostStatus status = askDistance(askStandardSpacing, kNoZero | kNoNegative, distance, aspectOption);
   if (status == RTNORM) status = setSpacing(distance, distance);
   if (status == RTKWORD) status = askAspect();
-  return status == RTNORM ? lmutads::setVar(L"SNAPSTYL", 0) : status;
+  if (status != RTNORM) return status;
+  if (shortVariable(L"SNAPSTYL") == 1) {  // the grid becomes square again, as wide as it was
+    const double spacing = 2 * spacingOf(L"GRIDUNIT").y;
+    lmutads::setVar(L"GRIDUNIT", OdGePoint3d(spacing, spacing, 0));
+  }
+  return lmutads::setVar(L"SNAPSTYL", 0);
 }
 
 HostStatus CKvSnapCmd::useIsometric() {
