@@ -52,7 +52,8 @@ bool clip(OdGePoint3d& from, OdGePoint3d& to, const OdGePoint2d& low, const OdGe
   const OdGeVector3d way = to - from;
   double begin = 0, end = 1;
   const auto keep = [&](double start, double step, double least, double most) {
-    if (std::abs(step) < 1e-12) return start >= least && start <= most;
+    const double rounding = 1e-9 * (1 + std::abs(start));  // lines on the border belong to the area
+    if (std::abs(step) < rounding) return start >= least - rounding && start <= most + rounding;
     const double a = (least - start) / step, b = (most - start) / step;
     begin = std::max(begin, std::min(a, b)), end = std::min(end, std::max(a, b));
     return begin <= end;
