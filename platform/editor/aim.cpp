@@ -97,11 +97,21 @@ OdArray<OdGePoint2d> Way::crossings(const Way& other) const {
   return points;
 }
 
-// The directions that polar tracking knows, as multiples of one angle and some more.
-static std::vector<double> polarAngles() {
+void noteLastWay(const OdGePoint3d& end, const OdGeVector3d& direction) {
+  session().lastWayEnd = end, session().lastWay = direction;
+}
+
+static double directionOfLastSegment(const OdGePoint3d& from) {
+  const OdGeVector2d way = kvdbWcs2Ucs(session().lastWay).convert2d();
+  const bool goesOn = !way.isZeroLength() && session().lastWayEnd.isEqualTo(kvdbUcs2Wcs(from));
+  return goesOn ? std::atan2(way.y, way.x) : realVariable(L"LASTANGLE");
+}
+
+// The directions that polar tracking knows from a point, as multiples of one angle and some more.
+static std::vector<double> polarAngles(const OdGePoint3d& from) {
   enum Mode { kFromLastSegment = 1, kAdditional = 4 };
   const int mode = shortVariable(L"POLARMODE");
-  const double start = mode & kFromLastSegment ? realVariable(L"LASTANGLE") : realVariable(L"ANGBASE");
+  const double start = mode & kFromLastSegment ? directionOfLastSegment(from) : realVariable(L"ANGBASE");
   const double step = std::abs(realVariable(L"POLARANG"));
   std::vector<double> angles;
   for (int i = 0; step > 1e-3 && i * step < Oda2PI - 1e-9; ++i) angles.push_back(start + i * step);
@@ -118,7 +128,7 @@ static std::vector<double> polarAngles() {
 
 static std::vector<Way> raysFrom(const OdGePoint3d& point, Way::Kind kind) {
   std::vector<Way> rays;
-  for (double angle : polarAngles()) rays.push_back({kind, point, directionOf(angle)});
+  for (double angle : polarAngles(point)) rays.push_back({kind, point, directionOf(angle)});
   return rays;
 }
 

@@ -74,6 +74,9 @@ OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool al
 // The nearest point of the snap grid, while that is on.
 OdGePoint3d onGrid(const OdGePoint3d& point);
 
+// WCS. Polar tracking may count from the direction of the segment before: it goes on where that ends.
+void noteLastWay(const OdGePoint3d& end, const OdGeVector3d& direction);
+
 struct Aim {
   OdGePoint3d point;      // UCS
   std::vector<Way> ways;  // that lead there: one, or two that cross

@@ -106,6 +106,8 @@ PointAnswer readPoint(EditorSession& session, const Answer& answer, const PointR
     return PointAnswer::kAskAgain;
   }
   point = found;
+  if (rules.base && !found.isEqualTo(*rules.base))
+    noteLastWay(kvdbUcs2Wcs(found), kvdbUcs2Wcs(found) - kvdbUcs2Wcs(*rules.base));
   if (answer.isPoint()) {
     const bool isSnapped = session.snap.snap != Snap::kNone;
     cursorAt(session, found, isSnapped ? std::optional(answer.point) : std::nullopt);  // where it has been led

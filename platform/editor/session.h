@@ -65,6 +65,8 @@ struct EditorSession {
   UcsPoint cursor, lastPoint;
   std::optional<UcsPoint> hand;  // the mouse itself, while an object snap has led the cursor elsewhere
   std::optional<OdGePoint3d> handThere() const { return hand ? std::optional<OdGePoint3d>(*hand) : std::nullopt; }
+  OdGePoint3d lastWayEnd;  // WCS; of the segment before, or the way from a base to the point picked last
+  OdGeVector3d lastWay;
   bool cursorReported = false;  // kvedGrRead has told where it is since the last prompt
   OsnapPointRef snap;
   Deferred deferred = Deferred::kNone;

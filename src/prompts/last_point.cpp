@@ -2,6 +2,7 @@
 
 #include "app/variable_store.h"
 #include "core/variables.h"
+#include "editor/aim.h"
 #include "editor/coordinates.h"
 #include "editor/selection_set.h"
 
@@ -18,6 +19,7 @@ void setLastEntityPoint(const OdGePoint3d& end, const OdGeVector3d& direction, L
   store.setPoint(pointName, end);
   store.setVector(directionName, direction);
   store.setShort(typeName, int(type));
+  noteLastWay(end, direction);
   if (!setVariables) return;
   lmutads::setVar(L"LASTPOINT", kvdbWcs2Ucs(end));
   double angle = ucsXDir().angleTo(direction, ucsNormalVector());
