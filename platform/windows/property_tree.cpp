@@ -168,6 +168,13 @@ CPropTree::Row* CPropTree::focused() {
   return nullptr;
 }
 
+// There Tab leads on to the next control.
+static bool isInDialog(const CWnd& list) {
+  for (const Window* w = list.window(); w; w = w->parent)
+    if (w->kind == L"Dialog") return true;
+  return false;
+}
+
 // The first click into a value and each key that ends typing mark all of it: the next key replaces it.
 BOOL CPropTree::PreTranslateMessage(MSG* message) {
   if (message->message == WM_LBUTTONDOWN) {
@@ -178,8 +185,11 @@ BOOL CPropTree::PreTranslateMessage(MSG* message) {
   const Row* row = message->message == WM_KEYDOWN ? focused() : nullptr;
   if (!row) return CWnd::PreTranslateMessage(message);
   const int id = row->control->GetDlgCtrlID(), key = int(message->wParam);
-  if (key == VK_TAB)
-    return (take(id), goOn(id, GetKeyState(VK_SHIFT) < 0 ? -1 : 1)) || CWnd::PreTranslateMessage(message);
+  if (key == VK_TAB) {
+    const int step = GetKeyState(VK_SHIFT) < 0 ? -1 : 1;
+    take(id);
+    return goOn(id, step) || (!isInDialog(*this) && goOn(0, step)) || CWnd::PreTranslateMessage(message);
+  }
   if (row->record && row->control->window()->kind == L"Edit") {
     if (key == VK_RETURN) {
       take(id);
@@ -201,7 +211,8 @@ void CPropTree::enter(const Row& row) {
 
 bool CPropTree::goOn(int id, int step) {
   const Row* row = find(id);
-  for (auto at = row ? row - rows_.data() + step : -1; at >= 0 && at < long(rows_.size()); at += step) {
+  const long first = step > 0 ? 0 : long(rows_.size()) - 1;
+  for (long at = row ? row - rows_.data() + step : first; at >= 0 && at < long(rows_.size()); at += step) {
     const Row& next = rows_[size_t(at)];
     if (next.control && next.y >= 0 && next.control->IsWindowEnabled()) return enter(next), true;
   }

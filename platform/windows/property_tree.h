@@ -116,7 +116,7 @@ class CPropTree : public CWnd {
   void place();
   Row* focused();
   static void enter(const Row& row);
-  bool goOn(int id, int step);  // to the next row that can be reached; false: there is none
+  bool goOn(int id, int step);  // to the next row that can be reached, from 0 to the first one; false: there is none
   int labelWidth() const;
   bool isDivider(int x) const;  // between labels and values
 
@@ -126,6 +126,6 @@ class CPropTree : public CWnd {
   double labelShare_ = 0;  // of the width, once the user has dragged the line between labels and values
   int longestLabel_ = 0;   // until then most labels fit
   bool isDragging_ = false;
-  ScrollMark mark_;
+  ScrollMark mark_{false, ScrollMark::kTakesThere};
   bool isTaking_ = false;  // a message about a wrong value takes the focus away, which would take it again
 };
