@@ -345,11 +345,15 @@ OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGe
   const bool reshapes = measured > 0 && measured + 1 < text;
   const Hold before = reshapes ? hold() : Hold();
   lookChanges();
-  if (movesText) textPosition_ = text0 + offset, textMoved_ = textMoved_ || !movesAll;
+  // A text where the style puts it stays so when the dimension becomes longer or shorter.
+  const bool staysCentered = movesText && !movesAll && !isTextPlaced_ && reshapes && line;
+  if (movesText && !staysCentered) textPosition_ = text0 + offset, textMoved_ = textMoved_ || !movesAll;
   for (int index : indices) {
     if (index >= 0 && index < text) *own[size_t(index)] += offset;
   }
+  if (staysCentered && !indices.contains(int(at - own.begin()))) *line += offset;
   if (reshapes) holdOn(before);
+  if (staysCentered) return eOk;
   // A text that stands where the style puts it takes the dimension line along. Moved along the line it stays there.
   if (!movesText || movesAll || isTextPlaced_) return eOk;
   if (line && !indices.contains(int(at - own.begin()))) *line += offset;
