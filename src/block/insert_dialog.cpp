@@ -2,6 +2,7 @@
 
 #include "block/block_names.h"
 #include "block/insertion.h"
+#include "block/unit_names.h"
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -105,7 +106,7 @@ void CKvInsertDlg::sourceChanged() {
                     : file_.empty() ? HBITMAP()
                                     : thumbnailOf(file_, size.cx, size.cy));
   SetDlgItemText(kPath, shownPath(file_));
-  SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
+  SetDlgItemText(kUnits, insertionUnitName(units));
   SetDlgItemText(kFactor, kvdbRToS(units ? kvedGetUnitsConversion(units) : 1, kDecimal));
   if (!isExplodable_) CheckDlgButton(kExplode, 0);
   enableControls();

@@ -4,6 +4,7 @@
 #include "attribute/synchronize.h"
 #include "attribute/value_dialog.h"
 #include "block/block_names.h"
+#include "block/unit_names.h"
 #include "blocks/attribute.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -132,7 +133,7 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   prepared();
   place();
   if (!tellsUnits_ || explode_) return;
-  const OdString units = kvedGetUnitsValueString(block->blockInsertUnits());
+  const OdString units = insertionUnitName(block->blockInsertUnits());
   if (getObjectIdAnnotative(id)) {
     kvedPromptF(unitsOnly, units);
   } else {

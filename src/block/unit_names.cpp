@@ -2,10 +2,11 @@
 
 #include "core/units.h"
 #include "database/insertion_units.h"
+#include "windows/captions.h"
 #include "windows/controls.h"
 
+OdString insertionUnitName(int insunits) { return translatedCaption(kvedGetUnitsValueString(insunits)); }
+
 void fillUnitsList(const CComboBox& list) {
-  for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit) {
-    list.AddString(kvedGetUnitsValueString(unit));
-  }
+  for (int unit = OdDb::kUnitsUndefined; unit <= OdDb::kUnitsParsecs; ++unit) list.AddString(insertionUnitName(unit));
 }

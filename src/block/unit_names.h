@@ -1,6 +1,8 @@
-// The units of blocks and drawings as a list: the index is the OdDb::UnitsValue.
+// The units of blocks and drawings as texts in the language of the user.
 #pragma once
+#include "core/text.h"
 
 class CComboBox;
 
-void fillUnitsList(const CComboBox& list);
+OdString insertionUnitName(int insunits);
+void fillUnitsList(const CComboBox& list);  // the index is the OdDb::UnitsValue

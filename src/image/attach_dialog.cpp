@@ -1,5 +1,6 @@
 #include "image/attach_dialog.h"
 
+#include "block/unit_names.h"
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
 #include "core/units.h"
@@ -168,7 +169,7 @@ void CKvImageAttachDlg::showFile() {
   const OdGePoint2d size = file_.size(), pixelSize = file_.resolutionMMPerPixel();
   const int units = shortVariable(L"INSUNITS");
   SetDlgItemText(kFoundIn, shownPath(path_));
-  SetDlgItemText(kUnits, kvedGetUnitsValueString(units));
+  SetDlgItemText(kUnits, insertionUnitName(units));
   SetDlgItemText(kPixelWidth, shortNumber(size.x, 0)), SetDlgItemText(kPixelHeight, shortNumber(size.y, 0));
   const OdGePoint2d shown = size.x > 0 ? ImagePlacement(size, pixelSize).size() : OdGePoint2d();
   SetDlgItemText(kWidth, shortNumber(shown.x, 4)), SetDlgItemText(kHeight, shortNumber(shown.y, 5));

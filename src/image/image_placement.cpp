@@ -1,5 +1,6 @@
 #include "image/image_placement.h"
 
+#include "block/unit_names.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -53,7 +54,7 @@ bool ImagePlacement::askScale() {
   const bool hasUnits = pixelSize_.x > 0;
   for (;;) {
     kvutPrintf(usualSize, formatDistanceDimzin1(size_.x, kDecimal, 6), formatDistanceDimzin1(size_.y, kDecimal, 6),
-               kvedGetUnitsValueString(shortVariable(L"INSUNITS")));
+               insertionUnitName(shortVariable(L"INSUNITS")));
     const int status = ask(kScale, hasUnits ? askFactorOrUnit : askFactor,
                            kAcceptEnter | kNoZeroAccepted | kNoNegativeAccepted, hasUnits ? L"Unit _Unit" : L"");
     if (status == kNull) scale_ = 1;
@@ -66,7 +67,7 @@ bool ImagePlacement::askScale() {
 void ImagePlacement::askUnits() {
   kvedInitGet(0, unitNames);
   OdString word;
-  if (kvedGetKword(formatText(askUnit, kvedGetUnitsValueString(shortVariable(L"INSUNITS"))), word) != RTNORM) return;
+  if (kvedGetKword(formatText(askUnit, insertionUnitName(shortVariable(L"INSUNITS"))), word) != RTNORM) return;
   const int code = unitCodes[std::max(1, chosenKeyword(unitNames)) - 1];
   setVariable(L"INSUNITS", OdResBuf(RTSHORT, code));
   OdDbRasterVariables::create(curDatabase());

@@ -2,6 +2,7 @@
 // table, the view, the coordinate system, and the block that is being edited.
 #include "annotation/annotative.h"
 #include "annotation/hyperlink.h"
+#include "block/unit_names.h"
 #include "core/path.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -197,7 +198,7 @@ Values namesOfScales(const OdDbDatabase& drawing) {
 
 Values namesOfUnits(const OdDbDatabase&) {
   Values names;
-  for (int unit = 0; unit <= 20; ++unit) names.push_back(kvedGetUnitsValueString(unit));
+  for (int unit = 0; unit <= 20; ++unit) names.push_back(insertionUnitName(unit));
   return names;
 }
 
@@ -374,7 +375,7 @@ const DrawingProperties settings{
              intoBlock<bool>([](OdDbBlockTableRecord& b, bool on) { b.setExplodable(on); })),
     with(blockRow({41107, L"Block unit"}, PropertyKind::kName, ofBlock([](const OdDbBlockTableRecord& b) {
                     const int unit = isDrawingEdited() ? shortVariable(L"INSUNITS") : int(b.blockInsertUnits());
-                    return kvedGetUnitsValueString(unit);
+                    return insertionUnitName(unit);
                   }),
                   intoBlock<OdString>([](OdDbBlockTableRecord& b, const OdString& name) {
                     const Values units = namesOfUnits(*curDatabase());

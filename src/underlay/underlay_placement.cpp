@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
+#include "block/unit_names.h"
 #include "core/units.h"
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
@@ -73,7 +74,7 @@ bool UnderlayPlacement::askPoint() {
 bool UnderlayPlacement::askScale() {
   for (;;) {
     kvutPrintf(usualSize, kvdbRToS(size_.x, kCurrentUnit, 4), kvdbRToS(size_.y, kCurrentUnit, 4),
-               kvedGetUnitsValueString(shortVariable(L"INSUNITS")));
+               insertionUnitName(shortVariable(L"INSUNITS")));
     const int status =
         ask(kScale, prefixed(formatText(askFactor, L"1")), kAcceptEnter | kAccept3dPoints, L"Units _Units");
     if (status == kNull) return scale_ = 1, true;
@@ -94,7 +95,7 @@ void UnderlayPlacement::askUnits() {
   const auto known = std::ranges::find(units, now, &std::remove_reference_t<decltype(units[0])>::code);
   kvedInitGet(0, unitNames);
   OdString word;
-  const OdString label = known != std::end(units) ? OdString(known->label) : kvedGetUnitsValueString(now);
+  const OdString label = known != std::end(units) ? OdString(known->label) : insertionUnitName(now);
   if (kvedGetKword(formatText(askUnit, label), word) != RTNORM) return;
   setVariable(L"INSUNITS", OdResBuf(RTSHORT, units[std::max(1, chosenKeyword(unitNames)) - 1].code));
   scale_ = 1;

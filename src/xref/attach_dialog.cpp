@@ -2,6 +2,7 @@
 
 #include "block/block_names.h"
 #include "block/new_block_name.h"
+#include "block/unit_names.h"
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
 #include "core/units.h"
@@ -224,7 +225,7 @@ void CKvXAttachDlg::showSource() {
   const CStatic& picture = item<CStatic>(kPicture);
   picture.SetBitmap(thumbnailOf(source.foundPath, 182, 189));
   SetDlgItemText(kFoundIn, isMultiple() ? OdString(varies) : shownPath(source.foundPath));
-  SetDlgItemText(kUnits, isMultiple() ? OdString() : kvedGetUnitsValueString(source.units));
+  SetDlgItemText(kUnits, isMultiple() ? OdString() : insertionUnitName(source.units));
   const int mode = std::abs(source.factor) < 1e-6 ? kScientific : kDecimal;
   SetDlgItemText(kFactor, isMultiple() ? OdString() : kvdbRToS(source.factor, mode));
   showSavedPath();

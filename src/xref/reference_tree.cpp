@@ -1,5 +1,6 @@
 #include "xref/reference_tree.h"
 
+#include "block/unit_names.h"
 #include "core/file_time.h"
 #include "core/path.h"
 #include "core/units.h"
@@ -84,7 +85,7 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition) {
   node.pixelWidth = int(size.x), node.pixelHeight = int(size.y);
   static constexpr int unitCodes[] = {0, 4, 5, 6, 7, 1};  // INSUNITS of its own codes
   const int unit = unitCodes[std::clamp(int(definition.resolutionUnits()), 0, 5)];
-  node.unitText = unit ? kvedGetUnitsValueString(unit) : OdString(drawingUnits);
+  node.unitText = unit ? insertionUnitName(unit) : OdString(drawingUnits);
   const bool hasSize = pixel.x > 0 && pixel.y > 0 && !equalNoCase(node.typeText, L"gif");
   const double millimetersPerUnit = unit ? kvdbGetUnitsConversion(unit, millimeters) : 1;
   node.horizontalResolution = hasSize ? millimetersPerUnit / pixel.x : size.x;
