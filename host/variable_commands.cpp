@@ -115,9 +115,7 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
     default: {
       OdString text;
       status = askTextValue(prompt, text);
-      // A point alone stands for no text, except where it means the current value.
-      const bool clears = text == L"." && !variable.mayBePoint();
-      value = OdResBuf(RTSTR, clears ? OdString() : text);
+      value = OdResBuf(RTSTR, text);
       return status;
     }
   }

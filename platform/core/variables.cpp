@@ -128,7 +128,12 @@ bool SystemVariable::convert(OdResBuf& value) const {
   if (!isInteger(type) && !isReal(type)) {
     if (value.type != RTSTR && value.type != type) return false;
     value.type = type;
-    return (mayBePoint() && value.text() == L".") || keepsRule(rule, value);
+    // A point alone stands for no text, except where it means the current value.
+    if (type == RTSTR && value.text() == L".") {
+      if (mayBePoint()) return true;
+      value = OdResBuf(RTSTR, OdString());
+    }
+    return keepsRule(rule, value);
   }
   if (!number) return false;
   const double plain = value.real();
