@@ -1,5 +1,7 @@
 #include "editor/selection_prompt.h"
 
+#include <ranges>
+
 #include "core/held.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -51,6 +53,32 @@ const KeywordList& methodWords() {
   static const KeywordList words(
       L"Window Crossing Fence WPolygon CPolygon BOX ALL Last Previous Group Remove Multiple Add Undo AUto SIngle");
   return words;
+}
+
+// Names the methods that the mode leaves.
+OdString whatToAnswer(const SelectionMode& mode) {
+  constexpr Text names{7112001,  // as in methodWords
+                       L"Window|Crossing|Fence|WPolygon|CPolygon|BOX|ALL|Last|Previous|Group|Remove|Multiple|Add|Undo|"
+                       L"AUto|SIngle"};
+  const bool isSingle = mode.has(L'S');
+  std::vector<OdString> offered;
+  size_t i = 0;
+  const OdString all(names);
+  for (const auto name : std::views::split(std::wstring_view(all), L'|')) {
+    const bool isMethod = i < std::size(methods);
+    const bool isForMany = !isMethod || methods[i].letters == std::wstring_view(L"R") ||
+                           methods[i].letters == std::wstring_view(L"M");
+    if (!(isForMany && isSingle) && (!isMethod || mode.offers(methods[i].letters)))
+      offered.emplace_back(std::wstring_view(name.begin(), name.end()));
+    ++i;
+  }
+  if (offered.empty()) return OdString(Text{7112004, L"\nPick an object."});
+  OdString list = offered[0];
+  for (size_t k = 1; k < offered.size(); ++k)
+    list += OdString(k + 1 < offered.size() ? Text{7112002, L", "} : Text{7112003, L" or "}) + offered[k];
+  return formatText(isSingle ? Text{7112005, L"\nPick an object, or type %s."}
+                             : Text{7112006, L"\nPick objects, or type %s."},
+                    list);
 }
 
 // Whether something holds for the layer of an object. Neighbours mostly lie on the same one.
@@ -297,10 +325,7 @@ SelectionRun::Next SelectionRun::handle(const Answer& answer) {
   }
   if (word >= 0 && mode_.offers(methods[word].letters)) return useMethod(methodWords().globalWord(word));
   if (prompts_.other && mode_.has(L'?')) return handle(prompts_.other(answer.text));
-  showPrompt(
-      Text{8800001,
-           L"\nPick objects, or type Window, Crossing, Fence, WPolygon, CPolygon, BOX, ALL, Last, Previous, Group, "
-           L"Add, Remove, Multiple, AUto, SIngle or Undo."});
+  showPrompt(whatToAnswer(mode_));
   noteRefusal();
   return Next::kAsk;
 }

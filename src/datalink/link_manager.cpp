@@ -255,9 +255,13 @@ void CKvTableDataLinkManagerDlg::rename(Notification& edit) {
   DataLinkRecord* const record = current();
   const OdString name = OdString(edit.text).trim();
   if (!record || name.empty() || name == record->name) return;
-  if (!checkNameCharacters(name, badCharacters)) return;
-  if (const DataLinkRecord* other = findDataLinkRecordByName(records_, name); other && other != record) {
-    return sayTaken(name, this);
+  const DataLinkRecord* const other = findDataLinkRecordByName(records_, name);
+  const bool isOther = other && other != record;
+  if (!checkNameCharacters(name, badCharacters) || isOther) {
+    if (isOther) sayTaken(name, this);
+    CEdit* const box = tree().EditLabel(edit.treeItem);  // until it is a good one
+    if (box) box->SetWindowText(name), box->SetSel(0, -1);
+    return;
   }
   record->name = current_ = name;
   fill();

@@ -145,9 +145,9 @@ void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
   for (int row = area.top; row <= area.bottom; ++row) {
     for (int column = area.left; column <= area.right; ++column) {
       const int toRow = range.top + row - area.top, toColumn = range.left + column - area.left;
-      CellArea merged = sheet.mergedArea(row, column);
-      merged = {std::max(merged.top, area.top), std::max(merged.left, area.left), std::min(merged.bottom, area.bottom),
-                std::min(merged.right, area.right)};
+      const CellArea whole = sheet.mergedArea(row, column);
+      const CellArea merged{std::max(whole.top, area.top), std::max(whole.left, area.left),
+                            std::min(whole.bottom, area.bottom), std::min(whole.right, area.right)};
       const CellLook look = sheet.look(row, column);
       table.setCellStyle(toRow, toColumn, {});
       table.setOwnFormat(toRow, toColumn, formatOf(look));
@@ -155,7 +155,8 @@ void fill(OdDbTable& table, const CellRange& range, const Sheet& sheet, const Ce
       if (row == merged.top && column == merged.left && (merged.rows() > 1 || merged.columns() > 1)) {
         table.mergeCells(toRow, toColumn, toRow + merged.rows() - 1, toColumn + merged.columns() - 1);
       }
-      const OdString text = sheet.text(row, column);
+      const bool isCovered = row != whole.top || column != whole.left;  // by the first cell of a merged area
+      const OdString text = isCovered ? OdString() : sheet.text(row, column);
       if (!text.empty() && !isHiddenCell(sheet, row, column)) setText(table, toRow, toColumn, text, look);
     }
   }

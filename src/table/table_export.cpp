@@ -90,7 +90,7 @@ int CKvTableExportCmd::execute() {
     asked_ = true;
     SelectionPrompts prompts;
     prompts.add = prompts.remove = askTable;
-    status = kvedSSGet(L":$:S", prompts, selected);
+    status = kvedSSGet(L":$:S-B-M-W-C-A-F-WP-CP-G-P", prompts, selected);
   }
 }
 
