@@ -4,6 +4,7 @@
 #include "datalink/linked_table.h"
 #include "entities/entity.h"
 #include "tables/table.h"
+#include "windows/device_context.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
@@ -84,6 +85,14 @@ CKvTableDataLinkNewDlg::CKvTableDataLinkNewDlg(const OdString& name, std::vector
   on(BN_CLICKED, kOk, [this] { OnOK(); });
   on(BN_CLICKED, kCancel, [this] { OnCancel(); });
   on(CBN_SELCHANGE, kFiles, &CKvTableDataLinkNewDlg::fileChosen);
+  // Before a file is chosen "Browse..." is selected already: choosing it is no change.
+  on(CBN_SELENDOK, kFiles, [this] {
+    const CComboBox& files = item<CComboBox>(kFiles);
+    browsesAgain_ = record_.sourcePath.empty() && files.GetCurSel() == files.GetCount() - 1;
+  });
+  on(CBN_CLOSEUP, kFiles, [this] {
+    if (std::exchange(browsesAgain_, false)) browseForFile();
+  });
   on(BN_CLICKED, kBrowse, [this] { browseForFile(); });
   on(CBN_SELCHANGE, kPathType, &CKvTableDataLinkNewDlg::pathTypeChosen);
   on(CBN_SELCHANGE, kSheets, &CKvTableDataLinkNewDlg::sheetChosen);
@@ -277,6 +286,12 @@ bool CKvTableDataLinkNewDlg::validateRange(bool mayTell) {
     item<CEdit>(kRangeText).SetFocus();
   }
   return false;
+}
+
+// The example isn't a range yet.
+const CBrush* CKvTableDataLinkNewDlg::OnCtlColor(CDC& dc, CWnd& control, UINT message) {
+  if (control.GetDlgCtrlID() == kRangeText && hasExample()) dc.SetTextColor(GetSysColor(COLOR_GRAYTEXT));
+  return CKvUiDialog::OnCtlColor(dc, control, message);
 }
 
 void CKvTableDataLinkNewDlg::refreshPreview() {

@@ -20,6 +20,7 @@ class CKvTableDataLinkNewDlg final : public CKvUiDialog {
   void DoDataExchange(CDataExchange& exchange) override;
   BOOL OnInitDialog() override;
   void OnOK() override;
+  const class CBrush* OnCtlColor(CDC& dc, CWnd& control, UINT message) override;
 
   void fillFiles();
   void fillSheets();
@@ -42,7 +43,7 @@ class CKvTableDataLinkNewDlg final : public CKvUiDialog {
   std::vector<DataLinkRecord>* records_;
   std::map<OdString, std::vector<DataLinkSheet>> knownFiles_;
   ViewControl preview_;
-  bool modifies_ = false;
+  bool modifies_ = false, browsesAgain_ = false;
 };
 
 // Shows the cells of a link in a control, or what stands for them when there are none, too many or none wanted.

@@ -57,10 +57,10 @@ CQcVarDialog::CQcVarDialog(QuickVariables& variables, const QuickVariable* edite
   field(kValue, variable.value);
   field(kDescription, variable.description);
   on(CBN_SELCHANGE, kCategory, &CQcVarDialog::categoryChosen);
-  // Where "New..." is all there is, choosing it changes nothing, and it opens the dialog all the same.
-  on(CBN_SELENDOK, kCategory, [this] { choseOnlyEntry_ = item<CComboBox>(kCategory).GetCount() == 1; });
+  // Choosing "New..." where it is selected already changes nothing, and opens the dialog all the same.
+  on(CBN_SELENDOK, kCategory, [this] { choosesNewAgain_ = isOnNew_ && isNewSelected(); });
   on(CBN_CLOSEUP, kCategory, [this] {
-    if (std::exchange(choseOnlyEntry_, false)) categoryChosen();
+    if (std::exchange(choosesNewAgain_, false)) categoryChosen();
   });
 }
 
@@ -69,16 +69,24 @@ BOOL CQcVarDialog::OnInitDialog() {
   for (const QuickCategory& one : variables_.categories) categories.AddString(one.name);
   categories.AddString(newEntry);
   categories.SetCurSel(std::max(0, category.empty() ? 0 : categories.FindStringExact(-1, category)));
+  isOnNew_ = isNewSelected();
   return CKvUiDialog::OnInitDialog();
+}
+
+bool CQcVarDialog::isNewSelected() const {
+  const CComboBox& categories = item<CComboBox>(kCategory);
+  return categories.GetCurSel() == categories.GetCount() - 1;
 }
 
 void CQcVarDialog::categoryChosen() {
   CComboBox& categories = item<CComboBox>(kCategory);
-  if (categories.GetCurSel() != categories.GetCount() - 1) return;
+  isOnNew_ = isNewSelected();
+  if (!isOnNew_) return;
   CQcGroupDialog dialog(variables_, nullptr, this);
   if (dialog.DoModal() != IDOK) return;
   variables_.categories.push_back({dialog.name, dialog.description, {}});
   categories.SetCurSel(categories.InsertString(0, dialog.name));
+  isOnNew_ = false;
 }
 
 // A constant is worked out once and kept as its value.
@@ -114,7 +122,7 @@ void CQcVarDialog::OnOK() {
   if (!equalNoCase(variable.name, old_) && variables_.variable(variable.name))
     return refuse(formatText(variableExists, variable.name), kName);
   const CComboBox& categories = item<CComboBox>(kCategory);
-  if (categories.GetCurSel() == categories.GetCount() - 1) return refuse(chooseCategory, kCategory);
+  if (isNewSelected()) return refuse(chooseCategory, kCategory);
   category = categories.GetWindowText();
   if (isFunction_)
     variable.type = QuickVariable::kFunction;

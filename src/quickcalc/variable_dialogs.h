@@ -23,10 +23,11 @@ class CQcVarDialog final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   void OnOK() override;
   void categoryChosen();
+  bool isNewSelected() const;
   bool workOutConstant();
 
   QuickVariables& variables_;
   const OdString old_;
   int isFunction_ = 0;
-  bool choseOnlyEntry_ = false;
+  bool isOnNew_ = false, choosesNewAgain_ = false;  // the entry "New..."
 };
