@@ -22,6 +22,7 @@
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
+#include "windows/captions.h"
 
 namespace {
 
@@ -141,7 +142,7 @@ const Rows<OdDbBlockReference> reference{
     scale(L"ZScaleFactor", &OdGeScale3d::sz),
     {L"EffectiveName", &OdDbBlockReference::blockName},
     {L"Rotation", &OdDbBlockReference::rotation, withAttributes(&OdDbBlockReference::setRotation)},
-    {L"InsUnits", [](const OdDbBlockReference& r) { return kvedGetUnitsValueString(unitsOf(r)); }},
+    {L"InsUnits", [](const OdDbBlockReference& r) { return translatedCaption(kvedGetUnitsValueString(unitsOf(r))); }},
     {L"InsUnitsFactor", [](const OdDbBlockReference& r) { return kvedGetUnitsConversion(unitsOf(r)); }},
     {L"Path", externalPath},
     arrayRow<int>(L"ArrayColumns", L"ColumnCount", {L"Rectangular"}),

@@ -27,6 +27,7 @@ OdString colorLabel(const OdCmColor& color) {
   if (color.isByBlock()) return L"ByBlock";
   OdString name = color.colorNameForDisplay();
   if (!name.empty()) name[0] = foldCase(name[0]);
+  if (color.isNone()) return translatedCaption(name);
   if (!color.isByACI()) return name;
   const bool isNumber = color.colorIndex() > 7 && color.colorIndex() < 256;
   return isNumber ? OdString(translatedCaption(L"Color") + L" " + name) : translatedCaption(name);

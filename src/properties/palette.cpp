@@ -86,7 +86,10 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
     updatePickAdd();
   });
   on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
-  on(BN_CLICKED, kUndo, [this] { runOnSelection(L"U"); });
+  on(BN_CLICKED, kUndo, [this] {
+    selectAgain_ = selected_;
+    startCommand(L"U");
+  });
   on(BN_CLICKED, kSelectObjects, [] { startCommand(L"PSELECT"); });
   on(BN_CLICKED, kQuickSelect, [] { startCommand(L"QSELECT"); });
 }
@@ -149,11 +152,6 @@ void CKvPropertiesPaletteSet::OnRButtonDown(UINT, CPoint point) {
 
 void CKvPropertiesPaletteSet::updatePickAdd() const {
   pickAdd_.SetBitmap(LoadPicture(shortVariable(L"PICKADD") ? kPickAddOn : kPickAddOff));
-}
-
-void CKvPropertiesPaletteSet::runOnSelection(const OdString& command) {
-  selectAgain_ = selected_;
-  startCommand(command);
 }
 
 // One that runs gives way.

@@ -25,7 +25,6 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   const OdDbObjectIdArray& shownObjects() const { return ids_; }
   // The multiline attribute whose text is to be edited; without a tag: none.
   const EditedAttribute& editedAttribute() const { return editedAttribute_; }
-  void runOnSelection(const OdString& command);  // which is selected again afterwards
   // While the user picks the point for a property nothing else can be pressed. False: none is wanted.
   bool beginPointRequest(OdGePoint3d& now);
   void endPointRequest(const OdGePoint3d* point);  // null: the user gave up
@@ -78,7 +77,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   } tree_;
   OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
   OdDbObjectIdArray layers_;          // that these lie on; the current one while nothing is selected
-  OdDbObjectIdArray selectAgain_;     // after a command that uses the selection up
+  OdDbObjectIdArray selectAgain_;     // after U, which drops the selection
   std::unordered_set<OdDbObjectId> shown_;
   struct Group {
     ObjectKind kind;

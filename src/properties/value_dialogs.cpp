@@ -14,7 +14,8 @@
 #include "images/raster_definition.h"
 #include "leader/leader_annotation.h"
 #include "light/lamp_dialogs.h"
-#include "properties/palette.h"
+#include "properties/selected_objects.h"
+#include "scales/object_scales.h"
 #include "services/hyperlinks.h"
 #include "table/cell_operations.h"
 #include "tables/selected_cells.h"
@@ -145,8 +146,10 @@ bool editMask(const OdDbObjectIdArray& ids, CWnd* parent, OdString&) {
   return false;
 }
 
-bool editScales(const OdDbObjectIdArray&, CWnd*, OdString&) {
-  CKvPropertiesPaletteSet::instancePtr()->runOnSelection(L"OBJECTSCALE");
+bool editScales(const OdDbObjectIdArray& ids, CWnd*, OdString&) {
+  const KvAxDocLock lock;
+  const ModelessChange step;
+  editObjectScales(ids);
   return false;
 }
 
@@ -196,7 +199,7 @@ constexpr ValueDialog dialogs[] = {{L"Hyperlinks", &OdDbEntity::desc, editLink},
 const ValueDialog* dialogFor(const PropertyLine& line) {
   for (const ValueDialog& one : dialogs) {
     if (!line.own || line.own->name() != one.property) continue;
-    if (one.ask == editScales && (!line.own->isReadOnly() || !kvedCmdLookup(L"_OBJECTSCALE"))) continue;
+    if (one.ask == editScales && !line.own->isReadOnly()) continue;
     if (!one.type || findProperty(one.type(), one.property) == line.own) return &one;
   }
   return nullptr;

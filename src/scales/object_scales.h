@@ -6,6 +6,7 @@
 #include "windows/resources.h"
 
 void filterAnnotativeSelection(SelectionSet& selection);
+void editObjectScales(SelectionSet objects);  // in the dialog of OBJECTSCALE
 
 // Scales by name. What is to be done is gathered first and applied to all objects at once.
 class ObjectScales {

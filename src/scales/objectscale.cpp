@@ -142,3 +142,8 @@ class CKvObjectScaleCmd final : public ObjectScaleCommand {
 
 }  // namespace
 ANNOUNCE_COMMAND(CKvObjectScaleCmd);
+
+void editObjectScales(SelectionSet objects) {
+  filterAnnotativeSelection(objects);
+  if (!objects.isEmpty()) CKvObjectScaleDlg(objects).DoModal();
+}
