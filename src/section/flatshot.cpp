@@ -137,7 +137,7 @@ void CFlatShotDlg::browse() {
   dialog.SetForceInitialFolder(folderOf(name));
   OdString proposed = fileName(name);
   const OdString extension = fileExtension(proposed);
-  const bool isDrawing = equalNoCase(extension, L"dwg") || equalNoCase(extension, L"dxf");
+  const bool isDrawing = equalNoCase(extension, L".dwg") || equalNoCase(extension, L".dxf");
   if (!proposed.empty() && !isDrawing) proposed += L".dwg";
   dialog.SetInitialFileName(proposed);
   if (dialog.DoModal() == IDOK && dialog.GetCount() == 1) SetDlgItemText(kFileName, shownPath(dialog.GetData(0)));

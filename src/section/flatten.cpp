@@ -142,7 +142,12 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flatPolyline(const OdDb3dPolyline& in
     if (!isDrawn) continue;  // the curve runs beside it
     flat->addVertexAt(flat->numVerts(), (toPlane * vertex->position()).convert2d());
   }
-  flat->setClosed(inSpace.isClosed());
+  const int last = flat->numVerts() - 1;
+  OdGePoint2d first, end;
+  flat->getPointAt(0, first), flat->getPointAt(last, end);
+  const bool endsAtStart = last > 2 && first == end;
+  if (endsAtStart) flat->removeVertexAt(last);
+  flat->setClosed(endsAtStart || inSpace.isClosed());
   flat->setPropertiesFrom(&inSpace);
   return flat;
 }

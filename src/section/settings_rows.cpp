@@ -10,7 +10,7 @@
 #include "editor/document.h"
 #include "hatch/pattern_type_dialog.h"
 #include "section/layer_name_dialog.h"
-#include "windows/color_dialog.h"
+#include "windows/color_combo_box.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/resources.h"
@@ -140,25 +140,28 @@ void SectionRows::share(const OdString& name, const Place& at, int Look::*part) 
 
 void SectionRows::common(const Place& at) {
   const bool isLive = at.type == Settings::kLiveSection;
-  const auto pickColor = [=](OdString& text) {
-    OdCmColor color = at.look().color;
-    return chooseColor(color, !isLive, {}) && (text = color.colorNameForDisplay(), true);
+  const auto colors = [isLive] {
+    auto list = std::make_unique<CKvUiTrueColorComboBox>();
+    list->SetUseByLayer(!isLive), list->SetUseByBlock(!isLive);
+    return list;
   };
   add(
-      colorName, [=] { return at.look().color.colorNameForDisplay(); },
+      colorName, [=] { return colorLabel(at.look().color); },
       [=, this](const OdString& typed) {
         OdCmColor color;
-        if (colorFromText(typed, !isLive, color)) change([&](Look& look) { look.color = color; }, at);
+        if (colorFromLabel(typed, color)) change([&](Look& look) { look.color = color; }, at);
       },
-      {{}, pickColor});
+      {.list = colors});
   if (!isLive) layer(at);
-  std::vector<OdString> linetypes = namesIn(curDatabase()->getLinetypeTableId());
-  if (isLive)
-    std::erase_if(linetypes,
-                  [](const OdString& name) { return equalNoCase(name, L"ByLayer") || equalNoCase(name, L"ByBlock"); });
+  const auto linetypes = [isLive] {
+    auto list = std::make_unique<CKvUiLineTypeComboBox>();
+    list->SetUseByLayer(!isLive), list->SetUseByBlock(!isLive), list->SetUseOther(!isLive);
+    return list;
+  };
   add(
       linetypeName, [=] { return at.look().linetype; },
-      [=, this](const OdString& typed) { change([&](Look& look) { look.linetype = typed; }, at); }, {linetypes});
+      [=, this](const OdString& typed) { change([&](Look& look) { look.linetype = typed; }, at); },
+      {.list = linetypes});
   number(linetypeScale, at, &Look::linetypeScale);
   if (!isLive) {
     const Put putStyle = [=, this](const OdString& typed) {
@@ -169,16 +172,18 @@ void SectionRows::common(const Place& at) {
   }
   std::vector<int> weights{OdDb::kLnWtByLayer, OdDb::kLnWtByBlock, OdDb::kLnWtByLwDefault};
   weights.insert(weights.end(), std::begin(OdDb::lineWeights), std::end(OdDb::lineWeights));
-  std::vector<OdString> labels;
-  for (int weight : weights) labels.push_back(lineWeightLabel(weight));
+  const auto list = [] {
+    auto made = std::make_unique<CKvUiLineWeightComboBox>();
+    made->SetUseDefault(true);
+    return made;
+  };
   add(
       lineWeight, [=] { return lineWeightLabel(at.look().lineWeight); },
       [=, this](const OdString& typed) {
-        const auto found = std::ranges::find(labels, typed);
-        if (found == labels.end()) return;
-        change([&](Look& look) { look.lineWeight = OdDb::LineWeight(weights[size_t(found - labels.begin())]); }, at);
+        const auto found = std::ranges::find(weights, typed, lineWeightLabel);
+        if (found != weights.end()) change([&](Look& look) { look.lineWeight = OdDb::LineWeight(*found); }, at);
       },
-      {labels});
+      {.list = list});
 }
 
 void SectionRows::hatch(const Place& at) {
