@@ -171,9 +171,9 @@ int CKvLayisoCmd::execute() {
   OdDbDatabase* database = curDatabase();
   const int before = others.get();
   kvutPrintf(settingsNow, before == kLock ? lockLayers : hideLayers,
-             before == kLock ? OdString(L"fade") : OdString(L"Viewports"),
+             OdString(before == kLock ? Text{7112008, L"fade"} : Text{7112009, L"Viewports"}),
              before == kLock  ? formatText(L"%d", shortVariable(L"LAYLOCKFADECTL"))
-             : before == kOff ? OdString(L"Off")
+             : before == kOff ? OdString(noFreezeDefault)
                               : OdString(inViewport));
   SelectionSet selection;
   if (const HostStatus status = selectObjects(selection); status != RTNORM) return status;
