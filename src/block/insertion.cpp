@@ -385,7 +385,7 @@ HostStatus CKvInsertBlockRefJig::finish() {
   inserted_ = appendBlockReference(std::move(reference_));
   if (inserted_.isNull()) return RTERROR;
   if (hasQuestions && shortVariable(L"ATTREQ", 1) == 1 && enterAttributes() == RTCAN) return RTCAN;
-  setInsName(blockName_);
+  if (!isExternalReferenceBlockName(blockName_)) setInsName(blockName_);  // INSERT offers it the next time
   return RTNORM;
 }
 
