@@ -362,15 +362,8 @@ void OdDbDimAssoc::followViewportOrigin(OdDbDimension& dimension) const {
 }
 
 // An annotative dimension follows at all its scales.
-static bool changeAtAllScales(OdDbDimension& dimension, const std::function<bool(OdDbDimension&)>& change) {
-  std::function<void()> finish;
-  if (otherScales && dimension.extensionDictionary()) {
-    finish = otherScales->changeAlong(dimension,
-                                      [&](OdDbEntity& look) { return change(static_cast<OdDbDimension&>(look)); });
-  }
-  const bool isChanged = change(dimension);
-  if (isChanged && finish) finish();
-  return isChanged;
+static bool followAtAllScales(OdDbDimension& dimension, const std::function<bool(OdDbDimension&)>& change) {
+  return changeAtAllScales(dimension, [&](OdDbEntity& look) { return change(static_cast<OdDbDimension&>(look)); });
 }
 
 OdDbDimAssoc::Points OdDbDimAssoc::points() const {
@@ -416,7 +409,7 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d* other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
     if (!reference->find(own ? *own : OdGePoint3d(), place, other)) continue;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
-    if (place.radius > 0 && changeAtAllScales(*dimension, follow)) return;
+    if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
     if (own && !place.point.isEqualTo(*own, OdGeTol(1e-9))) moved.push_back({i, place.point});
   }
   // Several commands may follow each other in one step.
@@ -424,7 +417,7 @@ void OdDbDimAssoc::followUp() {
   change(followedAxis_, axis);
   if (moved.empty()) return;
   const bool isTurnedOver = before.dotProduct(axis) < 0;
-  changeAtAllScales(*dimension,
+  followAtAllScales(*dimension,
                     [&](OdDbDimension& look) { return look.followPoints(moved, geometryMoved, isTurnedOver), true; });
 }
 

@@ -279,6 +279,18 @@ OnlyThisScale::OnlyThisScale() : before_(std::exchange(changesOnlyThisScale, tru
 OnlyThisScale::~OnlyThisScale() { changesOnlyThisScale = before_; }
 bool OnlyThisScale::isOn() { return changesOnlyThisScale; }
 
+bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change) {
+  std::function<void()> finish;
+  if (otherScales && entity.extensionDictionary()) finish = otherScales->changeAlong(entity, change);
+  bool isChanged = false;
+  {
+    const OnlyThisScale alone;
+    isChanged = change(entity);
+  }
+  if (isChanged && finish) finish();
+  return isChanged;
+}
+
 OdResult OdDbEntity::subTransformBy(const OdGeMatrix3d&) { return eNotApplicable; }
 
 OdResult OdDbEntity::getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const {

@@ -38,3 +38,6 @@ class OnlyThisScale {
 
 // Set by the annotation; null until then.
 extern const OtherScales* otherScales;
+
+// Changes the object and, as far as it looks different there, its look at each other scale.
+bool changeAtAllScales(OdDbEntity& entity, const std::function<bool(OdDbEntity&)>& change);

@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "entities/other_scales.h"
 #include "text/justification.h"
 #include "windows/resources.h"
 
@@ -42,11 +43,17 @@ class CKvJustifytextCmd final : public RxCommand {
 };
 
 void justify(OdDbObjectId id, const TextJustification& justification) {
-  if (auto text = open<OdDbText>(id, OdDb::kForWrite)) setTextJustificationKeepPosition(*text, justification);
-  if (auto text = open<OdDbMText>(id, OdDb::kForWrite)) setAttachmentKeepPosition(*text, justification.attachment);
-  auto reference = open<OdDbBlockReference>(id);
-  if (!reference) return;
-  for (const OdDbAttribute* attribute : reference->attributes()) justify(attribute->objectId(), justification);
+  if (auto reference = open<OdDbBlockReference>(id)) {
+    for (const OdDbAttribute* attribute : reference->attributes()) justify(attribute->objectId(), justification);
+    return;
+  }
+  const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
+  if (!entity) return;
+  changeAtAllScales(*entity, [&](OdDbEntity& look) {
+    if (auto* text = castTo<OdDbText>(&look)) setTextJustificationKeepPosition(*text, justification);
+    if (auto* text = castTo<OdDbMText>(&look)) setAttachmentKeepPosition(*text, justification.attachment);
+    return true;
+  });
 }
 
 int CKvJustifytextCmd::execute() {

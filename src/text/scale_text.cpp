@@ -15,6 +15,7 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "entities/other_scales.h"
 #include "text/justification.h"
 #include "windows/resources.h"
 
@@ -82,7 +83,8 @@ struct Scaling {
   double value;
   const TextJustification* base;  // null: each text's own point
   int changed = 0, ignored = 0;
-  double heightBefore = 0;  // of the text changed last
+  double heightBefore = 0;              // of the text changed last
+  double height = 0, proportion = 1;  // that the text at hand gets, and of its look at another scale
 
   void scale(OdDbObjectId id);
 
@@ -90,9 +92,10 @@ struct Scaling {
   void scaleLine(OdDbText& text);
   void scaleLines(OdDbMText& text);
   bool scaleAttributeLines(OdDbText& text);
+  void scaleLook(OdDbEntity& entity);
   double newHeight(double old) {
     heightBefore = old;
-    return kind == HeightKind::kFactor ? old * value : value;
+    return kind == HeightKind::kFactor ? old * value : height * proportion;
   }
 };
 
@@ -133,26 +136,41 @@ bool Scaling::scaleAttributeLines(OdDbText& text) {
   return true;
 }
 
+double heightOf(const OdDbEntity& entity) {
+  if (const auto* text = castTo<OdDbText>(&entity)) return text->height();
+  const auto* lines = castTo<OdDbMText>(&entity);
+  return lines ? lines->textHeight() : 0;
+}
+
+void Scaling::scaleLook(OdDbEntity& entity) {
+  auto* text = castTo<OdDbText>(&entity);
+  if (!text) {
+    scaleLines(static_cast<OdDbMText&>(entity));
+  } else if (!scaleAttributeLines(*text)) {
+    scaleLine(*text);
+  }
+}
+
 void Scaling::scale(OdDbObjectId id) {
   if (auto reference = open<OdDbBlockReference>(id)) {
     for (const OdDbAttribute* attribute : reference->attributes()) scale(attribute->objectId());
     return;
   }
   auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
-  auto text = castTo<OdDbText>(entity.get());
-  auto lines = castTo<OdDbMText>(entity.get());
-  if (!text && !lines) return;
+  const double own = entity ? heightOf(*entity) : 0;
+  if (own == 0) return;
   if (kind != HeightKind::kFactor && isAnnotative(*entity) != (kind == HeightKind::kPaper)) {
     ++ignored;
     return;
   }
   ++changed;
   if (kind == HeightKind::kFactor && value == 1) return;
-  if (lines) {
-    scaleLines(*lines);
-  } else if (!scaleAttributeLines(*text)) {
-    scaleLine(*text);
-  }
+  height = kind == HeightKind::kPaper ? value * modelPerPaper(*entity) : value;
+  changeAtAllScales(*entity, [&](OdDbEntity& look) {
+    proportion = heightOf(look) / own;
+    scaleLook(look);
+    return true;
+  });
 }
 
 class CKvScaleTextCmd final : public RxCommand {
@@ -191,8 +209,7 @@ HostStatus CKvScaleTextCmd::askBasePoint() {
 // Of the first selected text; in a block its attributes come first, the last one at that, then its own texts.
 double heightIn(OdDbObjectId id) {
   auto entity = open<OdDbEntity>(id);
-  if (auto text = castTo<OdDbText>(entity.get())) return text->height();
-  if (auto text = castTo<OdDbMText>(entity.get())) return text->textHeight();
+  if (const double height = entity ? heightOf(*entity) : 0) return height;
   auto reference = castTo<OdDbBlockReference>(entity.get());
   if (!reference) return 0;
   const auto attributes = reference->attributes();
@@ -283,7 +300,8 @@ HostStatus CKvScaleTextCmd::byOption(const OdString& option, double usual) {
   kvedInitGet(kNoZero | kNoNegative);
   const HostStatus status = kvedGetDist(nullptr, formatText(askPaperHeight, heightText(value)), value);
   if (status != RTNORM && status != RTNONE) return RTNONE;
-  scaleAll(HeightKind::kPaper, value * factor);
+  scaleAll(HeightKind::kPaper, value);
+  lastHeight.set(value * factor);
   return RTNORM;
 }
 
