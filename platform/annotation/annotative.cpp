@@ -507,6 +507,7 @@ class AnnotationScales final : public OtherScales {
     isHidden = !one && entity.database()->headerVar(L"ANNOALLVISIBLE", showsAll) && showsAll.integer() == 0;
     if (!one && !isTurned) return nullptr;
     std::unique_ptr<OdDbEntity> look = one && scale != scales.shown() ? copyAt(entity, scales, *one) : cloneOf(entity);
+    if (auto* breakable = dynamic_cast<BreakableLook*>(look.get())) breakable->original = entity.objectId();
     if (!look || !isTurned) return look;
     const auto turnAround = [&](const OdGePoint3d& place) {
       return OdGeMatrix3d::rotation(-viewTwist, OdGeVector3d::kZAxis, place);

@@ -2,7 +2,7 @@
 // the text that follow from that stand in an unnamed block of its own, which is made anew whenever the dimension
 // changes. A free dimension draws, explodes and measures the same parts without a drawing.
 #pragma once
-#include "annotation/dimension.h"
+#include "annotation/breakable_look.h"
 #include "annotation/dimension_overrides.h"
 #include "database/follow_up.h"
 
@@ -17,7 +17,7 @@ struct DimensionPicture {
   OdGePoint3d textPosition;  // the middle of the text
 };
 
-class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy {
+class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, public BreakableLook {
   ODRX_DECLARE(OdDbDimension)
  public:
   virtual double measurement() const = 0;  // a length in drawing units, times DIMLFAC; an angle in radians

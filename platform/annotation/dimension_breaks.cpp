@@ -76,7 +76,9 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
 }  // namespace
 
 static Opened<OdDbBreakData> breaksOf(const OdDbObject& dimension) {
-  auto dictionary = open<OdDbDictionary>(dimension.extensionDictionary());
+  const auto* look = dynamic_cast<const BreakableLook*>(&dimension);
+  const auto original = open<OdDbObject>(look ? look->original : OdDbObjectId());
+  auto dictionary = open<OdDbDictionary>((original ? *original : dimension).extensionDictionary());
   return dictionary ? dictionary->getAt<OdDbBreakData>(OdDbBreakData::kDictionaryKey, OdDb::kForRead)
                     : Opened<OdDbBreakData>();
 }

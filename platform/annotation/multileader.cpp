@@ -426,7 +426,7 @@ DimensionPicture OdDbMLeader::picture() const {
       addPlainLine(end, end + leader.direction * (width + gap));
     }
   }
-  if (extensionDictionary()) {
+  if (hasBreaks(*this)) {
     auto style = open<OdDbMLeaderStyle>(style_);
     cutAtBreaks(*this, (style ? style->breakSize() : 0) * look_.factor(), picture);
   }

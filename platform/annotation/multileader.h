@@ -1,6 +1,7 @@
 // A text, a block or a tolerance with any number of leaders. Those that come from one side share a landing, the point
 // from which a short level piece, the dogleg, leads to the content.
 #pragma once
+#include "annotation/breakable_look.h"
 #include "annotation/multileader_style.h"
 #include "entities/entity.h"
 #include "entities/mtext.h"
@@ -9,7 +10,7 @@
 class OdDbBlockReference;
 struct DimensionPicture;
 
-class OdDbMLeader : public OdDbEntity {
+class OdDbMLeader : public OdDbEntity, public BreakableLook {
   ODRX_CLASS(OdDbMLeader, OdDbEntity)
  public:
   struct Gap {  // in one of its segments

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "annotation/dimension_breaks.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
@@ -13,6 +14,7 @@
 #include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/id_mapping.h"
@@ -159,6 +161,32 @@ TEST_F(Annotative, StylesCarryAMark) {
   orientation->setPaperOrientation(style.get(), true);
   EXPECT_TRUE(getObjectAnnotative(style.get()) && orientation->paperOrientation(style.get()));
   EXPECT_EQ(style->xData(L"AcadAnnotative").size(), 6u);
+}
+
+TEST_F(Annotative, DimensionsAreBrokenAtAllScales) {
+  auto made = std::make_unique<OdDbRotatedDimension>();
+  made->setDatabaseDefaults(&drawing);
+  made->setXLine2Point({1000, 0, 0}), made->setDimLinePoint({0, 500, 0}), made->setDimscale(50);
+  const auto dimension =
+      open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(made));
+  sizes->setAnnotative(dimension.get(), true);
+  const auto other = getAnnotataiveScale(&drawing, L"1:30");
+  contexts->addContext(dimension.get(), *other);
+  const auto partsThere = [&] {
+    bool isHidden = false;
+    OdDbEntityArray parts;
+    otherScales->lookAt(*dimension, other->uniqueIdentifier(), 0, isHidden)->explode(parts);
+    return parts.size();
+  };
+  const size_t whole = partsThere();
+  OdDbBreakPointRef gap;
+  gap.setPointType(OdDbBreakPointRef::kTwoPoints), gap.setLineIndex(3);
+  gap.setBreakPoint({300, 500, 0}), gap.setBreakPoint2({320, 500, 0});
+  auto breaks = std::make_unique<OdDbBreakData>();
+  breaks->addBreakPointRef(gap);
+  open<OdDbDictionary>(dimension->extensionDictionary(), OdDb::kForWrite)
+      ->setAt(OdDbBreakData::kDictionaryKey, std::move(breaks));
+  EXPECT_EQ(partsThere(), whole + 1);
 }
 
 TEST_F(Annotative, TextsAndTheirLeadersAreLevelInTurnedViewports) {
