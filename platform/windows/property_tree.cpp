@@ -411,6 +411,7 @@ void CPropTree::OnLButtonDown(UINT, CPoint point) {
 }
 
 BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
+  if (height_ <= GetClientRect().Height()) return BOOL(Default());  // for what it stands in
   scrolled_ -= delta > 0 ? 3 * rowHeight : -3 * rowHeight;
   place();
   return TRUE;

@@ -115,11 +115,12 @@ class TreeViewWindow final : public Window {
       if (!std::exchange(over->open, true)) changed();
     const auto& all = rows();
     const int row = int(std::find(all.begin(), all.end(), item) - all.begin());
-    const int page = std::max(1, (frame.Height() - 4) / rowHeight());
     if (row < top) top = row;
-    if (row >= top + page) top = row - page + 1;
+    if (row >= top + page()) top = row - page() + 1;
     invalidate();
   }
+
+  int page() const { return std::max(1, (frame.Height() - 4) / rowHeight()); }
 
   CRect rect(const TreeItem* item) const {
     const auto& all = rows();
@@ -215,9 +216,12 @@ class TreeViewWindow final : public Window {
         if (tell(NM_RCLICK, hit(p), nullptr, p) || !parent) return 0;
         return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle),
                            MAKELPARAM(p.x + screenOrigin().x, p.y + screenOrigin().y));
-      case WM_MOUSEWHEEL:
-        top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, std::max(0, int(rows().size()) - 1));
+      case WM_MOUSEWHEEL: {
+        const int last = std::max(0, int(rows().size()) - page());
+        if (!top && !last) return Window::respond(message, w, l);
+        top = std::clamp(top + (short(HIWORD(w)) > 0 ? -3 : 3), 0, last);
         return invalidate(), 0;
+      }
       case WM_KEYDOWN: {
         Notification n;
         n.code = TVN_KEYDOWN, n.key = int(w), n.treeItem = selected;
@@ -420,7 +424,7 @@ void ScrollNearEdge(const CTreeCtrl& control, CPoint mouse) {
   constexpr int edge = 20;
   TreeViewWindow* t = tree(control.m_hWnd);
   if (!t || !t->client().PtInRect(mouse)) return;
-  const int page = (t->frame.Height() - 4) / t->rowHeight(), last = std::max(0, int(t->rows().size()) - page);
+  const int last = std::max(0, int(t->rows().size()) - t->page());
   if (mouse.y < edge) t->top = std::max(0, t->top - 1);
   if (mouse.y > t->frame.Height() - edge) t->top = std::max(t->top, std::min(last, t->top + 1));
   t->invalidate();

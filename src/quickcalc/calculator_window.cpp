@@ -112,8 +112,9 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
     draw.result = CDRF_NOTIFYSUBITEMDRAW;
     return true;
   });
-  reflect(NM_DBLCLK, [this](Notification& click) {
-    if (click.item >= 0) owner_.input.replaceAll(click.subItem == 1 ? withBrackets(selectedResult()) : selected(0));
+  const auto take = [this](const OdString& text) { owner_.input.replaceAll(text), owner_.input.SetFocus(); };
+  reflect(NM_DBLCLK, [this, take](Notification& click) {
+    if (click.item >= 0) take(click.subItem == 1 ? withBrackets(selectedResult()) : selected(0));
   });
   reflect(NM_RCLICK, &CQcResultList::openMenu);
   on(BN_CLICKED, {kExpressionColor, kResultColor}, [this](int command) {
@@ -125,8 +126,8 @@ CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {
     Invalidate();
   });
   on(BN_CLICKED, kCopy, [this] { setClipboardText(selected(0) + L" = " + selected(1)); });
-  on(BN_CLICKED, kPasteExpression, [this] { owner_.input.replaceAll(selected(0)); });
-  on(BN_CLICKED, kPasteResult, [this] { owner_.input.replaceAll(withBrackets(selectedResult())); });
+  on(BN_CLICKED, kPasteExpression, [this, take] { take(selected(0)); });
+  on(BN_CLICKED, kPasteResult, [this, take] { take(withBrackets(selectedResult())); });
   on(BN_CLICKED, kClearAll, &CQcResultList::clear);
   on(BN_CLICKED, kSend, [this] { owner_.pasteToCommandLine(selectedResult()); });
 }

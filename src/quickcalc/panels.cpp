@@ -311,6 +311,7 @@ bool CQcConvPanelWnd::convert(const OdString& typed) {
 void CQcConvPanelWnd::transfer() {
   const std::vector<OdString>& keys = unitKeys(kind_);
   calculator_.input.replaceAll(converted_);
+  calculator_.input.SetFocus();
   calculator_.history.addEntry(formatText(L"cvunit(%s,%s,%s)", value_, keys[size_t(from_)], keys[size_t(to_)]),
                                converted_, converted_);
 }
