@@ -164,7 +164,7 @@ void CFlatShotDlg::OnOK() {
   if (settings_.destination.kind == BlockDestination::kFile) {
     OdString path = GetDlgItemText(kFileName).trim();
     path.replace(L"/", L"\\");
-    if (path.starts_with(L'\\')) path = absolutePath(path);
+    if (path.find(L'\\') != path.npos && !fileName(path).empty()) path = absolutePath(path);
     if (!fileName(path).empty() && fileExtension(path).empty()) path += L".dwg";
     if (!isFileUsable(path)) return;
     settings_.destination.file = path;

@@ -172,7 +172,8 @@ void ToolRows::named(const OdString& name, NamedKind kind, const std::function<O
     const OdDbObjectId tables[] = {drawing->getLayerTableId(), drawing->getLinetypeTableId(),
                                    drawing->getTextStyleTableId(), drawing->getDimStyleTableId()};
     for (OdDbObjectId id : drawing->getSymbolTable(tables[kind])->newIterator())
-      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName(); !found.empty() && !isReserved(found))
+      if (const OdString found = open<OdDbSymbolTableRecord>(id)->getName();
+          !found.empty() && !found.starts_with(L'*') && !isReserved(found))  // hidden layers have a star
         choices.push_back(found);
   }
   const auto isValue = [now = value()](const OdString& choice) { return equalNoCase(choice, now); };
