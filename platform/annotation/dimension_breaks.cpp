@@ -21,6 +21,11 @@ OdResult OdDbBreakData::addBreakPointRef(const OdDbBreakPointRef& reference) {
   return eOk;
 }
 
+void OdDbBreakData::setBreakPointRef(size_t index, const OdDbBreakPointRef& reference) {
+  assertWriteEnabled();
+  references_.at(index) = reference;
+}
+
 void OdDbBreakData::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
   if (notifier->objectId() != broken_) followUpLater(objectId());
@@ -94,7 +99,7 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
   std::vector<std::unique_ptr<OdDbEntity>> crossing;
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
-    crossing.push_back(isObject ? entityInWorld(reference.breakPointId().objectIds) : nullptr);
+    crossing.push_back(isObject ? entityInWorld(reference.breakPointId().objectIds, reference.xrefHandles()) : nullptr);
   }
   OdDbEntityArray parts;
   std::vector<int> lines;
@@ -147,6 +152,7 @@ OdResult OdDbBreakData::dxfOutFields(OdDbDxfFiler& filer) const {
     if (reference.breakPointId().objectIds.isEmpty()) continue;
     filer.wrInt16(73, OdDb::kEdgeSubentType);
     filer.wrInt32(92, 0);
+    for (OdDbHandle handle : reference.xrefHandles()) filer.wrString(301, handle.ascii());
   }
   return eOk;
 }
@@ -162,6 +168,7 @@ OdResult OdDbBreakData::dxfInFields(OdDbDxfFiler& filer) {
     OdDbBreakPointRef& reference = references_.emplace_back();
     OdDbFullSubentPath path;
     path.subentId = {OdDb::kEdgeSubentType, 0};
+    OdArray<OdDbHandle> handles;
     while (int group = filer.nextItem()) {
       if (group == 71 && filer.rdInt16() == OdDbBreakPointRef::kTwoPoints) {
         reference.setPointType(OdDbBreakPointRef::kTwoPoints);
@@ -169,9 +176,11 @@ OdResult OdDbBreakData::dxfInFields(OdDbDxfFiler& filer) {
       if (group == 91) reference.setLineIndex(filer.rdInt32());
       if (group == 10) reference.setBreakPoint(filer.rdPoint3d());
       if (group == 11) reference.setBreakPoint2(filer.rdPoint3d());
+      if (group == 301) handles.append(OdDbHandle(filer.rdString()));
       if (group == 331) path.objectIds.append(filer.rdObjectId());
     }
     reference.setBreakPointId(path);
+    reference.setXrefHandles(handles);
   }
   return eOk;
 }

@@ -18,6 +18,11 @@ class OdDbBreakPointRef {
   void setLineIndex(int index) { line_ = index; }
   const OdDbFullSubentPath& breakPointId() const { return path_; }  // containers first, the crossing object last
   OdResult setBreakPointId(const OdDbFullSubentPath& path);
+  const OdArray<OdDbHandle>& xrefHandles() const { return handles_; }  // go on below an external reference
+  void setXrefHandles(const OdArray<OdDbHandle>& handles) { handles_ = handles; }
+  bool isSameObject(const OdDbBreakPointRef& other) const {
+    return path_.objectIds == other.path_.objectIds && handles_ == other.handles_;
+  }
   const OdGePoint3d& breakPoint() const { return first_; }  // WCS
   void setBreakPoint(const OdGePoint3d& point) { first_ = point; }
   const OdGePoint3d& breakPoint2() const { return second_; }
@@ -27,6 +32,7 @@ class OdDbBreakPointRef {
   PointType type_ = kCrossingObject;
   int line_ = -1;
   OdDbFullSubentPath path_;
+  OdArray<OdDbHandle> handles_;
   OdGePoint3d first_, second_;
 };
 
@@ -39,6 +45,7 @@ class OdDbBreakData : public OdDbObject, public Follower {
   void setDimObjId(OdDbObjectId id) { change(broken_, id); }
   const std::vector<OdDbBreakPointRef>& getBreakPointRefs() const { return references_; }
   OdResult addBreakPointRef(const OdDbBreakPointRef& reference);
+  void setBreakPointRef(size_t index, const OdDbBreakPointRef& reference);
 
   void followUp() override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

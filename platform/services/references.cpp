@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "annotation/dimension_association.h"
+#include "annotation/dimension_breaks.h"
 #include "blocks/block_reference.h"
 #include "core/failures.h"
 #include "core/shown_path.h"
@@ -61,21 +62,31 @@ class DimensionsOnBound {
         for (int i = 0; association && !association->isLost() && i < 4; ++i) {
           const OdDbOsnapPointRef* point = association->pointRef(i);
           if (!point || point->xrefHandles().isEmpty() || !point->xrefIntHandles().isEmpty()) continue;
-          if (point->getIdPath().objectIds.last() == insert) points_.push_back({id, i, places(*file, *point)});
+          if (point->getIdPath().objectIds.last() == insert)
+            points_.push_back({id, i, places(*file, point->xrefHandles())});
+        }
+        const auto breaks = open<OdDbBreakData>(id);
+        for (size_t i = 0; breaks && i < breaks->getBreakPointRefs().size(); ++i) {
+          const OdDbBreakPointRef& reference = breaks->getBreakPointRefs()[i];
+          if (reference.xrefHandles().isEmpty() || reference.breakPointId().objectIds.last() != insert) continue;
+          points_.push_back({id, int(i), places(*file, reference.xrefHandles())});
         }
       }
     }
   }
   void follow() {
     for (const auto& [id, index, places] : points_) {
-      const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
-      if (!association || places.empty()) continue;
-      OdDbOsnapPointRef point = *association->pointRef(index);
-      OdDbFullSubentPath path = point.getIdPath();
-      for (size_t place : places) {
-        const std::vector<OdDbObjectId>& objects = contents(blockOf(path.objectIds.last()));
-        path.objectIds.append(place < objects.size() ? objects[place] : OdDbObjectId());
+      if (places.empty()) continue;
+      if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) {
+        OdDbBreakPointRef reference = breaks->getBreakPointRefs()[size_t(index)];
+        reference.setBreakPointId(continued(reference.breakPointId(), places)), reference.setXrefHandles({});
+        breaks->setBreakPointRef(size_t(index), reference);
+        continue;
       }
+      const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+      if (!association) continue;
+      OdDbOsnapPointRef point = *association->pointRef(index);
+      const OdDbFullSubentPath path = continued(point.getIdPath(), places);
       const OdDbOsnapPointRef before = point;
       const int inPlace = association->points().inPlace;
       point.setIdPath(path), point.setXrefHandles({});
@@ -90,10 +101,17 @@ class DimensionsOnBound {
 
  private:
   struct Point {
-    OdDbObjectId association;
+    OdDbObjectId association;  // or break data
     int index;
     std::vector<size_t> places;  // from the outermost block inwards; empty: it can't follow
   };
+  OdDbFullSubentPath continued(OdDbFullSubentPath path, const std::vector<size_t>& places) {
+    for (size_t place : places) {
+      const std::vector<OdDbObjectId>& objects = contents(blockOf(path.objectIds.last()));
+      path.objectIds.append(place < objects.size() ? objects[place] : OdDbObjectId());
+    }
+    return path;
+  }
   static OdDbObjectId blockOf(OdDbObjectId insert) {
     const auto reference = open<OdDbBlockReference>(insert);
     return reference ? reference->blockTableRecord() : OdDbObjectId();
@@ -105,10 +123,10 @@ class DimensionsOnBound {
       for (OdDbObjectId id : record->newIterator()) at->second.push_back(id);
     return at->second;
   }
-  std::vector<size_t> places(OdDbDatabase& file, const OdDbOsnapPointRef& point) {
+  std::vector<size_t> places(OdDbDatabase& file, const OdArray<OdDbHandle>& handles) {
     std::vector<size_t> places;
     OdDbObjectId block = file.getModelSpaceId();
-    for (OdDbHandle handle : point.xrefHandles()) {
+    for (OdDbHandle handle : handles) {
       const OdDbObjectId id = file.getOdDbObjectId(handle);
       std::unordered_map<OdDbObjectId, size_t>& known = places_[block];
       if (known.empty())
@@ -182,6 +200,10 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   const auto block = open<OdDbBlockTableRecord>(id);
   for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id, isSameFile))
     if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
+  for (OdDbObjectId insert : block && !result ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
+    for (OdDbObjectId follower : open<OdDbObject>(insert)->persistentReactors())
+      if (const auto breaks = open<OdDbBreakData>(follower, OdDb::kForWrite)) breaks->followUp();
+  }
   if (quiet || !block) return result;
   if (!result) {
     kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), shownPath(oddbGetXrefActivePath(id)));

@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
+#include "dim/point_references.h"
 #include "dim/select_dimensions.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -106,10 +107,19 @@ OdDbObjectId breakDataOf(OdDbObjectId broken) {
   return id.isResident() ? id : OdDbObjectId();
 }
 
-bool isBrokenBy(OdDbObjectId broken, const OdDbObjectIdArray& path) {
+OdDbBreakPointRef referenceTo(OdDbObjectIdArray path) {
+  OdDbBreakPointRef reference;
+  OdArray<OdDbHandle> handles;
+  splitXrefIdPath(path, handles);
+  reference.setBreakPointId({path, {OdDb::kEdgeSubentType, 0}});
+  reference.setXrefHandles(handles);
+  return reference;
+}
+
+bool isBrokenBy(OdDbObjectId broken, const OdDbBreakPointRef& object) {
   auto data = open<OdDbBreakData>(breakDataOf(broken));
   return data && std::ranges::any_of(data->getBreakPointRefs(), [&](const OdDbBreakPointRef& reference) {
-           return reference.breakPointId().objectIds == path;
+           return reference.isSameObject(object);
          });
 }
 
@@ -142,9 +152,10 @@ bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
 
 // Two objects never break each other.
 bool addObjectBreak(OdDbObjectId broken, const OdDbObjectIdArray& path) {
-  if (path.contains(broken) || isBrokenBy(broken, path) || isBrokenBy(path.last(), {broken})) return false;
-  OdDbBreakPointRef reference;
-  reference.setBreakPointId({path, {OdDb::kEdgeSubentType, 0}});
+  const OdDbBreakPointRef reference = referenceTo(path);
+  if (path.contains(broken) || isBrokenBy(broken, reference) || isBrokenBy(path.last(), referenceTo({broken}))) {
+    return false;
+  }
   return addBreak(broken, reference);
 }
 
@@ -222,7 +233,7 @@ int CKvDimBreakCmd::breakWithPicked(NestedPick pick) {
     const OdDbObjectIdArray path = breakingPath(pick);
     for (OdDbObjectId id : broken_.ids()) {
       if (addObjectBreak(id, path)) recompute(id);
-      if (isBrokenBy(id, path) && !changed.contains(id)) changed.append(id);
+      if (isBrokenBy(id, referenceTo(path)) && !changed.contains(id)) changed.append(id);
     }
     const Highlighted highlighted(isOne_ ? broken_ : SelectionSet());
     picked = pickNested({askNext, nothingSelected}, canBreak, pick);

@@ -89,7 +89,8 @@ void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPo
   addVertex<OdDb3dPolyline>(curve, segment, reference);
 }
 
-// Below an external reference objects go by their handles.
+}  // namespace
+
 void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
   const int insert = !ids.isEmpty() && open<OdDbViewport>(ids[0]) ? 1 : 0;
   if (ids.length() < insert + 2) return;
@@ -101,8 +102,6 @@ void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
     ids.removeAt(ids.length() - 1);
   }
 }
-
-}  // namespace
 
 bool isAssociableEntity(const OdDbEntity& entity) {
   if (getObjectAnnotative(&entity)) return false;

@@ -19,6 +19,9 @@ bool isAssociableEntity(const OdDbEntity& entity);
 // which end it is. `point` lies in the coordinates of the object.
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference);
 
+// Below an external reference objects go by their handles: these move over.
+void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);
+
 // Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
 // that dimensions don't follow.
 bool recordPickedPointRef(DimAssocPointRefs& references, int index);
