@@ -2,6 +2,7 @@
 
 #include "editor/input.h"
 #include "editor/refusal.h"
+#include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
 bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayerAndBlock, bool& negative) {
@@ -19,7 +20,7 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
     if (status == RTNONE) return true;
     if (status != RTNORM) return false;
     negative = text.starts_with(L"-");
-    if (colorFromText(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
+    if (colorFromAnswer(negative ? text.mid(1) : text, byLayerAndBlock, color)) return true;
     kvedRefuse(byLayerAndBlock
                    ? Text{9300053, L"\nA color is a number from 1 to 255, a name, red,green,blue, ByLayer or ByBlock."}
                    : Text{9300054, L"\nA color is a number from 1 to 255, a name, or red,green,blue."});

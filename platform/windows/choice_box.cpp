@@ -122,7 +122,7 @@ BOOL QuestionBox::OnInitDialog() {
 }
 
 OdString QuestionBox::announcement() const {
-  OdString out = formatText(L"[%s] %s", GetWindowText(), instruction_);
+  OdString out = formatText(L"[%s] %s", GetWindowText(), translatedCaption(OdString(instruction_).trim()));
   if (!explanation_.empty()) out += L" " + explanation_;
   OdString answers;
   for (const auto& list : {choices_, buttons_})

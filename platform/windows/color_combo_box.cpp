@@ -43,6 +43,15 @@ bool colorFromLabel(std::wstring_view label, OdCmColor& color) {
   return colorFromText(label.starts_with(word) ? label.substr(word.size()) : label, true, color);
 }
 
+bool colorFromAnswer(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& color) {
+  const OdString text = OdString(typed).trim();
+  for (int index = 1; index <= 7; ++index) {
+    const OdCmColor named = OdCmEntityColor::fromIndex(index);
+    if (equalNoCase(text, colorLabel(named))) return color = named, true;
+  }
+  return colorFromText(text, byLayerAndBlock, color);
+}
+
 void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color) {
   const uint32_t rgb = color.rgb();
   CRect inside = rect;

@@ -46,6 +46,8 @@ class CKvUiColorComboBox : public CKvUiMRUComboBox {
 // "Red", "By Layer": as lists show a colour.
 OdString colorLabel(const OdCmColor& color);
 bool colorFromLabel(std::wstring_view label, OdCmColor& color);  // also what may be typed for a colour
+// What may be typed for a colour, its name in the user's language too.
+bool colorFromAnswer(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& color);
 void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color);
 
 // The colours that were chosen last anywhere in the program, the newest first.

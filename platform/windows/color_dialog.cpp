@@ -80,14 +80,14 @@ class ColorDialog final : public CDialog {
   }
   void show() {
     OdCmColor typed;
-    if (!colorFromText(GetDlgItemText(kText), byLayerAndBlock, typed)) return;
+    if (!colorFromAnswer(GetDlgItemText(kText), byLayerAndBlock, typed)) return;
     swatch_.now = typed;
     grid_.chosen = typed.isByACI() ? typed.colorIndex() : 0;
     grid_.Invalidate();
     swatch_.Invalidate();
   }
   void OnOK() override {
-    if (colorFromText(GetDlgItemText(kText), byLayerAndBlock, color)) return EndDialog(IDOK);
+    if (colorFromAnswer(GetDlgItemText(kText), byLayerAndBlock, color)) return EndDialog(IDOK);
     AfxMessageBox(L"A color is a number from 1 to 255, a name, or red,green,blue.", MB_ICONEXCLAMATION);
     GotoDlgCtrl(GetDlgItem(kText));
   }

@@ -5,6 +5,7 @@
 #include "editor/refusal.h"
 #include "light/light_command.h"
 #include "prompts/prompts.h"
+#include "windows/color_combo_box.h"
 
 namespace {
 
@@ -144,7 +145,7 @@ HostStatus CKvMultiLight::promptIndexColor() {
     const size_t digits = typed.find_first_not_of(L"0123456789");
     if (digits != 0) typed = typed.substr(0, digits);  // "7abc" is 7
     OdCmColor color;
-    if (colorFromText(typed, false, color) && color.isByACI()) {
+    if (colorFromAnswer(typed, false, color) && color.isByACI()) {
       light().setLightColor(color);
       return RTNORM;
     }

@@ -337,7 +337,7 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
   const bool isKept =
       loadImage(files[0].text(), picture, info) && tool.setCustomImage(std::make_shared<Pixels>(picture));
   if (!isKept)
-    KvUiMessageBox(nullptr, formatText(L"%s cannot be used as a picture.", shownPath(files[0].text())).c_str(),
+    KvUiMessageBox(nullptr, formatText(Text{7113002, L"%s cannot be used as a picture."}, shownPath(files[0].text())).c_str(),
                    MB_ICONEXCLAMATION);
 }
 
