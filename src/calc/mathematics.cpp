@@ -22,6 +22,9 @@ double rounded(double x) {
   return above - x > 0.5 ? std::floor(x) : above;
 }
 
+// The sine of 180 degrees is 0, whatever is left of pi.
+double withoutRest(double x) { return std::abs(x) < 1e-12 ? 0 : x; }
+
 #define NUMBER_FUNCTION(NAME, ...)                                           \
   const CalFunction function##NAME{L"" #NAME, [](const CalValues& given) {   \
                                      calRequireOne(given, 1, L"" #NAME);     \
@@ -39,9 +42,9 @@ NUMBER_FUNCTION(SQR, limited(x* x))
 NUMBER_FUNCTION(SQRT, checked(x >= 0, rootOfNegative, std::sqrt(x)))
 NUMBER_FUNCTION(ROUND, rounded(x))
 NUMBER_FUNCTION(TRUNC, std::trunc(x))
-NUMBER_FUNCTION(SIN, std::sin(x* degree))
-NUMBER_FUNCTION(COS, std::sin(x* degree) == 1 ? 0 : std::cos(x * degree))
-NUMBER_FUNCTION(TANG, checked(std::abs(std::sin(x* degree)) != 1, tangentRefused, std::tan(x* degree)))
+NUMBER_FUNCTION(SIN, withoutRest(std::sin(x* degree)))
+NUMBER_FUNCTION(COS, withoutRest(std::cos(x* degree)))
+NUMBER_FUNCTION(TANG, checked(std::abs(std::sin(x* degree)) != 1, tangentRefused, withoutRest(std::tan(x* degree))))
 NUMBER_FUNCTION(ASIN, checked(std::abs(x) <= 1, outsideOfOne, std::asin(x) / degree))
 NUMBER_FUNCTION(ACOS, checked(std::abs(x) <= 1, outsideOfOne, std::acos(x) / degree))
 NUMBER_FUNCTION(ATAN, std::atan(x) / degree)

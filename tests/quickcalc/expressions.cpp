@@ -32,6 +32,7 @@ TEST_F(QuickExpressions, AreWorkedOut) {
                                                              {L"2*[1,0,0]&[0,1,0]", L"0,0,2"},
                                                              {L"[1,0]*[0,1]", L"0"},
                                                              {L"sin(30)", L"0.5"},
+                                                             {L"sin(180)", L"0"},
                                                              {L"dist([0,0],[3,4])", L"5"},
                                                              {L"cvunit(1,in,cm)", L"2.54"},
                                                              {L"getvar(LUPREC)*2", L"8"},
