@@ -103,10 +103,11 @@ void UnderlayPlacement::askUnits() {
 }
 
 bool UnderlayPlacement::askRotation() {
-  const double usual = lastRotation.get();
+  const bool isRemembered = !open<OdDbDgnDefinition>(definition_);  // design files lie upright unless told otherwise
+  const double usual = isRemembered ? lastRotation.get() : 0;
   const OdString shown = kvdbAngToS(usual + realVariable(L"ANGBASE"));
   const int status = ask(kRotation, prefixed(formatText(askTurn, shown)), kAcceptEnter | kAccept3dPoints);
-  if (status == kNormal) lastRotation.set(rotation_ - realVariable(L"ANGBASE"));
+  if (status == kNormal && isRemembered) lastRotation.set(rotation_ - realVariable(L"ANGBASE"));
   if (status == kNull) rotation_ = usual + realVariable(L"ANGBASE");
   return status == kNormal || status == kNull;
 }

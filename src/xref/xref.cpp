@@ -57,10 +57,9 @@ OdDbObjectIdArray unresolvedReferences(OdDbDatabase& drawing) {
   OdDbObjectIdArray missing;
   const std::unique_ptr<XrefTreeNode> tree = referenceTree(drawing);
   for (const XrefTreeNode* node : allReferences(tree.get())) {
-    const bool isOfDrawing = node->kind == kDrawing || !node->isNested;
-    if (isOfDrawing && node->kind != kHostDrawing && (node->status == kNotFound || node->status == kNeedsRepair)) {
-      missing.push_back(node->objectId);
-    }
+    const bool isMissing = node->kind == kDrawing ? node->status == kNotFound || node->status == kNeedsRepair
+                                                  : node->isTopLevel() && node->foundPath.empty();
+    if (isMissing) missing.push_back(node->objectId);
   }
   return missing;
 }
