@@ -235,8 +235,6 @@ std::vector<XrefTreeNode*> CXrefPanelDlg::selectedReferences() const {
   std::vector<XrefTreeNode*> selected;
   if (isListShown()) {
     for (int row : list().GetSelectedItems()) selected.push_back(of(row));
-    if (selected.size() > 1)
-      std::erase_if(selected, [](const XrefTreeNode* node) { return node->kind == kHostDrawing; });
   } else if (XrefTreeNode* node = of(tree().GetSelectedItem())) {
     selected.push_back(node);
   }
@@ -255,8 +253,15 @@ void CXrefPanelDlg::select(const OdDbObjectIdArray& ids) {
   selectionMoved();
 }
 
+// The drawing itself is selected only alone.
 void CXrefPanelDlg::selectionMoved() {
-  if (!isFilling_) palette_.selectionChanged(selectedReferences());
+  if (isFilling_) return;
+  const std::vector<int> rows = list().GetSelectedItems();
+  if (rows.size() > 1 && of(rows[0])->kind == kHostDrawing) {
+    const Held filling(isFilling_, true);
+    list().SetItemState(rows[0], 0, LVIS_SELECTED);
+  }
+  palette_.selectionChanged(selectedReferences());
 }
 
 void CXrefPanelDlg::selectAll() {
