@@ -15,8 +15,8 @@ static void auditCommand() {
   const AuditResult result = audit(*curDatabase(), answer == L"Yes", [&](const OdString& error) {
     if (told++ < longestList) kvutPrintf(L"\n%s", error);
   });
-  if (told > longestList) kvutPrintf(L"\n… and %d more", told - longestList);
-  kvutPrintf(L"\n%d objects, %d errors found, %d fixed", result.objects, result.errors, result.fixed);
+  if (told > longestList) kvutPrintf(Text{7113011, L"\n… and %d more"}, told - longestList);
+  kvutPrintf(Text{7113012, L"\n%d objects, %d errors found, %d fixed"}, result.objects, result.errors, result.fixed);
 }
 
 void addAuditCommand() { addHostCommand(L"AUDIT", auditCommand); }

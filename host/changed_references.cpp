@@ -8,6 +8,7 @@
 #include "services/references.h"
 #include "silent_disk.h"
 #include "windows/message_loop.h"
+#include "windows/resources.h"
 
 void tellChangedReferences() {
   static DWORD last = GetTickCount();
@@ -22,6 +23,7 @@ void tellChangedReferences() {
   for (OdDbObjectId id : changed)
     names += (names.empty() ? L"\"" : L", \"") + open<OdDbBlockTableRecord>(id)->getName() + L"\"";
   if (names == std::exchange(told, names) || names.empty()) return;
-  kvutPrintf(L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now.", names);
+  kvutPrintf(Text{7113010, L"\nReferences that others have changed: %s. -XREF Reload shows them as they are now."},
+             names);
   kvedPostCommandPrompt();
 }

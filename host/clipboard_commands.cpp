@@ -23,6 +23,7 @@
 #include "entities/spatial_index.h"
 #include "host_commands.h"
 #include "windows/clipboard.h"
+#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {
@@ -76,7 +77,7 @@ void copy(bool isMoved) {
   OdDbObjectIdArray ids = objects.ids();
   lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
   auto drawing = curDatabase()->wblock(ids, base);
-  if (!drawing) return kvedRefuse(L"\nThe objects cannot be copied.");
+  if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});
   copied().drawing = std::move(drawing), copied().base = base;
   setClipboardText(L"");  // from now on it holds the objects
   if (screen()) screen()->copyObjects(toldToOthers);
@@ -107,7 +108,7 @@ class CopiedAtCursor final : public KvEdJig {
 void paste() {
   takeFromOthers();
   const Copied& from = copied();
-  if (!from.drawing) return kvedRefuse(L"\nNo objects have been copied.");
+  if (!from.drawing) return kvedRefuse(Text{7113041, L"\nNo objects have been copied."});
   // With snap on, what lay on the grid comes to lie on it again.
   const OdGePoint3d base = kvdbUcs2Wcs(onGrid(kvdbWcs2Ucs(from.base)));
   CopiedAtCursor cursor(from, base);
@@ -117,7 +118,7 @@ void paste() {
   tellOtherDefinitions(*from.drawing, *curDatabase());
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
-    return kvedRefuse(L"\nThe objects cannot be pasted here.");
+    return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
   const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(cursor.place() - base);
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);

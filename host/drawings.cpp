@@ -230,14 +230,15 @@ static void tellMissingShapes(const OdDbDatabase& drawing) {
     }
   }
   for (const OdString& file : missing)
-    kvutPrintf(L"\nThe shape file \"%s\" is missing: linetypes show without its signs.", file);
+    kvutPrintf(Text{7113021, L"\nThe shape file \"%s\" is missing: linetypes show without its signs."}, file);
 }
 
 static void tellMissingPictures(const OdDbDatabase& drawing) {
   const auto named = open<OdDbDictionary>(drawing.getNamedObjectsDictionaryId());
   const auto tell = [](const auto& definition) {
     if (definition && definition->isLoaded() && definition->foundFile().empty())
-      kvutPrintf(L"\nThe file of a picture or underlay is missing: %s", shownSavedPath(definition->sourceFileName()));
+      kvutPrintf(Text{7113022, L"\nThe file of a picture or underlay is missing: %s"},
+                 shownSavedPath(definition->sourceFileName()));
   };
   for (const wchar_t* key : {L"ACAD_IMAGE_DICT", pdfDefinitionsKey, dwfDefinitionsKey, dgnDefinitionsKey}) {
     const auto definitions = open<OdDbDictionary>(named->getAt(key));
@@ -288,9 +289,10 @@ void tellOfReferences(bool isPersonThere) {
   for (const auto& node : graph.nodes()) {
     const int dimensions = int(dimensionsToFollow(node->btrId).size());
     if (dimensions)
-      kvutPrintf(L"\n\"%s\" has changed. Dimensions that follow when it is reloaded: %d.", node->name, dimensions);
+      kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that follow when it is reloaded: %d."}, node->name,
+                 dimensions);
     if (node->xrefStatus != OdDb::kXrfFileNotFound) continue;
-    kvutPrintf(L"\nThe file of the reference \"%s\" is missing or cannot be read: %s", node->name,
+    kvutPrintf(Text{7113024, L"\nThe file of the reference \"%s\" is missing or cannot be read: %s"}, node->name,
                shownSavedPath(open<OdDbBlockTableRecord>(node->btrId)->pathName()));
   }
   auto* references = CLmSystem::instance().find<CLmXrefSerivce>(L"CLmXrefSerivce");

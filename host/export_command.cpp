@@ -5,14 +5,15 @@
 #include "editor/input.h"
 #include "host_commands.h"
 #include "picture.h"
+#include "windows/resources.h"
 
 static void exportCommand() {
   kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx _EPS PDF DWF DWFx");
   OdString form, objects, path;
-  if (kvedGetKword(L"\nFormat [EPS/PDF/DWF/DWFx]: ", form) != RTNORM) return;
-  if (kvedGetString(false, L"\nObjects <all>: ", objects) != RTNORM) return;
+  if (kvedGetKword(Text{7113028, L"\nFormat [EPS/PDF/DWF/DWFx]: "}, form) != RTNORM) return;
+  if (kvedGetString(false, Text{7113029, L"\nObjects <all>: "}, objects) != RTNORM) return;
   kvedInitGet(kNoEnter);
-  if (kvedGetString(true, L"\nFile to write: ", path) != RTNORM) return;
+  if (kvedGetString(true, Text{7113030, L"\nFile to write: "}, path) != RTNORM) return;
   if (form.starts_with(L"DWF")) throw std::runtime_error("there is no way yet to write " + utf8(form) + " files");
   if (!objects.empty()) throw std::runtime_error("only the whole drawing can be written");
   const OdString extension = L"." + form.lower();

@@ -80,13 +80,14 @@ static void openCommand() {
   if (!isDone(openDrawing(path, warning))) return;
   tellOfReferences(isPersonAsked());
   tell(warning);
-  if (isOpenElsewhere(current())) kvutPrintf(L"\n%s is open in another session too", path);
+  if (isOpenElsewhere(current())) kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, path);
 }
 
 // Only a name behind the command is a template: many scripts go on with the next line.
 static void newCommand() {
   OdString file;
-  if (!session().byProgram() && session().input.lineGoesOn()) kvedGetString(true, L"\nTemplate <none>: ", file);
+  if (!session().byProgram() && session().input.lineGoesOn())
+    kvedGetString(true, Text{7113039, L"\nTemplate <none>: "}, file);
   file.trim().empty() ? newDrawing() : beginWith(file);
 }
 

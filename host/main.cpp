@@ -147,7 +147,7 @@ static void workAtCommands(const OdString& warning) {
   tellOfReferences(true);
   if (!warning.empty()) kvutPrintf(L"\n%s", warning);
   if (isOpenElsewhere(kvDocManagerPtr()->curDocument())) {
-    kvutPrintf(L"\n%s is open in another session too", kvDocManagerPtr()->curDocument()->title());
+    kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, kvDocManagerPtr()->curDocument()->title());
   }
   runCommands();
 }

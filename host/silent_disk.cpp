@@ -5,6 +5,7 @@
 #include "core/user_break.h"
 #include "windows/cwnd.h"
 #include "windows/main_window.h"
+#include "windows/resources.h"
 #include "windows/screen.h"
 
 // Windows that were covered show up again, and the desktop doesn't take the program for dead. What is typed meanwhile
@@ -19,7 +20,8 @@ bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
   const bool isNew = seconds < last || last == 0;
   last = seconds;
   if (isNew) {
-    kvutPrintf(L"\nWaiting for the disk %s. %s goes on without it.", fromUtf8(disk), screen() ? L"Esc" : L"Ctrl+C");
+    kvutPrintf(Text{7113037, L"\nWaiting for the disk %s. %s goes on without it."}, fromUtf8(disk),
+               screen() ? L"Esc" : L"Ctrl+C");
     screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
   }
   const bool goesOn = !isEscTyped();

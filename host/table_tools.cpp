@@ -9,6 +9,7 @@
 #include "host_commands.h"
 #include "services/module_interfaces.h"
 #include "tables/table.h"
+#include "windows/resources.h"
 
 // The places of the words are the codes of the operations; the last two are more than one of them.
 static constexpr wchar_t tools[] =
@@ -32,7 +33,7 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
       cell = open<OdDbTable>(found)->mergedRange(row, column);
       return true;
     }
-    kvutPrintf(L"\nThere is no cell.");
+    kvutPrintf(Text{7113013, L"\nThere is no cell."});
   }
 }
 
@@ -70,7 +71,7 @@ static void useTableTools() {
   const bool isDone = code == insertBlock ? service->insertBlock(table, range, 0)
                       : code == editText  ? service->editCell(table, range.top, range.left, 0, false, false)
                                           : service->runCellOperation(table, range, code);
-  if (!isDone) kvedRefuse(L"\nThis cannot be done with these cells.");
+  if (!isDone) kvedRefuse(Text{7113014, L"\nThis cannot be done with these cells."});
 }
 
 void addTableTools() { addHostCommand(L"TABLETOOLS", useTableTools); }

@@ -46,7 +46,8 @@ void undo(int count) {
     }
     kvutPrintf(L"\n%s", name.upper());
     std::erase_if(places.marks, [&](int mark) { return mark > drawing->stepCount(); });
-    if (!places.marks.empty() && places.marks.back() == drawing->stepCount()) kvutPrintf(L"\nMark reached.");
+    if (!places.marks.empty() && places.marks.back() == drawing->stepCount())
+      kvutPrintf(Text{7113025, L"\nMark reached."});
   }
 }
 
@@ -67,7 +68,7 @@ void backToMark() {
 
 void endGroup() {
   Places& places = ::places();
-  if (!places.group) return kvedRefuse(L"\nNo group is open.");
+  if (!places.group) return kvedRefuse(Text{7113026, L"\nNo group is open."});
   curDatabase()->joinSteps(*places.group, L"GROUP");
   std::erase_if(places.marks, [&](int mark) { return mark > *places.group; });
   places.group.reset();
@@ -81,7 +82,7 @@ void beginGroup() {
 void askWhetherMacrosAreOneStep() {
   kvedInitGet(0, L"ON OFF _ON OFF");
   OdString answer;
-  if (kvedGetKword(L"\nTake back a macro as one step? [ON/OFF] <ON>: ", answer) == RTCAN) return;
+  if (kvedGetKword(Text{7113027, L"\nTake back a macro as one step? [ON/OFF] <ON>: "}, answer) == RTCAN) return;
   joinStepsOfMacros(answer != L"OFF");
 }
 

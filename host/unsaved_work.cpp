@@ -23,6 +23,7 @@
 #include "entities/previews.h"
 #include "silent_disk.h"
 #include "windows/message_loop.h"
+#include "windows/resources.h"
 
 namespace {
 
@@ -127,7 +128,7 @@ void UnsavedWork::tell() {
   for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) names += L"\n  " + fileName(file);
   isOffered_ = !names.empty();
   if (!isOffered_) return;
-  kvutPrintf(L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back.",
+  kvutPrintf(Text{7113043, L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back."},
              fromUtf8(nativePath(folder_)), names);
 }
 

@@ -51,12 +51,13 @@ static OdString shownValue(const SystemVariable& variable, const OdResBuf& value
 
 static void listVariables() {
   OdString pattern;
-  if (kvedGetString(false, L"\nVariables to list <*>: ", pattern) != RTNORM) return;
+  if (kvedGetString(false, Text{7113015, L"\nVariables to list <*>: "}, pattern) != RTNORM) return;
   if (pattern.empty()) pattern = L"*";
   for (const SystemVariable& variable : systemVariables()) {
     OdResBuf value;
     if (!kvutWcMatchEx(variable.name, pattern) || !getVariable(variable.name, value)) continue;
-    kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(variable, value), variable.readOnly ? L"  (read only)" : L"");
+    kvutPrintf(L"\n%-24s %s%s", variable.name, shownValue(variable, value),
+               variable.readOnly ? Text{7113016, L"  (read only)"} : L"");
   }
 }
 
@@ -73,7 +74,7 @@ static HostStatus askCharacter(const OdString& prompt, OdResBuf& value) {
     const HostStatus status = askTextValue(prompt, text);
     if (status != RTNORM) return status;
     if (text.size() == 1) return value = OdResBuf(RTSHORT, int(text[0])), RTNORM;
-    kvedRefuse(L"\nOne character is required.");
+    kvedRefuse(Text{7113017, L"\nOne character is required."});
   }
 }
 
@@ -151,10 +152,12 @@ static const wchar_t* whatItNames(const OdString& variable) {
 static void change(const SystemVariable& variable) {
   OdResBuf value;
   getVariable(variable.name, value);
-  if (variable.readOnly) return kvutPrintf(L"\n%s = %s (read only)", variable.name, shownValue(variable, value));
+  if (variable.readOnly)
+    return kvutPrintf(Text{7113018, L"\n%s = %s (read only)"}, variable.name, shownValue(variable, value));
   if (equalNoCase(variable.name, L"CANNOSCALE") && !lmutads::isModelSpace())
-    return kvedRefuse(L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it.",
-                      value.text());
+    return kvedRefuse(
+        Text{7113019, L"\nThe scale of a sheet is always %s. Its viewports have their own: enter one to change it."},
+        value.text());
   const OdString prompt =
       formatText(Text{9300088, L"\nNew value for %s <%s>: "}, variable.name, shownValue(variable, value));
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
@@ -162,7 +165,7 @@ static void change(const SystemVariable& variable) {
     if (const wchar_t* kind = whatItNames(variable.name)) {
       kvutPrintf(L"\nThe drawing has no %s %s that can be current.", kind, shownValue(variable, value));
     } else if (taken.empty()) {
-      kvutPrintf(L"\n%s cannot be %s.", variable.name, shownValue(variable, value));
+      kvutPrintf(Text{7113020, L"\n%s cannot be %s."}, variable.name, shownValue(variable, value));
     } else {
       kvutPrintf(L"\n%s takes %s.", variable.name, taken);
     }

@@ -12,16 +12,17 @@
 #include "host_commands.h"
 #include "output_file.h"
 #include "tables/text_fields.h"
+#include "windows/resources.h"
 
 namespace {
 
 void picture() {
   OdString file;
   kvedInitGet(kNoEnter);
-  if (kvedGetString(true, L"\nFile for a picture of the view: ", file) != RTNORM) return;
+  if (kvedGetString(true, Text{7113031, L"\nFile for a picture of the view: "}, file) != RTNORM) return;
   const OdString problem = problemWithOutput(file, L".png .jpg .jpeg .bmp .tif .tiff");
   if (!problem.empty()) return kvedRefuse(L"\n%s", problem);
-  if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(L"\n%s shows the view.", file);
+  if (saveImage(absolutePath(file), pictureOfScreen())) return kvutPrintf(Text{7113032, L"\n%s shows the view."}, file);
   kvedRefuse(L"\n%s", writingFailed(file));
 }
 

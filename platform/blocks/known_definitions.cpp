@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "entities/spatial_index.h"
+#include "windows/resources.h"
 
 static bool isSame(const OdDbBlockTableRecord& one, const OdDbBlockTableRecord& other) {
   if (one.entityCount() != other.entityCount()) return false;
@@ -20,6 +21,6 @@ void tellOtherDefinitions(const OdDbDatabase& source, const OdDbDatabase& drawin
     if (!isNamed || isArrow || block->isFromExternalReference() || block->getBlockReferenceIds().isEmpty()) continue;
     const auto known = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block->getName()));
     if (known && !isSame(*block, *known))
-      kvutPrintf(L"\nDuplicate definition of block \"%s\" ignored.", block->getName());
+      kvutPrintf(Text{7113052, L"\nDuplicate definition of block \"%s\" ignored."}, block->getName());
   }
 }

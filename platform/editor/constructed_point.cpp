@@ -34,7 +34,7 @@ bool byTracking(OdGePoint3d& point) {
   if (!ask(nullptr, L"\nFirst tracking point: ", point)) return false;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (OdGePoint3d next;;) {
-    const HostStatus status = kvedGetPoint(&point, L"\nNext tracking point, Enter ends: ", next);
+    const HostStatus status = kvedGetPoint(&point, Text{7113044, L"\nNext tracking point, Enter ends: "}, next);
     if (status != RTNORM) return status == RTNONE;
     point = alongAxes(point, next);
   }

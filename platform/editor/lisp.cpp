@@ -10,6 +10,7 @@
 #include "editor/lisp_functions.h"
 #include "editor/picking.h"
 #include "editor/refusal.h"
+#include "windows/resources.h"
 
 void (*callLispFunction)(int) = [](int) {};
 
@@ -347,7 +348,7 @@ bool evaluateAnswer(Answer& answer) {
   OdResBufList value;
   if (!evaluateLisp(answer.text, value)) return false;
   value = withPoints(value);
-  if (isNil(value) && answer.text[0] == L'!') kvedRefuse(L"\n%s has no value.", answer.text.mid(1));
+  if (isNil(value) && answer.text[0] == L'!') kvedRefuse(Text{7113045, L"\n%s has no value."}, answer.text.mid(1));
   if (isNil(value) || value.size() != 1) return false;
   const OdResBuf& result = value[0];
   const OdGePoint3d p = result.point();

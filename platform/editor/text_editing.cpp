@@ -99,7 +99,7 @@ bool editTextLines(OdString& contents) {
   if (tabbed) *tabbed = 0;
   const bool isNew = contents.empty();
   if (!isNew && startWithText) return editParagraphs(contents, shown);
-  if (!isNew) kvutPrintf(L"\nText: %s", contents);
+  if (!isNew) kvutPrintf(Text{7113046, L"\nText: %s"}, contents);
   OdString line, typed;
   if (!shown.ask(isNew ? Text{9300105, L"\nText: "} : Text{9300106, L"\nNew text, or . for none <as it is>: "}, line))
     return false;

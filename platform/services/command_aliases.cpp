@@ -9,6 +9,7 @@
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "services/folders.h"
+#include "windows/resources.h"
 
 OdString commandAliasFile() {
   const OdString chosen = (currentProfile() / L"config").text(L"PGP_PATH");
@@ -41,7 +42,7 @@ static void addProgram(const OdString& line) {
     const std::string shell = isWaitedFor ? "exec 2>&1\n" + command : "(" + command + "\n) >/dev/null 2>&1 &";
     const ProgramAnswer answer = runAside({"/bin/sh", "-c", shell}, {}, longest, true);
     kvutPrintf(L"\n%s", fromUtf8(answer.text));
-    if (answer.exitCode) kvedRefuse(L"\nThe program \"%s\" failed.", fromUtf8(command));
+    if (answer.exitCode) kvedRefuse(Text{7113047, L"\nThe program \"%s\" failed."}, fromUtf8(command));
   };
   odedRegCmds()->addCommand(programGroup, fields[0].upper(), fields[0].upper(), 0, run);
 }

@@ -128,9 +128,9 @@ void hyperlink() {
   if (!chooseObjects(selection)) return;
   HyperlinkData link;
   if (status == RTNONE || option != L"Remove") {
-    if (kvedGetString(true, L"\nEnter hyperlink <current drawing>: ", link.address) != RTNORM) return;
-    if (kvedGetString(true, L"\nEnter named location <none>: ", link.subLocation) != RTNORM) return;
-    if (kvedGetString(true, L"\nEnter description <none>: ", link.text) != RTNORM) return;
+    if (kvedGetString(true, Text{7113049, L"\nEnter hyperlink <current drawing>: "}, link.address) != RTNORM) return;
+    if (kvedGetString(true, Text{7113050, L"\nEnter named location <none>: "}, link.subLocation) != RTNORM) return;
+    if (kvedGetString(true, Text{7113051, L"\nEnter description <none>: "}, link.text) != RTNORM) return;
     if (link.address.empty() && link.subLocation.empty())
       return kvutPrintf(Text{8800105, L"\nA hyperlink needs an address or a place."});
     if (link.text.empty()) link.text = link.address;
@@ -178,7 +178,8 @@ void hyperlinkopen() {
   const SelectionSet& chosen = kvedSSGetFirst();
   OdDbObjectId id = chosen.length() == 1 ? chosen[0].id : OdDbObjectId();
   const bool isFound =
-      id ? hasLink(id) : pickObject({Text{8800019, L"\nSelect an object with a hyperlink: "}}, hasLink, id) == Picked::kObject;
+      id ? hasLink(id)
+         : pickObject({Text{8800019, L"\nSelect an object with a hyperlink: "}}, hasLink, id) == Picked::kObject;
   if (isFound) follow(linksOf(id, false).first());
 }
 

@@ -206,7 +206,7 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   }
   if (quiet || !block) return result;
   if (!result) {
-    kvutPrintf(L"\n\"%s\" loaded: %s", block->getName(), shownPath(oddbGetXrefActivePath(id)));
+    kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
   } else {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
