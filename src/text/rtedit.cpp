@@ -97,11 +97,12 @@ HostStatus editSource(RText& text) {
     if (editLinesInDialog(contents)) text.setStringContents(contents);
     return RTNORM;
   }
-  OdString lines;
+  OdString file = text.filePath(), lines;
   TextEncoding encoding = TextEncoding::kUtf8;
-  while (!readTextFile(contents, lines, &encoding)) {
-    kvedAlert(OdString(fileMissing) + contents);
-    if (!chooseRemoteTextFile(contents, contents)) return RTCAN;
+  while (!readTextFile(file, lines, &encoding)) {
+    kvedAlert(OdString(fileMissing) + file);
+    if (!chooseRemoteTextFile(file, file)) return RTCAN;
+    contents = file;
   }
   const bool endsLine = lines.ends_with(L'\n');
   if (!editLinesInDialog(lines)) return RTNORM;
@@ -109,10 +110,10 @@ HostStatus editSource(RText& text) {
   lines.replace(L"\r\n", L"\n");
   if (endsLine && !lines.ends_with(L'\n')) lines += L'\n';
   std::string before;
-  readFile(contents, before);
+  readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
-  if (isPlain ? !writeFile(contents, utf8(lines)) : !writeTextFile(contents, lines, encoding))
-    kvedAlert(writingFailed(contents));
+  if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding))
+    kvedAlert(writingFailed(file));
   return RTNORM;
 }
 
