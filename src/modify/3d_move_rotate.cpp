@@ -137,14 +137,16 @@ HostStatus CKv3dRotateCmd::rotateAboutAxis() {
   return status;
 }
 
+// Turns about Y count the way that X and Z turn into one another: from X to Z.
 HostStatus CKv3dRotateCmd::askRotationAxis(OdGeVector3d& axis) {
+  const OdGeVector3d axes[] = {{1, 0, 0}, {0, -1, 0}, {0, 0, 1}};
   for (;;) {
     OdString word;
     kvedInitGet(kAnyText, axisOptions);
     const HostStatus status = kvedGetKword(askAxis, word);
     if (status == RTCAN) return RTCAN;
     const int option = status == RTNORM ? chosenKeyword(axisOptions) : 0;
-    if (option) return axis = OdGeMatrix3d::kIdentity.column(option - 1), RTNORM;
+    if (option) return axis = axes[option - 1], RTNORM;
     kvedRefuse(noAxis);
   }
 }

@@ -86,7 +86,8 @@ int CKvRevolveCmd::execute() {
   rememberMaking(bodies, profiles, [&](const BodyProfile& profile) {
     return SurfaceMaking{SurfaceMaking::kRevolved, axisPoint_, axis_, towards(profile), angle_};
   });
-  // The axis goes too, unless it is a body that only lent an edge.
+  // Faces of solids leave nothing to delete. Otherwise the axis goes too, unless it is a body that only lent an edge.
+  if (std::ranges::none_of(sources, [](OdDbObjectId id) { return bool(id); })) return RTNORM;
   if (!axisId_.isNull() && castTo<OdDbCurve>(open<OdDbEntity>(axisId_).get()) && !sources.contains(axisId_)) {
     sources.append(axisId_);
   }

@@ -102,7 +102,12 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
   OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base_);
   const OdGeVector3d normal = profile.plane.normal();
-  if (isAligned_) {
+  if (isAligned_ && profiles_.size() == 1 && !profile.line.isZeroLength()) {  // a line turns no more than it must
+    const OdGeVector3d across = profile.line.crossProduct(tangent_);
+    const double turn = std::atan2(across.length(), profile.line.dotProduct(tangent_)) - OdaPI / 2;
+    const OdGeVector3d axis = across.length() > 1e-9 ? across.normal() : normal;
+    matrix = matrix * OdGeMatrix3d::rotation(turn, axis, base_);
+  } else if (isAligned_) {
     const OdGeVector3d across = normal.crossProduct(tangent_);
     const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
     // Of the two ways to stand square to the path the nearer one.
@@ -243,7 +248,7 @@ void CKvSweepCmd::askScaleFactor() {
     const OdString question = formatText(i ? askEndLength : askStartLength, lmutads::FormatReal(lengths[i]));
     if (const HostStatus given = kvedGetDist(nullptr, question, lengths[i]); given != RTNORM && given != RTNONE) return;
   }
-  form_.scale = lengths[1] / lengths[0];
+  form_.scale = lengths[0] / lengths[1];
 }
 
 ANNOUNCE_COMMAND(CKvSweepCmd);
