@@ -16,9 +16,9 @@ double heightFromPick(const OdGePoint3d& base, const OdGePoint3d& pick, const Od
   return (pick - base).project(facing, sight).dotProduct(up);
 }
 
-OdString withOffer(const OdString& prompt, double offered) {
+OdString withOffer(const OdString& prompt, double offered, bool hasZeros) {
   if (std::abs(offered) < 1e-5) return prompt + L": ";
-  const TemporaryVariable zeros(L"DIMZIN", 1);
+  const TemporaryVariable zeros(L"DIMZIN", hasZeros ? 1 : shortVariable(L"DIMZIN"));
   return prompt + L" <" + lmutads::formatRealOf3dsolid(offered) + L">: ";
 }
 

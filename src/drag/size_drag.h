@@ -51,5 +51,5 @@ class SizeDrag final : public KvEdJig {
   double size_ = 0, shownSize_ = 0;
 };
 
-// "\nSpecify height" with the size that Enter takes: "\nSpecify height <2.5000>: ".
-OdString withOffer(const OdString& prompt, double offered);
+// "\nSpecify height" with the size that Enter takes: "\nSpecify height <2.5>: ", or <2.5000> with all its zeros.
+OdString withOffer(const OdString& prompt, double offered, bool hasZeros = false);

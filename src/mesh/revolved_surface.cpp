@@ -91,6 +91,7 @@ int CKvRevsurfCmd::execute() {
   if (line && isOnAxis(line->startPoint()) && isOnAxis(line->endPoint())) return RTNORM;  // it stays where it is
   if (std::abs(included) < 1e-10) return RTNORM;
   const bool isWhole = std::abs(std::remainder(included, Oda2PI)) < 1e-10;
+  if (isWhole) included = std::copysign(Oda2PI, included);  // further turns would put the rows onto each other
   OdGePoint3dArray points = pointsAlong(curve, along);
   // An open path begins at the end nearer to the pick.
   OdGePoint3d near;

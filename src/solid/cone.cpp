@@ -145,7 +145,7 @@ HostStatus ConeCommand::askEllipseFromCenter() {
   const double offered = lastEllipseRadius.get();
   SizeDrag drag([&](const SizeDrag& at) { return xRadius_ = yRadius_ = at.size(), solid(0); });
   for (;;) {
-    if (drag.askDistance(withOffer(askFirstAxis, offered), center_, offered) != KvEdJig::kNormal) return RTCAN;
+    if (drag.askDistance(withOffer(askFirstAxis, offered, true), center_, offered) != KvEdJig::kNormal) return RTCAN;
     xRadius_ = yRadius_ = drag.size();
     if (drag.isPicked()) firstAxis_ = drag.point() - center_;
     if (yRadius_ > least) return askSecondRadius();
@@ -174,7 +174,7 @@ HostStatus ConeCommand::askBodyHeight() {
     int status;
     {
       const TemporaryVariable ortho(L"ORTHOMODE", 0), polar(L"AUTOSNAP", shortVariable(L"AUTOSNAP") & ~8);
-      status = drag.askHeight(withOffer(namesTop ? askHeightOrTop : askHeight, offered), center_, offered, axis_);
+      status = drag.askHeight(withOffer(namesTop ? askHeightOrTop : askHeight, offered, true), center_, offered, axis_);
     }
     switch (status) {
       case KvEdJig::kNormal:

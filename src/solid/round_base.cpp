@@ -24,6 +24,7 @@ class RoundQuestions {
   HostStatus askThroughThree();
   HostStatus askTangent();
 
+  bool isOfCone() const { return words_.tangents == TangentCircleFor::kCircle; }
   bool isRing() const { return words_.tangents == TangentCircleFor::kTorus; }
   bool isSphere() const { return words_.tangents == TangentCircleFor::kSphere; }
   const Text& says(RoundWords::Says what) const { return words_.says[what]; }
@@ -61,9 +62,9 @@ HostStatus RoundQuestions::askRadius() {
   for (;;) {
     const double offered = isDiameter ? 2 * offered_ : offered_;
     drag.setKeywordList(isDiameter ? OdString() : OdString(diameterOption));
-    const int status =
-        drag.askDistance(withOffer(says(isDiameter ? RoundWords::kAskDiameter : RoundWords::kAskRadius), offered),
-                         base_.center, offered);
+    const int status = drag.askDistance(
+        withOffer(says(isDiameter ? RoundWords::kAskDiameter : RoundWords::kAskRadius), offered, isOfCone()),
+        base_.center, offered);
     if (status == 1) {
       isDiameter = true;
       continue;

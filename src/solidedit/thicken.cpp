@@ -8,6 +8,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "prompts/number_text.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
@@ -158,7 +159,7 @@ HostStatus CKvThickenCmd::thicken(OdDbObjectIdArray surfaces, const OdDbObjectId
 
   double thickness = lastThickness.get();
   kvedInitGet(0);
-  const HostStatus status = kvedGetDist(nullptr, formatText(askThickness, kvdbRToS(thickness)), thickness);
+  const HostStatus status = kvedGetDist(nullptr, formatText(askThickness, formatLinearDistance(thickness)), thickness);
   if (status != RTNORM && status != RTNONE) return status;
   if (std::abs(thickness) <= 1e-7) return RTCAN;
   int failed = 0;
