@@ -116,6 +116,8 @@ void EditedReference::load(OdDbObjectId id, OdDbObjectId attribute) {
   keep();
 }
 
+void EditedReference::reload() { load(reference_, rows[size_t(current)].attribute); }
+
 void EditedReference::select(int row) {
   current = row;
   const auto attribute = open<OdDbAttribute>(rows[size_t(row)].attribute);
@@ -313,7 +315,7 @@ void CKvEatteditDlg::selectBlock() {
     const int answer = KvUiMessageBox(nullptr, askSave, MB_YESNOCANCEL | MB_ICONEXCLAMATION, {L"Save", L"Don't save"});
     if (answer == IDCANCEL) return;
     if (answer == IDNO) reference_.restore();
-    reference_.keep();
+    reference_.reload();
   }
   OdDbObjectId reference, attribute;
   HostStatus status = RTCAN;
@@ -324,6 +326,7 @@ void CKvEatteditDlg::selectBlock() {
   if (status == RTNORM) reference_.load(reference, attribute);
   showAttribute();
   values_.fill();
+  text_.OnTabActivation(true), properties_.OnTabActivation(true);
 }
 
 void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) { CKvEatteditDlg(reference, attribute).DoModal(); }

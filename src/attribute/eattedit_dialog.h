@@ -13,6 +13,7 @@ class EditedReference {
     edited.changed = [this] { write(); };
   }
   void load(OdDbObjectId reference, OdDbObjectId attribute);
+  void reload();
   void select(int row);  // none: the first
   void keep();           // as it is now: later changes can be taken back to here
   void restore() const;
