@@ -49,9 +49,11 @@ void CSplitterWnd::OnLButtonDown(UINT, CPoint at) {
 
 void CSplitterWnd::OnMouseMove(UINT, CPoint at) {
   if (dragged_ < 0) return;
-  constexpr int least = 20;
+  constexpr int least = 40;
   const int top = rows_[size_t(dragged_)].pane->window()->frame.top;
+  rows_[size_t(dragged_) + 1].height = 0;  // what the one above leaves
   SetRowInfo(dragged_, std::clamp(at.y - top, least, std::max(GetClientRect().Height() - top - gap - least, least)));
+  if (whenDragged) whenDragged();
 }
 
 void CSplitterWnd::OnLButtonUp(UINT, CPoint) {

@@ -284,7 +284,8 @@ bool CKvSubImageCmd::askFileToAttach() {
     return false;
   }
   for (;;) {
-    const OdString usual = lastImagePath.get();
+    const bool isThere = !imageDefinitionNamed(lastImageName.get()).isNull();  // it may be detached meanwhile
+    const OdString usual = isThere ? lastImagePath.get() : OdString();
     OdString answer, prompt = askFile;
     if (!usual.empty()) prompt = formatText(L"%s <%s>: ", prompt.substr(0, prompt.size() - 2), lastImageName.get());
     if (kvedGetString(true, prompt, answer) != RTNORM) return false;

@@ -16,11 +16,11 @@ static constexpr Text crosses{23485, L"\nInvalid point, polygon segments cannot 
 static HostStatus askFirstCorner(OdGePoint2dArray& corners) {
   for (;;) {
     OdGePoint3d point;
-    kvedInitGet(kAnyText | kNoLimits);
+    kvedInitGet(kAnyText | kNoLimits, undoOption);
     const HostStatus status = kvedGetPoint(nullptr, askFirst, point);
     if (status == RTNORM) return corners.push_back({point.x, point.y}), RTNORM;
     if (status != RTKWORD) return RTCAN;
-    printfTerminalLsp(noPoint);
+    if (!chosenKeyword(undoOption)) printfTerminalLsp(noPoint);  // nothing is left to undo
   }
 }
 

@@ -85,7 +85,7 @@ void refuse(const Text& why) { KvUiMessageBox(title, why, MB_ICONEXCLAMATION); }
 }  // namespace
 
 CXrefInfoPanelDlg::CXrefInfoPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(802), palette_(palette) {
-  on(kTextDoubleClicked, kHeading, &CXrefInfoPanelDlg::fold);
+  on(kTextDoubleClicked, kHeading, [this] { palette_.fold(1); });
   on(BN_CLICKED, kShowRows, [this] { setMode(false); });
   on(BN_CLICKED, kShowPicture, [this] { setMode(true); });
 }
@@ -107,7 +107,7 @@ void CXrefInfoPanelDlg::setMode(bool asPicture) {
 
 void CXrefInfoPanelDlg::show() { asPicture_ ? showPicture() : showRows(); }
 
-void CXrefInfoPanelDlg::fold() { EnableItems({kShowRows, kShowPicture}, !palette_.fold(1)); }
+void CXrefInfoPanelDlg::showFolded(bool folded) const { EnableItems({kShowRows, kShowPicture}, !folded); }
 
 BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;

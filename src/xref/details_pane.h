@@ -11,6 +11,7 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   explicit CXrefInfoPanelDlg(CKvXRefControlPanel& palette);
   void show();  // what is selected in the palette
   void showSavedPath();
+  void showFolded(bool folded) const;
 
  private:
   BOOL OnInitDialog() override;
@@ -22,7 +23,6 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   void showRows();
   void showPicture();
   void setMode(bool asPicture);
-  void fold();
   std::function<bool(const OdString&)> by(void (CXrefInfoPanelDlg::*change)(const OdString&));
   void changeName(const OdString& name);
   void changeType(const OdString& chosen);

@@ -93,7 +93,7 @@ bool isReferenceNameUsable(const OdString& name) {
 CXrefPanelDlg::CXrefPanelDlg(CKvXRefControlPanel& palette) : CKvUiDialog(801), palette_(palette) {
   on(BN_CLICKED, kShowList, [this] { setViewMode(true); });
   on(BN_CLICKED, kShowTree, [this] { setViewMode(false); });
-  on(kTextDoubleClicked, kHeading, &CXrefPanelDlg::fold);
+  on(kTextDoubleClicked, kHeading, [this] { palette_.fold(0); });
   on(LVN_ITEMCHANGED, kList, &CXrefPanelDlg::selectionMoved);
   on(TVN_SELCHANGED, kTree, &CXrefPanelDlg::selectionMoved);
   on(LVN_COLUMNCLICK, kList, &CXrefPanelDlg::columnClicked);
@@ -406,7 +406,7 @@ BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
-void CXrefPanelDlg::fold() { EnableItems({kShowList, kShowTree}, !palette_.fold(0)); }
+void CXrefPanelDlg::showFolded(bool folded) const { EnableItems({kShowList, kShowTree}, !folded); }
 
 // ---- What the menus do ----
 

@@ -17,6 +17,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   std::vector<XrefTreeNode*> selectedReferences() const;
   void select(const OdDbObjectIdArray& ids);
   void setViewMode(bool asList);
+  void showFolded(bool folded) const;
 
  private:
   BOOL OnInitDialog() override;
@@ -51,7 +52,6 @@ class CXrefPanelDlg final : public CKvUiDialog {
   void bind();
   void applyPathType(int command);
   void selectAll();
-  void fold();
 
   const CListCtrl& list() const { return item<CListCtrl>(591); }
   const CTreeCtrl& tree() const { return item<CTreeCtrl>(171); }

@@ -140,6 +140,7 @@ int CKvXRefControlPanel::OnCreate() {
   splitter_.Create(L"Splitter", L"", WS_CHILD | WS_VISIBLE, {10, 37, 290, 465}, this, 59648);
   splitter_.AddPane(list_, 801);
   splitter_.AddPane(details_, 802);
+  splitter_.whenDragged = [this] { edgeDragged(); };
   showModes();
   layOut();
   sysVarChanged(L"REFEDITNAME", true);
@@ -179,14 +180,26 @@ void CKvXRefControlPanel::showNote(Note note) {
   layOut();
 }
 
-bool CKvXRefControlPanel::fold(int row) {
+void CKvXRefControlPanel::fold(int row) {
   if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
   isFolded_[row] = !isFolded_[row];
+  placePanes();
+}
+
+void CKvXRefControlPanel::placePanes() {
   const bool isAnyFolded = isFolded_[0] || isFolded_[1];
   const auto heightOf = [&](int pane, int open) { return isFolded_[pane] ? titleHeight : isAnyFolded ? 0 : open; };
   splitter_.SetRowInfo(0, heightOf(0, heights_.first));
   splitter_.SetRowInfo(1, heightOf(1, heights_.second));
-  return isFolded_[row];
+  list_.showFolded(isFolded_[0]);
+  details_.showFolded(isFolded_[1]);
+}
+
+void CKvXRefControlPanel::edgeDragged() {
+  isFolded_[0] = list_.GetClientRect().Height() <= titleHeight;
+  isFolded_[1] = details_.GetClientRect().Height() <= titleHeight;
+  if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), 0};
+  placePanes();
 }
 
 void CKvXRefControlPanel::SetSysState(bool shown) { shown ? refresh() : highlighted_.reset(); }

@@ -39,7 +39,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void showNote(Note note);
   void showDetails(bool on) { splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
-  bool fold(int row);  // to its title, or open again; true: it is folded now
+  void fold(int row);  // to its title, or open again
   void showAsList(bool on) { list_.setViewMode(on); }
   void openMenu(CPoint onScreen);
   // One undo step of changes to the current drawing, which show at its end.
@@ -77,6 +77,8 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void noteChange(const OdDbObject* object);
   void selectPicked();
   void layOut();
+  void placePanes();
+  void edgeDragged();
   void openAttachMenu();
   void openRefreshMenu();
   void showModes();
