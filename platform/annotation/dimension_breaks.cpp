@@ -3,9 +3,11 @@
 #include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "annotation/nested_entity.h"
+#include "annotation/text_boxes.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
+#include "entities/line.h"
 
 ODRX_DEFINE(OdDbBreakData, OdDbObject, L"BREAKDATA")
 
@@ -78,6 +80,34 @@ bool distanceAt(const OdDbCurve& line, const OdGePoint3d& point, double& distanc
   return line.getClosestPointTo(point, closest) == eOk && line.getDistAtPoint(closest, distance) == eOk;
 }
 
+// From where the line enters the box around a text to where it leaves it.
+void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::vector<Gap>& gaps) {
+  const OdGeVector3d normal = (corners[1] - corners[0]).crossProduct(corners[2] - corners[1]);
+  const auto isInside = [&](const OdGePoint3d& point) {
+    if (std::abs((point - corners[0]).dotProduct(normal)) > 1e-9 * normal.length()) return false;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const OdGeVector3d side = corners[(i + 1) % corners.size()] - corners[i];
+      if (side.crossProduct(point - corners[i]).dotProduct(normal) < 0) return false;
+    }
+    return true;
+  };
+  OdGePoint3dArray points;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const OdDbLine side(corners[i], corners[(i + 1) % corners.size()]);
+    line.intersectWith(&side, OdDb::kOnBothOperands, points);
+  }
+  for (const bool atStart : {true, false}) {
+    OdGePoint3d end;
+    if (!(atStart ? line.getStartPoint(end) : line.getEndPoint(end)) && isInside(end)) points.append(end);
+  }
+  Gap gap{lengthOf(line), 0};
+  for (const OdGePoint3d& point : points) {
+    double distance = 0;
+    if (distanceAt(line, point, distance)) gap = {std::min(gap.from, distance), std::max(gap.to, distance)};
+  }
+  if (gap.to - gap.from > 1e-9) gaps.push_back(gap);
+}
+
 }  // namespace
 
 static Opened<OdDbBreakData> breaksOf(const OdDbObject& dimension) {
@@ -110,7 +140,10 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
     for (size_t r = 0; curve && r < crossing.size(); ++r) {
       const OdDbBreakPointRef& reference = data->getBreakPointRefs()[r];
       double first = 0, second = 0;
-      if (crossing[r]) {
+      const OdGePoint3dArray corners = crossing[r] ? cornersAroundText(*crossing[r]) : OdGePoint3dArray();
+      if (!corners.isEmpty()) {
+        addGapAtText(*curve, corners, gaps);
+      } else if (crossing[r]) {
         OdGePoint3dArray points;
         curve->intersectWith(crossing[r].get(), OdDb::kOnBothOperands, points);
         for (const OdGePoint3d& point : points) {

@@ -20,6 +20,17 @@ static OdGePoint3dArray frameOf(const OdDbFcf& tolerance) {
           inWorld * OdGePoint3d(low.x, high.y, low.z)};
 }
 
+OdGePoint3dArray cornersAroundText(const OdDbEntity& entity) {
+  OdGePoint3dArray corners;
+  double height = 0;
+  if (auto* text = castTo<OdDbText>(&entity)) text->getBoundingPoints(corners), height = text->height();
+  if (auto* text = castTo<OdDbMText>(&entity)) text->getBoundingPoints(corners), height = text->textHeight();
+  if (corners.isEmpty()) return corners;
+  const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
+  const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);
+  return {corners[2] - x - y, corners[3] + x - y, corners[1] + x + y, corners[0] - x + y};
+}
+
 static OdGePoint3dArray outlineOf(const OdDbEntity* entity) {
   if (auto* tolerance = castTo<OdDbFcf>(entity)) return frameOf(*tolerance);
   OdGePoint3dArray corners;
@@ -31,13 +42,7 @@ static OdGePoint3dArray outlineOf(const OdDbEntity* entity) {
     }
     return corners;
   }
-  double height = 0;
-  if (auto* text = castTo<OdDbText>(entity)) text->getBoundingPoints(corners), height = text->height();
-  if (auto* text = castTo<OdDbMText>(entity)) text->getBoundingPoints(corners), height = text->textHeight();
-  if (corners.isEmpty()) return corners;
-  const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
-  const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);
-  return {corners[2] - x - y, corners[3] + x - y, corners[1] + x + y, corners[0] - x + y};
+  return cornersAroundText(*entity);
 }
 
 bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool,

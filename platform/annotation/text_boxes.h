@@ -15,5 +15,8 @@ class OdGePlane;
 bool oddbCreateEdgesFromEntity(const OdDbEntity* entity, const OdGePlane& plane, bool asEdges,
                                std::vector<std::unique_ptr<OdGeCurve2d>>& edges);
 
+// The corners of that box, one after the other; none for what is no text.
+OdGePoint3dArray cornersAroundText(const OdDbEntity& entity);
+
 // Where the text of an object lies, how it is turned and how large it is. Its outline goes along with that.
 std::optional<OdGeMatrix3d> placeOfText(const OdDbEntity& entity);
