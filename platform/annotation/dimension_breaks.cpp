@@ -123,6 +123,17 @@ bool hasBreaks(const OdDbObject& dimension) {
   return data && !data->getBreakPointRefs().empty();
 }
 
+void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
+  auto data = dimension.objectId() && hasBreaks(dimension) ? breaksOf(dimension) : Opened<OdDbBreakData>();
+  for (size_t i = 0; data && i < data->getBreakPointRefs().size(); ++i) {
+    OdDbBreakPointRef reference = data->getBreakPointRefs()[i];
+    if (reference.pointType() != OdDbBreakPointRef::kTwoPoints || data.upgradeOpen()) continue;
+    reference.setBreakPoint(matrix * reference.breakPoint());
+    reference.setBreakPoint2(matrix * reference.breakPoint2());
+    data->setBreakPointRef(i, reference);
+  }
+}
+
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
   if (!hasBreaks(dimension)) return;
   const auto data = breaksOf(dimension);

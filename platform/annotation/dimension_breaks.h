@@ -61,5 +61,7 @@ class OdDbBreakData : public OdDbObject, public Follower {
 };
 
 bool hasBreaks(const OdDbObject& dimension);
+// Those between two points go along with the object.
+void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix);
 // Cuts the lines of a picture as the break data of the object says.
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture);

@@ -547,6 +547,7 @@ OdResult OdDbMLeader::getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdG
 OdResult OdDbMLeader::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfPlane(matrix, normal());
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;
+  transformBreaks(*this, matrix);
   for (Leader& leader : leaders_) {
     leader.landing.transformBy(matrix);
     leader.direction = (matrix * leader.direction).normal();
