@@ -117,6 +117,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
     double lineDistance = 0, textPart = 0, textOffset = 0;
     double arcPart = 0;  // of an angle, where its arc is held
     int side = 0;        // of the lines that the angle lies between
+    double jogPart = 0;  // of the line, where its zigzag is
   };
   virtual Hold hold() const { return {}; }
   virtual void holdOn(const Hold& /*before*/) {}

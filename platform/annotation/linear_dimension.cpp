@@ -72,6 +72,17 @@ void LinearDimension::drawParts(DimensionDrawing& drawing) const {
   for (int i : {0, 1}) drawing.extensionLine(i, feet.from[i], feet.at[i], feet.extension);
 }
 
+OdDbDimension::Hold LinearDimension::hold() const {
+  const DimensionPath path = this->path(feet());
+  Hold hold;
+  if (hasJog_ && path.length() > 1e-9) hold.jogPart = path.nearest(inPlane(jog_)) / path.length();
+  return hold;
+}
+void LinearDimension::holdOn(const Hold& before) {
+  const DimensionPath path = this->path(feet());
+  if (hasJog_) jog_ = fromPlane(path.at(path.length() * before.jogPart));
+}
+
 void LinearDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d&) {
   jog_.transformBy(matrix);
   if (image.reversed) oblique_ = -oblique_;
@@ -143,7 +154,7 @@ OdDbDimension::Hold OdDbAlignedDimension::hold() const {
   const OdGeVector2d along = direction();
   const OdGePoint2d from = inPlane(xLine1_), line = inPlane(dimLine_);
   const double length = from.distanceTo(inPlane(xLine2_));
-  Hold hold;
+  Hold hold = LinearDimension::hold();
   hold.lineDistance = along.crossProduct(line - from);
   if (isUsingDefaultTextPosition() || length < 1e-9) return hold;
   const OdGePoint2d text = inPlane(textPosition());
@@ -156,6 +167,7 @@ void OdDbAlignedDimension::holdOn(const Hold& before) {
   const OdGeVector2d along = direction(), up = along.perpVector();
   const OdGePoint2d from = inPlane(xLine1_), to = inPlane(xLine2_);
   setDimLinePoint(fromPlane(to + up * before.lineDistance));
+  LinearDimension::holdOn(before);
   if (isUsingDefaultTextPosition()) return;
   setTextPosition(fromPlane(lerp(from, to, before.textPart) + up * (before.lineDistance + before.textOffset)));
 }

@@ -30,6 +30,8 @@ class LinearDimension : public OdDbDimension {
   OdGePoint3d* pointOfLine() override { return &dimLine_; }
   void drawParts(DimensionDrawing& drawing) const override;
   void settle() override;
+  Hold hold() const override;
+  void holdOn(const Hold& before) override;
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
