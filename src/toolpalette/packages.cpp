@@ -2,7 +2,8 @@
 
 #include "database/database.h"
 #include "database/styles/layer_record.h"
-#include "database/styles/linetype_record.h"
+#include "database/styles/linetype_file.h"
+#include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
 #include "windows/resources.h"
 
@@ -66,9 +67,14 @@ bool YbTcLineType::readFromDrawing(OdDbDatabase& drawing, const OdString& name) 
     const OdDbLinetypeTableRecord::Dash& from = record->dashAt(i);
     Dash dash{.text = from.text, .xOffset = from.offset.x, .yOffset = from.offset.y, .scale = from.scale};
     dash.length = from.length, dash.rotation = from.rotation, dash.shape = from.shapeNumber;
-    dash.type = (from.ucsOriented ? kUpright : 0) | (from.text.empty() ? 0 : kText) | (from.shapeNumber ? kShape : 0);
-    if (const auto style = open<OdDbSymbolTableRecord>(from.style); style && !style->getName().empty())
-      dash.style = style->getName();
+    dash.type = (from.ucsOriented ? kUpright : 0) | (from.text.empty() ? 0 : kText) | (from.shapeNumber ? kShape : 0) |
+                (from.readable ? kReadable : 0);
+    const auto style = open<OdDbTextStyleTableRecord>(from.style);
+    if (const OdString name = !style             ? OdString()
+                              : from.shapeNumber ? style->fileName()
+                                                 : style->getName();
+        !name.empty())
+      dash.style = name;
     dashes_.push_back(dash);
   }
   return true;
@@ -82,16 +88,19 @@ bool YbTcLineType::writeToDrawing(OdDbDatabase& drawing) const {
   made->setComments(comments_);
   made->setNumDashes(int(dashes_.size()));
   double length = 0;
-  const auto styles = drawing.getSymbolTable(drawing.getTextStyleTableId());
   for (int i = 0; i < int(dashes_.size()); ++i) {
     const Dash& dash = dashes_[size_t(i)];
     OdDbLinetypeTableRecord::Dash to;
     to.length = dash.length, to.rotation = dash.rotation, to.scale = dash.scale;
     to.offset = {dash.xOffset, dash.yOffset}, to.ucsOriented = dash.type & kUpright;
+    to.readable = dash.type & kReadable;
     length += std::abs(dash.length);
     if (dash.type & kText) {
+      const auto styles = drawing.getSymbolTable(drawing.getTextStyleTableId());
       to.text = dash.text, to.style = styles->getAt(dash.style);
       if (to.style.isNull()) to.style = styles->getAt(L"Standard");
+    } else if (dash.type & kShape && !equalNoCase(dash.style, L"Standard")) {  // older files don't tell the shape file
+      to.shapeNumber = dash.shape, to.style = styleOfShapes(drawing, dash.style);
     }
     made->setDashAt(i, to);
   }

@@ -35,9 +35,9 @@ class YbTcLineType final : public YbTcPackage {
   bool readXml(ElementReader& element) override;
 
  private:
-  enum Flag { kUpright = 1, kText = 2, kShape = 4 };
+  enum Flag { kUpright = 1, kText = 2, kShape = 4, kReadable = 8 };
   struct Dash {
-    OdString text{}, style = L"Standard";
+    OdString text{}, style = L"Standard";  // or the shape file
     double xOffset = 0, yOffset = 0, scale = 1, length = 0, rotation = 0;
     int type = 0, shape = 0;
   };

@@ -66,17 +66,6 @@ OdDbObjectId styleWhere(OdDbDatabase& drawing, Record&& isWanted) {
   return {};
 }
 
-OdDbObjectId shapeFile(OdDbDatabase& drawing, const OdString& file) {
-  const OdDbObjectId known = styleWhere(drawing, [&](const OdDbTextStyleTableRecord& style) {
-    return style.isShapeFile() && equalNoCase(style.fileName(), file);
-  });
-  if (known) return known;
-  auto style = std::make_unique<OdDbTextStyleTableRecord>();
-  style->setIsShapeFile(true);
-  style->setFileName(file);
-  return drawing.getSymbolTable(drawing.getTextStyleTableId(), OdDb::kForWrite)->add(std::move(style))->objectId();
-}
-
 using Fault = LinetypeFault;
 
 Fault readParameter(const OdString& field, OdDbLinetypeTableRecord::Dash& dash) {
@@ -141,7 +130,7 @@ Fault readInsert(const OdString& part, OdDbLinetypeTableRecord::Dash& dash, cons
     if (!shapes) return {Fault::kShapeFile, fields.size() > 1 ? fields[1] : OdString()};
     dash.shapeNumber = shapes->findShape(fields[0]);
     if (dash.shapeNumber <= 0) return {Fault::kShapeName, fields[0]};
-    if (toChange) dash.style = shapeFile(*toChange, fields[1]);
+    if (toChange) dash.style = styleOfShapes(*toChange, fields[1]);
   }
   for (size_t i = 2; i < fields.size(); ++i) {
     if (Fault fault = readParameter(fields[i], dash); fault.kind) return fault;
@@ -180,6 +169,17 @@ Fault readPattern(const OdString& pattern, OdDbLinetypeTableRecord& record, cons
   return {};
 }
 }  // namespace
+
+OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file) {
+  const OdDbObjectId known = styleWhere(drawing, [&](const OdDbTextStyleTableRecord& style) {
+    return style.isShapeFile() && equalNoCase(style.fileName(), file);
+  });
+  if (known) return known;
+  auto style = std::make_unique<OdDbTextStyleTableRecord>();
+  style->setIsShapeFile(true);
+  style->setFileName(file);
+  return drawing.getSymbolTable(drawing.getTextStyleTableId(), OdDb::kForWrite)->add(std::move(style))->objectId();
+}
 
 std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& definition, OdDbDatabase& drawing,
                                                       LinetypeFault* fault) {

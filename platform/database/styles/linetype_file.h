@@ -50,3 +50,5 @@ std::unique_ptr<OdDbLinetypeTableRecord> makeLinetype(const LinetypeDefinition& 
                                                       LinetypeFault* fault = nullptr);
 // The same test without making anything.
 LinetypeFault checkPattern(const OdString& pattern, const OdDbDatabase& drawing);
+// The nameless text style that stands for a shape file, added when it is missing.
+OdDbObjectId styleOfShapes(OdDbDatabase& drawing, const OdString& file);
