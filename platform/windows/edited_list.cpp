@@ -12,7 +12,7 @@ static constexpr int kNames = 2;
 
 EditedList::EditedList() : edit_(std::make_unique<LabelEdit>()) {
   on(CBN_KILLFOCUS, kNames, [this] { endNames(true); });
-  on(CBN_SELENDOK, kNames, [this] { endNames(true); });
+  on(CBN_SELENDOK, kNames, [this] { endNames(true, true); });
   reflect(LVN_COLUMNCLICK, [this](Notification& click) {
     SortByColumn(click.subItem, click.subItem != sorted_ || !ascending_);
     return false;  // the dialog may want to hear of it
@@ -125,29 +125,38 @@ void EditedList::chooseName(int row, int column, const std::vector<OdString>& na
   }
   names_->ResetContent();
   for (const OdString& name : names) names_->AddString(name);
-  names_->SetWindowText(GetItemText(row, column));
   names_->MoveWindow(place);
+  showNames(row, column, GetItemText(row, column));
+}
+
+void EditedList::showNames(int row, int column, const OdString& text) {
+  names_->SetWindowText(text);
   names_->ShowWindow(SW_SHOW);
   namedRow_ = row, namedColumn_ = column;
   names_->edit().SetFocus();
   names_->SetEditSel(0, -1);
 }
 
-void EditedList::endNames(bool accept) {
+void EditedList::endNames(bool accept, bool byEnter) {
   const int row = std::exchange(namedRow_, -1);
   if (row < 0) return;
   const bool hadFocus = names_->HasFocus();
   const OdString text = names_->GetWindowText().trim();
   names_->ShowWindow(SW_HIDE);
   if (hadFocus) SetFocus();
-  if (accept && text != GetItemText(row, namedColumn_)) give(row, namedColumn_, text);
+  const int column = namedColumn_;
+  const OdString before = GetItemText(row, column), refused = std::exchange(refusedName_, {});
+  // A refused text that is left as it is has been spoken of.
+  if (!accept || text == before || (!refused.empty() && text == refused && !byEnter)) return;
+  give(row, column, text);
+  if (byEnter && GetItemText(row, column) == before) showNames(row, column, refusedName_ = text);
 }
 
 BOOL EditedList::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN && namedRow_ >= 0 && !names_->GetDroppedState();
   if (!isKey || (message->wParam != VK_RETURN && message->wParam != VK_ESCAPE))
     return CListCtrl::PreTranslateMessage(message);
-  endNames(message->wParam == VK_RETURN);
+  endNames(message->wParam == VK_RETURN, true);
   return TRUE;
 }
 

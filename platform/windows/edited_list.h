@@ -46,7 +46,7 @@ class EditedList : public CListCtrl {
   void SetPictures(int column, std::map<OdString, int> pictures) const;
   void SetColumnTip(int column, std::wstring_view tip) const;  // what the heading is short for
   void EditCell(int row, int column);                          // as a click does
-  void MarkColumn(int column) const;   // of the selected rows only these cells look so
+  void MarkColumn(int column) const;                           // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
   void KeepWidths();  // in the dialog's settings
 
@@ -61,13 +61,15 @@ class EditedList : public CListCtrl {
   void type(int row, int column, const OdString& text);
   void give(int row, int column, const OdString& text);
   void chooseName(int row, int column, const std::vector<OdString>& names);
-  void endNames(bool accept);
+  void showNames(int row, int column, const OdString& text);
+  void endNames(bool accept, bool byEnter = false);
   bool hasEditor(int column) const;
 
   std::vector<Editor> editors_;
   std::unique_ptr<LabelEdit> edit_;
   std::unique_ptr<CComboBox> names_;  // over the cell that takes one of them
   int namedRow_ = -1, namedColumn_ = -1;
+  OdString refusedName_;
   int clicked_ = -1;  // the column
   int sorted_ = -1;
   bool ascending_ = true, keepsWidths_ = false;

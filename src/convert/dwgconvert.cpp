@@ -195,7 +195,8 @@ void CKvDwgConvertDlg::OnOK() {
     const OdString usual = withoutExtension(conversionReportName()) + L" - " + setup_.name;
     if (package.file.empty()) package.file = usual + (isProgram ? L".exe" : L".zip");
     PackagePath path;
-    if (!mayTakeFromElsewhere(files_, package)) return;
+    if (!askAboutOthers(files_, package)) return;
+    showFiles();
     // A package of many drawings bears the name of none.
     const OdString base = joinPath(kvutGetUserDocumentDir(), conversionReportName());
     if (!choosePackagePath(package, base, path, {.countsOn = true})) return;

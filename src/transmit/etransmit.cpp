@@ -51,7 +51,7 @@ class CKvEtransmitDlg final : public FilesDialog {
  private:
   BOOL OnInitDialog() override;
   void OnOK() override;
-  void takeSetup(const OdString& name) override { transmittalSetups().read(name, currentTransmittalSetup()); }
+  void takeSetup(const OdString& name) override;
   TransmittalSetup packageSetup() const override { return currentTransmittalSetup(); }
   HTREEITEM groupOf(const PackageFile& file) override;
   void addFiles();
@@ -77,6 +77,16 @@ BOOL CKvEtransmitDlg::OnInitDialog() {
   files_.addDrawing(currentDrawingPath(), *curDatabase());
   showSetups(currentTransmittalSetup().name);
   return first;
+}
+
+// What a change of the setup brings in comes ticked.
+void CKvEtransmitDlg::takeSetup(const OdString& name) {
+  TransmittalSetup& setup = currentTransmittalSetup();
+  const TransmittalSetup before = setup;
+  transmittalSetups().read(name, setup);
+  if (!equalNoCase(before.name, setup.name)) return;
+  for (PackageFile* file : files_.all())
+    file->isChecked |= !PackageFiles::isWanted(*file, before) && PackageFiles::isWanted(*file, setup);
 }
 
 HTREEITEM CKvEtransmitDlg::groupOf(const PackageFile& file) {
@@ -137,7 +147,9 @@ PackageResult CKvEtransmitDlg::make(const PackagePath& path, const OdString& pas
 void CKvEtransmitDlg::OnOK() {
   const TransmittalSetup& setup = currentTransmittalSetup();
   PackagePath path;
-  if (!mayTakeFromElsewhere(files_, setup) || !choosePackagePath(setup, currentDrawingPath(), path)) return;
+  if (!askAboutOthers(files_, setup)) return;
+  showFiles();
+  if (!choosePackagePath(setup, currentDrawingPath(), path)) return;
   OdString password;
   const bool isFile = setup.packageType != TransmittalSetup::kFolder;
   const bool isProgram = setup.packageType == TransmittalSetup::kSelfExtracting;

@@ -199,7 +199,10 @@ void FilesDialog::showChecksFrom(HTREEITEM item) const {
 }
 
 void FilesDialog::checkAll(bool on) {
-  for (PackageFile* file : files_.all()) file->isChecked = on;
+  std::set<OdString> shown;  // others keep their ticks until a setup brings them in
+  for (const PackageFile* file : files_.listed(packageSetup())) shown.insert(file->key);
+  for (PackageFile* file : files_.all())
+    if (shown.contains(file->key)) file->isChecked = on;
   showChecks();
 }
 

@@ -173,10 +173,14 @@ bool askPackagePassword(CWnd* parent, bool isSelfExtracting, OdString& password)
   return password = dialog.password, true;
 }
 
-bool mayTakeFromElsewhere(const PackageFiles& files, const TransmittalSetup& setup) {
-  const OdString question = questionAboutOthers(files.includedFromElsewhere(setup));
-  constexpr UINT form = MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2;
-  return question.empty() || KvUiMessageBox(nullptr, question.c_str(), form, {L"Include", L"Leave out"}) == IDYES;
+bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
+  const std::vector<OdString> others = files.includedFromElsewhere(setup);
+  if (others.empty()) return true;
+  constexpr UINT form = MB_YESNOCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2;
+  const int answer = KvUiMessageBox(nullptr, questionAboutOthers(others).c_str(), form, {L"Include", L"Leave out"});
+  if (answer == IDNO)
+    for (const OdString& path : others) files.checkWithNeeded(*files.find(path), false);
+  return answer == IDYES || answer == IDNO;
 }
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {

@@ -51,7 +51,8 @@ BOOL SetupEditor::OnInitDialog() {
 }
 
 void SetupEditor::typeChanged() {
-  const OdString name = GetDlgItemText(ids_.fileName), old = OdString(fileExtension(name)).lower();
+  const OdString typed = GetDlgItemText(ids_.fileName).trim(), name = typed.empty() ? usualFileName() : typed,
+                 old = OdString(fileExtension(name)).lower();
   if (!ending().empty() && !name.empty())
     SetDlgItemText(ids_.fileName, (old == L".zip" || old == L".exe" ? withoutExtension(name) : name) + ending());
   update();
@@ -79,6 +80,7 @@ bool SetupEditor::refuse(int id, const OdString& why) const {
 
 bool SetupEditor::checkFileName(OdString& name) const {
   name = GetDlgItemText(ids_.fileName).trim();
+  if (name.empty()) name = usualFileName();
   if (name.empty()) return refuse(ids_.fileName, needsName);
   if (name[0] == L'.' || name.find_first_of(L"<>/\\\":?*|,=`") != OdString::npos)
     return refuse(ids_.fileName, formatText(badName, name));

@@ -47,8 +47,8 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
 
 static ReportSubject subjectOf(const TransmittalSetup& setup, const OdString& notes, const PackagePath& package) {
   const bool isFile = setup.packageType != TransmittalSetup::kFolder;
-  return {currentDrawingPath(), notes, isFile ? package.path : OdString(), isFile && pathExists(package.path),
-          package.isRenamed};
+  const bool isReplaced = isFile && setup.fileAction == TransmittalSetup::kOverwrite && pathExists(package.path);
+  return {currentDrawingPath(), notes, isFile ? package.path : OdString(), isReplaced, package.isRenamed};
 }
 
 std::vector<ReportLine> expectedReport(const PackageFiles& files, const OdString& notes) {
@@ -160,7 +160,7 @@ int CKvSubEtransmitCmd::execute() {
       case kFolder:
         return packFolder();
       case kZip:
-        if (const HostStatus status = packArchive(); status != RTNORM) return status;
+        if (packArchive() == RTCAN) return RTCAN;
         break;
       default:
         return writeReport();
