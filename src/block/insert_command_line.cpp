@@ -58,8 +58,15 @@ static HostStatus listDefinedBlocks() {
   return RTNONE;
 }
 
+// The last block, unless it was renamed, or inserted into another drawing.
+static OdString usualBlock() {
+  const OdString last = getInsName(), name = OdString(last).trimLeft(L"*");
+  const OdString file = isDrawingFile(name) ? name : OdString(name + L".dwg");
+  return isBlockDefined(name) || isFileOnSearchPath(file) ? last : OdString();
+}
+
 int CKvSubInsertCmd::execute() {
-  const OdString usual = getInsName();
+  const OdString usual = usualBlock();
   const OdString shown = usual.starts_with(L'*') ? OdString(L"*" + shownPath(usual.substr(1))) : usual;
   const OdString prompt = usual.empty() ? OdString(askName) : formatText(askNameOr, shown);
   for (;;) {
