@@ -23,6 +23,14 @@
 
 namespace {
 
+constexpr Text ofReference{7120001, L"Layer \"%s\" belongs to an external reference and cannot be renamed."};
+constexpr Text noName{7120002, L"\"%s\" cannot be the name of a layer."},
+    isTaken{7120003, L"There is a layer \"%s\" already."};
+constexpr Text keepsName{7120004, L"Layer \"%s\" cannot be renamed."};
+constexpr Text someStay{
+    7120005,
+    L"Layer \"0\", the current layer, layers with objects and those of external references cannot be deleted."};
+
 class LayersDialog final : public CKvUiDialog {
  public:
   LayersDialog();
@@ -149,12 +157,11 @@ bool LayersDialog::rename(LayerInState& layer, const OdString& name) {
   const auto refuse = [&](const OdString& reason) { return AfxMessageBox(reason.c_str()), false; };
   const auto other = curDatabase()->getLayerTable()->getAt(name);
   if (layer.layerName == L"0") return refuse(Text{8800144, L"Layer \"0\" cannot be renamed."});
-  if (layer.layerName.find(L'|') != layer.layerName.npos)
-    return refuse(formatText(L"Layer \"%s\" belongs to an external reference and cannot be renamed.", layer.layerName));
-  if (!isValidSymbolName(name)) return refuse(formatText(L"\"%s\" cannot be the name of a layer.", name));
-  if (other && other != layer.layer) return refuse(formatText(L"There is a layer \"%s\" already.", name));
+  if (layer.layerName.find(L'|') != layer.layerName.npos) return refuse(formatText(ofReference, layer.layerName));
+  if (!isValidSymbolName(name)) return refuse(formatText(noName, name));
+  if (other && other != layer.layer) return refuse(formatText(isTaken, name));
   if (open<OdDbLayerTableRecord>(layer.layer, OdDb::kForWrite)->setName(name) != eOk)
-    return refuse(formatText(L"Layer \"%s\" cannot be renamed.", layer.layerName));
+    return refuse(formatText(keepsName, layer.layerName));
   layer.layerName = name;
   list_.current = currentLayerName();
   showCurrent();
@@ -185,10 +192,7 @@ void LayersDialog::deleteSelected() {
   layers.remove(curDatabase()->getLayerZeroId());
   eraseLayers(layers);
   fill();
-  if (layers.length() < wanted)
-    AfxMessageBox(
-        L"Layer \"0\", the current layer, layers with objects and those of external references "
-        L"cannot be deleted.");
+  if (layers.length() < wanted) AfxMessageBox(someStay);
 }
 
 void LayersDialog::makeCurrent(int row) {

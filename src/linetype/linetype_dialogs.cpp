@@ -89,6 +89,9 @@ class LoadLinetypesDialog final : public CKvUiDialog {
 // ---- Those of the drawing
 
 constexpr Text badScale{8800153, L"A scale is a number above 0."};
+constexpr Text badName{7120006, L"No linetype can have this name, or another one has it."};
+constexpr Text isNeeded{7120007,
+                        L"The linetype cannot be deleted: it is in use, current, or one that every drawing has."};
 
 class LinetypeManager final : public CKvUiDialog {
  public:
@@ -168,7 +171,7 @@ class LinetypeManager final : public CKvUiDialog {
     const OdString name = GetDlgItemText(15).trim(), description = GetDlgItemText(16);
     if (name == linetype->getName() && description == linetype->comments()) return;
     if (name != linetype->getName() && (!isValidSymbolName(name) || linetype->setName(name) != eOk)) {
-      KvUiMessageBox(nullptr, L"No linetype can have this name, or another one has it.", MB_ICONEXCLAMATION);
+      KvUiMessageBox(nullptr, badName, MB_ICONEXCLAMATION);
     }
     linetype->setComments(description);
     const int row = ids_.find(linetype->objectId());
@@ -187,8 +190,7 @@ class LinetypeManager final : public CKvUiDialog {
     OdDbObjectIdArray unused{selected()};
     curDatabase()->purge(unused);
     if (isFixed(selected()) || selected() == current || unused.isEmpty()) {
-      KvUiMessageBox(nullptr, L"The linetype cannot be deleted: it is in use, current, or one that every drawing has.",
-                     MB_ICONEXCLAMATION);
+      KvUiMessageBox(nullptr, isNeeded, MB_ICONEXCLAMATION);
       return;
     }
     open<OdDbLinetypeTableRecord>(selected(), OdDb::kForWrite)->erase();
