@@ -90,7 +90,7 @@ class CopiedAtCursor final : public KvEdJig {
  public:
   CopiedAtCursor(const Copied& copied, const OdGePoint3d& base)
       : base_(base), shown_({}, copied.drawing->getModelSpaceId()) {
-    setDispPrompt(L"\nSpecify insertion point: ");
+    setDispPrompt(Text{7120126, L"\nSpecify insertion point: "});
     setUserInputControls(kAccept3dPoints);
   }
   const OdGePoint3d& place() const { return place_; }

@@ -128,8 +128,9 @@ bool isPlainFile(const OdString& path) {
 }
 
 const wchar_t* whyUnreadable(const OdString& path) {
-  if (!isPlainFile(path)) return L"it is no plain file";
-  return access(nativePath(path).c_str(), R_OK) == 0 ? L"its disk fails or is too slow" : L"no permission";
+  if (!isPlainFile(path)) return Text{7120111, L"it is no plain file"};
+  return access(nativePath(path).c_str(), R_OK) == 0 ? Text{7120112, L"its disk fails or is too slow"}
+                                                     : Text{7120113, L"no permission"};
 }
 
 OdString reason(OdResult result, const OdString& path, const OdString& problem) {
@@ -137,15 +138,15 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
     case eOk:
       return {};
     case eFileNotFound:
-      if (isOutOfReach(path)) return formatText(L"%s cannot be read: its disk does not answer", path);
-      return formatText(L"Cannot find drawing \"%s\".", path);
+      if (isOutOfReach(path)) return formatText(Text{7120114, L"%s cannot be read: its disk does not answer"}, path);
+      return formatText(Text{7120115, L"Cannot find drawing \"%s\"."}, path);
     case eFileAccessErr:
-      return formatText(L"%s cannot be read: %s", path, whyUnreadable(path));
+      return formatText(Text{7120116, L"%s cannot be read: %s"}, path, whyUnreadable(path));
     case eNotADrawing:
-      if (!problem.empty()) return formatText(L"%s cannot be read: %s", path, problem);
-      return formatText(L"%s is no drawing that this program reads", path);
+      if (!problem.empty()) return formatText(Text{7120116, L"%s cannot be read: %s"}, path, problem);
+      return formatText(Text{7120117, L"%s is no drawing that this program reads"}, path);
     default:
-      return formatText(L"%s is damaged: %s", path, problem);
+      return formatText(Text{7120118, L"%s is damaged: %s"}, path, problem);
   }
 }
 
@@ -396,23 +397,25 @@ OdString conflictOfSaving(const KvApDocument* document, const OdString& name) {
   const auto known = files().find(document->database());
   if (!isSamePath(path, document->fileName()) || known == files().end()) {
     const bool isElsewhere = fileExists(path) && !lmutads::findDwgDoc(path) && OpenFile(path).isOpenElsewhere();
-    return isElsewhere ? formatText(L"%s is open in another session.", name) : OdString();
+    return isElsewhere ? formatText(Text{7120119, L"%s is open in another session."}, name) : OdString();
   }
   OpenFile& file = *known->second.file;
   if (known->second.isDamaged) {
-    return formatText(isForeignDrawingFile(path) ? L"Not all of %s could be read."
-                                                 : L"%s was damaged, and not all of it could be read.",
+    return formatText(isForeignDrawingFile(path) ? Text{7120120, L"Not all of %s could be read."}
+                                                 : Text{7120121, L"%s was damaged, and not all of it could be read."},
                       name);
   }
-  if (file.isDiskGone()) return formatText(L"The disk or network folder that %s comes from is no longer there.", name);
-  if (file.isChanged()) return formatText(L"%s was changed by another session since it was opened.", name);
-  return file.isOpenElsewhere() ? formatText(L"%s is open in another session.", name) : OdString();
+  if (file.isDiskGone())
+    return formatText(Text{7120122, L"The disk or network folder that %s comes from is no longer there."}, name);
+  if (file.isChanged())
+    return formatText(Text{7120123, L"%s was changed by another session since it was opened."}, name);
+  return file.isOpenElsewhere() ? formatText(Text{7120119, L"%s is open in another session."}, name) : OdString();
 }
 
 OdString dangerOfSaving(KvApDocument* document, const OdString& name, const FileForm& form) {
   const OdString path = absolutePath(withUsualExtension(document, name));
   if (!isDxf(path) && form.dwg == DwgForm::kOwn && isForeignDrawingFile(path)) {
-    return formatText(L"Other programs will no longer be able to read %s.", name);
+    return formatText(Text{7120124, L"Other programs will no longer be able to read %s."}, name);
   }
   const OdString conflict = conflictOfSaving(document, name);
   const auto known = files().find(document->database());
@@ -437,7 +440,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   if (!problem.empty()) return problem;
   const OdString path = absolutePath(withUsualExtension(document, name));
   const KvApDocument* other = lmutads::findDwgDoc(path);
-  if (other && other != document) return formatText(L"%s is open as another drawing", name);
+  if (other && other != document) return formatText(Text{7120125, L"%s is open as another drawing"}, name);
   OdDbDatabase* drawing = document->database();
   int leftOut = 0;
   const OdDb::DwgVersion version = versionToSave(document, path, form), usual = usualVersionNumber(document);

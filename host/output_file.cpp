@@ -4,6 +4,7 @@
 
 #include "core/network_disk.h"
 #include "core/path.h"
+#include "windows/resources.h"
 
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   const OdString full = absolutePath(path), folder = folderOf(full), extension = fileExtension(full).lower();
@@ -11,17 +12,17 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   if (extension.empty() || (OdString(extensions) + L" ").find(extension + L" ") == OdString::npos) {
     reason = L"its name must end with one of " + OdString(extensions);
   } else if (isOutOfReach(folder)) {
-    reason = L"its disk does not answer";
+    reason = Text{7120128, L"its disk does not answer"};
   } else if (folderExists(full)) {
-    reason = L"it is a folder";
+    reason = Text{7120129, L"it is a folder"};
   } else if (!folderExists(folder)) {
     reason = L"there is no folder " + fromUtf8(nativePath(folder));
   } else if (utf8(fileName(full)).size() > NAME_MAX) {
-    reason = L"its name is too long";
+    reason = Text{7120130, L"its name is too long"};
   } else if (!isWritable(full)) {
     reason = L"no permission";
   } else if (!isWritable(joinPath(folder, L"new file"))) {  // where the new one is made before it takes its place
-    reason = L"its folder gives no permission";
+    reason = Text{7120131, L"its folder gives no permission"};
   }
-  return reason.empty() ? reason : formatText(L"%s cannot be written: %s", path, reason);
+  return reason.empty() ? reason : formatText(Text{7120127, L"%s cannot be written: %s"}, path, reason);
 }
