@@ -53,9 +53,20 @@ OdResult OdDbSpline::setData(OdGeNurbsData data) {
 
 // ---- Fit data ----
 
-OdDbSpline::Fit OdDbSpline::fit() const {
+OdDbSpline::Fit OdDbSpline::storedFit() const {
   Fit fit;
   curve_.getFitData(fit.points, fit.tolerance, fit.tangentsGiven, fit.start, fit.end);
+  return fit;
+}
+
+// Closed ones of other programs may leave out that their first point comes again, or their direction there: without
+// these they would open as soon as they are changed.
+OdDbSpline::Fit OdDbSpline::fit() const {
+  Fit fit = storedFit();
+  if (!isClosed() || fit.points.size() < 2) return fit;
+  if (!fit.points.first().isEqualTo(fit.points.last())) fit.points.append(OdGePoint3d(fit.points.first()));
+  if (fit.start.isZeroLength() || fit.end.isZeroLength())
+    fit.start = fit.end = derivativeAt(range().start, 1).normal(), fit.tangentsGiven = true;
   return fit;
 }
 
@@ -379,7 +390,7 @@ OdResult OdDbSpline::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt16(
       70, int16_t((isClosed() ? kClosed : 0) | (curve_.isPeriodic() ? kPeriodic : 0) | (isRational() ? kRational : 0) |
                   (planarity != OdDb::kNonPlanar ? kPlanar : 0) | (planarity == OdDb::kLinear ? kLinear : 0)));
-  const Fit own = fit();
+  const Fit own = storedFit();
   filer.wrInt16(71, int16_t(degree()));
   filer.wrInt16(72, int16_t(curve_.knots().size()));
   filer.wrInt16(73, int16_t(numControlPoints()));

@@ -84,6 +84,7 @@ class OdDbSpline : public OdDbCurve {
     bool tangentsGiven = false;
     OdGeVector3d start, end;
   };
+  Fit storedFit() const;
   Fit fit() const;
   OdResult setFit(const Fit& fit);
   OdResult setData(OdGeNurbsData data);

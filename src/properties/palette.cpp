@@ -87,7 +87,7 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
   });
   on(BN_CLICKED, kHide, [this] { ShowPane(false, true, false); });
   on(BN_CLICKED, kUndo, [this] {
-    selectAgain_ = selected_;
+    selectAgain_ = selected_, keepsKind_ = true;
     startCommand(L"U");
   });
   on(BN_CLICKED, kSelectObjects, [] { startCommand(L"PSELECT"); });
@@ -204,6 +204,7 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
       if (open<OdDbObject>(id)) again.append(id);  // the command may have erased some
     }
     if (!again.isEmpty() && kvedSSGetFirst().isEmpty()) kvedSSSetFirst(SelectionSet(again));
+    selectionChanged_ = false;
     takeSelection();
   } else if (std::exchange(refreshNeeded_, false)) {
     fill();
@@ -223,6 +224,9 @@ static bool isWholeGroup(const OdDbObjectIdArray& ids) {
 }
 
 void CKvPropertiesPaletteSet::takeSelection() {
+  // What is typed next must not reach more objects than those that the user had chosen.
+  const int chosen = std::exchange(keepsKind_, false) ? chosenGroup() : -1;
+  const ObjectKind kept = chosen < 0 ? ObjectKind() : groups_[size_t(chosen)].kind;
   selected_.clear(), groups_.clear();
   for (OdDbObjectId id : curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray()) {
     const auto object = open<OdDbObject>(id);
@@ -249,8 +253,14 @@ void CKvPropertiesPaletteSet::takeSelection() {
     if (isWholeGroup(groups_[i].ids)) label += L" " + groupWord;
     kinds_.AddString(label, LPARAM(i));
   }
-  kinds_.SetCurSel(groups_.size() > 1 ? viewportsOnly() + 1 : 0);
+  const auto same = std::ranges::find(groups_, kept, &Group::kind);
+  const int place = kept.type && same != groups_.end() ? int(same - groups_.begin()) : viewportsOnly();
+  kinds_.SetCurSel(groups_.size() > 1 ? place + 1 : 0);
   kindChosen();
+}
+
+int CKvPropertiesPaletteSet::chosenGroup() const {  // -1: all
+  return groups_.empty() ? -1 : int(kinds_.GetItemData(std::max(kinds_.GetCurSel(), 0)));
 }
 
 // Viewports selected with nothing but what clips them: their place among the groups, else -1.
@@ -270,7 +280,7 @@ int CKvPropertiesPaletteSet::viewportsOnly() const {
 
 void CKvPropertiesPaletteSet::kindChosen() {
   noteFolded();
-  const LPARAM place = groups_.empty() ? -1 : kinds_.GetItemData(std::max(kinds_.GetCurSel(), 0));
+  const int place = chosenGroup();
   ids_ = place < 0 ? selected_ : groups_[size_t(place)].ids;
   const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
   const OdString before =
@@ -646,6 +656,7 @@ bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString
     plotStyleNamed(std::get<OdString>(value));  // the drawing knows it
   if (own && own->name() == L"ContentBlock" && !findContentBlock(value)) return false;
   const bool changed = changeObjects(ids_, {{property, value}});
+  keepsKind_ = selectionChanged_;  // some were locked, or can't be seen any more
   busy.end(), refreshNeeded_ = true;
   CKvRxPaletteSetManager::instancePtr()->Refurbish();
   return changed;
