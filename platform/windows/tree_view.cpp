@@ -198,15 +198,17 @@ class TreeViewWindow final : public Window {
       case WM_LBUTTONDOWN:
         setFocus(this);
         if (focusWindow() != this) return 0;
-        down_ = hit(p), downAt_ = p;
+        down_ = hit(p), downAt_ = p, editsNext_ = false;
         return click(p), 0;
       case WM_MOUSEMOVE:
         if (w & MK_LBUTTON && down_ && isDragged(downAt_, p))
           tell(TVN_BEGINDRAG, std::exchange(down_, nullptr), nullptr, downAt_);
         return 0;
-      case WM_LBUTTONUP:
-        down_ = nullptr;
+      case WM_LBUTTONUP: {
+        TreeItem* item = std::exchange(down_, nullptr);
+        if (std::exchange(editsNext_, false) && item && isThere(item)) editLabelNow(item);  // it hasn't been dragged
         return 0;
+      }
       case WM_LBUTTONDBLCLK: {
         TreeItem* item = hit(p);
         if (!tell(NM_DBLCLK, item, nullptr, p) && isThere(item)) expand(item, !item->open);
@@ -261,7 +263,7 @@ class TreeViewWindow final : public Window {
     }
     const bool again = style & TVS_EDITLABELS && item == selected && textRect(item).PtInRect(p);
     select(item);
-    if (again && isThere(item)) editLabelNow(item);
+    editsNext_ = again;
   }
 
   void paintInsertMark(CDC& dc) const {
@@ -310,6 +312,7 @@ class TreeViewWindow final : public Window {
   mutable std::vector<TreeItem*> allRows_, openRows_;
   mutable bool rowsChanged_ = true;
   TreeItem* down_ = nullptr;    // where the button went down
+  bool editsNext_ = false;      // when the button goes up there
   TreeItem* edited_ = nullptr;  // whose label is being edited
   CPoint downAt_;
   ScrollMark mark_;

@@ -75,8 +75,14 @@ class YbTcCustomPage final : public CPropertyPage {
     return reinterpret_cast<YbTcObject*>(tree.GetItemData(item));
   }
   YbTcCatalog* containerOf(HTREEITEM group) const;
-  void refill(const YbTcObject* chosen = nullptr, int in = kPalettes);
-  HTREEITEM addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent, const YbTcObject* chosen) const;
+  struct Chosen {
+    const YbTcObject* object = nullptr;
+    int tree = kPalettes;
+    const YbTcCategory* in = nullptr;  // several groups may show the same palette
+  };
+  void refill(const Chosen& chosen);
+  HTREEITEM addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent, const Chosen& chosen) const;
+  static YbTcObject* besides(const YbTcCategory& list, const YbTcObject* item);
   void renamed(Notification& edit);
   void openPalettesMenu(const Notification& click);
   void openGroupsMenu(const Notification& click);
@@ -94,13 +100,14 @@ class YbTcCustomPage final : public CPropertyPage {
   void beginDrag(const Notification& drag, int from);
   Drop dropAt(CPoint onScreen) const;
   Drop dropOnPalettes(HTREEITEM target, bool isLower) const;
-  Drop dropOnGroups(HTREEITEM target, bool isLower) const;
+  Drop dropOnGroups(HTREEITEM target, int y) const;
   void showMarks(const Drop& drop) const;
   void drop(const Drop& drop);
   HTREEITEM lastItem(int id) const;
 
   YbTcScheme& scheme_ = getScheme();
-  int dragsFrom_ = 0;  // the number of a tree
+  std::set<OdString> closed_;  // groups
+  int dragsFrom_ = 0;          // the number of a tree
   HTREEITEM dragged_ = nullptr, restsOn_ = nullptr;
   CPoint draggedTo_;  // on the screen
   int rested_ = 0;    // ticks of the timer
@@ -112,6 +119,10 @@ YbTcCustomPage::YbTcCustomPage() : CPropertyPage(9007) {
   on(NM_RCLICK, kGroups, [this](Notification& click) { openGroupsMenu(click); });
   on(TVN_BEGINDRAG, kPalettes, [this](Notification& drag) { beginDrag(drag, kPalettes); });
   on(TVN_BEGINDRAG, kGroups, [this](Notification& drag) { beginDrag(drag, kGroups); });
+  on(TVN_ITEMEXPANDED, kGroups, [this](Notification& group) {
+    const OdString& id = reinterpret_cast<const YbTcObject*>(group.data)->id();
+    tree(kGroups).IsExpanded(group.treeItem) ? void(closed_.erase(id)) : void(closed_.insert(id));
+  });
   on(TVN_KEYDOWN, kPalettes, [this](Notification& key) {
     const HTREEITEM at = tree(kPalettes).GetSelectedItem();
     if (key.key == VK_F2) tree(kPalettes).EditLabel(at);
@@ -139,7 +150,7 @@ BOOL YbTcCustomPage::OnInitDialog() {
   sheet()->SetDlgItemText(IDOK, closeCaption);
   sheet()->ShowItems({IDCANCEL}, false);
   sheet()->GetDlgItem(IDOK)->MoveWindow(Window::of(sheet()->GetDlgItem(IDCANCEL)->m_hWnd)->frame);
-  refill();
+  refill({});
   return result;
 }
 
@@ -158,7 +169,7 @@ bool YbTcCustomPage::OnQueryCancel() {
 // ---- The trees ----
 
 HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent,
-                                   const YbTcObject* chosen) const {
+                                   const Chosen& chosen) const {
   HTREEITEM found = nullptr;
   for (int i = 0; i < from.itemCount(); ++i) {
     const YbTcObject* object = from.itemAt(i);
@@ -167,26 +178,33 @@ HTREEITEM YbTcCustomPage::addItems(const CTreeCtrl& tree, const YbTcCategory& fr
     tree.SetItemData(item, reinterpret_cast<LPARAM>(object));
     tree.SetItemImage(item, group ? 1 : 0);
     tree.SetItemBold(item, group && group == scheme_.activeCatalog());
-    if (object == chosen) found = item;
+    if (object == chosen.object && (!chosen.in || chosen.in == &from)) found = item;
     if (!group) continue;
     const HTREEITEM inside = addItems(tree, *group, item, chosen);
     if (inside) found = inside;
-    tree.Expand(item);
+    if (!closed_.contains(object->id())) tree.Expand(item);
   }
   return found;
 }
 
-void YbTcCustomPage::refill(const YbTcObject* chosen, int in) {
+// What takes the place of an item that goes.
+YbTcObject* YbTcCustomPage::besides(const YbTcCategory& list, const YbTcObject* item) {
+  const int index = list.indexOf(item);
+  YbTcObject* next = list.itemAt(index + 1);
+  return next ? next : list.itemAt(index - 1);
+}
+
+void YbTcCustomPage::refill(const Chosen& chosen) {
   for (int id : {kPalettes, kGroups}) {
     tree(id).DeleteAllItems();
     const YbTcCategory& from =
         id == kPalettes ? static_cast<YbTcCategory&>(scheme_.paletteTab()) : scheme_.rootCatalog();
-    const HTREEITEM item = addItems(tree(id), from, nullptr, id == in ? chosen : nullptr);
+    const HTREEITEM item = addItems(tree(id), from, nullptr, id == chosen.tree ? chosen : Chosen());
     if (item) tree(id).SelectItem(item), tree(id).SetFocus();
   }
   const YbTcCatalog* current = scheme_.activeCatalog();
   const OdString name = current ? current->name() : OdString(allPalettes);
-  SetDlgItemText(kCurrent, translatedCaption(L"Current palette group:") + L" " + name);
+  SetDlgItemText(kCurrent, translatedCaption(L"Current palette group:") + L"      " + name);
 }
 
 YbTcCatalog* YbTcCustomPage::containerOf(HTREEITEM item) const {
@@ -245,7 +263,7 @@ void YbTcCustomPage::openPalettesMenu(const Notification& click) {
 void YbTcCustomPage::makePalette(const YbTcObject* before) {
   auto made = std::make_unique<YbTcPalette>(scheme_);
   made->setName(newPaletteName);
-  refill(scheme_.paletteTab().insertItem(scheme_.paletteTab().indexOf(before), std::move(made)));
+  refill({scheme_.paletteTab().insertItem(scheme_.paletteTab().indexOf(before), std::move(made))});
   tree(kPalettes).EditLabel(tree(kPalettes).GetSelectedItem());
 }
 
@@ -255,8 +273,9 @@ void YbTcCustomPage::deletePalette(YbTcPalette* palette) {
   if (KvUiMessageBox(confirmTitle, question.c_str(), MB_OKCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
                      {L"Delete", {}}) != IDOK)
     return;
+  const YbTcObject* next = besides(scheme_.paletteTab(), palette);
   scheme_.paletteTab().deleteItem(palette);
-  refill();
+  refill({next});
 }
 
 static OdString askFolder(const OdString& caption) {
@@ -280,7 +299,8 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
 void YbTcCustomPage::loadPalette() {
   const OdString folder = askFolder(title);
   if (folder.empty()) return;
-  if (importPalettes(folder, scheme_)) return refill(scheme_.paletteTab().itemAt(scheme_.paletteTab().itemCount() - 1));
+  if (importPalettes(folder, scheme_))
+    return refill({scheme_.paletteTab().itemAt(scheme_.paletteTab().itemCount() - 1)});
   KvUiMessageBox(nullptr, formatText(notImported, shownPath(folder)).c_str(), MB_ICONEXCLAMATION);
 }
 
@@ -316,7 +336,7 @@ void YbTcCustomPage::openGroupsMenu(const Notification& click) {
   if (command == kRename) groups.EditLabel(at);
   if (command == kNewGroup) makeGroup(at);
   if (command == kRemove) remove(at);
-  if (command == kSetCurrent && scheme_.setActiveCatalog(group)) refill(group, kGroups);
+  if (command == kSetCurrent && scheme_.setActiveCatalog(group)) refill({group, kGroups});
   if (command == kExportGroup) saveGroups({group});
   if (command == kExportAll) saveGroups(all);
   if (command == kImportGroups) loadGroups();
@@ -327,7 +347,8 @@ void YbTcCustomPage::makeGroup(HTREEITEM at) {
   if (!parent) parent = containerOf(at);
   auto made = std::make_unique<YbTcCatalog>(scheme_);
   made->setName(newGroupName);
-  refill(parent->insertItem(-1, std::move(made)), kGroups);
+  closed_.erase(parent->id());
+  refill({parent->insertItem(-1, std::move(made)), kGroups});
   tree(kGroups).EditLabel(tree(kGroups).GetSelectedItem());
 }
 
@@ -337,8 +358,10 @@ void YbTcCustomPage::remove(HTREEITEM at) {
   const auto* group = dynamic_cast<const YbTcCatalog*>(object);
   if (!container || (group && current && (group == current || group->containsItem(current)))) return;
   if (!group && container == current && !canRemove(object)) return;
+  Chosen next{besides(*container, object), kGroups, container};
+  if (!next.object && container->parent()) next = {container, kGroups, container->parent()};
   container->deleteItem(object);
-  refill();
+  refill(next);
 }
 
 void YbTcCustomPage::saveGroups(const std::vector<YbTcCatalog*>& groups) {
@@ -354,7 +377,7 @@ void YbTcCustomPage::loadGroups() {
   CKvUiNavDialog dialog({{groupFile, L"*.xpg"}});
   dialog.SetDialogCaption(importTitle);
   if (dialog.DoModal() != IDOK) return;
-  if (importGroups(dialog.GetData(0), scheme_)) return refill();
+  if (importGroups(dialog.GetData(0), scheme_)) return refill({});
   KvUiMessageBox(nullptr, formatText(notImported, shownPath(dialog.GetData(0))).c_str(), MB_ICONEXCLAMATION);
 }
 
@@ -421,7 +444,7 @@ YbTcCustomPage::Drop YbTcCustomPage::dropAt(CPoint onScreen) const {
     const HTREEITEM target = tree(id).HitTest(at);
     if (id == dragsFrom_ && target == dragged_) return {};
     const bool isLower = !target || at.y > tree(id).GetItemRect(target).CenterPoint().y;
-    Drop drop = id == kGroups ? dropOnGroups(target, isLower) : dropOnPalettes(target, isLower);
+    Drop drop = id == kGroups ? dropOnGroups(target, at.y) : dropOnPalettes(target, isLower);
     drop.tree = id;
     return drop;
   }
@@ -443,7 +466,9 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnPalettes(HTREEITEM target, bool isLow
           {target ? target : lastItem(kPalettes), isLower ? InsertMark::kAfter : InsertMark::kBefore}};
 }
 
-YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, bool isLower) const {
+YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const {
+  const CRect row = target ? tree(kGroups).GetItemRect(target) : CRect();
+  const bool isLower = !target || y > row.CenterPoint().y;
   const YbTcObject* object = objectOf(tree(dragsFrom_), dragged_);
   const YbTcObject* at = target ? objectOf(tree(kGroups), target) : nullptr;
   const auto* group = dynamic_cast<const YbTcCatalog*>(object);
@@ -451,8 +476,10 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, bool isLower
   Drop drop{Drop::kJoin, kGroups, {target ? containerOf(target) : &scheme_.rootCatalog(), 0}, {}};
   drop.place.index = at ? drop.place.in->indexOf(at) + isLower : drop.place.in->itemCount();
   drop.mark = {target ? target : lastItem(kGroups), isLower ? InsertMark::kAfter : InsertMark::kBefore};
-  // A palette goes into the group below it, a group into one that has contents.
-  if (into && (!group || (isLower && into->itemCount()))) drop.place = {into, 0}, drop.mark.where = InsertMark::kInto;
+  // A palette goes into the group below it, or at its upper edge before it; a group into one that has contents.
+  const bool isBefore = y < row.top + row.Height() / 4 && drop.place.in != &scheme_.rootCatalog();
+  if (into && (group ? isLower && into->itemCount() : !isBefore))
+    drop.place = {into, 0}, drop.mark.where = InsertMark::kInto;
   const YbTcCategory* in = drop.place.in;
   const YbTcCatalog* from = dragsFrom_ == kGroups ? containerOf(dragged_) : nullptr;
   if (from == in) return drop.kind = Drop::kMove, drop;
@@ -485,7 +512,8 @@ void YbTcCustomPage::drop(const Drop& drop) {
     if (!place.in->insertReference(place.index, *object)) return;
     if (from) from->deleteItem(object);
   }
-  refill(object, drop.tree);
+  closed_.erase(place.in->id());
+  refill({object, drop.tree, place.in});
 }
 
 }  // namespace

@@ -9,7 +9,8 @@ class OdDbDatabase;
 // The forms of files: "RGB:255,0,0", "Red", "Color 12", "ByLayer", "ByBlock", a number, or "BOOK$COLOUR". An empty text
 // is no colour.
 bool toolColorFromText(OdString text, OdCmColor& color);
-OdString toolColorText(const OdCmColor& color);
+OdString toolColorText(const OdCmColor& color);  // the same in any language, for files
+OdString shownToolColor(const OdString& text);   // as users read it
 
 class YbTcPackage : public YbTcObject {
  public:

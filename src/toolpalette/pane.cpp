@@ -169,26 +169,38 @@ void CXToolPane::rename(int index) {
 
 // ---- Mouse and keys ----
 
+int CXToolPane::Bar::stepAt(CPoint p, int line, int page) const {
+  if (!all.PtInRect(p) || thumb.PtInRect(p)) return 0;
+  return up.PtInRect(p) ? -line : down.PtInRect(p) ? line : p.y < thumb.top ? -page : page;
+}
+
 bool CXToolPane::pressBar(CPoint p) {
   const Bar bar = this->bar();
   if (!bar.all.PtInRect(p)) return false;
-  const int page = viewport().Height();
+  setCapture(this);
+  at_ = p;
   if (bar.thumb.PtInRect(p)) {
     thumbFrom_ = p.y, scrolledFrom_ = scrolled_;
-    setCapture(this);
   } else {
-    scrollTo(scrolled_ + (bar.up.PtInRect(p)     ? -step_
-                          : bar.down.PtInRect(p) ? step_
-                          : p.y < bar.thumb.top  ? -page
-                                                 : page));
+    constexpr int untilMore = 400;
+    pressedStep_ = bar.stepAt(p, step_, viewport().Height());
+    scrollTo(scrolled_ + pressedStep_);
+    startTimer(handle, 1, untilMore);
   }
   return true;
+}
+
+void CXToolPane::keepScrolling() {
+  constexpr int pause = 50;
+  if (!pressedStep_) return stopTimer(handle, 1);
+  if (bar().stepAt(at_, step_, viewport().Height()) == pressedStep_) scrollTo(scrolled_ + pressedStep_);
+  startTimer(handle, 1, pause);
 }
 
 void CXToolPane::release(CPoint p) {
   const int pressed = std::exchange(down_, -1);
   const OdString dragged = std::exchange(dragged_, {}).id;
-  thumbFrom_ = -1;
+  thumbFrom_ = -1, pressedStep_ = 0;
   if (captureWindow() == this) setCapture(nullptr);
   invalidate();
   if (!dragged.empty()) {
@@ -222,6 +234,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return invalidate(), 0;
     case WM_MOUSEMOVE:
       at_ = p;
+      if (pressedStep_) return 0;
       if (reached && down_ < 0 && thumbFrom_ < 0) reached();
       if (thumbFrom_ >= 0) {
         const Bar bar = this->bar();
@@ -237,6 +250,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       if (std::exchange(hot_, hit(p)) != hit(p)) invalidate();
       trackMouse(this, false);
       return 0;
+    case WM_TIMER:
+      return keepScrolling(), 0;
     case WM_MOUSELEAVE:
       hot_ = -1;
       return invalidate(), 0;

@@ -41,6 +41,7 @@ class CXToolPane final : public Window {
   };
   struct Bar {
     CRect all, up, down, thumb;
+    int stepAt(CPoint p, int line, int page) const;  // where a press there scrolls to
   };
 
   void layOut();
@@ -48,6 +49,7 @@ class CXToolPane final : public Window {
   Bar bar() const;
   void scrollTo(int position);
   bool pressBar(CPoint p);
+  void keepScrolling();
   int hit(CPoint p) const;
   int gapAt(CPoint p, CRect* marker = nullptr) const;  // before which tool something would be put in
   void drawItem(CDC& dc, int index) const;
@@ -63,5 +65,6 @@ class CXToolPane final : public Window {
   int height_ = 0, step_ = 1, scrolled_ = 0;
   int hot_ = -1, selected_ = -1, down_ = -1, thumbFrom_ = -1, scrolledFrom_ = 0;
   CPoint downAt_, at_;
+  int pressedStep_ = 0;  // while a part of the scroll bar is held
   LabelEdit label_;
 };

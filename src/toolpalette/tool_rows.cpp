@@ -107,11 +107,11 @@ static std::vector<OdString>& chosenColors() {
 
 void ToolRows::color(const OdString& name, OdString& value) {
   std::vector<OdString> choices{L"ByLayer", L"ByBlock"};
-  for (int i = 1; i <= 7; ++i) choices.push_back(toolColorText(OdCmEntityColor::fromIndex(i)));
+  for (int i = 1; i <= 7; ++i) choices.push_back(shownToolColor(formatText(L"%d", i)));
   choices.insert(choices.end(), chosenColors().begin(), chosenColors().end());
   choices.push_back(current());
   add(
-      name, [&value] { return value.empty() ? current() : value; },
+      name, [&value] { return value.empty() ? current() : shownToolColor(value); },
       [&value](const OdString& chosen) {
         OdCmColor color;
         if (chosen == current()) value.clear();
@@ -123,7 +123,7 @@ void ToolRows::color(const OdString& name, OdString& value) {
              OdCmColor color;
              toolColorFromText(value, color);
              if (!chooseColor(color, true, OdCmEntityColor::fromIndex(7))) return false;
-             chosen = toolColorText(color);
+             chosen = shownToolColor(toolColorText(color));
              std::vector<OdString>& known = chosenColors();
              const bool isOffered = std::ranges::find(choices, chosen) != choices.end();
              if (!isOffered && std::ranges::find(known, chosen) == known.end()) known.push_back(chosen);
