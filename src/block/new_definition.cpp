@@ -150,6 +150,7 @@ void applyAnnotativeToBlockRecord(OdDbBlockTableRecord& block, bool annotative, 
   query<OdDbAnnotativeObjectPE>(&block)->setAnnotative(&block, annotative);
   query<OdDbPaperOrientationPE>(&block)->setPaperOrientation(&block, annotative && matchesOrientation);
   if (!annotative) return;
+  block.setBlockScaling(1);  // scales of the drawing are the same along all axes
   makeContentsPlain(block);
   const double factor = 1 / modelPerPaper(*block.database());
   if (factor == 1) return;
