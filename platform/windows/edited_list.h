@@ -48,6 +48,7 @@ class EditedList : public CListCtrl {
   void EditCell(int row, int column);                          // as a click does
   void MarkColumn(int column) const;                           // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
+  void SortAgain() { SortByColumn(sorted_, ascending_); }  // after the rows were filled in anew
   void KeepWidths();  // in the dialog's settings
 
  protected:

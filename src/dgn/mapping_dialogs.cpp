@@ -411,7 +411,9 @@ void CDGNMapSettingDlg::showPage() {
 }
 
 void CDGNMapSettingDlg::fill(int page) {
-  const EditedList& list = lists_[page];
+  EditedList& list = lists_[page];
+  std::set<OdString> selected;
+  for (int row : list.GetSelectedItems()) selected.insert(keyAt(page, list.GetItemData(row)));
   list.DeleteAllItems();
   keys_[page].clear();
   const auto dwgText = [page](const OdString& text) {
@@ -436,7 +438,9 @@ void CDGNMapSettingDlg::fill(int page) {
     keys_[page].push_back(key);
     list.InsertItem(row, setup.isImport ? entry.dgn : dwg, -1, row);
     list.SetItemText(row, 1, setup.isImport ? dwg : entry.dgn);
+    if (selected.contains(key)) list.SetItemState(row, LVIS_SELECTED, LVIS_SELECTED);
   }
+  list.SortAgain();
 }
 
 // The right side of a row.

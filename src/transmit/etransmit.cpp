@@ -96,9 +96,9 @@ HTREEITEM CKvEtransmitDlg::groupOf(const PackageFile& file) {
 
 // Whether it is sent already. A drawing that others show can be sent for itself, too.
 bool isListed(const PackageFiles& files, const OdString& path) {
-  return std::ranges::any_of(files.listed(currentTransmittalSetup()), [&](const PackageFile* file) {
-    return isSamePath(file->path, path) && (!isDrawingName(path) || file->kind == PackageFile::kDrawing);
-  });
+  const auto isIt = [&](const auto& file) { return isSamePath(file->path, path); };
+  return std::ranges::any_of(files.roots, isIt) ||
+         (!isDrawingName(path) && std::ranges::any_of(files.listed(currentTransmittalSetup()), isIt));
 }
 
 // Asks again until something new was chosen.

@@ -51,7 +51,7 @@ class CKvEtransmitPasswordDlg final : public CKvUiDialog {
     else if (!one.empty() || KvUiMessageBox(OdString(passwordTitle).c_str(), noPassword, MB_YESNO | MB_ICONQUESTION,
                                             {L"Continue", L"Go back"}) == IDYES)
       return password = one.empty() ? OdString() : typed, CKvUiDialog::OnOK();
-    GetDlgItem(kPassword)->SetFocus();
+    GotoDlgCtrl(GetDlgItem(kPassword));  // with all of it selected, to be typed anew
   }
   const bool isSelfExtracting_;
 };
@@ -91,15 +91,17 @@ class CKvEtransmitConfirmReplaceDlg final : public CKvUiDialog {
     showPath(kNew, source_), SetDlgItemText(kNewText, describe(source_));
     return first;
   }
-  // As many of the last folders as there is room for: "/.../plans/a.dwg".
+  // As many of the last folders as there is room for, "/.../plans/a.dwg", or the beginning of the name: "a long~.dwg".
   void showPath(int id, const OdString& path) const {
     const CWnd& control = item<CStatic>(id);
-    const OdString whole = shownPath(path);
+    const OdString whole = shownPath(path), name = fileName(path), ending = L"~" + OdString(fileExtension(path));
     const int room = control.GetClientRect().Width();
+    const auto fits = [&](const OdString& text) { return textExtent(control.GetFont(), text).cx <= room; };
     OdString text = whole;
-    for (size_t cut = whole.find(L'/', 1); textExtent(control.GetFont(), text).cx > room && cut != whole.npos;
-         cut = whole.find(L'/', cut + 1))
+    for (size_t cut = whole.find(L'/', 1); !fits(text) && cut != whole.npos; cut = whole.find(L'/', cut + 1))
       text = L"/..." + whole.substr(cut);
+    if (!fits(text)) text = name;
+    for (OdString base = withoutExtension(name); !fits(text) && !base.empty(); text = base + ending) base.pop_back();
     control.SetWindowText(text);
   }
   const OdString &existing_, &source_;
@@ -162,6 +164,7 @@ class CKvetransmitcmdnotfindxref final : public CKvUiDialog {
     SetDlgItemText(kText, text_);
     return first;
   }
+  void OnCancel() override {}  // only its button says that the list was read
   const OdString text_, title_;
 };
 

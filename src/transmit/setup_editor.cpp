@@ -72,13 +72,13 @@ void SetupEditor::update() {
   EnableItems({ids_.bindType, ids_.insertType}, IsDlgButtonChecked(ids_.bind));
 }
 
-bool SetupEditor::refuse(int id, const OdString& why) const {
+bool SetupEditor::refuse(int id, const OdString& why) {
   KvUiMessageBox(nullptr, why.c_str(), MB_ICONEXCLAMATION);
-  GetDlgItem(id)->SetFocus();
+  GotoDlgCtrl(GetDlgItem(id));
   return false;
 }
 
-bool SetupEditor::checkFileName(OdString& name) const {
+bool SetupEditor::checkFileName(OdString& name) {
   name = GetDlgItemText(ids_.fileName).trim();
   if (name.empty()) name = usualFileName();
   if (name.empty()) return refuse(ids_.fileName, needsName);

@@ -28,8 +28,8 @@ class SetupEditor : public CKvUiDialog {
  private:
   void typeChanged();
   bool isNamed() const;
-  bool checkFileName(OdString& name) const;
-  bool refuse(int id, const OdString& why) const;
+  bool checkFileName(OdString& name);
+  bool refuse(int id, const OdString& why);
   // The usual folder isn't kept: it may be another one the next time.
   OdString keptFolder(const CHistoryCombo& list) const;
 
