@@ -67,6 +67,7 @@ struct Row {
 
   template <class Get>
   Row(const wchar_t* name, Get get) : name(name) {
+    access.isOptional = IsOptional<std::decay_t<std::invoke_result_t<Get, const T&>>>::value;
     access.get = [get](const OdDbObject& object, PropertyValue& value) {
       const auto read = std::invoke(get, static_cast<const T&>(object));
       if constexpr (IsOptional<std::decay_t<decltype(read)>>::value) {

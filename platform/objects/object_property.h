@@ -15,6 +15,7 @@ class ObjectProperty final : public IDynamicProperty {
   // What reads and writes a property. Points are in the WCS here.
   struct Access {
     std::function<bool(const OdDbObject&, PropertyValue&)> get;         // false: the object has no such row
+    bool isOptional = false;                                            // get may answer false
     std::function<OdResult(OdDbObject&, const PropertyValue&)> set;     // none: read-only
     std::function<bool(const OdDbObject&)> editable;                    // none: always
     std::function<int(const OdDbObject&)> vertexCount;                  // the rest is for lists of vertices only
@@ -33,6 +34,7 @@ class ObjectProperty final : public IDynamicProperty {
   int category() const override { return category_; }
   int GetPropertyWeight() const override { return weight_; }
   bool isEnabled(OdDbObjectId object) const override;
+  bool isOptional() const { return access_.isOptional; }  // some objects of the class have no such row
   bool isReadOnly() const override { return !access_.set && !access_.setVertex; }
   bool isEditable(const OdDbObject& object) const override;
   bool getValue(const OdDbObject* object, PropertyValue& value) const override;

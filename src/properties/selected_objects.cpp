@@ -62,9 +62,10 @@ std::vector<SharedValue> sharedValues(const OdDbObjectIdArray& ids, const Chosen
     std::erase_if(shared, [&](SharedValue& one) {
       const PropertyLine& line = *one.property.lineOf(kind);
       one.editable = one.editable && line.isEditable(object.get());
-      if (one.varies) return false;
+      if (one.varies && line.own && !line.own->isOptional()) return false;
       PropertyValue value;
       if (!one.property.read(*object, &line, value)) return true;
+      if (one.varies) return false;
       if (isFirst)
         one.value = std::move(value);
       else
