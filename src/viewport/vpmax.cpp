@@ -50,7 +50,7 @@ int CKvVPMaxCmd::execute() {
     return RTERROR;
   if (kvedSetCurrentVPort(open<OdDbViewport>(chosen)->number()) != RTNORM) return RTERROR;
   open<OdDbViewport>(chosen, OdDb::kForWrite, kOpenOnLockedLayer)->maximize();
-  if (!open<OdDbViewport>(chosen)->isLocked()) zoomExtentsQuietly();
+  zoomExtentsQuietly();
   lmutads::KvedRegen();
   return RTNORM;
 }
