@@ -163,6 +163,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
 OdResult OdDbRasterImage::getGeomExtents(OdGeExtents3d& extents) const {
   OdGePoint3dArray outline;
   getVertices(outline);
+  if (isClipped() && inverted_) getGripPoints(outline);  // what is around the hole shows, up to the corners
   for (const OdGePoint3d& p : outline) extents.addPoint(p);
   return eOk;
 }
