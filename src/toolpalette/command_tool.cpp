@@ -9,6 +9,7 @@
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/output.h"
 #include "editor/session.h"
 #include "entities/mtext.h"
 #include "entities/previews.h"
@@ -121,18 +122,22 @@ YbTcToolSettings YbTcToolSettings::current() {
 }
 
 void YbTcToolSettings::apply() const {
+  constexpr Text lacksIt{7123001, L"\n\"%s\" cannot be used in this drawing: the current setting stays."};
   const auto set = [](const wchar_t* variable, const OdString& value) {
-    if (!value.empty()) lmutads::setVar(variable, value);
+    return value.empty() || lmutads::setVar(variable, value) == RTNORM;
+  };
+  const auto setNamed = [&](const wchar_t* variable, const OdString& name) {
+    if (!set(variable, name)) kvutPrintf(lacksIt, name);
   };
   OdCmColor parsed;
   const bool isIndex = toolColorFromText(color, parsed) && parsed.colorMethod() != OdCmEntityColor::kByColor;
   set(L"CECOLOR", isIndex ? formatText(L"%d", parsed.colorIndex()) : color);
-  set(L"CLAYER", layer);
-  set(L"CELTYPE", linetype);
+  setNamed(L"CLAYER", layer);
+  setNamed(L"CELTYPE", linetype);
   if (linetypeScale > 0) lmutads::setVar(L"CELTSCALE", linetypeScale);
   if (lineweight != kCurrentLineweight) lmutads::setVar(L"CELWEIGHT", lineweight);
   set(L"CETRANSPARENCY", transparency);
-  set(L"TEXTSTYLE", textStyle);
+  setNamed(L"TEXTSTYLE", textStyle);
 }
 
 // The first letters of the name.
