@@ -582,20 +582,14 @@ class KernelModeller final : public Modeller {
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
     return keeps(body, aside([&] {
-                   TopTools_ListOfShape open;
-                   for (const TopoDS_Shape& face : chosen) open.Append(face);
-                   if (open.IsEmpty()) {  // hollow: the inner skin is cut out
-                     BRepOffset_MakeOffset inner;
-                     inner.Initialize(of(body), offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
-                     const TopoDS_Shape skin = solidOf(inner);
-                     return withThinWalls(offset < 0 ? hollowed(of(body), skin) : hollowed(skin, of(body)), of(body),
-                                          chosen, offset);
+                   const std::vector<TopoDS_Shape> roundings = roundingsWithin(of(body), offset);
+                   if (!roundings.empty()) {
+                     try {
+                       return wallsWithSharpEdges(of(body), roundings, chosen, offset);
+                     } catch (const Standard_Failure&) {  // the kernel's own way may still do
+                     }
                    }
-                   BRepOffsetAPI_MakeThickSolid thick;
-                   thick.MakeThickSolidByJoin(of(body), open, offset, 1e-5, BRepOffset_Skin, false, false,
-                                              GeomAbs_Intersection);
-                   if (!thick.IsDone()) throw Standard_Failure("no shell");
-                   return withThinWalls(thick.Shape(), of(body), chosen, offset);
+                   return wallsOf(of(body), chosen, offset);
                  }));
   }
   BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) override {
@@ -980,6 +974,34 @@ class KernelModeller final : public Modeller {
       return cut.Shape();
     }
     return merged(built<BRepAlgoAPI_Common>(largeFace(plane, of(body)), list(of(body))));
+  }
+
+  static TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+    if (openFaces.empty()) {  // hollow: the inner skin is cut out
+      BRepOffset_MakeOffset inner;
+      inner.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+      const TopoDS_Shape skin = solidOf(inner);
+      return withThinWalls(offset < 0 ? hollowed(body, skin) : hollowed(skin, body), body, openFaces, offset);
+    }
+    TopTools_ListOfShape open;
+    for (const TopoDS_Shape& face : openFaces) open.Append(face);
+    BRepOffsetAPI_MakeThickSolid thick;
+    thick.MakeThickSolidByJoin(body, open, offset, 1e-5, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+    if (!thick.IsDone()) throw Standard_Failure("no shell");
+    return withThinWalls(thick.Shape(), body, openFaces, offset);
+  }
+  // Behind a rounding that is no larger than the wall is thick, the far side of the wall has a sharp edge.
+  static TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& roundings,
+                                          const std::vector<TopoDS_Shape>& openFaces, double offset) {
+    const TopoDS_Shape sharp = withoutFaces(body, roundings);
+    std::vector<TopoDS_Shape> open;
+    for (const TopoDS_Shape& face : openFaces) {
+      if (isOneOf(face, roundings)) throw Standard_Failure("an open rounding");
+      open.push_back(foundAgain(sharp, face));
+    }
+    const TopoDS_Shape walls = wallsOf(sharp, open, offset);
+    if (offset > 0) return merged(built<BRepAlgoAPI_Cut>(walls, list(body)));
+    return merged(hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls))));
   }
 
   // The kernel leaves parts of some bodies massive.
