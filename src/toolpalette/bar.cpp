@@ -222,7 +222,7 @@ void CXToolPaletteBar::openPaneMenu(int tool, CPoint at) {
     sorting.AppendMenu(kSortByName, byName), sorting.AppendMenu(kSortByType, byType);
     menu.AppendSeparator();
     if (toolClipboard::canPaste()) menu.AppendMenu(kPaste, pasteTool);
-    if (hasSelection) menu.AppendMenu(kAddSelected, L"&Add Selected Objects");
+    if (hasSelection) menu.AppendMenu(kAddSelected, L"&Add selected objects");
     if (toolClipboard::canPaste() || hasSelection) menu.AppendSeparator();
     menu.AppendMenu(kNewPalette, newPalette);
     if (palettes().size() > 1) menu.AppendMenu(kDeletePalette, deletePalette);
