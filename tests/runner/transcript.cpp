@@ -328,6 +328,7 @@ bool runTranscript(const std::string& path) {
   takeLinesFrom([&](std::string& line) { return transcript.next(line); });
   kvedSetEnv(L"ToolPalettePath", joinPath(currentFolder(), L"ToolPalette"));  // the other tests have theirs
   kvedSetEnv(L"TemplatePath", currentFolder());
+  computeVariable(L"DGNMAPPINGPATH", [own = currentFolder()] { return OdResBuf(RTSTR, own); });
   newDrawing();
   const std::optional<Difference> failed = transcript.run();
   if (!failed) return true;
