@@ -5,6 +5,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_contents.h"
 #include "blocks/dynamic_block.h"
+#include "blocks/exploded_contents.h"
 #include "blocks/spatial_filter.h"
 #include "core/held.h"
 #include "core/missing_files.h"
@@ -205,7 +206,8 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
   return pieces.size() > before ? eOk : eInvalidInput;
 }
 
-using Copies = std::unordered_map<OdDbObjectId, OdDbObjectId>;
+using Copies = ExplodedContents;
+void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;
@@ -366,6 +368,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   block.close();
   linkCopies(reference.blockTableRecord(), copies);
   for (const auto& [source, copy] : copies) linkAttachedData(copy, copies);
+  if (leadToExplodedContents && reference.objectId()) leadToExplodedContents(reference.objectId(), copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);
   if (hasLooks) showScaleAtWork(*owner.database());  // the contents of blocks keep to one scale

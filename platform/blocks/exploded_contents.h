@@ -1,0 +1,10 @@
+// What measured or crossed something in a block reference from outside goes on with the copies that take its place.
+#pragma once
+#include <unordered_map>
+
+#include "database/id.h"
+
+using ExplodedContents = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // the copy of each entity of the block
+
+// Called while the reference is still there.
+extern void (*leadToExplodedContents)(OdDbObjectId reference, const ExplodedContents& copies);
