@@ -124,7 +124,7 @@ bool hasBreaks(const OdDbObject& dimension) {
 }
 
 void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
-  auto data = dimension.objectId() && hasBreaks(dimension) ? breaksOf(dimension) : Opened<OdDbBreakData>();
+  auto data = dimension.objectId() ? breaksOf(dimension) : Opened<OdDbBreakData>();
   for (size_t i = 0; data && i < data->getBreakPointRefs().size(); ++i) {
     OdDbBreakPointRef reference = data->getBreakPointRefs()[i];
     if (reference.pointType() != OdDbBreakPointRef::kTwoPoints || data.upgradeOpen()) continue;
@@ -138,9 +138,11 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
   if (!hasBreaks(dimension)) return;
   const auto data = breaksOf(dimension);
   std::vector<std::unique_ptr<OdDbEntity>> crossing;
+  std::vector<OdGePoint3dArray> textCorners;  // of those that are texts
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
     crossing.push_back(isObject ? entityInWorld(reference.breakPointId().objectIds, reference.xrefHandles()) : nullptr);
+    textCorners.push_back(crossing.back() ? cornersAroundText(*crossing.back()) : OdGePoint3dArray());
   }
   OdDbEntityArray parts;
   std::vector<int> lines;
@@ -151,9 +153,8 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
     for (size_t r = 0; curve && r < crossing.size(); ++r) {
       const OdDbBreakPointRef& reference = data->getBreakPointRefs()[r];
       double first = 0, second = 0;
-      const OdGePoint3dArray corners = crossing[r] ? cornersAroundText(*crossing[r]) : OdGePoint3dArray();
-      if (!corners.isEmpty()) {
-        addGapAtText(*curve, corners, gaps);
+      if (!textCorners[r].isEmpty()) {
+        addGapAtText(*curve, textCorners[r], gaps);
       } else if (crossing[r]) {
         OdGePoint3dArray points;
         curve->intersectWith(crossing[r].get(), OdDb::kOnBothOperands, points);

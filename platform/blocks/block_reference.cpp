@@ -147,18 +147,18 @@ static OdDbEntityArray textsOf(const OdDbAttribute& attribute) {
   return texts;
 }
 
-// Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
-// turned as it is and stretched unevenly, comes as its own contents.
 // In a block letters and arrows grow with the reference; the copy outside keeps those of its style.
 static bool hasSizeOfStyle(const OdDbEntity& entity) {
-  for (const wchar_t* name : {L"AcDbDimension", L"AcDbLeader", L"AcDbFcf"})
-    if (const OdRxClass* type = OdRxClass::find(name); type && entity.isKindOf(type)) return true;
-  return false;
+  static const OdRxClass* const types[] = {OdRxClass::find(L"AcDbDimension"), OdRxClass::find(L"AcDbLeader"),
+                                           OdRxClass::find(L"AcDbFcf")};
+  return std::ranges::any_of(types, [&](const OdRxClass* type) { return type && entity.isKindOf(type); });
 }
 
 // Takes the boxes of what can't be copied, such as objects of other programs, while a block is measured.
 static OdGeExtents3d* boxOfOthers = nullptr;
 
+// Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
+// turned as it is and stretched unevenly, comes as its own contents.
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
                                   const std::function<void(std::unique_ptr<OdDbEntity>)>& take) {
   if (onlyShown && !isShown(entity)) return 0;

@@ -201,7 +201,8 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id, isSameFile))
     if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
   for (OdDbObjectId insert : block && !result ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
-    for (OdDbObjectId follower : open<OdDbObject>(insert)->persistentReactors())
+    const auto reference = open<OdDbObject>(insert);
+    for (OdDbObjectId follower : OdDbObjectIdArray(reference->persistentReactors()))
       if (const auto breaks = open<OdDbBreakData>(follower, OdDb::kForWrite)) breaks->followUp();
   }
   if (quiet || !block) return result;

@@ -574,7 +574,7 @@ class OdDbTable::ContentsReader {
     OdString style;
     double size = 1;
   };
-  Size readSize(const wchar_t* part, OdString style = {});
+  Size readSize(const wchar_t* part);
   OdString styleOf(int64_t id) const;
   void take();
 
@@ -691,7 +691,7 @@ void OdDbTable::ContentsReader::readContentFormat() {
 
 void OdDbTable::ContentsReader::endCell() {
   auto& contents = now_.cell.contents;
-  now_.cell.style = readSize(L"TABLECELL", now_.cell.style).style;
+  now_.cell.style = readSize(L"TABLECELL").style;
   for (const auto& [key, value] : now_.map) {
     const bool isField = key.starts_with(fieldKey), isObject = key.starts_with(L"OBJECT");
     const size_t k =
@@ -745,8 +745,8 @@ void OdDbTable::ContentsReader::eachOf(const wchar_t* part, const std::function<
     take(groups_[at_]);
 }
 
-OdDbTable::ContentsReader::Size OdDbTable::ContentsReader::readSize(const wchar_t* part, OdString style) {
-  Size read{std::move(style)};
+OdDbTable::ContentsReader::Size OdDbTable::ContentsReader::readSize(const wchar_t* part) {
+  Size read;
   eachOf(part, [&](const OdResBuf& group) {
     if (group.type == 90 && read.style.empty()) read.style = styleOf(group.integer());
     if (group.type == 300 && !group.text().empty()) read.style = group.text();

@@ -26,7 +26,6 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
 
  private:
   std::map<LPARAM, OdCmColor> colors_;  // by cargo
-  OdCmColor blockColor_ = OdCmEntityColor::fromIndex(7);
 };
 
 // The same by number: the cargo is the index of the colour, 0 ByBlock, 256 ByLayer.

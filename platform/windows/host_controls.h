@@ -54,8 +54,5 @@ class CKvInforCtrl : public CWnd {
   OdString heading_, title_, text_;
 };
 
-class CPwUiListBox : public CListBox {
- public:
-};
 using CPwUiListCtrl = CListCtrl;
 using CKvPreviewStatic = CStatic;

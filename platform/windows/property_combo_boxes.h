@@ -86,6 +86,7 @@ class CKvUiArrowHeadComboBox : public CKvUiMRUComboBox {
   bool origin2_ = false;
 };
 
+extern const Text predefBlockNames[6];
 // Cargo: 0 to 5 the callouts and tags of multileaders, 6 the entry for another block, above it blocks of the user.
 class CKvUiPredefBlockComboBox : public CKvUiMRUComboBox {
  public:

@@ -70,10 +70,12 @@ HostStatus CKvAttsyncCmd::syncByName() const {
   } while (typed == L"?");
   if (OdString(typed).trim().empty()) return RTNONE;
   const OdArray<OdString> patterns = splitString(OdString(typed).trim(), L",");
+  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
+  const OdDbObjectId named = findBlockRecordId(OdString(typed).trim());
   bool found = false;
   for (const OdString& block : blocks_) {
     const auto matches = [&](const OdString& pattern) { return !pattern.empty() && kvutWcMatchEx(block, pattern); };
-    if (std::ranges::none_of(patterns, matches)) continue;
+    if (named ? findBlockRecordId(block) != named : std::ranges::none_of(patterns, matches)) continue;
     synchronizeReferences(findBlockRecordId(block));
     found = true;
   }

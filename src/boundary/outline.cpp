@@ -145,7 +145,7 @@ int CKvOutlineCmd::execute() {
     bool yes = false;
     const HostStatus status = lmutads::kvedGetYesOrNoString(askPlanes, yes);
     if (status != RTNORM && status != RTNONE) return kvedRefuse(L"\n" + OdString(noBoundary)), status;
-    if (!yes) return kvedRefuse(nothingDone), RTNORM;
+    if (!yes) return kvutPrintf(nothingDone), RTNORM;
   }
   if (groups_.empty()) kvedRefuse(L"\n" + OdString(noBoundary));
   const int planes = int(groups_.size());

@@ -178,7 +178,7 @@ LineCmd::Next LineCmd::undo() {
     segments_.pop_back();
   }
   if (!points_.isEmpty()) points_.pop_back();
-  if (points_.isEmpty()) kvedRefuse(allSegmentsUndone);
+  if (points_.isEmpty()) kvutPrintf(allSegmentsUndone);
   if (touching_ && points_.size() == 1) again_ = points_.first();
   kvedTerminalLsp();
   return Next::kAsk;

@@ -173,7 +173,11 @@ bool CKvSubImageCmd::askNames(const OdString& prompt) {
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, prompt, names) != RTNORM) return false;
   names.trim();
-  std::erase_if(images_, [&](const Image& image) { return !kvutWcMatchEx(image.name, names); });
+  // A name may hold signs that patterns use, such as P#1: typed in full, it means this one only.
+  const bool isName = std::ranges::any_of(images_, [&](const Image& image) { return equalNoCase(image.name, names); });
+  std::erase_if(images_, [&](const Image& image) {
+    return isName ? !equalNoCase(image.name, names) : !kvutWcMatchEx(image.name, names);
+  });
   if (images_.empty()) kvutPrintf(noneFound);
   return !images_.empty();
 }

@@ -8,7 +8,6 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
-#include "editor/refusal.h"
 #include "entities/proxy_entity.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -159,7 +158,7 @@ void CKvSubLaydelCmd::undoLast() {
     lmutads::KvedRegen();
   }
   offersUndo_ = !chosen_.isEmpty();
-  if (!offersUndo_) kvedRefuse(allUndone);
+  if (!offersUndo_) kvutPrintf(allUndone);
 }
 
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::nameLayers() {

@@ -198,7 +198,7 @@ void CKvLaymrgCmd::undoStep() {
     steps_.pop_back();
   }
   offersUndo_ = !steps_.empty();
-  if (!offersUndo_) kvedRefuse(allUndone);
+  if (!offersUndo_) kvutPrintf(allUndone);
 }
 
 // False: the user gave up, or there is nothing to choose from.

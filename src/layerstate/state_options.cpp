@@ -195,7 +195,7 @@ void importState() {
   OdDbLayerStateManager& states = layerStates();
   OdResult result = states.importLayerState(path, name);
   if (result == eDuplicateKey) {
-    kvedRefuse(exists, name);
+    kvutPrintf(exists, name);
     bool yes = false;
     getYesNoByString(askReplace, false, yes);
     if (!yes) return;

@@ -173,7 +173,7 @@ HostStatus CKvMLeaderEditCmd::removeLines() {
     if (!lines.empty()) leaders.push_back(leader);
   }
   multileader->setLeaders(leaders);
-  if (multileader->lineCount() == 0) kvedRefuse(noneLeft);
+  if (multileader->lineCount() == 0) kvutPrintf(noneLeft);
   return RTNORM;
 }
 

@@ -240,7 +240,7 @@ void CKvUiQSelectDialog::kindChanged() {
     const auto entity = open<OdDbEntity>(id);
     if (entity && (!kind.type || kindOf(*entity) == kind)) examples.append(id);
   }
-  std::erase_if(properties_, [&](const CommonProperty& p) { return !isShown(p); });
+  if (examples.length() < enough) std::erase_if(properties_, [&](const CommonProperty& p) { return !isShown(p); });
   shownList_ = chosen < 0 ? kCommonProperties : kKindProperties;
   for (int list : {kKindProperties, kCommonProperties}) ShowItems({list}, list == shownList_);
   CListBox& names = item<CListBox>(shownList_);

@@ -131,7 +131,7 @@ HostStatus CKvSolidEditCmd::selectEdges(OdDbObjectId& solid, OdArray<OdDbFullSub
         if (!adds && !edges.contains(last.last())) edges.append(last.last());
         last.pop_back();
       }
-      if (last.isEmpty()) kvedRefuse(noneChosen);
+      if (last.isEmpty()) kvutPrintf(noneChosen);
     }
     if (status != RTNORM) continue;
     for (const SelectedObject& picked : set) {

@@ -103,7 +103,7 @@ int CKvTinsertcmd::insert(OdDbObjectId id, const CellRange& range, int replaced)
   if (!content.block || refuseBlock(content.block, id)) return RTNORM;
   content.attributes = askAttributeValues(content.block, shortVariable(L"ATTREQ") == 1, present.attributes);
   if (content.attributes.empty() && open<OdDbBlockTableRecord>(content.block)->hasAttributeDefinitions()) {
-    kvedRefuse(hasNoAttributes);
+    kvutPrintf(hasNoAttributes);
   }
 
   auto table = open<OdDbTable>(id, OdDb::kForWrite);

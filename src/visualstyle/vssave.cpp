@@ -70,7 +70,7 @@ HostStatus CKvVSSaveCmd::askForName(OdDbObjectId current, OdString& name) {
       printfTerminalLsp(isBuiltIn, name);
       continue;
     }
-    kvedRefuse(exists, name);
+    kvutPrintf(exists, name);
     OdString answer;
     kvedInitGet(0, replaceOptions);
     const HostStatus status = kvedGetKword(askReplace, answer);
