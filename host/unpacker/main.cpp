@@ -87,12 +87,24 @@ class Package {
   uint64_t left_ = 0, end_ = 0;
 };
 
+// Through a link below the folder the file would land elsewhere.
+bool leadsElsewhere(std::filesystem::path place, const std::string& name) {
+  std::error_code problem;
+  for (const std::filesystem::path& part : std::filesystem::path(name)) {
+    place /= part;
+    if (std::filesystem::is_symlink(std::filesystem::symlink_status(place, problem))) return true;
+  }
+  return false;
+}
+
 int refuse(const std::string& why) { return std::cerr << why << '\n', 1; }
 
 }  // namespace
 
 int main(int count, char** arguments) {
   namespace fs = std::filesystem;
+  const std::string first = count > 1 ? arguments[1] : "";
+  if (first.starts_with('-') || count > 2) return refuse("Usage: " + std::string(arguments[0]) + " [FOLDER]");
   Package package("/proc/self/exe");
   std::string mark, flag;
   uint32_t entries = 0;
@@ -120,10 +132,14 @@ int main(int count, char** arguments) {
     if (leadsOut) return refuse("The package names a file outside its folder: " + entry.name);
     files.push_back(std::move(entry));
   }
-  const fs::path folder = count > 1 ? fs::path(arguments[1]) : fs::path(arguments[0]).stem();
+  const fs::path folder = first.empty() ? fs::path(arguments[0]).stem() : fs::path(first);
   std::error_code problem;
-  for (const Entry& file : files)
+  if (fs::exists(folder, problem) && !fs::is_directory(folder, problem))
+    return refuse(folder.string() + " is no folder. Name another: " + arguments[0] + " FOLDER");
+  for (const Entry& file : files) {
+    if (leadsElsewhere(folder, file.name)) return refuse((folder / file.name).string() + " leads out of the folder.");
     if (fs::exists(folder / file.name, problem)) return refuse((folder / file.name).string() + " exists already.");
+  }
   for (size_t i = files.size(); i--;) {
     const fs::path path = folder / files[i].name;
     std::string bytes;

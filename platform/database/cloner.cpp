@@ -33,11 +33,6 @@ const T* objectAs(OdDbObjectId id) {
   return castTo<T>(static_cast<const OdRxObject*>(objectOf(id)));
 }
 
-bool isDataLink(const OdDbObject& object) {
-  const auto* definition = dynamic_cast<const FileDefinition*>(&object);
-  return definition && definition->isDataLink();
-}
-
 // "*U12": the number is dealt out anew.
 OdString letterOfUnnamed(const OdString& name) {
   return name.size() > 2 && name[0] == L'*' && std::iswdigit(name[2]) ? name.left(2) : OdString();
@@ -86,6 +81,12 @@ OdString Cloner::nameInDictionary(const OdDbObject& source) const {
   return !prefix_.empty() && isFileDefinition(source.isA()) ? OdString(prefix_ + name) : name;
 }
 
+// Other names tell apart what two drawings call the same and take from different files.
+bool Cloner::isNamedAnew(const OdDbObject& object) const {
+  const auto* definition = dynamic_cast<const FileDefinition*>(&object);
+  return definition && (prefix_.empty() || definition->isDataLink());
+}
+
 bool Cloner::isRenewed(const Job& job) const {
   if (prefix_.empty() || job.home != Home::kTable || !job.name.starts_with(prefix_)) return false;
   OdResBuf keepsLayers;
@@ -131,7 +132,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
-  if (equal && isDataLink(*source)) equal = sameDataLink(*objectAs<OdDbDictionary>(owner), *source);
+  if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
@@ -266,7 +267,7 @@ OdResult Cloner::store(const Job& job) {
         auto* scale = castTo<OdDbScale>(copy.get());
         if (scale) scale->setScaleName(scale->scaleName() + scaleSuffix());
         OdString name = scale ? freeScaleKey(*dictionary) : job.name;
-        for (int i = 2; isDataLink(*copy) && dictionary->has(name); ++i) name = formatText(L"%s (%d)", job.name, i);
+        for (int i = 2; isNamedAnew(*copy) && dictionary->has(name); ++i) name = formatText(L"%s (%d)", job.name, i);
         return dictionary->setAt(name, std::move(copy), handle).status();
       }
       [[fallthrough]];

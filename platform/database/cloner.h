@@ -37,6 +37,7 @@ class Cloner {
   OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(L"_XREF"); }  // of a reference
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
+  bool isNamedAnew(const OdDbObject& object) const;
   bool isRenewed(const Job& job) const;
   OdResBufList translated(OdResBufList data) const;
   OdDbObjectId reserve();

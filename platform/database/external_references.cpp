@@ -398,11 +398,6 @@ OdString storedPath(OdDbObjectId id) {
   return definition ? definition->sourceFileName() : OdString();
 }
 
-bool isDataLink(const OdDbObject* object) {
-  const auto* definition = dynamic_cast<const FileDefinition*>(object);
-  return definition && definition->isDataLink();
-}
-
 bool hasFile(const OdRxClass* type) {
   return isFileDefinition(type) || (type && std::wstring_view(type->dxfName()) == L"DATALINK");
 }
@@ -806,13 +801,13 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
   return {};
 }
 
-OdDbObjectId sameDataLink(const OdDbDictionary& links, const OdDbObject& link) {
-  const auto* wanted = dynamic_cast<const FileDefinition*>(&link);
-  const OdString file = fileBehind(link.objectId());
-  for (const auto& [name, id] : links.entries()) {
+OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition) {
+  const auto* wanted = dynamic_cast<const FileDefinition*>(&definition);
+  const OdString file = fileBehind(definition.objectId());
+  for (const auto& [name, id] : definitions.entries()) {
     const auto object = open<OdDbObject>(id);
-    const auto* there = isDataLink(object.get()) ? dynamic_cast<const FileDefinition*>(object.get()) : nullptr;
-    if (!there || !equalNoCase(there->cells(), wanted->cells())) continue;
+    const auto* there = dynamic_cast<const FileDefinition*>(object.get());
+    if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) continue;
     const OdString other = fileBehind(id);
     const bool isSameFile = file.empty() || other.empty()
                                 ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())

@@ -46,8 +46,8 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
-// The link among these that takes the same cells; null when there is none.
-OdDbObjectId sameDataLink(const OdDbDictionary& links, const OdDbObject& link);
+// The one among these that takes the same cells, page or picture from the same file; null when there is none.
+OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition);
 // Copies from another drawing find the same files as their sources, and references among them are shown.
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& copies);
 // The path that a reference, a picture or a page keeps; it isn't loaded anew.

@@ -8,7 +8,7 @@ class FileDefinition {
   virtual OdString sourceFileName() const = 0;  // as the drawing keeps it
   virtual OdResult setSourceFileName(const OdString& path) = 0;
   virtual bool isDataLink() const { return false; }
-  virtual OdString cells() const { return {}; }  // that a data link takes from the file
+  virtual OdString part() const { return {}; }  // what it takes from the file: cells, a page
 
  protected:
   ~FileDefinition() = default;

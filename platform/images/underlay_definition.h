@@ -19,6 +19,7 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   OdResult setActiveFileName(const OdString& path);
   OdString foundFile() const;  // empty when it is missing
   const OdString& itemName() const { return itemName_; }
+  OdString part() const override { return itemName_; }
   OdResult setItemName(const OdString& name);
 
   // eFileNotFound, eInvalidInput for a file that can't be read, eNotApplicable for a kind that can't be read here,

@@ -20,7 +20,7 @@ OdResult OdDbDataLink::setName(const OdString& name) {
 OdString OdDbDataLink::sourceFileName() const { return linkedFile(connection_); }
 
 OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
-  setConnectionString(path + cells());
+  setConnectionString(path + part());
   return eOk;
 }
 

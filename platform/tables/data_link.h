@@ -22,7 +22,7 @@ class OdDbDataLink : public OdDbObject, public FileDefinition {
   OdString sourceFileName() const override;
   OdResult setSourceFileName(const OdString& path) override;
   bool isDataLink() const override { return true; }
-  OdString cells() const override { return connection_.substr(sourceFileName().size()); }
+  OdString part() const override { return connection_.substr(sourceFileName().size()); }
   const OdString& getToolTip() const { return tip_; }
   void setToolTip(const OdString& tip) { change(tip_, tip); }
   int option() const { return option_; }

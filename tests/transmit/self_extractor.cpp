@@ -37,6 +37,14 @@ TEST_F(SelfExtractors, KeepToTheirFolder) {
   ASSERT_TRUE(maker.write(package));
   EXPECT_NE(std::system(("'" + nativePath(package) + "' '" + nativePath(folder) + "' >/dev/null 2>&1").c_str()), 0);
   EXPECT_FALSE(pathExists(temporaryFolder() + L"outside.txt"));
+
+  SelfExtractor other;
+  other.add(L"plan.txt", "x");
+  ASSERT_TRUE(other.write(package));
+  const std::string inside = "'" + nativePath(folder) + "'";
+  ASSERT_EQ(std::system(("mkdir -p " + inside + " && ln -s ../outside.txt " + inside + "/plan.txt").c_str()), 0);
+  EXPECT_NE(std::system(("'" + nativePath(package) + "' " + inside + " >/dev/null 2>&1").c_str()), 0);
+  EXPECT_FALSE(pathExists(temporaryFolder() + L"outside.txt"));
 }
 
 }  // namespace
