@@ -150,9 +150,17 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
   }
 }
 
+// Made because there has to be one. It is only compared: it may be closed by now.
+const KvApDocument* standIn = nullptr;
+
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
   ChangeRecord::instance();
+  const KvApDocument* before = std::exchange(standIn, nullptr);
   kvDocManagerPtr()->open(std::move(drawing), title);
+  for (const auto& document : kvDocManagerPtr()->documents()) {
+    if (document.get() != before || !document->fileName().empty() || isChanged(document.get())) continue;
+    return kvDocManagerPtr()->close(document.get());
+  }
 }
 
 }  // namespace
@@ -171,11 +179,13 @@ static void showGrid(OdDbDatabase& drawing) {
   tile->setSettings(settings);
 }
 
-void newDrawing() {
+void newDrawing(bool isAskedFor) {
   auto drawing = std::make_unique<OdDbDatabase>();
   addUsualScales(*drawing);
   if (screen()) showGrid(*drawing);  // scripts find it off, as ever
+  const KvApDocument* before = isAskedFor ? std::exchange(standIn, nullptr) : nullptr;
   openNew(std::move(drawing));
+  standIn = isAskedFor ? before : kvDocManagerPtr()->curDocument();
 }
 
 OdString newDrawingFrom(const OdString& name, OdString& warning) {

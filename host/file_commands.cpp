@@ -88,7 +88,7 @@ static void newCommand() {
   OdString file;
   if (!session().byProgram() && session().input.lineGoesOn())
     kvedGetString(true, Text{7113039, L"\nTemplate <none>: "}, file);
-  file.trim().empty() ? newDrawing() : beginWith(file);
+  file.trim().empty() ? newDrawing(true) : beginWith(file);
 }
 
 // Work of an earlier run that nobody had saved: it needs a place of its own.

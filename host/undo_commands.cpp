@@ -11,10 +11,12 @@
 
 namespace {
 
-// How many steps of a drawing lie before each mark, and before the open group.
+// How many steps of a drawing lie before each mark, before the open group, and lay there before each U and UNDO that
+// REDO can take back.
 struct Places {
   std::vector<int> marks;
   std::optional<int> group;
+  std::vector<int> undone;
 };
 
 class PlacesOfDrawings final : public KvApDocManagerReactor {
@@ -35,6 +37,8 @@ Places& places() {
 void undo(int count) {
   OdDbDatabase* drawing = curDatabase();
   Places& places = ::places();
+  if (drawing->redoName().empty()) places.undone.clear();
+  if (drawing->stepCount()) places.undone.push_back(drawing->stepCount());
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
       return kvutPrintf(Text{9300092, L"\nThe group begins here. UNDO End closes it."});
@@ -69,7 +73,9 @@ void backToMark() {
 void endGroup() {
   Places& places = ::places();
   if (!places.group) return kvedRefuse(Text{7113026, L"\nNo group is open."});
+  const int before = curDatabase()->stepCount();
   curDatabase()->joinSteps(*places.group, L"GROUP");
+  for (int& steps : places.undone) steps -= before - curDatabase()->stepCount();
   std::erase_if(places.marks, [&](int mark) { return mark > *places.group; });
   places.group.reset();
 }
@@ -133,6 +139,14 @@ void redo(int count) {
   }
 }
 
+// As a whole what one U or UNDO took back.
+void redoLast() {
+  std::vector<int>& undone = places().undone;
+  const int now = curDatabase()->stepCount();
+  std::erase_if(undone, [&](int steps) { return steps <= now; });
+  redo(undone.empty() ? 1 : undone.back() - now);
+}
+
 void mredo() {
   int count = 1;
   kvedInitGet(kNoZero | kNoNegative, L"All Last _All Last");
@@ -140,7 +154,7 @@ void mredo() {
   if (status == RTCAN) return;
   OdString option;
   if (status == RTKWORD) kvedGetInput(option);
-  redo(option == L"All" ? INT_MAX : count);
+  option == L"Last" ? redoLast() : redo(option == L"All" ? INT_MAX : count);
 }
 
 }  // namespace
@@ -149,6 +163,6 @@ void addUndoCommands() {
   addHostCommand(L"U", u, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(L"UNDO", undoCommand, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(
-      L"REDO", [] { redo(1); }, kOutsideUndoSteps | kNotInsideOthers);
+      L"REDO", redoLast, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(L"MREDO", mredo, kOutsideUndoSteps | kNotInsideOthers);
 }

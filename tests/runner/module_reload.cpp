@@ -30,10 +30,10 @@ static void type(const wchar_t* text) {
 
 // What the module listens to, and what its commands leave in a drawing.
 static void work() {
-  newDrawing();
+  newDrawing(true);
   type(L"LINE 0,0 1,1\n\nCIRCLE 5,5 1\nARRAYRECT all\n\n\nMOVE all\n\n1,1 2,2\n(cal \"1+1\")\nU\n");
   KvApDocument* first = kvDocManagerPtr()->curDocument();
-  newDrawing();
+  newDrawing(true);
   type(L"RECTANG 0,0 2,2\n(bpoly '(1 1))\nSETVAR CLAYER 0\n");
   kvDocManagerPtr()->close(kvDocManagerPtr()->curDocument());
   kvDocManagerPtr()->activate(first);
