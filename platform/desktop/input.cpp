@@ -114,7 +114,9 @@ GdkCursor* pointer(GdkCursorType type) { return gdk_cursor_new_for_display(gdk_d
 // Null: the usual one.
 GdkCursor* pointerOver(const Place& place, bool isEnabled) {
   static GdkCursor* const none = pointer(GDK_BLANK_CURSOR);
-  static GdkCursor* const shapes[] = {nullptr, pointer(GDK_SB_H_DOUBLE_ARROW), pointer(GDK_SB_V_DOUBLE_ARROW)};
+  static GdkCursor* const refusal = gdk_cursor_new_from_name(gdk_display_get_default(), "not-allowed");
+  static GdkCursor* const shapes[] = {nullptr, pointer(GDK_SB_H_DOUBLE_ARROW), pointer(GDK_SB_V_DOUBLE_ARROW),
+                                      refusal ? refusal : pointer(GDK_X_CURSOR)};
   Window* const holder = captureWindow();  // it may drag something here, from a palette
   if (!isEnabled) return nullptr;
   if (place.window->hidesPointer && (!holder || holder == place.window)) return none;

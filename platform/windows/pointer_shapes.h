@@ -2,4 +2,4 @@
 #pragma once
 #include "windows/constants.h"
 
-enum PointerShape : LRESULT { IDC_ARROW = 0, IDC_SIZEWE, IDC_SIZENS };
+enum PointerShape : LRESULT { IDC_ARROW = 0, IDC_SIZEWE, IDC_SIZENS, IDC_NO };

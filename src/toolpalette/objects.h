@@ -114,6 +114,7 @@ class YbTcCategory : public YbTcObject {
     std::unique_ptr<YbTcObject> owned;  // null: it lives elsewhere
   };
   bool insert(int index, Item item);
+  void renewIdsKnownIn(const YbTcCategory& other);
 
   std::vector<Item> items_;
   YbTcObject* active_ = nullptr;

@@ -31,10 +31,12 @@ bool toolColorFromText(OdString text, OdCmColor& color) {
   if (equalNoCase(text.left(4), L"RGB:")) return rgbFromText(text, color);
   if (equalNoCase(text.left(6), L"Color ")) text = text.mid(6);
   if (text == L"0" || text == L"256") return color = OdCmEntityColor::fromIndex(text == L"0" ? 0 : 256), true;
+  if (colorFromText(text, true, color)) return true;
+  const auto begins = [&](const OdString& name) { return equalNoCase(name.left(text.getLength()), text); };
   for (int i = 0; i < 7; ++i)
-    if (equalNoCase(text, OdString(colorNames[i])) || text == chineseColorNames[i])
+    if (begins(colorNames[i]) || begins(colorNames[i].english) || begins(chineseColorNames[i]))
       return color = OdCmEntityColor::fromIndex(i + 1), true;
-  return colorFromText(text, true, color);
+  return false;
 }
 
 OdString toolColorText(const OdCmColor& color) {

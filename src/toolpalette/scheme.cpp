@@ -242,6 +242,20 @@ void YbTcScheme::keepOnePalette() {
   if (palettes_.itemsOf<YbTcPalette>().empty()) palettes_.setActiveChild(insertPalette(-1, {}));
 }
 
+// Beside it; one that was made at an earlier start will do.
+static OdString keptCopy(const OdString& file) {
+  const OdString folder = folderOf(file);
+  const auto nameOf = [&](int i) {
+    return joinPath(folder, i > 1 ? formatText(L"KvTpCatalog_damaged_%d.hnx", i) : OdString(L"KvTpCatalog_damaged.hnx"));
+  };
+  std::string bytes, earlier;
+  if (!readFile(file, bytes)) return {};
+  int i = 1;
+  for (; pathExists(nameOf(i)); ++i)
+    if (readFile(nameOf(i), earlier) && earlier == bytes) return nameOf(i);
+  return writeFile(nameOf(i), bytes) ? nameOf(i) : OdString();
+}
+
 void YbTcScheme::loadCatalogFile() {
   const OdString file = joinPath(folder_, catalogFileName), backup = joinPath(folder_, backupFileName);
   const bool isFirstTime = screen() && !fileExists(file) && !fileExists(backup);  // others type commands
@@ -258,8 +272,8 @@ void YbTcScheme::loadCatalogFile() {
       isRead = readScheme(backup);
       // What can't be read may still be of use to somebody: the next save would be the end of it.
       if (fileExists(file)) {
-        const OdString kept = freeFileName(folder_, L"KvTpCatalog_damaged", L".hnx");
-        if (copyFile(file, kept, true))
+        const OdString kept = keptCopy(file);
+        if (!kept.empty())
           kvutPrintf(Text{8800180, L"\nThe tool palettes in %s cannot be read. They are kept as %s.\n"},
                      shownPath(file), shownPath(kept));
       }
