@@ -178,6 +178,8 @@ static std::vector<CPoint> metafilePoints(Canvas::Line points) {
   return out;
 }
 
+static bool isEnhanced(const std::string& file) { return equalNoCase(fileExtension(fromUtf8(file)), L".emf"); }
+
 static COLORREF metafileColor(uint32_t argb) { return RGB(int(argb >> 16), int(argb >> 8), int(argb)); }
 
 void Canvas::setColor(uint32_t argb) {
@@ -314,6 +316,9 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
       const double way = (letters[i + 1].at - letters[i].at).dotProduct(right) / size;
       text.append(size_t(std::clamp(std::lround((way - widthOf(letters[i].code)) / blank), 0L, 1000L)), L' ');
     }
+    const bool canTell = isEnhanced(surface_->file) ? std::ranges::all_of(text, [](wchar_t c) { return c < 0x10000; })
+                                                    : MetafileWriter::hasPageFor(text, font->getFontNames()[0]);
+    if (!canTell) return false;
     const MetafileWriter::Lettering how{int(std::lround(size * metafileUnits)),
                                         std::atan2(-right.y, right.x) * 180 / OdaPI,
                                         font->getFontNames()[0],
@@ -350,9 +355,47 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
   return true;
 }
 
+// Metafiles know upright images only: this one is drawn as it is seen, between its clips.
+static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const Pixels& pixels, OdGePoint2d origin,
+                     OdGeVector2d u, OdGeVector2d v) {
+  constexpr double mostPixels = 4000;
+  const auto sides = [&](double OdGePoint2d::* at, double by, double orBy) {
+    const double from = origin.*at;
+    auto [low, high] = std::minmax({from, from + by, from + orBy, from + by + orBy});
+    for (const Cut& cut : cuts) {
+      if (cut.isInverted || cut.loops.empty()) continue;
+      double lowest = high, highest = low;
+      for (const OdGePoint2dArray& loop : cut.loops) {
+        for (const OdGePoint2d& p : loop) lowest = std::min(lowest, p.*at), highest = std::max(highest, p.*at);
+      }
+      low = std::max(low, lowest), high = std::min(high, highest);
+    }
+    return std::pair(std::floor(low), std::ceil(high));
+  };
+  const auto [left, right] = sides(&OdGePoint2d::x, u.x, v.x);
+  const auto [top, bottom] = sides(&OdGePoint2d::y, u.y, v.y);
+  const double width = right - left, height = bottom - top;
+  if (width <= 0 || height <= 0) return;
+  const double scale = std::min(std::clamp(pixels.width / u.length(), 1.0, 4.0), mostPixels / std::max(width, height));
+  const auto place = [&](OdGePoint2d p) { return OdGePoint2d((p.x - left) * scale, (p.y - top) * scale); };
+  Pixels seen(std::max(1, int(std::lround(width * scale))), std::max(1, int(std::lround(height * scale))));
+  {
+    Canvas canvas(seen);
+    for (const Cut& cut : cuts.subspan(1)) {
+      std::vector<OdGePoint2dArray> loops = cut.loops;
+      for (OdGePoint2dArray& loop : loops) std::ranges::transform(loop, loop.begin(), place);
+      canvas.pushClip(loops, cut.isInverted);
+    }
+    canvas.image(pixels, place(origin), u * scale, v * scale);
+  }
+  const auto units = [](double length) { return int(std::lround(length * metafileUnits)); };
+  file.image({units(left), units(top)}, {units(width), units(height)}, std::move(seen));
+}
+
 void Canvas::image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v) {
   if (pixels.isEmpty() || std::abs(u.crossProduct(v)) < 1e-9) return;
   if (surface_->pdf) return surface_->pdf->image(pixels, origin, u, v);
+  if (surface_->metafile) return addImage(*surface_->metafile, surface_->cuts, pixels, origin, u, v);
   cairo_t* c = surface_->ready();
   cairo_surface_t* source =
       cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<uint32_t*>(pixels.argb.data())),
@@ -415,9 +458,8 @@ void Canvas::nextPage(double width, double height) {
 bool Canvas::finish() {
   if (surface_->pdf) return surface_->pdf->finish();
   if (surface_->metafile) {
-    const bool isEnhanced = equalNoCase(fileExtension(fromUtf8(surface_->file)), L".emf");
     return writeFile(visiblePath(surface_->file),
-                     isEnhanced ? surface_->metafile->enhanced() : surface_->metafile->placeable());
+                     isEnhanced(surface_->file) ? surface_->metafile->enhanced() : surface_->metafile->placeable());
   }
   surface_->ready();
   cairo_surface_flush(surface_->surface);

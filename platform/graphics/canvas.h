@@ -16,7 +16,7 @@ class Canvas {
   static std::unique_ptr<Canvas> pdf(const std::string& nativePath, double width,
                                      double height);  // points of 1/72 inch
   static std::unique_ptr<Canvas> eps(const std::string& nativePath, double width, double height);
-  // .wmf or .emf: lines and plain areas; pictures are left out. 96 units to the inch.
+  // .wmf or .emf: lines, plain areas, texts and images. 96 units to the inch.
   static std::unique_ptr<Canvas> metafile(const std::string& nativePath, int width, int height);
   ~Canvas();
   Canvas(const Canvas&) = delete;

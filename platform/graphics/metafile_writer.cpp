@@ -22,6 +22,33 @@ class Bytes {
   void setAt(size_t offset, uint32_t value) { std::memcpy(bytes.data() + offset, &value, sizeof value); }
 };
 
+// The picture as both forms hold it: a head, then rows from below, each of whole words. `colorOf` gives 0xRRGGBB.
+template <class Color>
+Bytes bitmap(const Pixels& pixels, Color colorOf) {
+  Bytes b;
+  b.add(uint32_t(40), int32_t(pixels.width), int32_t(pixels.height), uint16_t(1), uint16_t(24), uint32_t(0));
+  b.add(uint32_t((pixels.width * 3 + 3) / 4 * 4 * pixels.height), uint32_t(0), uint32_t(0), uint32_t(0), uint32_t(0));
+  for (int y = pixels.height; y-- > 0;) {
+    for (int x = 0; x < pixels.width; ++x) {
+      const uint32_t color = colorOf(pixels.at(x, y));
+      b.add(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+    }
+    b.bytes.append(size_t(pixels.width % 4), '\0');
+  }
+  return b;
+}
+
+// A mask first makes room below what is to be seen. Readers that only know how to copy show white around it.
+template <class Form, class Part>
+void writeImage(Form& out, const Part& part) {
+  constexpr uint32_t copy = 0x00CC0020, add = 0x00EE0086, common = 0x008800C6, white = 0xFFFFFF;
+  const auto isClear = [](uint32_t argb) { return argb >> 24 < 16; };
+  const auto onPaper = [&](uint32_t argb) { return isClear(argb) ? white : argb + (255 - (argb >> 24)) * 0x10101; };
+  const bool hasHoles = std::ranges::any_of(part.pixels.argb, isClear);
+  if (hasHoles) out.image(part, add, bitmap(part.pixels, [&](uint32_t argb) { return isClear(argb) ? 0 : white; }));
+  out.image(part, hasHoles ? common : copy, bitmap(part.pixels, onPaper));
+}
+
 // The records of one form; both write the same picture.
 class Enhanced {
  public:
@@ -78,7 +105,31 @@ class Enhanced {
     for (wchar_t c : text) b.add(uint16_t(c));
     record(EMR_EXTTEXTOUTW, b);
   }
+  template <class Part>
+  void image(const Part& part, uint32_t operation, const Bytes& bitmap) {
+    constexpr int recordHead = 80, bitmapHead = 40;
+    const CPoint at = part.figures[0][0];
+    Bytes b;
+    b.add(int64_t(0), int64_t(0), int32_t(at.x), int32_t(at.y), int32_t(0), int32_t(0), int32_t(part.pixels.width),
+          int32_t(part.pixels.height), int32_t(recordHead), int32_t(bitmapHead), int32_t(recordHead + bitmapHead),
+          int32_t(bitmap.bytes.size() - bitmapHead), int32_t(0), operation, int32_t(part.size.cx),
+          int32_t(part.size.cy));
+    b.bytes += bitmap.bytes;
+    record(EMR_STRETCHDIBITS, b);
+  }
 };
+
+OdString pageOf(const MetafileCharset& charset) { return formatText(L"ANSI_%d", charset.page); }
+
+// Null: its letters come from several.
+const MetafileCharset* charsetFor(const OdString& text) {
+  for (const MetafileCharset& each : metafileCharsets) {
+    bool hasAll = false;
+    inCodePage(text, pageOf(each), &hasAll);
+    if (hasAll) return &each;
+  }
+  return nullptr;
+}
 
 class Short {
  public:
@@ -121,20 +172,13 @@ class Short {
     record(0x0538, b);
   }
   void font(const MetafileWriter::Lettering& l, const OdString& text) {
-    int charset = 134;
-    page_ = L"ANSI_936";
-    for (const MetafileCharset& each : metafileCharsets) {
-      bool hasAll = false;
-      const OdString page = formatText(L"ANSI_%d", each.page);
-      inCodePage(text + l.face, page, &hasAll);
-      if (!hasAll) continue;
-      page_ = page, charset = each.charset;
-      break;
-    }
+    const MetafileCharset* known = charsetFor(text + l.face);
+    const MetafileCharset charset = known ? *known : MetafileCharset{134, 936};
+    page_ = pageOf(charset);
     Bytes b;
     const int16_t angle = int16_t(std::lround(l.angle * 10));
     b.add(int16_t(-l.height), int16_t(0), angle, angle, int16_t(l.bold ? 700 : 400), uint8_t(l.italic), uint8_t(0));
-    b.add(uint8_t(0), uint8_t(charset), uint32_t(0));
+    b.add(uint8_t(0), uint8_t(charset.charset), uint32_t(0));
     b.bytes += inCodePage(l.face, page_) + '\0';
     record(0x02FB, b);
     use();
@@ -147,6 +191,15 @@ class Short {
     b.bytes += letters + std::string(letters.size() % 2, '\0');
     b.add(int16_t(at.y), int16_t(at.x));
     record(0x0521, b);
+  }
+  template <class Part>
+  void image(const Part& part, uint32_t operation, const Bytes& bitmap) {
+    const CPoint at = part.figures[0][0];
+    Bytes b;
+    b.add(operation, int16_t(0), int16_t(part.pixels.height), int16_t(part.pixels.width), int16_t(0), int16_t(0),
+          int16_t(part.size.cy), int16_t(part.size.cx), int16_t(at.y), int16_t(at.x));
+    b.bytes += bitmap.bytes;
+    record(0x0F43, b);
   }
 
  private:
@@ -170,6 +223,9 @@ void write(Form& out, const Parts& parts) {
       case Part::kText:
         out.font(part.lettering, part.text), out.text(part.figures[0][0], part.text), out.release(13);
         break;
+      case Part::kImage:
+        writeImage(out, part);
+        break;
     }
   }
 }
@@ -184,6 +240,13 @@ void MetafileWriter::polygons(const std::vector<std::vector<CPoint>>& figures, C
 }
 void MetafileWriter::text(CPoint at, std::wstring_view text, const Lettering& lettering) {
   if (!text.empty()) parts_.push_back({Part::kText, {{at}}, lettering.color, 0, OdString(text), lettering});
+}
+
+bool MetafileWriter::hasPageFor(std::wstring_view text, std::wstring_view face) {
+  return charsetFor(OdString(text) + OdString(face));
+}
+void MetafileWriter::image(CPoint upperLeft, CSize size, Pixels pixels) {
+  if (!pixels.isEmpty()) parts_.push_back({Part::kImage, {{upperLeft}}, 0, 0, {}, {}, size, std::move(pixels)});
 }
 
 std::string MetafileWriter::enhanced() const {

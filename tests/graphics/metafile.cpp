@@ -68,7 +68,32 @@ TEST(Metafile, TextsKeepTheLettersOfAnyLanguage) {
     MetafileWriter picture({100, 100});
     picture.text({0, 0}, text, {});
     EXPECT_TRUE(seen(Metafile::readPlaceable(picture.placeable()).get()).back().starts_with(text));
+    EXPECT_TRUE(MetafileWriter::hasPageFor(text, L"Arial"));
   }
+  EXPECT_FALSE(MetafileWriter::hasPageFor(L"Größe 图纸", L"Arial"));  // such texts are drawn as outlines
+}
+
+// Two pixels, red and clear: room for the first, then both, on white.
+TEST(Metafile, ImagesLeaveWhatLiesBelowTheirHoles) {
+  MetafileWriter picture({100, 100});
+  Pixels pixels(2, 1);
+  pixels.argb = {0xFFFF0000, 0};
+  picture.image({10, 20}, {30, 15}, pixels);
+  const std::string room("\xFF\xFF\xFF\0\0\0\0\0", 8), both("\0\0\xFF\xFF\xFF\xFF\0\0", 8);
+  for (const std::string& file : {picture.enhanced(), picture.placeable()}) {
+    const size_t first = file.find(room);
+    ASSERT_NE(first, file.npos);
+    EXPECT_NE(file.find(both, first), file.npos);
+  }
+  int places = 0;
+  const auto read = Metafile::readEnhanced(picture.enhanced());
+  for (const MetafileRecord& record : read->records()) {
+    if (record.type != EMR_STRETCHDIBITS) continue;
+    ++places;
+    EXPECT_EQ(std::vector({record.number(24), record.number(28), record.number(72), record.number(76)}),
+              std::vector({10, 20, 30, 15}));
+  }
+  EXPECT_EQ(places, 2);
 }
 
 TEST(Metafile, DamagedFilesGiveWhatIsLeft) {
