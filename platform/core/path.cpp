@@ -248,7 +248,11 @@ bool copyFile(std::wstring_view from, std::wstring_view to, bool failIfExists) {
   const std::string target = nativePath(to);
   if (isLocked(target)) return false;
   std::error_code error;
-  if (!exists(target)) return fs::copy_file(nativePath(from), target, error);
+  if (!exists(target)) {
+    if (fs::copy_file(nativePath(from), target, error)) return true;
+    if (error != std::errc::file_exists) unlink(target.c_str());  // a full disk keeps no half of it
+    return false;
+  }
   std::string bytes;
   return !failIfExists && readFile(from, bytes) && writeFile(to, bytes);
 }

@@ -302,7 +302,14 @@ void updateDataLinkFilePath(OdDbDataLink& link, const OdString& path) {
   const OdString& old = link.connectionString();
   if (old.empty()) return;
   const OdString connection = path + old.substr(linkedFile(old).size());
-  if (!equalNoCase(connection, old)) link.setConnectionString(connection);
+  if (equalNoCase(connection, old)) return;
+  link.setConnectionString(connection);
+  OdString tip = link.getToolTip();  // its third line names the file, too
+  const size_t second = tip.find(L'\n'), third = second == tip.npos ? second : tip.find(L'\n', second + 1);
+  if (third == tip.npos) return;
+  const size_t begin = third + 1, end = std::min(tip.find(L'\n', begin), tip.size());
+  tip.std::wstring::replace(begin, end - begin, path);
+  link.setToolTip(tip);
 }
 
 bool isDataExtractionLink(OdDbObjectId id) {

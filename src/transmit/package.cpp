@@ -117,20 +117,25 @@ class Packer {
 
 PackageResult Packer::copy() {
   const std::vector<PackageFile*> files = request_.files.included(setup_);
-  std::vector<OdString> targets;
+  std::set<OdString> sources;  // their keys
+  for (const PackageFile* file : request_.files.all())
+    if (file->isFound) sources.insert(file->key);
+  const OdString report = folder_ + request_.reportName;
+  if (sources.contains(fileKey(report)) || sources.contains(fileKey(request_.path))) return PackageResult::kOntoSources;
+  // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
+  std::set<OdString> taken{OdString(report).upper()};
+  std::vector<OdString> places;
   for (const PackageFile* file : files) {
-    targets.push_back(folder_ + folderInside(*file, setup_, root_) + file->name());
-    if (isSamePath(targets.back(), file->path)) return PackageResult::kOntoSources;
+    const OdString target = folder_ + folderInside(*file, setup_, root_) + file->name();
+    places.push_back(target);
+    for (int number = 1; !taken.insert(OdString(places.back()).upper()).second; ++number)
+      places.back() = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
+    if (sources.contains(fileKey(places.back()))) return PackageResult::kOntoSources;
   }
   ReplaceAnswer last = ReplaceAnswer::kYes;  // fonts follow it
-  std::set<OdString> taken{OdString(folder_ + request_.reportName).upper()};
   for (size_t i = 0; i < files.size(); ++i) {
-    const OdString &source = files[i]->path, &target = targets[i];
+    const OdString &source = files[i]->path, &place = places[i];
     if (!request_.progress(i, files.size(), source)) return PackageResult::kStopped;
-    // Two files of one name meet when folders are given up: the second gets a number. The report has its name first.
-    OdString place = target;
-    for (int number = 1; !taken.insert(OdString(place).upper()).second; ++number)
-      place = formatText(L"%s %d%s", withoutExtension(target), number, fileExtension(target));
     if (pathExists(place) && asksAgain_ && request_.askReplace) {
       if (!files[i]->isFont() || request_.asksAboutAll) last = request_.askReplace(place, source);
       if (last == ReplaceAnswer::kCancel) return PackageResult::kStopped;
@@ -390,6 +395,9 @@ void tellFlaws(const PackageFiles& files) {
   if (!missing.empty()) reportFailure(L"The package lacks files that were not found: " + missing);
 }
 
+const Text cantWrite{26341,
+                     L"The package could not be created. Make sure that\nthe destination is writable and that its disk "
+                     L"has enough free space."};
 const Text ontoSources{8800184,
                        L"The package would replace the files that it is made from. Choose another folder for it."};
 

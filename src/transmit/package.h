@@ -23,7 +23,7 @@ bool choosePackagePath(const TransmittalSetup& setup, const OdString& drawing, P
 
 enum class ReplaceAnswer { kYes, kAll, kNo, kCancel };
 enum class PackageResult { kMade, kStopped, kFailed, kOntoSources };  // a file can't be its own copy
-extern const Text ontoSources;                                        // says so
+extern const Text cantWrite, ontoSources;                             // say so
 
 // Names them, the first of many. Nothing for none.
 OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere);
