@@ -23,3 +23,12 @@ bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& i
 bool saveImage(std::wstring_view path, const Pixels& pixels, double resolution) {
   return formats() && formats()->save(path, pixels, resolution);
 }
+
+bool isPictureCutOff(std::wstring_view path) {
+  std::string file;
+  if (!readFile(path, file)) return false;
+  if (file.starts_with("\x89PNG")) return file.find("IEND") == file.npos;
+  if (!file.starts_with("\xFF\xD8")) return false;
+  const size_t lastRows = file.rfind("\xFF\xDA"), end = file.rfind("\xFF\xD9");
+  return end == file.npos || (lastRows != file.npos && end < lastRows);  // a small picture within has its own end
+}

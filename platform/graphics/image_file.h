@@ -15,6 +15,8 @@ struct ImageInfo {
 bool loadImage(std::wstring_view path, Pixels& pixels, ImageInfo& info);
 // The size and the information alone.
 bool readImageInfo(std::wstring_view path, int& width, int& height, ImageInfo& info);
+// The end of the file is missing, as PNG and JPEG files can tell: the rows below show grey.
+bool isPictureCutOff(std::wstring_view path);
 // The extension says which format.
 bool saveImage(std::wstring_view path, const Pixels& pixels, double resolution = 0);
 

@@ -80,6 +80,8 @@ class Translator {
  public:
   explicit Translator(std::vector<MetafileRecord>& out) : out_(out) {}
 
+  bool hasEnd = false;
+
   // bits: header and records. The extent counts when the records name none.
   bool translate(std::string_view bits, CSize extent) {
     const size_t header = size_t(valueAt<uint16_t>(bits, 2)) * 2;
@@ -89,7 +91,8 @@ class Translator {
     for (size_t at = header; at + 6 <= bits.size();) {
       const size_t size = size_t(valueAt<uint32_t>(bits, at)) * 2;
       const int function = valueAt<uint16_t>(bits, at + 4);
-      if (size < 6 || size > bits.size() - at || function == 0) break;
+      hasEnd = function == 0;
+      if (size < 6 || size > bits.size() - at || hasEnd) break;
       hasExtent |= function == META_SETWINDOWEXT;
       record(function, bits.substr(at + 6, size - 6));
       at += size;
@@ -294,9 +297,20 @@ std::unique_ptr<Metafile> Metafile::readEnhanced(std::string_view file) {
     const size_t size = valueAt<uint32_t>(file, at + 4);
     if (size < 8 || size > file.size() - at) break;
     out->records_.push_back({int(valueAt<uint32_t>(file, at)), std::string(file.substr(at, size))});
-    if (out->records_.back().type == EMR_EOF) break;
+    if (out->records_.back().type == EMR_EOF) {
+      out->isCutOff_ = false;
+      break;
+    }
     at += size;
   }
+  return out;
+}
+
+std::unique_ptr<Metafile> Metafile::translate(std::string_view bits, CSize extent) {
+  auto out = std::make_unique<Metafile>();
+  Translator translator(out->records_);
+  if (!translator.translate(bits, extent)) return nullptr;
+  out->isCutOff_ = !translator.hasEnd;
   return out;
 }
 
@@ -307,9 +321,7 @@ std::unique_ptr<Metafile> Metafile::readPlaceable(std::string_view file) {
   for (size_t i = 0; i < 10; ++i) sum ^= valueAt<uint16_t>(file, 2 * i);
   if (sum != valueAt<uint16_t>(file, 20)) return nullptr;
   const auto bound = [file](size_t i) { return int(valueAt<int16_t>(file, 6 + 2 * i)); };
-  auto out = std::make_unique<Metafile>();
-  const CSize extent{bound(2) - bound(0), bound(3) - bound(1)};
-  return Translator(out->records_).translate(file.substr(headerSize), extent) ? std::move(out) : nullptr;
+  return translate(file.substr(headerSize), {bound(2) - bound(0), bound(3) - bound(1)});
 }
 
 bool Metafile::isClipboard(std::string_view file) { return valueAt<uint16_t>(file, 0) == 50000; }
@@ -323,10 +335,8 @@ std::unique_ptr<Metafile> Metafile::readClipboard(std::string_view file) {
     if (valueAt<uint16_t>(file, entry) != metafilePicture) continue;
     const size_t size = valueAt<uint32_t>(file, entry + 2), from = valueAt<uint32_t>(file, entry + 6);
     if (from > file.size() || size > file.size() - from || size < pictureHeader) return nullptr;
-    const CSize extent{valueAt<uint16_t>(file, from + 2), valueAt<uint16_t>(file, from + 4)};
-    auto out = std::make_unique<Metafile>();
-    const std::string_view bits = file.substr(from + pictureHeader, size - pictureHeader);
-    return Translator(out->records_).translate(bits, extent) ? std::move(out) : nullptr;
+    return translate(file.substr(from + pictureHeader, size - pictureHeader),
+                     {valueAt<uint16_t>(file, from + 2), valueAt<uint16_t>(file, from + 4)});
   }
   return nullptr;
 }

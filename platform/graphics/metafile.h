@@ -101,9 +101,12 @@ class Metafile {
   static std::unique_ptr<Metafile> readClipboard(std::string_view file);  // the picture in a clipboard file
   static bool isClipboard(std::string_view file);
   const std::vector<MetafileRecord>& records() const { return records_; }
+  bool isCutOff() const { return isCutOff_; }  // its last record is missing, and perhaps more
 
  private:
+  static std::unique_ptr<Metafile> translate(std::string_view bits, CSize extent);
   std::vector<MetafileRecord> records_;
+  bool isCutOff_ = true;
 };
 
 struct MetafilePen {

@@ -478,5 +478,6 @@ std::unique_ptr<OdDbDatabase> drawingFromDgn(const DesignFile& file, const DgnIm
   Converter converter(file, options, mapping);
   auto drawing = converter.convert();
   leftOut = converter.leftOut;
+  leftOut.isCutOff = file.isCutOff;
   return drawing;
 }

@@ -20,6 +20,7 @@ struct DgnImportOptions {
 struct DgnLeftOut {
   int elements = 0;    // of kinds that drawings don't have
   int references = 0;  // to other files
+  bool isCutOff = false;  // all that comes behind the damage
 };
 
 // Null when the file can't be read. Without a setup levels, colours … get their usual equivalents.

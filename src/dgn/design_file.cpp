@@ -92,10 +92,15 @@ DesignFile::Result DesignFile::readBytes(std::string bytes) {
   if (!isFlat && !bytes_.starts_with("\xC8\x09\xFE\x02")) return kNotSupported;
   is3d = !isFlat;
   bool hasSettings = false;
-  for (size_t at = 0; at + 4 <= bytes_.size() && wordOf(bytes_, at) != 0xFFFF;) {
+  isCutOff = true;
+  for (size_t at = 0; at + 2 <= bytes_.size();) {
+    if (wordOf(bytes_, at) == 0xFFFF) {
+      isCutOff = false;
+      break;
+    }
     DgnElement element;
     element.start = at, element.size = 4 + 2 * size_t(wordOf(bytes_, at + 2));
-    if (at + element.size > bytes_.size()) break;
+    if (at + 4 > bytes_.size() || at + element.size > bytes_.size()) break;
     at += element.size;
     const uint8_t first = byteAt(element, 0), second = byteAt(element, 1);
     element.level = first & 63, element.isPart = first & 128;

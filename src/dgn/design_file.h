@@ -39,7 +39,7 @@ class DesignFile {
   Result read(const OdString& path);
   Result readBytes(std::string bytes);
 
-  bool is3d = false;
+  bool is3d = false, isCutOff = false;  // the mark of its end is missing
   OdString masterUnit, subUnit;
   double unitsPerSub = 1, subsPerMaster = 1;  // of resolution
   OdGePoint3d origin;

@@ -18,6 +18,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "entities/plane_image.h"
+#include "exchange/input_file.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 
@@ -145,6 +146,12 @@ HostStatus askDgnFile(bool mayBrowse, OdString& path) {
   }
 }
 
+int countOfModel(const OdDbDatabase& drawing) {
+  int count = 0;
+  for ([[maybe_unused]] OdDbObjectId id : open<OdDbBlockTableRecord>(drawing.getModelSpaceId())->newIterator()) ++count;
+  return count;
+}
+
 }  // namespace
 
 bool importDgnAndPlace(const DgnImportRequest& request) {
@@ -157,6 +164,7 @@ bool importDgnAndPlace(const DgnImportRequest& request) {
   if (leftOut.elements) kvutPrintf(elementsSkipped, leftOut.elements);
   if (leftOut.references && request.options.referenceMode != DgnImportOptions::kIgnore)
     kvutPrintf(referencesSkipped, leftOut.references);
+  if (leftOut.isCutOff) tellCutOff(request.fileInfo.path, countOfModel(*drawing));
   const int type = request.options.importType;
   if (type != DgnImportOptions::kNewDrawing)
     return mergeIntoCurrent(*drawing, type == DgnImportOptions::kMergeInserted);

@@ -22,6 +22,7 @@ class DxbReader {
  public:
   explicit DxbReader(std::string bytes) : bytes_(std::move(bytes)) {}
   bool read();  // false: no such file
+  DxbContent content;
 
  private:
   enum Record : uint8_t {
@@ -94,6 +95,7 @@ bool DxbReader::read() {
   try {
     while (const uint8_t code = raw<uint8_t>()) readRecord(code);
   } catch (const TooShort&) {  // what came before the damage stays
+    content.isCutOff = true;
   }
   return true;
 }
@@ -102,6 +104,7 @@ void DxbReader::make(const wchar_t* type, OdResBufList groups) {
   groups.insert(groups.begin(), OdResBuf(0, OdString(type)));
   if (!layer_.empty()) groups.insert(groups.begin() + 1, OdResBuf(8, layer_));
   groups.push_back({210, up_.asPoint()});
+  ++content.objects;
   kvdbEntMake(groups);
 }
 
@@ -150,6 +153,7 @@ void DxbReader::readRecord(uint8_t code) {
         corner.z = size();
         groups.push_back({10 + i, kvdbUcs2Wcs(corner)});
       }
+      ++content.objects;
       kvdbEntMake(groups);
       return;
     }
@@ -248,10 +252,12 @@ int CKvDxbinCmd::execute() {
   }
   if (status != RTNORM) return RTNORM;
   std::string bytes;
-  if (!readFile(file, bytes) || !readDxb(std::move(bytes))) {
+  DxbContent content;
+  if (!readFile(file, bytes) || !readDxb(std::move(bytes), content)) {
     kvedRefuse(L"\n%s is no DXB file.\n", shownPath(file));
     return RTERROR;
   }
+  if (content.isCutOff) tellCutOff(file, content.objects);
   return RTNORM;
 }
 
@@ -259,7 +265,10 @@ ANNOUNCE_COMMAND(CKvDxbinCmd);
 
 }  // namespace
 
-bool readDxb(std::string bytes) {
+bool readDxb(std::string bytes, DxbContent& content) {
   const TemporaryVariable color(L"CECOLOR");
-  return DxbReader(std::move(bytes)).read();
+  DxbReader reader(std::move(bytes));
+  const bool isDxb = reader.read();
+  content = reader.content;
+  return isDxb;
 }

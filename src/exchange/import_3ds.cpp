@@ -21,6 +21,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "exchange/import_3ds_dialogs.h"
+#include "exchange/input_file.h"
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
 #include "services/folders.h"
@@ -117,6 +118,7 @@ int CKV3dSinCmd::execute() {
   layers_ = dialog.layers(), materials_ = dialog.materials();
   lastLayerChoice.set(dialog.layerChoice()), lastMaterialChoice.set(dialog.materialChoice());
   importSelected(selected);
+  if (scene_.isCutOff) tellCutOff(file, selected.length());
   return RTNORM;
 }
 

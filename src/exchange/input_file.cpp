@@ -1,6 +1,7 @@
 #include "exchange/input_file.h"
 
 #include "core/path.h"
+#include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -51,4 +52,9 @@ HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* 
       return findInputFile(name, extension, path);
     }
   }
+}
+
+void tellCutOff(const OdString& path, int objects) {
+  kvutPrintf(Text{7134001, L"\n%s is damaged or cut off. Objects imported from the part before: %d."}, shownPath(path),
+             objects);
 }

@@ -7,3 +7,5 @@
 HostStatus askInputFile(const Text& title, const Text& question, const wchar_t* extension, OdString& path);
 // A name that was given otherwise. RTREJ after the message where it can't be found.
 HostStatus findInputFile(OdString name, const wchar_t* extension, OdString& path);
+// Of a file whose end is missing or can't be read, once what comes before has been imported.
+void tellCutOff(const OdString& path, int objects);

@@ -13,6 +13,7 @@
 #include "editor/output.h"
 #include "entities/polyline2d.h"
 #include "entities/text.h"
+#include "exchange/input_file.h"
 #include "graphics/metafile.h"
 #include "windows/resources.h"
 
@@ -33,6 +34,7 @@ class MetafileConverter {
  public:
   void convert(const Metafile& file);
   OdDbObjectId makeBlock();  // null: there is nothing in it
+  int count() const { return made_.length(); }
 
  private:
   struct Figure {
@@ -383,7 +385,9 @@ OdDbObjectId makeMetafileBlock(const OdString& path) {
   if (!file) file = Metafile::readClipboard(bytes);
   MetafileConverter converter;
   if (file) converter.convert(*file);
+  const int count = converter.count();
   const OdDbObjectId block = converter.makeBlock();
   if (!block) kvutPrintf(nothingToConvert);
+  if (file && file->isCutOff()) tellCutOff(path, count);
   return block;
 }

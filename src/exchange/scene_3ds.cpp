@@ -52,17 +52,20 @@ class Bytes {
   // As many records of this size as the count says and the bytes hold.
   size_t takeCount(size_t recordSize) { return std::min<size_t>(take<uint16_t>(), left_.size() / recordSize); }
 
-  template <class Visit>  // void visit(uint16_t id, Bytes content)
-  void forEachChunk(Visit visit) {
+  template <class Visit>  // void visit(uint16_t id, Bytes content). False: the last one is cut off.
+  bool forEachChunk(Visit visit) {
     constexpr size_t header = 6;
     while (left_.size() >= header) {
       const auto id = take<uint16_t>();
       const size_t length = take<uint32_t>();
-      if (length < header) return;
+      if (length < header) return false;
+      const bool isWhole = length - header <= left_.size();
       const size_t size = std::min(length - header, left_.size());
       visit(id, Bytes(left_.substr(0, size)));
       left_.remove_prefix(size);
+      if (!isWhole) return false;
     }
+    return true;
   }
 
  private:
@@ -175,7 +178,7 @@ std::optional<Scene3ds> readScene3ds(std::string_view file) {
   bytes.take<uint32_t>();  // its length; all that follows belongs to it
   Scene3ds scene;
   SceneReader reader(scene);
-  bytes.forEachChunk([&](uint16_t id, Bytes part) {
+  scene.isCutOff = !bytes.forEachChunk([&](uint16_t id, Bytes part) {
     if (id == kEditor) reader.readEditor(part);
   });
   return scene;

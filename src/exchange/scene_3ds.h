@@ -31,6 +31,7 @@ struct Scene3ds {
   std::map<std::string, Material> materials;
   std::map<std::string, FaceGroups> faceGroups;
   std::map<std::string, std::string> lastMaterials;  // by object
+  bool isCutOff = false;                             // the end of the file is missing
 };
 
 // Nothing when the bytes are no 3DS file. What is damaged or cut off ends the part that it belongs to.
