@@ -89,7 +89,10 @@ TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_
                              const FaceDistance& distance);
 TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen, const gp_Trsf& matrix);
 TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces);
-// Roundings that vanish when all faces are moved by this distance: inwards (negative) those of edges, else those of
-// corners that point into the body.
-std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double distance);
 TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face);  // what it became after others changed
+TopoDS_Shape extended(const TopoDS_Shape& face, double reach);                // its surface, far beyond its edges
+gp_Vec outwardsAt(const TopoDS_Shape& edge, const TopoDS_Shape& face);        // in the middle of the edge
+bool isSmooth(const TopoDS_Shape& edge, const TopoDS_Shape& one, const TopoDS_Shape& other);
+
+// Hollow, with walls inwards (a negative offset) or outwards, which leave some faces open (shells.cpp).
+TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset);

@@ -196,11 +196,12 @@ TEST(Modeller, MovesFacesOfRoundedBodies) {
     EXPECT_NEAR(volume(made) - volume(body), gain, 1e-6) << name << ": " << m.error();
     EXPECT_TRUE(m.isValid(made)) << name;
   }
-  // What would change other flat faces, or leave parts massive, is refused.
+  // What would change other flat faces is refused.
   const int beside = faceAt(plate, x, 3), lidOfBoss = faceAt(plate, z, 4);
   EXPECT_FALSE(m.taperFaces(plate, {&beside, 1}, OdGePlane::kXYPlane, 0.2));
   EXPECT_FALSE(m.removeFaces(plate, {&lidOfBoss, 1}));
-  EXPECT_FALSE(m.shell(plate, {&lidOfBoss, 1}, -0.2));
+  const double hollow = 3.8 * 7.84 * OdaPI + 1.6 * (5.6 * 7.8 - 7.84 * OdaPI / 2);  // in the boss, and beside it
+  EXPECT_NEAR(volume(m.shell(plate, {&lidOfBoss, 1}, -0.2)), volume(plate) - hollow, 1e-6);
   const int side = faceAt(upright, x, 8);
   EXPECT_FALSE(m.moveFaces(upright, {&side, 1}, OdGeMatrix3d::translation({-15.5, 0, 0}))) << "into the other rounding";
 }

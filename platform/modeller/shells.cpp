@@ -1,0 +1,439 @@
+// Bodies made hollow, or wrapped. The kernel offsets each face and lets them meet again. Where a pin, a rib or the rest
+// beside a hole is too thin to be hollow, its offset faces pass one another, and what they enclose is void or massive
+// by chance. So each result is held against distances from the skin; where they differ, the wall is put together from
+// cells.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepGProp.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepLProp_SLProps.hxx>
+#include <BRepOffset.hxx>
+#include <BRepOffsetAPI_MakeThickSolid.hxx>
+#include <BRepOffset_MakeOffset.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepTools.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GProp_GProps.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_ElementarySurface.hxx>
+#include <Precision.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+
+#include "modeller/shapes.h"
+
+namespace {
+
+// The kernel takes what lies wholly within for something beside it now and then: then its skin is put in as it is.
+TopoDS_Shape hollowed(const TopoDS_Shape& body, const TopoDS_Shape& inner) {
+  const TopoDS_Shape cut = built<BRepAlgoAPI_Cut>(body, list(inner));
+  const std::vector<TopoDS_Shape> solids = pieces(body, TopAbs_SOLID), skins = pieces(inner, TopAbs_SHELL);
+  if (solids.size() != 1 || skins.size() != 1 || volumeOf(cut) < volumeOf(body) - volumeOf(inner) / 2) return cut;
+  TopoDS_Shape whole = solids[0].EmptyCopied();
+  for (const TopoDS_Shape& shell : pieces(solids[0], TopAbs_SHELL)) BRep_Builder().Add(whole, shell);
+  BRep_Builder().Add(whole, skins[0].Reversed());
+  return whole;
+}
+
+struct SkinPoint {
+  gp_Pnt at;
+  gp_Vec out;
+};
+std::vector<SkinPoint> pointsOn(const TopoDS_Shape& shape, int steps) {
+  const TopoDS_Face face = TopoDS::Face(shape);
+  const BRepGProp_Face surface(face);
+  BRepTopAdaptor_FClass2d onFace(face, 1e-7);
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  std::vector<SkinPoint> all;
+  for (; all.empty() && steps < 40; steps *= 3) {
+    for (int i = 0; i < steps * steps; ++i) {
+      const auto part = [&](int step) {
+        return (1 - std::cos(M_PI * (step + 0.49) / steps)) / 2;
+      };  // denser at the ends
+      const gp_Pnt2d at(u1 + (u2 - u1) * part(i % steps), v1 + (v2 - v1) * part(i / steps));
+      if (onFace.Perform(at) != TopAbs_IN) continue;
+      SkinPoint point;
+      surface.Normal(at.X(), at.Y(), point.at, point.out);
+      if (point.out.Magnitude() < 1e-12) continue;
+      point.out.Normalize(), all.push_back(point);
+    }
+  }
+  return all;
+}
+
+// How far a point lies before the surface of a face, also beside the face itself.
+double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
+  if (const auto plane = planeOf(face); !plane.IsNull()) return gp_Vec(plane->Location(), point).Dot(outwards(face));
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // it goes on straight beyond its tip
+    const gp_Ax3 frame = cone->Position();
+    const gp_Vec way(frame.Location(), point);
+    const double along = way.Dot(frame.Direction()), away = way.Crossed(frame.Direction()).Magnitude();
+    const double height =
+        (away - cone->RefRadius()) * std::cos(cone->SemiAngle()) - along * std::sin(cone->SemiAngle());
+    return frame.Direct() == (face.Orientation() == TopAbs_REVERSED) ? -height : height;
+  }
+  const GeomAPI_ProjectPointOnSurf foot(point, surface);
+  if (!foot.NbPoints()) return 1e300;
+  double u, v;
+  foot.LowerDistanceParameters(u, v);
+  gp_Pnt there;
+  gp_Vec normal;
+  BRepGProp_Face(TopoDS::Face(face)).Normal(u, v, there, normal);
+  return normal.Dot(gp_Vec(there, point)) < 0 ? -foot.LowerDistance() : foot.LowerDistance();
+}
+
+class Inside {
+ public:
+  explicit Inside(const TopoDS_Shape& body) {
+    for (const TopoDS_Shape& solid : pieces(body, TopAbs_SOLID))
+      solids_.push_back(std::make_unique<BRepClass3d_SolidClassifier>(solid));
+  }
+  bool holds(const gp_Pnt& point) const {
+    return std::ranges::any_of(
+        solids_, [&](const auto& solid) { return solid->Perform(point, 1e-7), solid->State() == TopAbs_IN; });
+  }
+
+ private:
+  std::vector<std::unique_ptr<BRepClass3d_SolidClassifier>> solids_;
+};
+
+// The space that a wall takes along the faces that stay closed. Where these meet in an edge, it reaches to where their
+// far sides meet.
+class WallSpace {
+ public:
+  WallSpace(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset)
+      : side_(offset < 0 ? -1 : 1), open_(openFaces) {
+    TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+    TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+    TopExp::MapShapesAndAncestors(body, TopAbs_VERTEX, TopAbs_FACE, facesAt);
+    for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+      if (isOneOf(face, openFaces)) continue;
+      Part& part = parts_.emplace_back(face);
+      BRepBndLib::Add(face, part.box);
+      for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
+        for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
+          if (!isOneOf(other, openFaces)) continue;
+          double least = 1e300, most = -1e300;
+          for (const SkinPoint& point : pointsOn(face, 4)) {
+            const double height = heightOver(other, point.at);
+            least = std::min(least, height), most = std::max(most, height);
+          }
+          if (least > 0 || most < 0) part.ends.emplace_back(other, least > 0 ? 1 : -1);
+        }
+      }
+    }
+    const auto partsAt = [&](const TopoDS_Shape& place) {
+      std::vector<size_t> all;
+      for (size_t i = 0; i < parts_.size(); ++i)
+        if (isOneOf(parts_[i].face, {facesAt.FindFromKey(place).begin(), facesAt.FindFromKey(place).end()}))
+          all.push_back(i);
+      return all;
+    };
+    BRepClass3d_SolidClassifier inside(body);
+    TopTools_IndexedDataMapOfShapeListOfShape edgesAt;
+    TopExp::MapShapesAndAncestors(body, TopAbs_VERTEX, TopAbs_EDGE, edgesAt);
+    const auto isBulging = [&](const TopoDS_Shape& edge) {  // its faces turn away from the wall
+      const TopTools_ListOfShape& faces = facesAt.FindFromKey(edge);
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge)) || faces.Extent() != 2) return true;
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+      const gp_Vec turn = outwardsAt(edge, faces.First()) - outwardsAt(edge, faces.Last());
+      if (turn.Magnitude() < 1e-4) return true;
+      const gp_Pnt middle = curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2);
+      inside.Perform(middle.Translated(turn.Normalized() * (1e-3 * std::abs(offset))), 1e-7);
+      return (inside.State() == TopAbs_IN) == (offset < 0);
+    };
+    for (int i = 1; i <= facesAt.Extent(); ++i) {
+      const TopoDS_Shape& key = facesAt.FindKey(i);
+      const bool isEdge = key.ShapeType() == TopAbs_EDGE;
+      if (isEdge && BRep_Tool::Degenerated(TopoDS::Edge(key))) continue;
+      const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
+      Joint joint{key, bulges, longestMitre, partsAt(key), {}, {}};
+      if (joint.parts.size() < (isEdge ? 2 : bulges ? 1 : 3)) continue;
+      if (!isEdge && joint.parts.size() == 2) continue;  // the edge through it tells
+      if (isEdge) {
+        const gp_Vec both = outwardsAt(key, parts_[joint.parts[0]].face) + outwardsAt(key, parts_[joint.parts[1]].face);
+        joint.reach = std::min(joint.reach, 1.05 * 2 / std::max(both.Magnitude(), 1e-3));
+        for (const TopoDS_Shape& corner : pieces(key, TopAbs_VERTEX)) {
+          if (!std::ranges::all_of(edgesAt.FindFromKey(corner), isBulging)) continue;
+          for (const size_t part : partsAt(corner))
+            if (!planeOf(parts_[part].face).IsNull()) joint.beside.push_back(part);
+        }
+      }
+      BRepBndLib::Add(key, joint.box);
+      joints_.push_back(std::move(joint));
+    }
+  }
+
+  bool holds(const gp_Pnt& point, double thickness) const {
+    const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
+    const auto isNear = [&](Bnd_Box box, double distance) { return box.Enlarge(distance), !box.IsOut(point); };
+    const auto isCutOff = [&](const Part& part) {
+      return std::ranges::any_of(part.ends,
+                                 [&](const auto& end) { return heightOver(end.first, point) * end.second < 0; });
+    };
+    for (const Part& part : parts_) {
+      if (!isNear(part.box, thickness) || isCutOff(part)) continue;
+      const BRepExtrema_DistShapeShape way(there, part.face);
+      if (way.IsDone() && way.Value() < thickness) return true;
+    }
+    // Around an edge that bulges, the far sides lean over it until they meet; behind any other they run on into the
+    // corner: there it is wall between both, as below a pin.
+    for (const Joint& joint : joints_) {
+      if (!isNear(joint.box, joint.reach * thickness)) continue;
+      const auto isWithin = [&](size_t place) {
+        const double height = heightOver(parts_[place].face, point) * side_;
+        return height < thickness && (joint.isBulging || height > 0) && !isCutOff(parts_[place]);
+      };
+      const auto isBeyond = [&](size_t place) { return heightOver(parts_[place].face, point) * side_ >= thickness; };
+      if (!std::ranges::all_of(joint.parts, isWithin) || std::ranges::any_of(joint.beside, isBeyond)) continue;
+      const BRepExtrema_DistShapeShape way(there, joint.shape);
+      if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
+      const auto isNearest = [&](size_t place) {
+        return BRepExtrema_DistShapeShape(there, parts_[place].face).Value() > way.Value() - 1e-6 * thickness;
+      };
+      const auto isBesideEdge = [&] {  // where it ends, its end tells
+        return joint.shape.ShapeType() == TopAbs_VERTEX || BRep_Tool::IsClosed(joint.shape) ||
+               way.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
+      };
+      if (joint.isBulging ? std::ranges::all_of(joint.parts, isNearest) : isBesideEdge()) return true;
+    }
+    return false;
+  }
+
+  // Where the wall ends at an open face.
+  bool isRim(const gp_Pnt& point) const {
+    return std::ranges::any_of(open_,
+                               [&](const TopoDS_Shape& face) { return std::abs(heightOver(face, point)) < 1e-5; });
+  }
+
+  // Throws when a body is anything else than this wall.
+  void requireFilledBy(const TopoDS_Shape& made, const TopoDS_Shape& body, double thickness) const {
+    constexpr double leeway = 1e-3;
+    const double least = thickness * (1 - leeway), most = thickness * (1 + leeway);
+    const std::vector<TopoDS_Shape> skin = pieces(body, TopAbs_FACE), walls = pieces(made, TopAbs_FACE);
+    const auto steps = [](size_t faces) { return faces < 15 ? 4 : faces < 40 ? 3 : faces < 150 ? 2 : 1; };
+    std::vector<Part> skinParts;
+    for (const TopoDS_Shape& face : skin) BRepBndLib::Add(face, skinParts.emplace_back(face).box);
+    const auto isOnSkin = [&](const gp_Pnt& point) {
+      const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
+      return std::ranges::any_of(skinParts, [&](const Part& part) {
+        return !part.box.IsOut(point) && BRepExtrema_DistShapeShape(there, part.face).Value() < 1e-5;
+      });
+    };
+    for (const TopoDS_Shape& face : walls) {
+      for (const SkinPoint& point : pointsOn(face, steps(walls.size()))) {
+        if (isRim(point.at) || isOnSkin(point.at)) continue;
+        if (holds(point.at, least)) throw Standard_Failure("the wall is too thin");
+        if (!holds(point.at, most)) throw Standard_Failure("the wall is too thick");
+      }
+    }
+    const Inside inBody(body), inMade(made);
+    for (const Part& part : parts_) {
+      for (const SkinPoint& point : pointsOn(part.face, steps(skin.size()))) {
+        for (const double depth : {0.5, 1 + 2 * leeway}) {
+          const gp_Pnt within = point.at.Translated(point.out * (side_ * depth * thickness));
+          const bool isWall = holds(within, least);
+          if (isWall != holds(within, most)) continue;  // too close to tell
+          const bool isFilled = isWall && inBody.holds(within) == (side_ < 0);
+          if (isFilled == inMade.holds(within) || isRim(within) || isOnSkin(within)) continue;
+          throw Standard_Failure(isFilled ? "a gap in the wall" : "it isn't hollow");
+        }
+      }
+    }
+  }
+
+ private:
+  struct Part {
+    TopoDS_Shape face;
+    Bnd_Box box;
+    std::vector<std::pair<TopoDS_Shape, int>> ends;  // open faces beside it, and on which side of them it lies
+  };
+  struct Joint {
+    TopoDS_Shape shape;  // an edge or a corner
+    bool isBulging;
+    double reach;  // of the corner behind it, in thicknesses
+    std::vector<size_t> parts;
+    std::vector<size_t> beside;  // these cut off the corners at its ends
+    Bnd_Box box;
+  };
+  static constexpr double longestMitre = 20;
+  const int side_;  // of the skin: 1 outside
+  const std::vector<TopoDS_Shape> open_;
+  std::vector<Part> parts_;
+  std::vector<Joint> joints_;
+};
+
+// The far side of the wall behind a face, far beyond its edges. Null where it has shrunk to nothing.
+TopoDS_Shape farSide(const TopoDS_Shape& face, double offset, double reach) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(TopoDS::Face(face), u1, u2, v1, v2);
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {  // told by a circle that doesn't vanish
+    const double slope = std::tan(cone->SemiAngle()), up = slope > 0 ? 1 : -1;
+    const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());
+    if (((v1 + v2) / 2 - tip) * up < 0) throw Standard_Failure("a cone beyond its tip");
+    const double way = up * (reach + std::abs(offset / std::sin(cone->SemiAngle())));
+    gp_Ax3 frame = cone->Position();
+    frame.Translate(gp_Vec(frame.Direction()) * way);
+    surface = new Geom_ConicalSurface(frame, cone->SemiAngle(), cone->RefRadius() + way * slope);
+    v1 = 0, v2 = up;
+    if (v2 < v1) std::swap(v1, v2);
+  }
+  BRepOffset_Status status = BRepOffset_Good;
+  const double way = face.Orientation() == TopAbs_REVERSED ? -offset : offset;
+  const Handle(Geom_Surface) moved = BRepOffset::Surface(surface, way, status);
+  if (status != BRepOffset_Good || moved.IsNull()) return {};
+  if (moved->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return extended(BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face(), reach);
+  double low, high;  // others end where they do, except along straight lines
+  moved->Bounds(u1, u2, low, high);
+  v1 = Precision::IsInfinite(low) ? v1 - reach : low, v2 = Precision::IsInfinite(high) ? v2 + reach : high;
+  return BRepBuilderAPI_MakeFace(moved, u1, u2, v1, v2, 1e-7).Face();
+}
+
+// The far sides of all walls cut space into cells. Each is wall or not.
+TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, const WallSpace& space,
+                          double offset) {
+  const double thickness = std::abs(offset);
+  Bnd_Box box;
+  BRepBndLib::AddOptimal(body, box, false, false);
+  constexpr double room = 4;
+  box.Enlarge(room * thickness);
+  const double reach = 2 * std::sqrt(box.SquareExtent());
+  TopTools_ListOfShape cuts;
+  const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE);
+  std::vector<gp_Pln> planes;
+  for (const TopoDS_Shape& face : faces) {
+    const TopoDS_Shape far = isOneOf(face, openFaces) ? extended(face, reach) : farSide(face, offset, reach);
+    if (far.IsNull()) continue;
+    if (const auto plane = planeOf(far); !plane.IsNull()) {
+      const auto isSame = [&](const gp_Pln& known) {
+        return known.Axis().Direction().IsParallel(plane->Axis().Direction(), 1e-9) &&
+               known.Distance(plane->Location()) < 1e-7;
+      };
+      if (std::ranges::any_of(planes, isSame)) continue;
+      planes.push_back(plane->Pln());
+    }
+    cuts.Append(far);
+  }
+  const TopoDS_Shape around =
+      offset < 0 ? body
+                 : built<BRepAlgoAPI_Cut>(BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape(), list(body));
+  std::vector<TopoDS_Shape> walls, rest;
+  for (const TopoDS_Shape& cell : pieces(built<BRepAlgoAPI_Splitter>(around, cuts), TopAbs_SOLID)) {
+    const bool isWall = std::ranges::any_of(pieces(cell, TopAbs_FACE), [&](const TopoDS_Shape& face) {
+      return std::ranges::any_of(pointsOn(face, 2), [&](const SkinPoint& point) {
+        return space.holds(point.at.Translated(point.out * (-1e-3 * thickness)), thickness);
+      });
+    });
+    (isWall ? walls : rest).push_back(cell);
+  }
+  if (walls.empty() || rest.empty()) throw Standard_Failure("there is no room for a wall");
+  const std::vector<TopoDS_Shape>& parts = offset < 0 ? rest : walls;
+  TopTools_ListOfShape others;
+  for (size_t i = 1; i < parts.size(); ++i) others.Append(parts[i]);
+  BRepAlgoAPI_Fuse fuse;  // they share their faces: nothing crosses
+  const TopoDS_Shape whole = others.IsEmpty() ? parts[0] : merged(built(fuse, parts[0], others));
+  return offset < 0 ? merged(hollowed(body, whole)) : whole;
+}
+
+// The kernel leaves parts of some bodies massive.
+TopoDS_Shape withThinWalls(const TopoDS_Shape& made, const TopoDS_Shape& body,
+                           const std::vector<TopoDS_Shape>& openFaces, double thickness) {
+  double most = 0;
+  for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+    GProp_GProps area, outline;
+    BRepGProp::SurfaceProperties(face, area), BRepGProp::LinearProperties(face, outline);
+    most += outline.Mass() * thickness * thickness;
+    if (!isOneOf(face, openFaces)) most += area.Mass() * std::abs(thickness);
+  }
+  if (volumeOf(made) > 1.1 * most) throw Standard_Failure("it isn't hollow");
+  return made;
+}
+
+TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  if (openFaces.empty()) {  // hollow: the inner skin is cut out
+    BRepOffset_MakeOffset inner;
+    inner.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+    const TopoDS_Shape skin = solidOf(inner);
+    return withThinWalls(offset < 0 ? hollowed(body, skin) : hollowed(skin, body), body, openFaces, offset);
+  }
+  TopTools_ListOfShape open;
+  for (const TopoDS_Shape& face : openFaces) open.Append(face);
+  BRepOffsetAPI_MakeThickSolid thick;
+  thick.MakeThickSolidByJoin(body, open, offset, 1e-5, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  if (!thick.IsDone()) throw Standard_Failure("no shell");
+  return withThinWalls(thick.Shape(), body, openFaces, offset);
+}
+
+// Roundings that vanish when all faces are moved by this distance: inwards (negative) those of edges, else those of
+// corners that point into the body.
+std::vector<TopoDS_Shape> roundingsWithin(const TopoDS_Shape& body, double distance) {
+  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+  TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+  const auto vanishes = [&](const TopoDS_Shape& face) {
+    const BRepAdaptor_Surface surface(TopoDS::Face(face));
+    BRepLProp_SLProps middle(surface, (surface.FirstUParameter() + surface.LastUParameter()) / 2,
+                             (surface.FirstVParameter() + surface.LastVParameter()) / 2, 2, 1e-9);
+    if (!middle.IsCurvatureDefined()) return false;
+    const double sign = face.Orientation() == TopAbs_REVERSED ? -1 : 1;  // curved towards the normal: positive
+    return std::max(sign * middle.MaxCurvature() * distance, sign * middle.MinCurvature() * distance) > 1 - 1e-6;
+  };
+  const auto goesOnSmoothly = [&](const TopoDS_Shape& face) {
+    return std::ranges::any_of(pieces(face, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge))) return false;
+      return std::ranges::any_of(facesAt.FindFromKey(edge), [&](const TopoDS_Shape& other) {
+        return !other.IsSame(face) && isSmooth(edge, face, other);
+      });
+    });
+  };
+  std::vector<TopoDS_Shape> all;
+  for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE))
+    if (planeOf(face).IsNull() && vanishes(face) && goesOnSmoothly(face)) all.push_back(face);
+  return all;
+}
+
+// Behind a rounding that is no larger than the wall is thick, the far side of the wall has a sharp edge.
+TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  const std::vector<TopoDS_Shape> roundings = roundingsWithin(body, offset);
+  if (roundings.empty()) throw Standard_Failure("no such roundings");
+  const TopoDS_Shape sharp = withoutFaces(body, roundings);
+  std::vector<TopoDS_Shape> open;
+  for (const TopoDS_Shape& face : openFaces) {
+    if (isOneOf(face, roundings)) throw Standard_Failure("an open rounding");
+    open.push_back(foundAgain(sharp, face));
+  }
+  const TopoDS_Shape walls = wallsOf(sharp, open, offset);
+  if (offset > 0) return merged(built<BRepAlgoAPI_Cut>(walls, list(body)));
+  return merged(hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls))));
+}
+
+}  // namespace
+
+TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  const WallSpace space(body, openFaces, offset);
+  const std::function<TopoDS_Shape()> ways[] = {[&] { return wallsWithSharpEdges(body, openFaces, offset); },
+                                                [&] { return wallsOf(body, openFaces, offset); },
+                                                [&] { return wallsOfCells(body, openFaces, space, offset); }};
+  std::string reason;
+  for (const auto& way : ways) {
+    try {
+      const TopoDS_Shape made = tryAside(longest / 3, way);  // the kernel breaks down where faces pass one another
+      space.requireFilledBy(made, body, std::abs(offset));
+      return made;
+    } catch (const Standard_Failure& failure) {
+      reason = failure.GetMessageString();
+    }
+  }
+  throw Standard_Failure(reason.c_str());
+}
