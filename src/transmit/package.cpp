@@ -31,6 +31,9 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
     sentAsItWas{9750003,
                 L"sent unchanged, with its old paths and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"};
+constexpr Text needsOthers{7133001, L"The drawing needs files from outside its folder:"},
+    moreOthers{7133002, L"More files: %d"}, askOthers{7133003, L"Include them in the package?"},
+    lacksFiles{7133004, L"The package lacks files that were not found: %s"};
 
 OdString withSeparator(OdString folder) {
   if (!folder.empty() && folder.back() != L'\\') folder += L'\\';
@@ -230,20 +233,23 @@ bool Packer::redirect(OdDbDatabase& drawing, const NewNames& allNames) {
   return isChanged;
 }
 
+// All programs read the newest DXF files.
+OdDb::DwgVersion asDxf(OdDb::DwgVersion version) { return version == OdDb::kShared ? OdDb::k2018 : version; }
+
 // A version that others read already needs no other form.
 bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) const {
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   if (!format) return false;
   const auto wanted = transmittalVersions[format - 1].version;
   const int now = versionOfDwg(file.path);
-  if (equalNoCase(fileExtension(file.path), L".dxf")) return drawing.originalFileVersion() != wanted;
+  if (equalNoCase(fileExtension(file.path), L".dxf")) return drawing.originalFileVersion() != asDxf(wanted);
   return !now || now > std::max(wanted, OdDb::k2000);
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto own = OdDb::DwgVersion(drawing.originalFileVersion());
-  const auto wanted = format ? transmittalVersions[format - 1].version : own;
+  const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;
   if (!equalNoCase(fileExtension(path), L".dxf")) {
     const OdString simpler = isSavedByOthers(file.path) ? simplerForOthers(drawing) : OdString();
     const int before = versionOfDwg(path);
@@ -392,7 +398,7 @@ void tellFlaws(const PackageFiles& files) {
     if (!file->isFound && !isUsual && told.insert(file->key).second)
       missing += (missing.empty() ? L"" : L", ") + shownSavedPath(file->path);
   }
-  if (!missing.empty()) reportFailure(L"The package lacks files that were not found: " + missing);
+  if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
 }
 
 const Text cantWrite{26341,
@@ -404,10 +410,10 @@ const Text ontoSources{8800184,
 OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere) {
   constexpr size_t most = 10;
   if (fromElsewhere.empty()) return {};
-  OdString text = L"The drawing needs files from outside its folder:\n";
+  OdString text = OdString(needsOthers) + L"\n";
   for (size_t i = 0; i < std::min(most, fromElsewhere.size()); ++i) text += shownPath(fromElsewhere[i]) + L"\n";
-  if (fromElsewhere.size() > most) text += formatText(L"More files: %d\n", int(fromElsewhere.size() - most));
-  return text + L"Include them in the package?";
+  if (fromElsewhere.size() > most) text += formatText(moreOthers, int(fromElsewhere.size() - most)) + L"\n";
+  return text + OdString(askOthers);
 }
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {
