@@ -436,7 +436,10 @@ void PackageFiles::collectReferences(PackageFile& file, OdDbDatabase& drawing, i
     bool isWithinItself = false;
     for (const PackageFile* above = &file; above; above = above->parent)
       isWithinItself |= isSamePath(above->path, path);
-    if (isWithinItself) continue;
+    if (isWithinItself) {
+      file.innerReferences.emplace_back(saved, path);
+      continue;
+    }
     OdDbDatabase shown(false, true);
     if (readDrawingFile(shown, path) != eOk) {
       missing.insert(path);

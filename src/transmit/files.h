@@ -33,7 +33,8 @@ struct PackageFile {
   OdString path;                     // in full; of a missing file, as it was named
   OdString key;                      // the same for all spellings of this file, and for no other
   std::vector<OdString> savedPaths;  // as the drawing above it names it, perhaps in several ways
-  // References that only its own references show: as it names them, and where their files are.
+  // References that only its own references show, or that lead back to a drawing around it: as it names them, and
+  // where their files are.
   std::vector<std::pair<OdString, OdString>> innerReferences;
   OdString type, version;
   OdString status;  // whether it can be changed; after a conversion how it went
