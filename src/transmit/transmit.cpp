@@ -255,8 +255,12 @@ HostStatus CKvSubEtransmitCmd::packBySetup() const {
     createFolder(folder);
   }
   PackagePath path;
-  return choosePackagePath(setup, currentDrawingPath(), path, {.ask = askOutputFile}) ? tellOf(path, pack(setup, path))
-                                                                                      : RTCAN;
+  if (!choosePackagePath(setup, currentDrawingPath(), path, {.ask = askOutputFile})) return RTCAN;
+  const HostStatus packed = tellOf(path, pack(setup, path));
+  const bool lacksPassword = setup.asksPassword && setup.packageType != TransmittalSetup::kFolder;
+  if (packed == RTNORM && lacksPassword)
+    kvutPrintf(Text{7133007, L"\nIt has no password: only ETRANSMIT, the dialog, asks for one."});
+  return packed;
 }
 
 // Everything comes along; only those who want the folders get some.
