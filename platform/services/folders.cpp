@@ -41,8 +41,12 @@ const bool filesAreSearched = [] {
     return path;
   };
   findFontFile = [](std::wstring_view name) {
-    const OdString path = findPatternFile(name);
-    return path.empty() ? findMovedFile(name, workingDatabase()) : path;
+    if (const OdString path = findPatternFile(name); !path.empty()) return path;
+    // Packages keep fonts beside their drawing.
+    const OdDbDatabase* drawing = workingDatabase();
+    const OdString folder = drawing ? folderOf(drawing->getFilename()) : OdString();
+    const OdString packed = joinPath(joinPath(folder, L"Fonts"), fileName(name));
+    return !folder.empty() && fileExists(packed) ? packed : findMovedFile(name, drawing);
   };
   searchSupportFolders = [](const OdString& name, const OdDbDatabase*) {
     OdString path;
