@@ -62,11 +62,13 @@ OdDbObjectId Cloner::reserve() { return to_.getOdDbObjectId(to_.handseed(), true
 // What every drawing has is shared with the reference, and so is what belongs to another one.
 OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
   const OdString& name = record.getName();
+  const auto* reference = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
+  if (prefix_.empty() && from_ != &to_ && reference && reference->isFromExternalReference())
+    return nameOfReferenceIn(to_, *reference);
   const bool hasPlainName = name.empty() || (name[0] == L'*' && letterOfUnnamed(name).empty());
   if (prefix_.empty() || hasPlainName || record.isDependent()) return name;
   const OdRxClass* type = record.isA();
-  auto* block = castTo<OdDbBlockTableRecord>(static_cast<const OdRxObject*>(&record));
-  const bool isShared = type == OdDbRegAppTableRecord::desc() || (block && block->isFromExternalReference()) ||
+  const bool isShared = type == OdDbRegAppTableRecord::desc() || (reference && reference->isFromExternalReference()) ||
                         record.objectId() == from_->getLayerZeroId() || equalNoCase(name, L"Defpoints") ||
                         record.objectId() == from_->getLinetypeByLayerId() ||
                         record.objectId() == from_->getLinetypeByBlockId() ||

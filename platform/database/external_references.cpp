@@ -801,6 +801,22 @@ OdString findFileOf(const OdDbObject& definition, const OdString& path) {
   return {};
 }
 
+OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference) {
+  const OdDbDatabase& source = *reference.database();
+  const OdString name = reference.getName(), file = fileOf(reference, source);
+  const auto isOther = [&](const OdString& free) {
+    const auto there = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(free));
+    if (!there || !there->isFromExternalReference()) return bool(there);
+    const OdString path = fileOf(*there, drawing);
+    return path.empty() || file.empty() ? !equalNoCase(there->pathName(), reference.pathName())
+                                        : !isSamePath(path, file);
+  };
+  OdString free = name;
+  for (int i = 1; isOther(free) || (i > 1 && source.getBlockTable()->has(free)); ++i)
+    free = formatText(L"%s%d", name, i);
+  return free;
+}
+
 OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition) {
   const auto* wanted = dynamic_cast<const FileDefinition*>(&definition);
   const OdString file = fileBehind(definition.objectId());

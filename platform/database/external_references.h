@@ -46,6 +46,9 @@ bool isFileDefinition(const OdRxClass* type);
 bool isStoredElsewhere(const OdDbObject& object);
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
+// What a reference from another drawing is called in this one: as before, or with a number where the name stands for
+// something else.
+OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableRecord& reference);
 // The one among these that takes the same cells, page or picture from the same file; null when there is none.
 OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition);
 // Copies from another drawing find the same files as their sources, and references among them are shown.
