@@ -147,6 +147,9 @@ void followAlt() {
 
 void deliver(MSG m) {
   if (screen()) followAlt();
+  // Escape gives up what is being dragged, and nothing else.
+  const bool isEscape = m.message == WM_KEYDOWN && m.wParam == VK_ESCAPE;
+  if (isEscape && captureWindow() && SendMessage(captureWindow()->handle, WM_CANCELMODE)) return;
   if (isMouse(m)) {
     toCaptor(m);
     if (m.message == WM_LBUTTONDOWN || m.message == WM_LBUTTONUP) setKeyState(VK_LBUTTON, m.message == WM_LBUTTONDOWN);
@@ -361,7 +364,7 @@ void forgetMessages(HWND window) {
 }
 
 void trackMouse(Window* window, bool hover) {
-  if (!window) return;
+  if (!window || (captureWindow() && captureWindow() != window)) return;
   Tracking& t = loop().tracking;
   if (t.window != window->handle)
     t = {window->handle, false, false, GetTickCount(), loop().mouse - window->screenOrigin()};

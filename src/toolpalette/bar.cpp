@@ -5,6 +5,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "editor/session.h"
 #include "graphics/image_file.h"
 #include "services/palette_set.h"
 #include "toolpalette/block_manager.h"
@@ -14,6 +15,7 @@
 #include "toolpalette/pane.h"
 #include "toolpalette/tabs.h"
 #include "windows/device_context.h"
+#include "windows/main_window.h"
 #include "windows/file_dialog.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
@@ -78,8 +80,12 @@ CXToolPaletteBar* toolPalettes = nullptr;
 
 class CXToolPaletteBar final : public CKvRxPaletteSet {
  public:
-  CXToolPaletteBar() { toolPalettes = this; }
+  CXToolPaletteBar() {
+    toolPalettes = this;
+    kvedRegisterWatchWinMsg(watchDrawing);
+  }
   ~CXToolPaletteBar() override {
+    kvedRemoveWatchWinMsg(watchDrawing);
     toolPalettes = nullptr;
     closeScheme();
   }
@@ -117,6 +123,8 @@ class CXToolPaletteBar final : public CKvRxPaletteSet {
   void deleteShownPalette();
   void changeView();
   void addFiles(const DroppedFiles& files, int index);
+  static void watchDrawing(const MSG* m);
+  void addSelection(int index);
   void addTool(std::unique_ptr<YbTcTool> tool, int index = -1);
   static bool isRefused();
 
@@ -366,7 +374,9 @@ void CXToolPaletteBar::place(const OdString& id, int index) {
   YbTcPalette* palette = getScheme().shownPalette();
   if (!tool || !palette || !tool->parent()) return;
   const int from = palette->indexOf(tool);
-  if (from >= 0)
+  if (GetKeyState(VK_CONTROL) < 0)
+    palette->insertItem(index, YbTcObject::clone(*tool, getScheme()));
+  else if (from >= 0)
     palette->moveTo(tool, std::min(index > from ? index - 1 : index, palette->itemCount() - 1));
   else
     palette->insertItem(index, tool->parent()->takeItem(tool));
@@ -433,6 +443,36 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
     else
       kvutPrintf(notAdded, shownPath(path));
   }
+  keep();
+}
+
+// Selected objects that are dragged out of the drawing become tools where they are dropped.
+void CXToolPaletteBar::watchDrawing(const MSG* m) {
+  static std::optional<CPoint> pressed;
+  const HWND drawing = drawingView() ? drawingView()->m_hWnd : nullptr;
+  if (m->message == WM_LBUTTONDOWN) pressed = m->hwnd == drawing ? std::optional(m->pt) : std::nullopt;
+  if (!pressed || (m->message != WM_MOUSEMOVE && m->message != WM_LBUTTONUP)) return;
+  if (!toolPalettes || !toolPalettes->pane_.m_hWnd) return;
+  const EditorSession& now = session();
+  const bool dragsObjects = isDragged(*pressed, m->pt) && m->hwnd == drawing && !now.isBusy() && !now.opensWindow &&
+                            !isDraggingGrip(now) && !now.pickfirst.isEmpty();
+  if (dragsObjects && toolPalettes->isVisible()) toolPalettes->selectTab(toolPalettes->tabAt(m->pt));
+  const int index = dragsObjects ? toolPalettes->pane().offer(m->pt) : -1;
+  if (m->message != WM_LBUTTONUP) return;
+  pressed.reset();
+  toolPalettes->pane().endOffer();
+  if (index < 0) return;
+  runLater([index] {
+    if (toolPalettes) toolPalettes->addSelection(index);
+  });
+}
+
+void CXToolPaletteBar::addSelection(int index) {
+  YbTcPalette* palette = getScheme().shownPalette();
+  const int before = palette ? palette->itemCount() : 0;
+  act(kAddSelected);
+  if (!palette || index >= before) return;
+  for (int i = before; i < palette->itemCount(); ++i) palette->moveTo(palette->itemAt(i), index++);
   keep();
 }
 

@@ -82,6 +82,7 @@ void CXToolPane::layOut() {
 
 void CXToolPane::scrollTo(int position) {
   scrolled_ = std::clamp(position, 0, std::max(0, height_ - viewport().Height()));
+  if (hot_ >= 0 && down_ < 0) hot_ = hit(at_);  // another one has come below the mouse
   invalidate();
 }
 
@@ -215,6 +216,25 @@ void CXToolPane::release(CPoint p) {
   }
 }
 
+bool CXToolPane::giveUpDrag() {
+  if (dragged_.id.empty()) return false;
+  dragged_ = {}, down_ = hot_ = -1;
+  setCapture(nullptr);
+  invalidate();
+  return true;
+}
+
+int CXToolPane::offer(CPoint onScreen) {
+  at_ = onScreen - screenOrigin();
+  isOffered_ = isShown() && client().PtInRect(at_);
+  invalidate();
+  return isOffered_ ? gapAt(at_) : -1;
+}
+
+void CXToolPane::endOffer() {
+  if (std::exchange(isOffered_, false)) invalidate();
+}
+
 LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
   const CPoint p = pointFrom(l);
   switch (message) {
@@ -257,6 +277,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return invalidate(), 0;
     case WM_LBUTTONUP:
       return release(p), 0;
+    case WM_CANCELMODE:
+      return giveUpDrag();
     case WM_RBUTTONDOWN:
       setFocus(this);
       hot_ = -1, selected_ = hit(p);
@@ -266,6 +288,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       return 0;
     case WM_MOUSEWHEEL:
       return scrollTo(scrolled_ + (short(HIWORD(w)) > 0 ? -step_ : step_)), 0;
+    case WM_GETDLGCODE:
+      return w == 'V' && toolClipboard::canPaste();
     case WM_KEYDOWN:
       if (w == 'V' && GetKeyState(VK_CONTROL) < 0 && paste) paste();
       return 0;
@@ -313,7 +337,8 @@ void CXToolPane::drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) co
   }
   if (item.caption.IsRectEmpty()) return;
   const bool isBeside = item.caption.left >= item.cell.right;  // also in a palette that shows its tools otherwise
-  const std::vector<OdString> lines = isWhole ? item.lines : shownLines(item.lines);
+  const int width = std::max(item.caption.Width(), 1);
+  const std::vector<OdString> lines = isWhole ? wrapText(font, item.text, width) : shownLines(item.lines);
   CRect text = item.caption;
   text.OffsetRect(by.x, by.y);
   const int height = line * int(lines.size());
@@ -331,7 +356,7 @@ void CXToolPane::drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) co
 
 // Where it would go, and the tool itself below the mouse.
 void CXToolPane::drawDragged(CDC& dc) const {
-  if (dragged_.id.empty() || !client().PtInRect(at_)) return;
+  if ((dragged_.id.empty() && !isOffered_) || !client().PtInRect(at_)) return;
   CRect m;
   gapAt(at_, &m);
   m.OffsetRect(0, viewport().top - scrolled_);
@@ -359,6 +384,7 @@ void CXToolPane::drawDragged(CDC& dc) const {
                   {m.right, m.top}});
     }
   }
+  if (dragged_.id.empty()) return;
   constexpr int besideMouse = 5;
   drawTool(dc, dragged_, at_ + CPoint{besideMouse, besideMouse} - dragged_.place.TopLeft(), false);
 }

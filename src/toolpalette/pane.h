@@ -21,6 +21,8 @@ class CXToolPane final : public Window {
 
   void show(const YbTcPalette* palette);  // the scrolling stays while it is the same
   void rename(int tool);
+  int offer(CPoint onScreen);  // shows where something from elsewhere would go; -1: not here
+  void endOffer();
   bool isEditing() const { return label_.isEditing(); }
   void editText(const CRect& place, const OdString& text, std::function<void(const wchar_t*)> done);
 
@@ -56,6 +58,7 @@ class CXToolPane final : public Window {
   void drawTool(CDC& dc, const Item& item, CPoint by, bool isWhole) const;  // its picture and name
   void drawDragged(CDC& dc) const;
   void release(CPoint p);
+  bool giveUpDrag();
 
   std::vector<Item> items_;
   OdString shownId_;
@@ -65,6 +68,7 @@ class CXToolPane final : public Window {
   int height_ = 0, step_ = 1, scrolled_ = 0;
   int hot_ = -1, selected_ = -1, down_ = -1, thumbFrom_ = -1, scrolledFrom_ = 0;
   CPoint downAt_, at_;
+  bool isOffered_ = false;  // something from elsewhere, at at_
   int pressedStep_ = 0;  // while a part of the scroll bar is held
   LabelEdit label_;
 };
