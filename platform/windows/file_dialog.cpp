@@ -102,6 +102,8 @@ int CKvUiNavDialog::DoModal() {
   return result;
 }
 
+static OdString filesOf(const OdString& kind) { return kind + L" " + translatedCaption(L"files"); }
+
 // "MPR files" where nobody has a better name for them than their extension.
 static OdString nameOf(const CNavFilter& filter) {
   const std::vector<OdString> patterns = split(filter.patterns);
@@ -109,8 +111,7 @@ static OdString nameOf(const CNavFilter& filter) {
   const auto saysNothing = [&](const OdString& name) {
     return name.empty() || name == filter.patterns || equalNoCase(name, kind) || equalNoCase(name, L"Files");
   };
-  return !kind.empty() && kind != L"*" && saysNothing(filter.description) ? OdString(kind + L" files")
-                                                                          : filter.description;
+  return !kind.empty() && kind != L"*" && saysNothing(filter.description) ? filesOf(kind) : filter.description;
 }
 
 BOOL CKvUiNavDialog::OnInitDialog() {
@@ -118,8 +119,8 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   if (!caption_.empty()) SetWindowText(caption_);
   if (creating_) SetDlgItemText(kOpen, translatedCaption(L"&Save"));
   if (folderOnly_) {
-    SetDlgItemText(kOpen, L"&Select");
-    SetDlgItemText(kNameLabel, L"&Folder:");
+    SetDlgItemText(kOpen, translatedCaption(L"&Select"));
+    SetDlgItemText(kNameLabel, translatedCaption(L"&Folder:"));
     FoldItems(std::array{int(kType), int(kTypeLabel)}, true);
   }
   CListCtrl& files = item<CListCtrl>(kFiles);
@@ -128,9 +129,9 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   CImageList images;
   for (const wchar_t* picture : {L"folder", L"drawing"}) images.Add(buttonPicture(picture));
   files.SetImageList(images);
-  files.InsertColumn(kNameColumn, L"Name", 270);
-  files.InsertColumn(kTimeColumn, L"Modified", 120);
-  files.InsertColumn(kSizeColumn, L"Size", 80, LVCFMT_RIGHT);
+  files.InsertColumn(kNameColumn, translatedCaption(L"Name"), 270);
+  files.InsertColumn(kTimeColumn, translatedCaption(L"Modified"), 120);
+  files.InsertColumn(kSizeColumn, translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
@@ -369,7 +370,7 @@ HostStatus kvedGetFileNavDialog(std::wstring_view title, std::wstring_view defau
   files.clear();
   OdString patterns, kind;
   for (const OdString& extension : split(extensions)) {
-    kind = patterns.empty() ? OdString(extension).trimLeft(L"*.").upper() + L" files" : OdString(L"Files");
+    kind = patterns.empty() ? filesOf(OdString(extension).trimLeft(L"*.").upper()) : translatedCaption(L"Files");
     patterns += (patterns.empty() ? L"" : L";") + OdString(extension[0] == L'*' ? L"" : L"*.") + extension;
   }
   CKvUiNavDialog dialog(patterns.empty() ? CNavFilterArray() : CNavFilterArray{{kind, patterns}});

@@ -117,6 +117,15 @@ CMenu& CMenu::AppendSubMenu(std::wstring_view text) {
   return *(entries_.back().inside = std::make_shared<CMenu>());
 }
 
+void CMenu::AppendName(int command, const OdString& name) {
+  entries_.push_back({command, name});
+  entries_.back().text.replace(L"&", L"&&");
+}
+CMenu& CMenu::AppendNamedSubMenu(const OdString& name) {
+  AppendName(0, name);
+  return *(entries_.back().inside = std::make_shared<CMenu>());
+}
+
 CMenu::Entry* CMenu::find(int command) {
   for (Entry& entry : entries_) {
     if (entry.command == command) return &entry;

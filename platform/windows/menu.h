@@ -15,6 +15,9 @@ class CMenu {
   void AppendMenu(int command, std::wstring_view text);
   void AppendSeparator();
   CMenu& AppendSubMenu(std::wstring_view text);
+  // Names that users gave show as they are, in any language.
+  void AppendName(int command, const OdString& name);
+  CMenu& AppendNamedSubMenu(const OdString& name);
   // By command, also inside sub-menus.
   void EnableMenuItem(int command, bool on);
   void CheckMenuItem(int command, bool on);

@@ -245,12 +245,12 @@ void CXToolPaletteBar::addGroups(CMenu& menu, const YbTcCatalog& in) {
   for (YbTcCatalog* group : in.itemsOf<YbTcCatalog>()) {
     if (!group->itemsOf<YbTcPalette>().empty() && groups_.size() < kMostListed) {
       const int id = kFirstGroup + int(groups_.size());
-      menu.AppendMenu(id, withDoubledAmpersands(group->name()));
+      menu.AppendName(id, group->name());
       menu.CheckMenuItem(id, group == getScheme().activeCatalog());
       groups_.push_back(group);
     }
     if (!group->itemsOf<YbTcCatalog>().empty())
-      addGroups(menu.AppendSubMenu(withDoubledAmpersands(group->name())), *group);
+      addGroups(menu.AppendNamedSubMenu(group->name()), *group);
   }
 }
 
@@ -271,7 +271,7 @@ void CXToolPaletteBar::openTabsMenu(CXToolTabCtrl::MenuKind kind, int tab, CPoin
     const int first = tabs().firstShown(), end = first + tabs().countShown();
     for (int i = 0; i < std::min(int(palettes().size()), int(kMostListed)); ++i) {
       if (i && (i == first || i == end)) menu.AppendSeparator();
-      menu.AppendMenu(kFirstTab + i, withDoubledAmpersands(palettes()[size_t(i)]->name()));
+      menu.AppendName(kFirstTab + i, palettes()[size_t(i)]->name());
     }
   } else {
     menu.AppendMenu(kClose, closeWindow);

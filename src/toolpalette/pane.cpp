@@ -252,6 +252,8 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       down_ = hot_ = hit(p), downAt_ = p;
       if (down_ >= 0) setCapture(this);
       return invalidate(), 0;
+    case WM_LBUTTONDBLCLK:
+      return pressBar(p), 0;
     case WM_MOUSEMOVE:
       at_ = p;
       if (pressedStep_) return 0;
