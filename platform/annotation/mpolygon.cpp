@@ -1,6 +1,7 @@
 #include "annotation/mpolygon.h"
 
 #include "database/filer.h"
+#include "entities/match_properties.h"
 #include "entities/polyline.h"
 #include "graphics/draw.h"
 
@@ -19,6 +20,13 @@ std::vector<std::unique_ptr<OdDbPolyline>> OdDbMPolygon::outline() const {
     loop->setNormal(normal()), loop->setElevation(elevation());
   }
   return outline;
+}
+
+void OdDbMPolygon::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  const auto* hatch = OdDbHatch::cast(&source);
+  if (hatch && hatch->hatchObjectType() == kGradientObject) flags &= ~uint32_t(OdDbMatchProperties::kHatch);
+  OdDbHatch::matchProperties(source, flags);
+  if (hatch && flags & OdDbMatchProperties::kHatch) setHatchStyle(kNormal), evaluateHatch();
 }
 
 OdResult OdDbMPolygon::subExplode(OdDbEntityArray& pieces) const {

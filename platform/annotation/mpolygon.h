@@ -7,6 +7,7 @@ class OdDbPolyline;
 class OdDbMPolygon final : public OdDbHatch {
   ODRX_CLASS(OdDbMPolygon, OdDbHatch)
  public:
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;  // files keep no gradient nor style
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
 

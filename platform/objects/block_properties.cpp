@@ -1,5 +1,6 @@
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
+#include "annotation/mpolygon.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -176,6 +177,7 @@ bool hasLines(const OdDbHatch& h) { return isPattern(h) && !h.isSolidFill(); }
 bool isOwnPattern(const OdDbHatch& h) { return hasLines(h) && h.patternType() == OdDbHatch::kUserDefined; }
 bool isScaled(const OdDbHatch& h) { return hasLines(h) && h.patternType() != OdDbHatch::kUserDefined; }
 bool isGradient(const OdDbHatch& h) { return !isPattern(h); }
+bool keepsStyle(const OdDbHatch& h) { return !castTo<OdDbMPolygon>(&h); }  // files have no place for theirs
 
 // A row that only some hatches have.
 template <class Get, class Set>
@@ -246,7 +248,7 @@ const Rows<OdDbHatch> hatch{
     hatchRow(
         L"GradientCentered", isGradient, [](const OdDbHatch& h) { return h.gradientShift() == 0; },
         [](OdDbHatch& h, bool centered) { return h.setGradientShift(centered ? 0 : 1); }),
-    {L"HatchStyle", &OdDbHatch::hatchStyle, &OdDbHatch::setHatchStyle},
+    hatchRow(L"HatchStyle", keepsStyle, &OdDbHatch::hatchStyle, &OdDbHatch::setHatchStyle),
     {L"Elevation", &OdDbHatch::elevation, &OdDbHatch::setElevation},
     {L"Area",
      [](const OdDbHatch& h) {

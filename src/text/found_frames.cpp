@@ -1,5 +1,6 @@
 #include "text/found_frames.h"
 
+#include "annotation/dimension.h"
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "drag/drawn_preview.h"
@@ -11,6 +12,7 @@
 #include "graphics/text_style.h"
 #include "graphics/transient_graphics.h"
 #include "graphics/view.h"
+#include "tables/table.h"
 
 namespace {
 
@@ -69,23 +71,72 @@ void frameLines(Frames& frames, const OdDbMText& text, const OdGeMatrix3d& toWor
   }
 }
 
+bool isIn(const OdGePoint3dArray& corners, const OdGePoint3d& point) {
+  const OdGeVector3d across = corners[1] - corners[0], down = corners[2] - corners[0], way = point - corners[0];
+  const auto isWithin = [&](const OdGeVector3d& side) {
+    const double part = way.dotProduct(side) / side.lengthSqrd();
+    return part > -1e-6 && part < 1 + 1e-6;
+  };
+  return isWithin(across) && isWithin(down);
+}
+
+// Dimensions and tables show their texts as parts of their own: which one it is, and where its letters begin there.
+std::unique_ptr<OdDbMText> shownPart(const OdDbEntity& entity, const FoundText& found, size_t& begin, size_t& end) {
+  const auto* dimension = castTo<OdDbDimension>(&entity);
+  const auto* table = castTo<OdDbTable>(&entity);
+  if (!dimension && !table) return nullptr;
+  const OdString contents = found.text.contents();
+  OdString shown = contents;
+  OdGePoint3dArray cell;
+  if (dimension) {  // the measured value takes more letters than its sign
+    const auto shownAs = [&](size_t length) {
+      OdString text;
+      if (length) dimension->formatMeasurement(text, dimension->measurement(), contents.substr(0, length));
+      return text;
+    };
+    shown = shownAs(contents.size()), begin = shownAs(begin).size(), end = shownAs(end).size();
+  } else {
+    const int columns = table->numColumns();
+    if (table->getCellExtents(int(found.index) / columns, int(found.index) % columns, cell) != eOk) return nullptr;
+  }
+  OdDbEntityArray parts;
+  if (entity.explode(parts) != eOk) return nullptr;
+  for (auto& part : parts) {
+    auto* text = castTo<OdDbMText>(part.get());
+    const size_t at = text ? text->contents().find(shown) : shown.npos;
+    if (at == shown.npos || (table && (at || !isIn(cell, text->location())))) continue;
+    begin += at, end += at;
+    part.release();
+    return std::unique_ptr<OdDbMText>(text);
+  }
+  return nullptr;
+}
+
 Frames framesOf(const FindResult& result) {
   Frames frames;
   const FoundText& found = *result.in;
   auto entity = open<OdDbEntity>(found.object);
-  if (!entity || found.kind != FoundText::kText || castTo<OdDbAttributeDefinition>(entity.get())) return frames;
+  const auto* definition = entity ? castTo<OdDbAttributeDefinition>(entity.get()) : nullptr;
+  // Outside a block a definition shows its tag.
+  if (!entity || found.kind != FoundText::kText || (definition && !found.owner)) return frames;
   const OdString contents = found.text.contents();
-  const auto [begin, end] = found.text.placeOf(result.match);
+  auto [begin, end] = found.text.placeOf(result.match);
   const auto* attribute = castTo<OdDbAttribute>(entity.get());
-  const auto lines = attribute ? attribute->getMTextAttribute() : nullptr;
+  const auto lines = attribute    ? attribute->getMTextAttribute()
+                     : definition ? definition->getMTextAttributeDefinition()
+                                  : nullptr;
   const auto* leader = castTo<OdDbMLeader>(entity.get());
-  const OdDbMText* paragraph = lines ? lines.get() : leader ? &leader->text() : castTo<OdDbMText>(entity.get());
+  const auto part = shownPart(*entity, found, begin, end);
+  const OdDbMText* paragraph = lines    ? lines.get()
+                               : part   ? part.get()
+                               : leader ? &leader->text()
+                                        : castTo<OdDbMText>(entity.get());
   if (paragraph) {
     frameLines(frames, *paragraph, found.toWorld, begin, end);
   } else if (const auto* text = castTo<OdDbText>(entity.get())) {
     const auto typed = [&](size_t from, size_t to) {
       const OdString part = contents.substr(from, to - from);
-      return attribute ? plainText(part) : part;
+      return attribute || definition ? plainText(part) : part;
     };
     frameLine(frames, *text, found.toWorld, typed(0, begin), typed(begin, end));
   }

@@ -21,20 +21,21 @@ TextHolder oneText(TextHolder::Kind kind, bool hasCodes, Read read, Write write)
           }};
 }
 
-// An attribute of several lines holds them apart.
-TextHolder attributeText() {
+// One of several lines holds them apart.
+template <class T, class Lines, class SetLines>
+TextHolder attributeText(Lines linesOf, SetLines setLines) {
   return {TextHolder::kText, true,
-          [](const OdDbEntity& entity) -> std::vector<OdString> {
-            const auto& attribute = static_cast<const OdDbAttribute&>(entity);
-            const auto lines = attribute.getMTextAttribute();
+          [linesOf](const OdDbEntity& entity) -> std::vector<OdString> {
+            const auto& attribute = static_cast<const T&>(entity);
+            const auto lines = (attribute.*linesOf)();
             return {lines ? lines->contents() : escapeFormatCodes(attribute.textString())};
           },
-          [](OdDbEntity& entity, size_t, const OdString& text) {
-            auto& attribute = static_cast<OdDbAttribute&>(entity);
-            auto lines = attribute.getMTextAttribute();
+          [linesOf, setLines](OdDbEntity& entity, size_t, const OdString& text) {
+            auto& attribute = static_cast<T&>(entity);
+            auto lines = (attribute.*linesOf)();
             if (!lines) return attribute.setTextString(plainText(text)) == eOk;
             lines->setContents(text);
-            return attribute.setMTextAttribute(std::move(lines)) == eOk;
+            return (attribute.*setLines)(std::move(lines)) == eOk;
           }};
 }
 
@@ -42,7 +43,11 @@ using Holders = std::map<const OdRxClass*, TextHolder>;
 Holders& holders() {
   static Holders all{
       {OdDbText::desc(), oneText<OdDbText>(TextHolder::kText, false, &OdDbText::textString, &OdDbText::setTextString)},
-      {OdDbAttribute::desc(), attributeText()},
+      {OdDbAttribute::desc(),
+       attributeText<OdDbAttribute>(&OdDbAttribute::getMTextAttribute, &OdDbAttribute::setMTextAttribute)},
+      {OdDbAttributeDefinition::desc(),
+       attributeText<OdDbAttributeDefinition>(&OdDbAttributeDefinition::getMTextAttributeDefinition,
+                                              &OdDbAttributeDefinition::setMTextAttributeDefinition)},
       {OdDbMText::desc(), oneText<OdDbMText>(TextHolder::kText, true, &OdDbMText::contents, &OdDbMText::setContents)},
       {OdDbDimension::desc(), oneText<OdDbDimension>(TextHolder::kDimension, true, &OdDbDimension::dimensionText,
                                                      &OdDbDimension::setDimensionText)},
