@@ -16,7 +16,12 @@ void InputQueue::runMacro(std::wstring_view macro) {
   ++received_;
   bool open = false;  // something typed that nothing ends yet
   for (size_t i = 0; i < macro.size(); ++i) {
-    if (macro[i] == L'^' && i + 1 < macro.size() && foldCase(macro[i + 1]) == L'C') {
+    const wchar_t control = macro[i] == L'^' && i + 1 < macro.size() ? foldCase(macro[i + 1]) : L'\0';
+    if (control == L'P') {  // older macros turn their echo off and on
+      ++i;
+      continue;
+    }
+    if (control == L'C') {
       Answer escape;
       escape.kind = Answer::kEscape;
       urgent_.push_back({false, escape});

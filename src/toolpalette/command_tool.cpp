@@ -20,6 +20,7 @@
 #include "images/raster_image.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
+#include "windows/captions.h"
 #include "windows/device_context.h"
 #include "windows/pictures.h"
 
@@ -229,16 +230,16 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
   constexpr Row rows[] = {
       {L"AcDbLine", L"Line", L"_LINE"},
       {L"AcDbPolyline", L"Polyline", L"_PLINE"},
-      {L"AcDb3dPolyline", L"3D Polyline", L"_3DPOLY"},
+      {L"AcDb3dPolyline", L"3D polyline", L"_3DPOLY"},
       {L"AcDbCircle", L"Circle", L"_CIRCLE"},
       {L"AcDbArc", L"Arc", L"_ARC"},
       {L"AcDbEllipse", L"Ellipse", L"_ELLIPSE"},
       {L"AcDbSpline", L"Spline", L"_SPLINE"},
       {L"AcDbPoint", L"Point", L"_POINT"},
-      {L"AcDbXline", L"Construction Line", L"_XLINE"},
+      {L"AcDbXline", L"Construction line", L"_XLINE"},
       {L"AcDbRay", L"Ray", L"_RAY"},
       {L"AcDbText", L"Text", L"_TEXT"},
-      {L"AcDbMText", L"Multiline Text", L"_MTEXT"},
+      {L"AcDbMText", L"Multiline text", L"_MTEXT"},
       {L"AcDbMline", L"Multiline", L"_MLINE"},
       {L"AcDbHatch", L"Hatch", L"_-HATCH"},
       {L"AcDbTable", L"Table", L"_TABLE"},
@@ -252,12 +253,12 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
       {L"AcDbDiametricDimension", L"Diameter", L"_DIMDIAMETER"},
       {L"AcDb2LineAngularDimension", L"Angular", L"_DIMANGULAR"},
       {L"AcDb3PointAngularDimension", L"Angular", L"_DIMANGULAR"},
-      {L"AcDbArcDimension", L"Arc Length", L"_DIMARC"},
+      {L"AcDbArcDimension", L"Arc length", L"_DIMARC"},
       {L"AcDbOrdinateDimension", L"Ordinate", L"_DIMORDINATE"},
   };
   const auto row = std::ranges::find_if(rows, [&](const Row& r) { return object.isA()->name() == r.className; });
   if (row == std::end(rows)) return false;
-  OdString name = row->name;
+  OdString name = translatedCaption(row->name);
   macro_ = OdString(L"^C^C") + row->command;
   if (const auto* hatch = castTo<OdDbHatch>(&object)) {
     const OdString answers = hatchAnswers(*hatch);
@@ -272,7 +273,7 @@ bool YbTcCommandTool::initFromObject(const OdDbEntity& object) {
     if (macro_.empty()) return false;
     name = withoutExtension(fileName(open<OdDbRasterImageDef>(image->imageDefId())->sourceFileName()));
   }
-  commandName_ = row->name;
+  commandName_ = translatedCaption(row->name);
   settings_ = {toolColorText(object.color()), object.layer(), object.linetype(), object.linetypeScale(),
                object.lineWeight()};
   const OdCmTransparency transparency = object.transparency();

@@ -83,6 +83,13 @@ class YbTcCustomPage final : public CPropertyPage {
     const YbTcCategory* in = nullptr;  // several groups may show the same palette
   };
   void refill(const Chosen& chosen);
+  // An entry by what it shows and in which group: the object may be gone by now.
+  struct Entry {
+    LPARAM object = 0, in = 0;
+    bool operator==(const Entry&) const = default;
+  };
+  static Entry entryOf(const CTreeCtrl& tree, HTREEITEM item);
+  static HTREEITEM find(const CTreeCtrl& tree, HTREEITEM from, const Entry& entry);
   HTREEITEM addItems(const CTreeCtrl& tree, const YbTcCategory& from, HTREEITEM parent, const Chosen& chosen) const;
   static YbTcObject* besides(const YbTcCategory& list, const YbTcObject* item);
   void renamed(Notification& edit);
@@ -106,7 +113,7 @@ class YbTcCustomPage final : public CPropertyPage {
   Drop dropOnGroups(HTREEITEM target, int y) const;
   void showMarks(const Drop& drop) const;
   void drop(const Drop& drop);
-  HTREEITEM lastItem(int id) const;
+  HTREEITEM lastShown(int id) const;  // at any depth
 
   YbTcScheme& scheme_ = getScheme();
   std::set<OdString> closed_;  // groups
@@ -197,13 +204,35 @@ YbTcObject* YbTcCustomPage::besides(const YbTcCategory& list, const YbTcObject* 
   return next ? next : list.itemAt(index - 1);
 }
 
+YbTcCustomPage::Entry YbTcCustomPage::entryOf(const CTreeCtrl& tree, HTREEITEM item) {
+  return {tree.GetItemData(item), item ? tree.GetItemData(tree.GetParentItem(item)) : 0};
+}
+
+HTREEITEM YbTcCustomPage::find(const CTreeCtrl& tree, HTREEITEM from, const Entry& entry) {
+  for (; from; from = tree.GetNextSiblingItem(from)) {
+    if (entryOf(tree, from) == entry) return from;
+    const HTREEITEM inside = tree.IsExpanded(from) ? find(tree, tree.GetChildItem(from), entry) : nullptr;
+    if (inside) return inside;
+  }
+  return nullptr;
+}
+
 void YbTcCustomPage::refill(const Chosen& chosen) {
+  constexpr CPoint firstRow{0, 5};
   for (int id : {kPalettes, kGroups}) {
+    const Entry first = entryOf(tree(id), tree(id).HitTest(firstRow));
+    const Entry before = entryOf(tree(id), tree(id).GetSelectedItem());
     tree(id).DeleteAllItems();
     const YbTcCategory& from =
         id == kPalettes ? static_cast<YbTcCategory&>(scheme_.paletteTab()) : scheme_.rootCatalog();
     const HTREEITEM item = addItems(tree(id), from, nullptr, id == chosen.tree ? chosen : Chosen());
-    if (item) tree(id).SelectItem(item), tree(id).SetFocus();
+    const HTREEITEM root = tree(id).GetRootItem(), selected = item ? item : find(tree(id), root, before);
+    if (selected) tree(id).SelectItem(selected);
+    if (const HTREEITEM top = find(tree(id), root, first)) {  // the tree doesn't jump
+      tree(id).EnsureVisible(lastShown(id));
+      tree(id).EnsureVisible(top);
+    }
+    if (item) tree(id).EnsureVisible(item), tree(id).SetFocus();
   }
   const YbTcCatalog* current = scheme_.activeCatalog();
   const OdString name = current ? current->name() : OdString(allPalettes);
@@ -447,9 +476,15 @@ void YbTcCustomPage::showMarks(const Drop& drop) const {
   for (int id : {kPalettes, kGroups}) ShowInsertMark(tree(id), id == drop.tree ? drop.mark : InsertMark());
 }
 
-HTREEITEM YbTcCustomPage::lastItem(int id) const {
-  HTREEITEM last = tree(id).GetRootItem();
-  while (const HTREEITEM next = tree(id).GetNextSiblingItem(last)) last = next;
+static HTREEITEM lastSibling(const CTreeCtrl& tree, HTREEITEM item) {
+  while (const HTREEITEM next = tree.GetNextSiblingItem(item)) item = next;
+  return item;
+}
+
+HTREEITEM YbTcCustomPage::lastShown(int id) const {
+  HTREEITEM last = lastSibling(tree(id), tree(id).GetRootItem());
+  while (tree(id).IsExpanded(last) && tree(id).GetChildItem(last))
+    last = lastSibling(tree(id), tree(id).GetChildItem(last));
   return last;
 }
 
@@ -480,10 +515,12 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnPalettes(HTREEITEM target, bool isLow
   return {Drop::kMove,
           kPalettes,
           {&all, index},
-          {target ? target : lastItem(kPalettes), isLower ? InsertMark::kAfter : InsertMark::kBefore}};
+          {target ? target : lastShown(kPalettes), isLower ? InsertMark::kAfter : InsertMark::kBefore}};
 }
 
 YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const {
+  // Below all groups a palette joins the last one, and a group comes out of the others.
+  if (!target && dynamic_cast<YbTcPalette*>(objectOf(tree(dragsFrom_), dragged_))) target = lastShown(kGroups);
   const CRect row = target ? tree(kGroups).GetItemRect(target) : CRect();
   const bool isLower = !target || y > row.CenterPoint().y;
   const YbTcObject* object = objectOf(tree(dragsFrom_), dragged_);
@@ -492,7 +529,7 @@ YbTcCustomPage::Drop YbTcCustomPage::dropOnGroups(HTREEITEM target, int y) const
   auto* into = const_cast<YbTcCatalog*>(dynamic_cast<const YbTcCatalog*>(at));
   Drop drop{Drop::kJoin, kGroups, {target ? containerOf(target) : &scheme_.rootCatalog(), 0}, {}};
   drop.place.index = at ? drop.place.in->indexOf(at) + isLower : drop.place.in->itemCount();
-  drop.mark = {target ? target : lastItem(kGroups), isLower ? InsertMark::kAfter : InsertMark::kBefore};
+  drop.mark = {target ? target : lastShown(kGroups), isLower ? InsertMark::kAfter : InsertMark::kBefore};
   // A palette goes into the group below it, or at its upper edge before it; a group into one that has contents.
   const bool isBefore = y < row.top + row.Height() / 4 && drop.place.in != &scheme_.rootCatalog();
   if (into && (group ? isLower && into->itemCount() : !isBefore))

@@ -143,20 +143,20 @@ bool YbTcCategory::insert(int index, Item item) {
   return true;
 }
 
-// A copied list brings copies that still bear the identities of their originals. Programs that share the file have to
-// come to the same new ones.
-void YbTcCategory::renewIdsKnownIn(const YbTcCategory& other) {
+void YbTcCategory::renewRepeatedIds() {
   constexpr int half = 18;
-  for (const Item& item : items_)
-    if (item.owned && other.findById(item.object->id()))
-      item.object->id_ = id().left(half) + item.object->id().mid(half);
+  std::set<OdString> known;
+  for (const Item& list : items_)
+    if (const auto* inner = dynamic_cast<const YbTcCategory*>(list.object))
+      for (const Item& item : inner->items_)
+        if (item.owned && !known.insert(item.object->id()).second)
+          item.object->id_ = inner->id().left(half) + item.object->id().mid(half);
 }
 
 YbTcObject* YbTcCategory::insertItem(int index, std::unique_ptr<YbTcObject>&& item) {
   const bool isThere = item && std::ranges::any_of(items_, [&](const Item& i) { return i.object->id() == item->id(); });
   if (!item || isThere || !canOwn(*item) || levelOf(*this) + levelsIn(*item) > deepestNesting) return nullptr;
   YbTcObject* object = item.get();
-  if (auto* list = dynamic_cast<YbTcCategory*>(object)) list->renewIdsKnownIn(*this);
   insert(index, {object, std::move(item)});
   return object;
 }

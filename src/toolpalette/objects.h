@@ -100,6 +100,9 @@ class YbTcCategory : public YbTcObject {
   void sortItems(bool byKind);
   // What another state of this list has at any depth, and what wasn't known yet: by identity.
   void takeNew(const YbTcCategory& other, const std::set<OdString>& known);
+  // Copied lists hold copies that still bear the identities of their originals. Programs that share the file come to the
+  // same new ones.
+  void renewRepeatedIds();
 
   YbTcObject* activeChild() const { return active_; }
   bool setActiveChild(YbTcObject* item);
@@ -114,7 +117,6 @@ class YbTcCategory : public YbTcObject {
     std::unique_ptr<YbTcObject> owned;  // null: it lives elsewhere
   };
   bool insert(int index, Item item);
-  void renewIdsKnownIn(const YbTcCategory& other);
 
   std::vector<Item> items_;
   YbTcObject* active_ = nullptr;

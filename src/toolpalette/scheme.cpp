@@ -204,6 +204,7 @@ bool YbTcScheme::readScheme(const OdString& file) {
     ElementReader inner(*element);
     if (!part->readXml(inner)) return false;
   }
+  palettes_.renewRepeatedIds();
   OdString active;
   ElementReader(*variables).read(L"ActiveCatalog", active);
   setActiveCatalog(dynamic_cast<YbTcCatalog*>(groups_.findById(active.upper())));
