@@ -270,7 +270,7 @@ void EditWindow::paint(CDC& dc) {
   const int visibleLines = std::max(1, (frame.Height() - 2 * padding) / lineHeight());
   if (isMultiline() && focused) {
     firstLine_ = std::clamp(firstLine_, lineOf(caret_) - visibleLines + 1, std::max(lineOf(caret_), 0));
-    firstLine_ = std::max(firstLine_, 0);
+    firstLine_ = std::max(std::min(firstLine_, int(lines().size()) - visibleLines), 0);  // no gap below the text
   }
   if (!isMultiline()) {
     const int x = textWidth(0, caret_), room = frame.Width() - 2 * padding;

@@ -21,10 +21,11 @@ const WindowKind<LabelWindow> labelKind(L"LabelEdit");
 }  // namespace
 
 void LabelEdit::begin(Window* list, const CRect& place, std::wstring_view text,
-                      std::function<void(const wchar_t*)> done) {
+                      std::function<void(const wchar_t*)> done, bool hasLines) {
   finish(true);
   endedByEnter_ = false;
-  Window::Plan plan{L"LabelEdit", list->handle, 1,         WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, 0,
+  const DWORD kind = hasLines ? ES_MULTILINE : ES_AUTOHSCROLL;
+  Window::Plan plan{L"LabelEdit", list->handle, 1,         WS_CHILD | WS_VISIBLE | WS_BORDER | kind, 0,
                     text,         place,        list->font};
   auto* edit = static_cast<LabelWindow*>(Window::make(plan));
   edit->owner = this;

@@ -7,7 +7,8 @@
 class LabelEdit {
  public:
   // done(text) runs once at the end, with null when the user gave up. It also ends when the focus goes elsewhere.
-  void begin(Window* list, const CRect& place, std::wstring_view text, std::function<void(const wchar_t*)> done);
+  void begin(Window* list, const CRect& place, std::wstring_view text, std::function<void(const wchar_t*)> done,
+             bool hasLines = false);
   void finish(bool accept);
   void endByKey(bool isEnter);
   bool endedByEnter() const { return endedByEnter_; }  // asked in done: the user is still there

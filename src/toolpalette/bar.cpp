@@ -385,7 +385,9 @@ void CXToolPaletteBar::place(const OdString& id, int index) {
 
 void CXToolPaletteBar::draggedOut(const OdString& id, CPoint at) {
   if (tabAt(at) >= 0) return place(id, getScheme().shownPalette() ? getScheme().shownPalette()->itemCount() : 0);
-  if (!GetWindowRect().PtInRect(at)) run(dynamic_cast<YbTcTool*>(getScheme().findById(id)));  // into the drawing
+  // Into the drawing; what lies beside it in the main window takes no tools.
+  const bool isBeside = mainFrame()->GetWindowRect().PtInRect(at) && !drawingView()->GetWindowRect().PtInRect(at);
+  if (!isBeside && !GetWindowRect().PtInRect(at)) run(dynamic_cast<YbTcTool*>(getScheme().findById(id)));
 }
 
 void CXToolPaletteBar::makePalette() {

@@ -2,6 +2,7 @@
 
 #include "windows/captions.h"
 #include "windows/device_context.h"
+#include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 
@@ -159,13 +160,25 @@ void CXToolPane::rename(int index) {
   const Item& item = items_[size_t(index)];
   CRect place = item.caption.IsRectEmpty() ? item.place : item.caption;
   place.OffsetRect(0, viewport().top - scrolled_);
-  const int height = fontMetrics(font).height + 6, middle = place.CenterPoint().y;
-  if (mode_ != YbTcPalette::kIconsWithText) place.top = middle - height / 2;
-  place.bottom = place.top + height;
   place.right = std::max(place.right, place.left + cellWidth);
-  editText(place, item.text, [this, index](const wchar_t* typed) {
-    if (typed && *typed && renamed) renamed(index, typed);
-  });
+  const auto done = [this, index](const wchar_t* typed) {
+    OdString name = typed ? typed : L"";
+    name.replace(L"\r\n", L" ");
+    if (!name.empty() && renamed) renamed(index, name);
+  };
+  label_.begin(this, place, item.text, done, true);
+  fitLabel();
+}
+
+// As high as what is typed.
+void CXToolPane::fitLabel() {
+  auto* edit = dynamic_cast<EditWindow*>(Window::of(label_.window()));
+  if (!edit || !edit->isMultiline()) return;
+  CRect place = edit->frame;
+  const int height = fontMetrics(font).height * int(edit->lines().size()) + 8;
+  if (mode_ != YbTcPalette::kIconsWithText) place.top = std::max(place.CenterPoint().y - height / 2, 0);
+  place.bottom = std::min(place.top + height, std::max(client().bottom, place.top + 1));
+  if (place != edit->frame) edit->move(place);
 }
 
 // ---- Mouse and keys ----
@@ -242,7 +255,7 @@ LRESULT CXToolPane::respond(UINT message, WPARAM w, LPARAM l) {
       layOut();
       break;
     case WM_COMMAND:
-      return 0;
+      return fitLabel(), 0;
     case kTake:
       return label_.finish(true), 0;
     case WM_LBUTTONDOWN:

@@ -59,6 +59,7 @@ class CXToolPane final : public Window {
   void drawDragged(CDC& dc) const;
   void release(CPoint p);
   bool giveUpDrag();
+  void fitLabel();
 
   std::vector<Item> items_;
   OdString shownId_;
