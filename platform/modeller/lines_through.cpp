@@ -55,6 +55,29 @@ class Skin {
     return places;
   }
 
+  // Whether the line enters the body a second time before it has left it, or leaves it before it has entered.
+  bool hasNoSense(const gp_Lin& line) {
+    std::vector<std::pair<double, int>> all;
+    for (Part& part : faces_) {
+      if (part.box.IsOut(line)) continue;
+      if (!part.cut) part.cut = std::make_unique<IntCurvesFace_Intersector>(part.face, 1e-7);
+      part.cut->Perform(line, -RealLast(), RealLast());
+      if (!part.cut->IsDone() || part.cut->IsParallel()) return false;
+      for (int i = 1; i <= part.cut->NbPnt(); ++i) {
+        const auto way = part.cut->Transition(i);
+        if (way == IntCurveSurface_Tangent) return false;
+        all.emplace_back(part.cut->WParameter(i), way == IntCurveSurface_In ? 1 : -1);
+      }
+    }
+    std::ranges::sort(all);
+    int depth = 0, least = 0, most = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (i && all[i].first - all[i - 1].first < 1e-4 * size()) return false;  // through an edge, or close to one
+      depth += all[i].second, least = std::min(least, depth), most = std::max(most, depth);
+    }
+    return depth == 0 && (least < 0 || most > 1);
+  }
+
   bool holds(const gp_Pnt& point) {
     if (box_.IsVoid() || box_.IsOut(point)) return false;
     if (!inside_) inside_ = std::make_unique<BRepClass3d_SolidClassifier>(body_);
@@ -98,6 +121,19 @@ class Skin {
 };
 
 }  // namespace
+
+TopoDS_Shape uncrossed(const TopoDS_Shape& body) {
+  if (pieces(body, TopAbs_SOLID).empty()) return body;
+  Skin skin(body);
+  double turn = 0;
+  int found = 0;
+  for (const gp_Pnt& point : skin.points(60, 400)) {
+    turn += 2.39996323;
+    const gp_Lin line(point, gp_Dir(std::cos(turn), std::sin(turn), std::cos(1.7 * turn)));
+    if (skin.hasNoSense(line) && ++found > 1) throw Standard_Failure("it would cross itself");
+  }
+  return body;
+}
 
 double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept) {
   std::vector<Skin> skins;

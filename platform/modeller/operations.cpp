@@ -216,13 +216,24 @@ class KernelModeller final : public Modeller {
         return sides.Shape();
       }
       const TopoDS_Face face = TopoDS::Face(shape);
+      std::vector<std::pair<TopoDS_Wire, TopoDS_Wire>> outlines;  // below and above, the outer one first
+      try {
+        for (const TopoDS_Shape& one : pieces(face, TopAbs_WIRE)) {
+          const TopoDS_Wire wire = TopoDS::Wire(one);
+          const bool isHole = !wire.IsSame(BRepTools::OuterWire(face));
+          const TopoDS_Wire above = TopoDS::Wire(narrowed(wire, by, isHole ? -draft : draft));
+          if (pieces(above, TopAbs_EDGE).size() < pieces(wire, TopAbs_EDGE).size())
+            throw Standard_Failure("a side vanishes");
+          outlines.insert(isHole ? outlines.end() : outlines.begin(), {wire, above});
+        }
+      } catch (const Standard_Failure&) {
+        return withSlopes(face, kernelVector(by), draft);
+      }
       std::vector<TopoDS_Shape> bodies;
-      for (const TopoDS_Shape& wire : pieces(face, TopAbs_WIRE)) {
-        const bool isHole = !wire.IsSame(BRepTools::OuterWire(face));
+      for (const auto& [below, above] : outlines) {
         BRepOffsetAPI_ThruSections sides(true, true);
-        sides.AddWire(TopoDS::Wire(wire));
-        sides.AddWire(TopoDS::Wire(narrowed(TopoDS::Wire(wire), by, isHole ? -draft : draft)));
-        bodies.insert(isHole ? bodies.end() : bodies.begin(), sides.Shape());
+        sides.AddWire(below), sides.AddWire(above);
+        bodies.push_back(sides.Shape());
       }
       TopTools_ListOfShape holes;
       for (size_t i = 1; i < bodies.size(); ++i) holes.Append(bodies[i]);
@@ -294,16 +305,17 @@ class KernelModeller final : public Modeller {
     return aside([&]() -> TopoDS_Shape {
       const TopoDS_Wire along = wireOf(path);
       const gp_Trsf place = toModerateSize(along);
-      if (place.Form() == gp_Identity) return swept(along, of(profile));
       const TopoDS_Shape near = BRepBuilderAPI_Transform(of(profile), place, true).Shape();
-      return broughtBack(swept(movedPath(along, place), near), place);
+      const bool isNear = place.Form() == gp_Identity;
+      const TopoDS_Shape made = uncrossed(isNear ? swept(along, of(profile)) : swept(movedPath(along, place), near));
+      return isNear ? made : broughtBack(made, place);
     });
   }
   BodyShape loft(const std::vector<BodyShape>& profiles, bool isRuled, bool isClosed, bool isSolid) override {
     if (isClosed && !isRuled) {
       return aside([&] {
         return atModerateSize(profiles, [&](const std::vector<BodyShape>& near) {
-          return sewn(splineLoft(outlinesOf(near), nullptr, nullptr, isSolid), isSolid);
+          return uncrossed(sewn(splineLoft(outlinesOf(near), nullptr, nullptr, isSolid), isSolid));
         });
       });
     }
@@ -319,7 +331,7 @@ class KernelModeller final : public Modeller {
       if (isClosed) loft.AddWire(outlineOf(of(near.at(0))));
       loft.Build();
       if (!loft.IsDone()) throw Standard_Failure("no loft");
-      return isClosed && isSolid ? solidOf(pieces(loft.Shape(), TopAbs_SHELL).at(0)) : loft.Shape();
+      return uncrossed(isClosed && isSolid ? solidOf(pieces(loft.Shape(), TopAbs_SHELL).at(0)) : loft.Shape());
     };
     return aside([&] { return atModerateSize(profiles, lofted); });
   }
@@ -328,7 +340,7 @@ class KernelModeller final : public Modeller {
                         bool isSolid) override {
     return aside([&] {
       return atModerateSize(profiles, [&](const std::vector<BodyShape>& near) {
-        return sewn(splineLoft(outlinesOf(near), &first, &last, isSolid), isSolid);
+        return uncrossed(sewn(splineLoft(outlinesOf(near), &first, &last, isSolid), isSolid));
       });
     });
   }
@@ -343,7 +355,7 @@ class KernelModeller final : public Modeller {
       }
       loft.Build();
       if (!loft.IsDone()) throw Standard_Failure("no loft");
-      return loft.Shape();
+      return uncrossed(loft.Shape());
     });
   }
   BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path, bool isSolid) override {
@@ -353,7 +365,7 @@ class KernelModeller final : public Modeller {
       for (const BodyShape& profile : profiles) pipe.Add(outlineOf(of(profile)), false, false);
       pipe.Build();
       if (!pipe.IsDone() || (isSolid && !pipe.MakeSolid())) throw Standard_Failure("no loft along this path");
-      return pipe.Shape();
+      return uncrossed(pipe.Shape());
     });
   }
 
@@ -582,7 +594,7 @@ class KernelModeller final : public Modeller {
       BRepOffset_MakeOffset thick;
       thick.Initialize(skin, bothSides ? 2 * distance : distance, 1e-7, BRepOffset_Skin, false, false,
                        GeomAbs_Intersection, true);
-      return solidOf(thick);
+      return uncrossed(solidOf(thick));
     });
   }
   BodyShape clean(const BodyShape& body) override {

@@ -58,6 +58,9 @@ TopoDS_Shape built(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools)
 using KeepsPoint = std::function<bool(const std::vector<bool>& holding)>;
 double doubtsAbout(const TopoDS_Shape& made, const std::vector<TopoDS_Shape>& sources, const KeepsPoint& isKept);
 
+// The body itself. Throws where its own faces cross, as where a thick pipe turns too sharply.
+TopoDS_Shape uncrossed(const TopoDS_Shape& body);
+
 // The kernel compares lengths with fixed ones: it is at its best with bodies of some tens of units near the origin. A
 // power of two leaves all digits as they are.
 gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools = {});
@@ -79,6 +82,7 @@ TopoDS_Wire outlineOf(const TopoDS_Shape& profile);
 bool isPolyline(const TopoDS_Wire& wire);  // closed, of straight lines and arcs
 TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
+TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double draft);  // slopes.cpp
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 

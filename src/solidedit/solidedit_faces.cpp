@@ -286,7 +286,7 @@ HostStatus CKvSolidEditCmd::extrudeFaces(OdDbObjectId id, const std::vector<int>
     form.bank = true;
     const BodyShape grown =
         path.empty() ? modeller().extrude(profile, out * height, taper) : modeller().sweep(profile, path, form);
-    if (!grown) return path.empty() ? (kvedRefuse(notFlat), RTCAN) : (kvedRefuse(cannotFollow), RTNONE);
+    if (!grown) return path.empty() ? replace(id, nullptr) : (kvedRefuse(cannotFollow), RTNONE);
     const bool growsOut = path.empty() ? height > 0 : isPathOutside(path, part.plane);
     (growsOut ? added : removed).push_back(grown);
   }
