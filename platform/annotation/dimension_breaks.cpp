@@ -4,6 +4,9 @@
 #include "annotation/multileader.h"
 #include "annotation/nested_entity.h"
 #include "annotation/text_boxes.h"
+#include "blocks/attribute.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/curve_geometry.h"
@@ -108,6 +111,30 @@ void addGapAtText(const OdDbCurve& line, const OdGePoint3dArray& corners, std::v
   if (gap.to - gap.from > 1e-9) gaps.push_back(gap);
 }
 
+// What crosses a line: the boxes around its texts, also those in blocks, and where its curves meet the line.
+struct Crossing {
+  std::unique_ptr<OdDbEntity> entity;  // null: none
+  std::vector<OdGePoint3dArray> texts{};
+
+  bool isText() const { return !texts.empty() && !castTo<OdDbBlockReference>(entity.get()); }
+  void addTexts(const OdDbEntity& part) {
+    const auto* reference = castTo<OdDbBlockReference>(&part);
+    if (!reference) {
+      if (auto corners = cornersAroundText(part); !corners.isEmpty()) texts.push_back(std::move(corners));
+      return;
+    }
+    if (const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord())) {
+      for (OdDbObjectId id : block->newIterator()) {
+        OdDbBlockReference::copyUnder(*open<OdDbEntity>(id), reference->blockTransform(), true,
+                                      [this](std::unique_ptr<OdDbEntity> inner) { addTexts(*inner); });
+      }
+    }
+    for (const OdDbAttribute* attribute : reference->attributes()) {
+      if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible) addTexts(*attribute);
+    }
+  }
+};
+
 }  // namespace
 
 static Opened<OdDbBreakData> breaksOf(const OdDbObject& dimension) {
@@ -137,12 +164,12 @@ void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
 void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& picture) {
   if (!hasBreaks(dimension)) return;
   const auto data = breaksOf(dimension);
-  std::vector<std::unique_ptr<OdDbEntity>> crossing;
-  std::vector<OdGePoint3dArray> textCorners;  // of those that are texts
+  std::vector<Crossing> crossing;
   for (const OdDbBreakPointRef& reference : data->getBreakPointRefs()) {
     const bool isObject = reference.pointType() == OdDbBreakPointRef::kCrossingObject;
-    crossing.push_back(isObject ? entityInWorld(reference.breakPointId().objectIds, reference.xrefHandles()) : nullptr);
-    textCorners.push_back(crossing.back() ? cornersAroundText(*crossing.back()) : OdGePoint3dArray());
+    crossing.push_back(
+        {isObject ? entityInWorld(reference.breakPointId().objectIds, reference.xrefHandles()) : nullptr});
+    if (crossing.back().entity) crossing.back().addTexts(*crossing.back().entity);
   }
   OdDbEntityArray parts;
   std::vector<int> lines;
@@ -153,11 +180,10 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
     for (size_t r = 0; curve && r < crossing.size(); ++r) {
       const OdDbBreakPointRef& reference = data->getBreakPointRefs()[r];
       double first = 0, second = 0;
-      if (!textCorners[r].isEmpty()) {
-        addGapAtText(*curve, textCorners[r], gaps);
-      } else if (crossing[r]) {
+      if (crossing[r].entity) {
+        for (const OdGePoint3dArray& corners : crossing[r].texts) addGapAtText(*curve, corners, gaps);
         OdGePoint3dArray points;
-        curve->intersectWith(crossing[r].get(), OdDb::kOnBothOperands, points);
+        if (!crossing[r].isText()) curve->intersectWith(crossing[r].entity.get(), OdDb::kOnBothOperands, points);
         for (const OdGePoint3d& point : points) {
           if (distanceAt(*curve, point, first)) gaps.push_back({first - gap / 2, first + gap / 2});
         }

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/multileader.h"
+#include "blocks/attribute.h"
 #include "entities/mtext.h"
 #include "entities/solid.h"
 #include "entities/text.h"
@@ -21,11 +22,14 @@ static OdGePoint3dArray frameOf(const OdDbFcf& tolerance) {
 }
 
 OdGePoint3dArray cornersAroundText(const OdDbEntity& entity) {
+  if (auto* attribute = castTo<OdDbAttribute>(&entity)) {
+    if (const auto lines = attribute->getMTextAttribute()) return cornersAroundText(*lines);
+  }
   OdGePoint3dArray corners;
   double height = 0;
   if (auto* text = castTo<OdDbText>(&entity)) text->getBoundingPoints(corners), height = text->height();
   if (auto* text = castTo<OdDbMText>(&entity)) text->getBoundingPoints(corners), height = text->textHeight();
-  if (corners.isEmpty()) return corners;
+  if (corners.isEmpty() || corners[0] == corners[1]) return {};  // nothing is written there
   const OdGeVector3d x = (corners[1] - corners[0]).normal() * (height / 4);
   const OdGeVector3d y = (corners[0] - corners[2]).normal() * (height / 4);
   return {corners[2] - x - y, corners[3] + x - y, corners[1] + x + y, corners[0] - x + y};

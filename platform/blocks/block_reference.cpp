@@ -16,6 +16,7 @@
 #include "database/entity_lists.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
+#include "entities/display.h"
 #include "entities/facts.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/parts_in_turn.h"
@@ -597,7 +598,9 @@ bool OdDbBlockReference::subWorldDraw(OdGiWorldDraw* draw) const {
   if (attributes().isEmpty()) return true;
   for (const OdGeMatrix3d& shift : repetitions()) {
     geometry.pushModelTransform(shift);
-    for (const OdDbAttribute* attribute : attributes()) geometry.draw(attribute);
+    for (const OdDbAttribute* attribute : attributes()) {
+      if (!hiddenWhileDragged().contains(attribute->objectId())) geometry.draw(attribute);
+    }
     geometry.popModelTransform();
   }
   return true;

@@ -21,18 +21,26 @@ bool* clickedBeside = nullptr;
 
 namespace {
 
+class Hidden {
+ public:
+  explicit Hidden(OdDbObjectId id) : id_(id) {
+    if (id_) kvedRedraw(id_, kHideEntity);
+  }
+  ~Hidden() {
+    if (id_) kvedRedraw(id_, kRedrawEntity);
+  }
+
+ private:
+  const OdDbObjectId id_;
+};
+
 // In a window a single line shows in the drawing as it is typed, instead of the old one.
 class ShownText {
  public:
   explicit ShownText(const OdDbText* entity = nullptr)
-      : id_(isPossible(entity) ? entity->objectId() : OdDbObjectId()),
+      : hidden_(isPossible(entity) ? entity->objectId() : OdDbObjectId()),
         shown_(isPossible(entity) ? cloneOf(*entity) : nullptr),
-        preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {
-    if (id_) kvedRedraw(id_, kHideEntity);
-  }
-  ~ShownText() {
-    if (id_) kvedRedraw(id_, kRedrawEntity);
-  }
+        preview_(session().preview, shown_ ? [this] { return show(); } : session().preview) {}
   // A click beside the text or Tab ends all of it, not only a line.
   bool isLeft() const { return isLeft_ || (tabbed && *tabbed); }
   // When nobody is there any more, what he has written stays.
@@ -44,15 +52,13 @@ class ShownText {
   }
 
  private:
-  static bool isPossible(const OdDbText* entity) {  // an attribute is drawn with its block
-    return entity && textTypedSoFar && !castTo<OdDbAttribute>(entity);
-  }
+  static bool isPossible(const OdDbText* entity) { return entity && textTypedSoFar; }
   const OdDbEntity* show() const {
     shown_->setTextString(textTypedSoFar());
     return shown_.get();
   }
 
-  const OdDbObjectId id_;
+  const Hidden hidden_;
   const std::unique_ptr<OdDbText> shown_;
   const Held<std::function<const OdDbEntity*()>> preview_;
   bool isLeft_ = false;
@@ -125,21 +131,24 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
   return true;
 }
 
-bool kvedEditMTextInteractive(OdDbMText& text) {
-  if (writeInPlace) return writeInPlace(text);
+bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy) {
+  if (writeInPlace) {
+    const Hidden hidden(shownBy);
+    return writeInPlace(text);
+  }
   OdString contents = text.contents();
   return editTextLines(contents) && (contents == text.contents() || text.setContents(contents) == eOk);
 }
 
 static bool editLinesOf(OdDbAttribute& attribute) {
   auto lines = attribute.getMTextAttribute();
-  if (!kvedEditMTextInteractive(*lines)) return false;
+  if (!kvedEditMTextInteractive(*lines, attribute.objectId())) return false;
   return attribute.setMTextAttribute(std::move(lines)) == eOk && attribute.updateMTextAttribute() == eOk;
 }
 
 static bool editLinesOf(OdDbAttributeDefinition& definition) {
   auto lines = definition.getMTextAttributeDefinition();
-  if (!kvedEditMTextInteractive(*lines)) return false;
+  if (!kvedEditMTextInteractive(*lines, definition.objectId())) return false;
   return definition.setMTextAttributeDefinition(std::move(lines)) == eOk &&
          definition.updateMTextAttributeDefinition() == eOk;
 }

@@ -11,13 +11,15 @@
 // A dialog steps aside meanwhile: BeginEditorCommand before, CompleteEditorCommand or CancelEditorCommand after.
 #pragma once
 #include "core/text.h"
+#include "database/id.h"
 
 class OdDbEntity;
 class OdDbMText;
 
 // All answer true when the user accepted the text, also one that he left as it was.
 bool editTextLines(OdString& contents);  // paragraphs are joined by \P
-bool kvedEditMTextInteractive(OdDbMText& text);
+// What shows the text so far steps aside meanwhile.
+bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy = {});
 // A text, a text of several lines, an attribute or its definition, a dimension, open for write; nothing else.
 bool editTextInPlace(OdDbEntity& entity);
 // A window where texts of several lines are written in their place; null where there is none. False: given up.
@@ -25,7 +27,8 @@ extern bool (*writeInPlace)(OdDbMText& text);
 // Puts a text into the field of the next answer; null where there is none.
 extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field
-// Where texts have neighbors, as in the cells of a table, Tab ends one and tells here where it leads: 1, or -1 with Shift.
+// Where texts have neighbors, as in the cells of a table, Tab ends one and tells here where it leads: 1, or -1 with
+// Shift.
 extern int* tabbed;
 extern bool* clickedBeside;  // while a text is edited: a click in the drawing ends it, and tells so here
 bool hasEditableText(const OdDbEntity& entity);

@@ -12,6 +12,7 @@
 #include "entities/mtext.h"
 #include "text/text_style_rules.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -121,6 +122,21 @@ BOOL CKvAttdefDlg::OnInitDialog() {
   SetDefID(kOk);
   GetDlgItem(kTag)->SetFocus();
   return FALSE;
+}
+
+// The letter of a value leads on to the button that picks it; that of the default value opens its lines.
+BOOL CKvAttdefDlg::PreTranslateMessage(MSG* message) {
+  constexpr struct {
+    wchar_t letter;
+    int edit, button;
+  } picked[] = {{L'E', kHeight, kPickHeight}, {L'R', kRotation, kPickRotation}, {L'W', kWidth, kPickWidth}};
+  const bool isAlt = message->message == WM_SYSKEYDOWN;
+  for (const auto& [letter, edit, button] : picked) {
+    if (isAlt && message->wParam == letter && GetDlgItem(edit)->HasFocus())
+      return GotoDlgCtrl(GetDlgItem(button)), TRUE;
+  }
+  if (isAlt && message->wParam == L'L' && hasSeveralLines()) return editValue(), TRUE;
+  return CKvUiDialog::PreTranslateMessage(message);
 }
 
 bool CKvAttdefDlg::hasSeveralLines() const { return IsDlgButtonChecked(kLinesBox); }

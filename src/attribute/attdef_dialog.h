@@ -22,6 +22,7 @@ class CKvAttdefDlg final : public CKvUiDialog {
   void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 1032, value_); }
   BOOL OnInitDialog() override;
   void OnOK() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void modeClicked();
   void styleChosen();
   void enableControls();

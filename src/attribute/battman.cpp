@@ -263,12 +263,14 @@ void CKvBattmanCmd_MainDlg::move(int by) {
   const int at = row();
   std::swap(definitions_.rows[size_t(at)], definitions_.rows[size_t(at + by)]);
   fillList(at + by);
+  list().SetFocus();  // the arrow keys go on from there
 }
 
 void CKvBattmanCmd_MainDlg::remove() {
   const int at = row();
   definitions_.remove(size_t(at));
   fillList(at);
+  list().SetFocus();
 }
 
 void CKvBattmanCmd_MainDlg::edit(DefinitionTab tab) {

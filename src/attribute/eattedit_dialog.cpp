@@ -5,6 +5,7 @@
 #include "block/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "controls/enter_key.h"
 #include "controls/field_edit.h"
 #include "core/held.h"
 #include "database/block_record.h"
@@ -241,9 +242,10 @@ void CKvEAttributeDlg::editLines() {
   if (!lines) return;
   bool accepted = false;
   pick([&] {
-    accepted = kvedEditMTextInteractive(*lines);
+    accepted = kvedEditMTextInteractive(*lines, reference_.rows[size_t(reference_.current)].attribute);
     return RTNORM;
   });
+  lastEntered();  // to OK
   if (!accepted) return;
   setLines(*reference_.edited.text, std::move(lines));
   reference_.field = {};
@@ -257,8 +259,8 @@ BOOL CKvEAttributeDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_SYSKEYDOWN && message->wParam == L'V' && hasSeveralLines()) {
     return editLines(), TRUE;
   }
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN && GetKeyState(VK_CONTROL) >= 0;
-  if (!isEnter || !(GetDlgItem(kValue)->HasFocus() || GetDlgItem(kList)->HasFocus())) {
+  const bool goesOn = isEnter(*message) && GetKeyState(VK_CONTROL) >= 0;
+  if (!goesOn || !(GetDlgItem(kValue)->HasFocus() || GetDlgItem(kList)->HasFocus())) {
     return LivePage::PreTranslateMessage(message);
   }
   if (reference_.current + 1 == int(reference_.rows.size())) return lastEntered(), TRUE;

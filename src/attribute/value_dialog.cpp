@@ -155,10 +155,11 @@ void CKvAtteditDlg::editLines(int button) {
   if (index >= values_.size() || !values_[index].lines) return;
   Value& value = values_[index];
   pick([&] {
-    if (kvedEditMTextInteractive(*value.lines)) value.changed = true;
+    if (kvedEditMTextInteractive(*value.lines, isNew_ ? OdDbObjectId() : value.attribute)) value.changed = true;
     return RTNORM;
   });
   showRows();
+  goOn(button - kFirstButton);
 }
 
 // Enter goes from value to value and from page to page, at the end to OK.

@@ -14,6 +14,7 @@
 #include "editor/selection.h"
 #include "entities/previews.h"
 #include "select/quick_select.h"
+#include "windows/pictures.h"
 #include "windows/resources.h"
 
 namespace {
@@ -162,6 +163,7 @@ BOOL KvUiBlockCmdDialog::OnInitDialog() {
   names.LimitText(256);
   fillUnitsList(item<CComboBox>(kUnits));
   CKvUiCmdDialog::OnInitDialog();
+  item<CStatic>(kWarning).SetIcon(systemIcon(kWarningIcon, 16));
   enableControls();
   showObjects();
   changed_ = hasNewBase = false;
@@ -252,6 +254,7 @@ void KvUiBlockCmdDialog::pickBasePoint() {
   if (status != RTNORM) return;
   for (int id : {kX, kY, kZ}) showField(id);
   changed_ = hasNewBase = true;
+  goOn();
 }
 
 void KvUiBlockCmdDialog::selectObjects() {
@@ -262,7 +265,12 @@ void KvUiBlockCmdDialog::selectObjects() {
   objectIds = selection.asIdArray();
   keepsContents = false, changed_ = true;
   showObjects();
-  if (!objectIds.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on
+  goOn();
+}
+
+// Enter ends the dialog after the last pick, where it would begin that anew.
+void KvUiBlockCmdDialog::goOn() {
+  if (!objectIds.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));
 }
 
 void KvUiBlockCmdDialog::quickSelect() {
@@ -274,6 +282,7 @@ void KvUiBlockCmdDialog::quickSelect() {
   removeLockedLayerObjects(objectIds);
   keepsContents = false, changed_ = true;
   showObjects();
+  goOn();
 }
 
 void KvUiBlockCmdDialog::editHyperlink() {

@@ -32,6 +32,7 @@ class KvUiBlockCmdDialog final : public CKvUiCmdDialog {
   void pickBasePoint();
   void selectObjects();
   void quickSelect();
+  void goOn();
   void editHyperlink();
   void enableControls();
   void showObjects();

@@ -15,6 +15,7 @@
 #include "exchange/save_formats.h"
 #include "select/quick_select.h"
 #include "windows/message_box.h"
+#include "windows/pictures.h"
 
 namespace {
 
@@ -112,6 +113,7 @@ BOOL CKvWblockDialog::OnInitDialog() {
   fillUnitsList(item<CComboBox>(kUnits));
   setControlid(kFile, kEntries);
   CKvUiCmdDialog::OnInitDialog();
+  item<CStatic>(kWarning).SetIcon(systemIcon(kWarningIcon, 16));
   LoadControlStatus();
   const CComboBox& files = item<CComboBox>(kFile);
   while (files.GetCount() > mostFiles) files.DeleteString(mostFiles);
@@ -159,6 +161,7 @@ void CKvWblockDialog::pickBasePoint() {
   });
   if (status != RTNORM) return;
   for (int id : {kX, kY, kZ}) showField(id);
+  goOn();
 }
 
 void CKvWblockDialog::selectObjects() {
@@ -167,7 +170,12 @@ void CKvWblockDialog::selectObjects() {
   pick([&] { return selection.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   objects = selection.asIdArray();
   showCount();
-  if (!objects.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on
+  goOn();
+}
+
+// Enter ends the dialog after the last pick, where it would begin that anew.
+void CKvWblockDialog::goOn() {
+  if (!objects.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));
 }
 
 void CKvWblockDialog::quickSelect() {
@@ -176,6 +184,7 @@ void CKvWblockDialog::quickSelect() {
   objects = dialog.result().ids();
   removeLockedLayerObjects(objects);
   showCount();
+  goOn();
 }
 
 void CKvWblockDialog::browse() {

@@ -25,6 +25,7 @@ class CKvWblockDialog final : public CKvUiCmdDialog {
   void pickBasePoint();
   void selectObjects();
   void quickSelect();
+  void goOn();
   void browse();
   bool checkSource();
   bool checkFile();

@@ -1,5 +1,6 @@
 #include "dimstyle/compare_styles.h"
 
+#include "controls/enter_key.h"
 #include "database/database.h"
 #include "dimstyle/records.h"
 #include "dimstyle/variable_texts.h"
@@ -31,8 +32,7 @@ class CKvCompareDimstyleDlg final : public CKvUiDialog {
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override {  // Enter in a list doesn't close it
     const CWnd* const focus = GetFocus();
-    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-    if (isEnter && focus && focus->GetDlgCtrlID() != IDOK && focus->GetDlgCtrlID() != kCopy) return TRUE;
+    if (isEnter(*message) && focus && focus->GetDlgCtrlID() != IDOK && focus->GetDlgCtrlID() != kCopy) return TRUE;
     return CKvUiDialog::PreTranslateMessage(message);
   }
   void compare();

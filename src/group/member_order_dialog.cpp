@@ -1,5 +1,6 @@
 #include "group/member_order_dialog.h"
 
+#include "controls/enter_key.h"
 #include "database/group.h"
 #include "group/small_dialogs.h"
 #include "windows/data_exchange.h"
@@ -145,8 +146,8 @@ BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
       stepThrough();
     return TRUE;
   }
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  if (!isEnter || !selected() || GetDlgItem(IDOK)->HasFocus()) return CKvUiCmdDialog::PreTranslateMessage(message);
+  if (!isEnter(*message) || !selected() || GetDlgItem(IDOK)->HasFocus())
+    return CKvUiCmdDialog::PreTranslateMessage(message);
   if (checkField(true)) SetDlgItemText(kStatus, L"");
   return TRUE;
 }

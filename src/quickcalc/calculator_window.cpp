@@ -46,12 +46,12 @@ enum HistoryCommand {
   kSend
 };
 
+}  // namespace
+
 void tell(const OdString& message) {
   const OdString text = withoutErrorHeading(message);
   if (!text.empty()) KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
 }
-
-}  // namespace
 
 OdString withBrackets(const OdString& value) {
   return value.find(L',') == value.npos || value[0] == L'[' ? value : OdString(L"[" + value + L"]");

@@ -74,3 +74,4 @@ class CKvQuickCalcDlg final : public CWnd {
 
 OdString withBrackets(const OdString& value);     // "1,2,3" → "[1,2,3]", a number stays
 OdString withoutBrackets(const OdString& value);  // "[1,2,3]" → "1,2,3"
+void tell(const OdString& message);               // in a box, without the heading of errors

@@ -17,11 +17,6 @@ namespace {
 constexpr DWORD shown = WS_CHILD | WS_VISIBLE;
 constexpr Text none{0, L""};
 
-void tell(const OdString& message) {
-  const OdString text = withoutErrorHeading(message);
-  if (!text.empty()) KvUiMessageBox(nullptr, text.c_str(), MB_ICONINFORMATION);
-}
-
 }  // namespace
 
 // ---- Keys ----

@@ -1,5 +1,6 @@
 #include "scales/scale_list_dialog.h"
 
+#include "controls/enter_key.h"
 #include "core/held.h"
 #include "windows/captions.h"
 #include "windows/message_box.h"
@@ -161,8 +162,7 @@ void ScaleListDialog::pressReset() {
 }
 
 BOOL ScaleListDialog::PreTranslateMessage(MSG* message) {
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  if (!isEnter || !enterResets_ || list().GetEditControl()) return CKvUiDialog::PreTranslateMessage(message);
+  if (!isEnter(*message) || !enterResets_ || list().GetEditControl()) return CKvUiDialog::PreTranslateMessage(message);
   pressReset();
   return TRUE;
 }

@@ -1,4 +1,5 @@
 // One condition of a filter in the controls of its dialog.
+#include "controls/enter_key.h"
 #include "core/units.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -40,8 +41,8 @@ class CKvFilterSelectDialog final : public CKvUiDialog {
     return TRUE;
   }
   BOOL PreTranslateMessage(MSG* message) override {
-    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-    if (!isEnter || message->hwnd != GetDlgItem(kPattern)->m_hWnd) return CKvUiDialog::PreTranslateMessage(message);
+    if (!isEnter(*message) || message->hwnd != GetDlgItem(kPattern)->m_hWnd)
+      return CKvUiDialog::PreTranslateMessage(message);
     return fill(), TRUE;
   }
   void OnOK() override {

@@ -1,5 +1,6 @@
 #include "settings/direction_dialog.h"
 
+#include "controls/enter_key.h"
 #include "core/held.h"
 #include "core/units.h"
 #include "prompts/prompts.h"
@@ -42,7 +43,7 @@ BOOL DirectionContrlDlg::OnInitDialog() {
 
 // Enter presses only the button for picking.
 BOOL DirectionContrlDlg::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {
+  if (isEnter(*message)) {
     if (GetDlgItem(kPick)->HasFocus()) pickAngle();
     return TRUE;
   }

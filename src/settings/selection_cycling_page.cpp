@@ -1,4 +1,5 @@
 // What changes here counts at once.
+#include "controls/enter_key.h"
 #include "core/variables.h"
 #include "settings/drafting_pages.h"
 #include "windows/controls.h"
@@ -78,7 +79,7 @@ class SelectionCyclingPage final : public DraftingPage {
 
   BOOL PreTranslateMessage(MSG* message) override {
     // Enter takes the distance and leaves the dialog open.
-    if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN && GetDlgItem(kDistance)->HasFocus()) {
+    if (isEnterIn(*GetDlgItem(kDistance), *message)) {
       takePlace();
       return TRUE;
     }

@@ -1,5 +1,6 @@
 #include "table/borders_dialog.h"
 
+#include "controls/enter_key.h"
 #include "controls/entity_preview.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -101,8 +102,7 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
     item<CEdit>(kSpacing).SetSel(0, -1);
   }
   BOOL PreTranslateMessage(MSG* message) override {
-    const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-    if (isEnter && GetDlgItem(kSpacing)->HasFocus()) return takeSpacing(), TRUE;  // the borders come afterwards
+    if (isEnterIn(*GetDlgItem(kSpacing), *message)) return takeSpacing(), TRUE;  // the borders come afterwards
     return CKvUiDialog::PreTranslateMessage(message);
   }
   GridLine line() const;

@@ -1,5 +1,6 @@
 #include "table/insert_dialog.h"
 
+#include "controls/enter_key.h"
 #include "core/profile.h"
 #include "core/units.h"
 #include "database/database.h"
@@ -240,8 +241,7 @@ void CKvTableCmdDlg::linkChosen() {
 // Enter in the list of links takes the entry.
 BOOL CKvTableCmdDlg::PreTranslateMessage(MSG* message) {
   const CComboBox& list = item<CComboBox>(kLinks);
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  if (isEnter && list.HasFocus() && !list.GetDroppedState()) {
+  if (isEnterIn(list, *message)) {
     if (list.GetCount() > int(links_.size())) linkChosen();  // not while it only invites to choose one
     return TRUE;
   }

@@ -1,6 +1,7 @@
 #include "tablestyle/style_editor.h"
 
 #include "app/command.h"
+#include "controls/enter_key.h"
 #include "controls/entity_preview.h"
 #include "controls/live_page.h"
 #include "database/database.h"
@@ -459,9 +460,7 @@ void CKvTableStyleXSJX::removeTable() {
 
 // Enter in the list of cell styles takes the entry.
 BOOL CKvTableStyleXSJX::PreTranslateMessage(MSG* message) {
-  const CComboBox& list = item<CComboBox>(kCellStyle);
-  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
-  if (isEnter && list.HasFocus() && !list.GetDroppedState()) return cellStyleChosen(), TRUE;
+  if (isEnterIn(item<CComboBox>(kCellStyle), *message)) return cellStyleChosen(), TRUE;
   return CKvUiCmdTabMainDialog::PreTranslateMessage(message);
 }
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "controls/delete_key.h"
+#include "controls/enter_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/held.h"
@@ -266,8 +267,7 @@ BOOL CKvdlgStyle::PreTranslateMessage(MSG* message) {
     rename();
     return TRUE;
   }
-  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN && !list_.GetEditControl() &&
-      GetDlgItem(kApply)->IsWindowEnabled()) {
+  if (isEnter(*message) && !list_.GetEditControl() && GetDlgItem(kApply)->IsWindowEnabled()) {
     if (apply()) applied();
     return TRUE;
   }
@@ -335,7 +335,8 @@ void CKvdlgStyle::selectionChanged() {
 
 void CKvdlgStyle::showStyle(const OdString& name) {
   askToSave();
-  auto left = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));  // its mark as well, when the change was given up
+  auto left =
+      open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));  // its mark as well, when the change was given up
   if (left) list_.SetItemImage(list_.FindItem(shown_), 0, isAnnotativeStyle(*left));
   left.close();
   shown_ = name;
@@ -387,7 +388,8 @@ void CKvdlgStyle::fillFaces(const FontEntry* entry) {
 void CKvdlgStyle::selectFont(int id, const OdString& name, bool isTypeface) {
   constexpr wchar_t mark[] = L"(X)";
   auto& combo = item<CComboBox>(id);
-  const OdString file = isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
+  const OdString file =
+      isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
   int row = combo.FindStringExact(-1, name);
   if (row < 0) row = combo.FindStringExact(-1, file);
   if (row < 0) row = combo.AddString(name.ends_with(mark) ? name : OdString(file + mark));
