@@ -55,7 +55,22 @@ static void arrive(OdDbDatabase& drawing) {
   if (drawing.state().log.isRecording()) showScaleAtWork(drawing);
 }
 
+// What changes between the two messages about the variable belongs to the look elsewhere, and is no work to be saved.
+class LookElsewhere {
+ public:
+  LookElsewhere(DrawingState& state, const wchar_t* variable) : state_(state), variable_(variable) {
+    state_.tellVariable(variable_, true);
+  }
+  ~LookElsewhere() { state_.tellVariable(variable_, false); }
+  LookElsewhere(const LookElsewhere&) = delete;
+
+ private:
+  DrawingState& state_;
+  const wchar_t* variable_;
+};
+
 void OdDbDatabase::setActiveViewport(OdDbObjectId id) {
+  const LookElsewhere look(*state_, L"CVPORT");
   leave(state_->activeViewport);
   if (!tilemode()) id = innerViewport(currentLayoutId(), id);
   state_->setPlace(state_->activeViewport, id, L"CVPORT");
@@ -119,6 +134,7 @@ OdResult OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id);
   if (!layout) return layout.status();
   if (id == currentLayoutId()) return eOk;
+  const LookElsewhere look(*state_, L"CTAB");
   const bool isModel = layout->getBlockTableRecordId() == getModelSpaceId();
   if (!isModel) {
     if (OdResult result = setLastSheet(*this, id)) return result;
