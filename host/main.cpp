@@ -84,7 +84,7 @@ static void tellFailure(const OdString& reason) {
   static std::pair<OdString, size_t> told;  // what fails may be tried again at each movement of the mouse
   std::pair now(reason, session().input.received());
   if (std::exchange(told, now) == now) return;
-  kvutPrintf(L"\nThis failed: %s.", reason);
+  kvutPrintf(Text{7134029, L"\nThis failed: %s."}, reason);
   if (!session().isBusy()) kvedPostCommandPrompt();
 }
 

@@ -168,12 +168,13 @@ bool UnsavedWork::claimFolder() {
   return lock_ >= 0;
 }
 
-static constexpr wchar_t copiesOfWork[] = L"Copies of unsaved work";
+static constexpr Text copiesOfWork{7134024, L"Copies of unsaved work"};
 
 void UnsavedWork::tellOfFailure(std::wstring_view what, const OdString& folder) {
   if (session().isBusy() || !failures_.emplace(what).second) return;
-  const wchar_t* reason = isOutOfReach(folder) ? L"Its disk does not answer." : L"Perhaps the disk is full.";
-  kvutPrintf(L"\n%s cannot be written to %s. %s", what, fromUtf8(nativePath(folder)), reason);
+  const wchar_t* reason =
+      isOutOfReach(folder) ? Text{7134025, L"Its disk does not answer."} : Text{7134026, L"Perhaps the disk is full."};
+  kvutPrintf(Text{7134027, L"\n%s cannot be written to %s. %s"}, what, fromUtf8(nativePath(folder)), reason);
   kvedPostCommandPrompt();
 }
 
@@ -189,7 +190,8 @@ void UnsavedWork::everyMinute() {
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || minutes_ < every) return;
   minutes_ = 0;
-  if (!saveProfile()) tellOfFailure(L"The settings", profileFolder());  // those of a day outlive a crash, too
+  if (!saveProfile())
+    tellOfFailure(Text{7134028, L"The settings"}, profileFolder());  // those of a day outlive a crash, too
   copyChanged();
 }
 

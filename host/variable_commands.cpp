@@ -7,6 +7,7 @@
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
+#include "windows/captions.h"
 #include "windows/resources.h"
 
 // All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
@@ -124,15 +125,16 @@ static HostStatus askValue(const SystemVariable& variable, const OdString& promp
 
 static OdString whatItTakes(const SystemVariable& variable) {
   const bool limited = variable.highest < 1e300;
-  if (variable.rule == VariableRule::kNotZero) return L"any number but zero";
+  if (variable.rule == VariableRule::kNotZero) return Text{7134003, L"any number but zero"};
   if (variable.rule == VariableRule::kLineweight)
-    return L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211";
-  const wchar_t* orPoint = variable.mayBePoint() ? L", or a point for the current one" : L"";
-  if (variable.rule == VariableRule::kColor) return OdString(L"a color") + orPoint;
-  if (variable.rule == VariableRule::kTransparency) return OdString(L"ByLayer, ByBlock or 0 to 90") + orPoint;
-  if (limited) return formatText(L"values from %g to %g", variable.lowest, variable.highest);
-  if (variable.lowest > 0) return L"values above zero";
-  if (variable.lowest == 0) return L"no negative values";
+    return Text{7134004, L"-3 to -1 and the lineweights 0, 5, 9, 13, 15, 18, 20, 25, 30 … 211"};
+  const wchar_t* orPoint = variable.mayBePoint() ? Text{7134005, L", or a point for the current one"} : L"";
+  if (variable.rule == VariableRule::kColor) return OdString(Text{7134006, L"a color"}) + orPoint;
+  if (variable.rule == VariableRule::kTransparency)
+    return OdString(Text{7134007, L"ByLayer, ByBlock or 0 to 90"}) + orPoint;
+  if (limited) return formatText(Text{7134008, L"values from %g to %g"}, variable.lowest, variable.highest);
+  if (variable.lowest > 0) return Text{7134009, L"values above zero"};
+  if (variable.lowest == 0) return Text{7134010, L"no negative values"};
   return {};
 }
 
@@ -163,11 +165,12 @@ static void change(const SystemVariable& variable) {
   while (askValue(variable, prompt, value) == RTNORM && !setVariable(variable.name, value)) {
     const OdString taken = whatItTakes(variable);
     if (const wchar_t* kind = whatItNames(variable.name)) {
-      kvutPrintf(L"\nThe drawing has no %s %s that can be current.", kind, shownValue(variable, value));
+      kvutPrintf(Text{7134011, L"\nThe drawing has no %s %s that can be current."}, translatedCaption(kind),
+                 shownValue(variable, value));
     } else if (taken.empty()) {
       kvutPrintf(Text{7113020, L"\n%s cannot be %s."}, variable.name, shownValue(variable, value));
     } else {
-      kvutPrintf(L"\n%s takes %s.", variable.name, taken);
+      kvutPrintf(Text{7134012, L"\n%s takes %s."}, variable.name, taken);
     }
     noteRefusal();
     kvedTerminalLsp();

@@ -559,7 +559,7 @@ void OdDbHatch::describe(Facts& facts) const {
   facts.append({L"pattern", gradient_ ? gradient_->name : patternName_});
   facts.append({L"scale", scaleText(patternScale_ / modelPerPaper(*this))});
   facts.append({L"angle", kvdbRawAngToS(gradient_ ? gradientAngle() : patternAngle_)});
-  facts.append({L"associative", OdString(associative_ ? L"yes" : L"no")});
+  facts.append({L"associative", yesText(associative_)});
   double size = 0;
   if (!getArea(size)) facts.append({L"area", kvdbRToS(size, kDecimal)});
 }

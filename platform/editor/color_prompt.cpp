@@ -10,7 +10,7 @@ bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayer
   question.trimRight(L" :");
   if (question.find(L'<') == question.npos) {
     if (byLayerAndBlock) question += OdString(Text{9300052, L" or [ByLayer/ByBlock]"});
-    if (byLayerAndBlock || !color.isByLayer()) question += formatText(L" <%s>", color.colorNameForDisplay());
+    if (byLayerAndBlock || !color.isByLayer()) question += formatText(L" <%s>", colorInWords(color));
   }
   question += L": ";
   for (;;) {

@@ -5,4 +5,5 @@
 
 OdString pointText(const OdGePoint3d& point);
 OdString vectorText(const OdGeVector3d& vector);
+OdString yesText(bool yes);
 OdString scaleText(double scale);  // with four digits that count, however few places the drawing shows

@@ -7,6 +7,7 @@
 #include "entities/facts.h"
 #include "entities/viewport.h"
 #include "windows/captions.h"
+#include "windows/color_combo_box.h"
 
 OdString pointText(const OdGePoint3d& point) {
   const NumberStyle style = linearStyle();
@@ -15,6 +16,8 @@ OdString pointText(const OdGePoint3d& point) {
 }
 
 OdString vectorText(const OdGeVector3d& vector) { return pointText(vector.asPoint()); }
+
+OdString yesText(bool yes) { return translatedCaption(yes ? L"Yes" : L"No"); }
 
 OdString scaleText(double scale) {
   const int places = scale ? std::clamp(3 - int(std::floor(std::log10(std::abs(scale)))), 0, 8) : 0;
@@ -31,12 +34,12 @@ void OdDbEntity::list() const {
                                                 : block->getName()});
   }
   if (objectId()) facts.append({L"Handle", handle().ascii()});
-  if (!color().isByLayer()) facts.append({L"Color", color().colorNameForDisplay()});
+  if (!color().isByLayer()) facts.append({L"Color", colorInWords(color())});
   if (properties().linetype) facts.append({L"Linetype", linetype()});
   if (linetypeScale() != 1) facts.append({L"Linetype scale", scaleText(linetypeScale())});
   if (lineWeight() >= 0) facts.append({L"Lineweight", formatText(L"%.2f mm", int(lineWeight()) / 100.0)});
   if (transparency().isByAlpha()) facts.append({L"Transparency", formatText(L"%d", transparency().percent())});
-  if (visibility() == OdDb::kInvisible) facts.append({L"Visible", OdString(L"No")});
+  if (visibility() == OdDb::kInvisible) facts.append({L"Visible", yesText(false)});
   if (thickness()) facts.append({L"Thickness", kvdbRToS(thickness())});
   // Places and directions are told as the current coordinate system sees them.
   std::unique_ptr<OdDbEntity> copy;

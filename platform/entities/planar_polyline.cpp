@@ -151,7 +151,7 @@ void PlanarPolyline::describe(Facts& facts) const {
   double length = 0, area = 0;
   if (!getDistAtParam(::segmentCount(drawn), length)) facts.append({L"length", kvdbRToS(length)});
   if (!getArea(area)) facts.append({L"area", kvdbRToS(area, kDecimal)});
-  facts.append({L"closed", OdString(closed_ ? L"Yes" : L"No")});
+  facts.append({L"closed", yesText(closed_)});
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
   for (size_t i = 0; i < drawn.vertices.size(); ++i) {
     const auto& vertex = drawn.vertices[i];

@@ -193,7 +193,7 @@ bool OdDb3dPolyline::subWorldDraw(OdGiWorldDraw* draw) const {
 void OdDb3dPolyline::describe(Facts& facts) const {
   double length = 0;
   if (!getDistAtParam(range().end, length)) facts.append({L"length", kvdbRToS(length)});
-  facts.append({L"closed", OdString(closed_ ? L"Yes" : L"No")});
+  facts.append({L"closed", yesText(closed_)});
   for (const OdGePoint3d& point : drawnPoints()) facts.append({L"at point", pointText(point)});
 }
 

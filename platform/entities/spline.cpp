@@ -369,7 +369,7 @@ void OdDbSpline::describe(Facts& facts) const {
   if (!getDistAtParam(range().end, length)) facts.append({L"length", kvdbRToS(length)});
   if (!getArea(area)) facts.append({L"area", kvdbRToS(area, kDecimal)});
   facts.append({L"order", formatText(L"%d", degree() + 1)});
-  facts.append({L"closed", OdString(isClosed() ? L"Yes" : L"No")});
+  facts.append({L"closed", yesText(isClosed())});
   for (const OdGePoint3d& point : curve_.controlPoints()) facts.append({L"control point", pointText(point)});
   for (const OdGePoint3d& point : fit().points) facts.append({L"fit point", pointText(point)});
 }

@@ -19,6 +19,7 @@
 #include "geometry/linear3d.h"
 #include "geometry/screen_axes.h"
 #include "graphics/draw.h"
+#include "windows/captions.h"
 
 ODRX_DEFINE(OdDbViewport, OdDbEntity, L"VIEWPORT")
 ODRX_DEFINE_ABSTRACT(OdDbAbstractViewportData, OdRxObject)
@@ -365,9 +366,9 @@ void OdDbViewport::describe(Facts& facts) const {
   facts.append({L"center point", pointText(center_)});
   facts.append({L"width", kvdbRToS(width_)});
   facts.append({L"height", kvdbRToS(height_)});
-  facts.append({L"status", OdString(on_ ? L"On and Active" : L"Off")});
+  facts.append({L"status", translatedCaption(on_ ? L"On and Active" : L"Off")});
   facts.append({L"scale relative to paper space", scaleText(customScale())});
-  if (locked_) facts.append({L"display locked", OdString(L"Yes")});
+  if (locked_) facts.append({L"display locked", yesText(true)});
 }
 
 // ---- Stored form ----

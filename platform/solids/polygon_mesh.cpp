@@ -114,8 +114,8 @@ FacetList OdDbPolygonMesh::facets() const {
 
 void OdDbPolygonMesh::describe(Facts& facts) const {
   facts.append({L"mesh", formatText(L"%dx%d", size_[0], size_[1])});
-  facts.append({L"closed in M direction", OdString(closed_[0] ? L"Yes" : L"No")});
-  facts.append({L"closed in N direction", OdString(closed_[1] ? L"Yes" : L"No")});
+  facts.append({L"closed in M direction", yesText(closed_[0])});
+  facts.append({L"closed in N direction", yesText(closed_[1])});
   for (const OdDbVertex* vertex : gripVertices()) facts.append({L"at point", pointText(vertex->position())});
 }
 

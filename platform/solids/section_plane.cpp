@@ -17,6 +17,7 @@
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
 #include "solids/solid3d.h"
+#include "windows/captions.h"
 
 ODRX_DEFINE(OdDbSectionManager, OdDbObject, L"SECTION_MANAGER", L"ObjectDBX Classes", 1024)
 ODRX_DEFINE(OdDbSection, OdDbEntity, L"SECTIONOBJECT", L"ObjectDBX Classes", 1025)
@@ -608,7 +609,7 @@ OdResult OdDbSection::subTransformBy(const OdGeMatrix3d& matrix) {
 
 void OdDbSection::describe(Facts& facts) const {
   facts.append({L"Name", name_});
-  facts.append({L"Live section", OdString(isLive_ ? L"on" : L"off")});
+  facts.append({L"Live section", translatedCaption(isLive_ ? L"On" : L"Off")});
   for (const OdGePoint3d& point : vertices_) facts.append({L"at point", pointText(point)});
 }
 

@@ -476,7 +476,7 @@ void OdDbSubDMesh::describe(Facts& facts) const {
   isWatertight(closed);
   facts.append({L"smoothness", formatText(L"%d", level_)});
   facts.append({L"vertices", formatText(L"%d", int(vertices_.size()))});
-  facts.append({L"watertight", OdString(closed ? L"Yes" : L"No")});
+  facts.append({L"watertight", yesText(closed)});
 }
 
 OdResult OdDbSubDMesh::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -33,6 +33,13 @@ OdString colorLabel(const OdCmColor& color) {
   return isNumber ? OdString(translatedCaption(L"Color") + L" " + name) : translatedCaption(name);
 }
 
+OdString colorInWords(const OdCmColor& color) {
+  const OdString name = color.colorNameForDisplay();
+  const bool isNamed = color.isNone() || (color.isByACI() && color.colorIndex() <= 7);
+  const OdString label = isNamed ? colorLabel(color) : name;
+  return equalNoCase(label, name) ? name : label;
+}
+
 bool colorFromLabel(std::wstring_view label, OdCmColor& color) {
   if (equalNoCase(label, L"None")) return color = OdCmEntityColor::fromIndex(257), true;
   for (int index : {1, 2, 3, 4, 5, 6, 7, 257}) {
@@ -121,7 +128,10 @@ void CKvUiTrueColorComboBox::DrawItemImage(CDC& dc, const CRect& rect, LPARAM ca
   const auto at = colors_.find(cargo);
   if (at == colors_.end() || at->second.isNone()) return;
   const OdCmColor& color = at->second;
-  paintColorSwatch(dc, rect, color.isByLayer() ? GetCurrentLayerColor() : color.isByBlock() ? OdCmColor(OdCmEntityColor::fromIndex(7)) : color);
+  paintColorSwatch(dc, rect,
+                   color.isByLayer()   ? GetCurrentLayerColor()
+                   : color.isByBlock() ? OdCmColor(OdCmEntityColor::fromIndex(7))
+                                       : color);
 }
 
 void CKvUiColorComboBox::OnAddItems() {

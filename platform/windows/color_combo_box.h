@@ -44,6 +44,7 @@ class CKvUiColorComboBox : public CKvUiMRUComboBox {
 
 // "Red", "By Layer": as lists show a colour.
 OdString colorLabel(const OdCmColor& color);
+OdString colorInWords(const OdCmColor& color);                   // "red", "ByLayer": within a sentence
 bool colorFromLabel(std::wstring_view label, OdCmColor& color);  // also what may be typed for a colour
 // What may be typed for a colour, its name in the user's language too.
 bool colorFromAnswer(std::wstring_view typed, bool byLayerAndBlock, OdCmColor& color);

@@ -8,6 +8,7 @@
 #include "database/styles/dimension_style.h"
 #include "editor/document.h"
 #include "prompts/prompts.h"
+#include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
 namespace {
@@ -115,7 +116,7 @@ OdString colorDefault(int color) {
   if (color <= 0) return L" <BYBLOCK>: ";
   if (color >= 256) return L" <BYLAYER>: ";
   if (color > kWhite) return formatText(L" <%d>: ", color);
-  return formatText(L" <%d (%s)>: ", color, OdCmColor(OdCmEntityColor::fromIndex(color)).colorNameForDisplay());
+  return formatText(L" <%d (%s)>: ", color, colorInWords(OdCmEntityColor::fromIndex(color)));
 }
 
 // DIMZIN doesn't shorten what is offered.

@@ -14,6 +14,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "windows/color_combo_box.h"
 #include "windows/message_box.h"
 #include "windows/resources.h"
 
@@ -148,7 +149,7 @@ PropertyList::PropertyList(const OdDbObjectIdArray& ids) : ids_(ids) {
   for (OdDbObjectId id : ids) {
     auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
-    color_.gather(entity->color().colorNameForDisplay());
+    color_.gather(colorInWords(entity->color()));
     layer_.gather(entity->layer());
     linetype_.gather(entity->linetype());
     linetypeScale_.gather(kvdbRToS(entity->linetypeScale(), kDecimal));
@@ -200,9 +201,9 @@ HostStatus PropertyList::ask() {
 HostStatus PropertyList::colorOption() {
   OdCmColor color;
   color.setColorMethod(OdCmColor::kNone);
-  if (!kvedSetColorPrompt(formatText(L"\nNew color <%s>: ", color_.text()), color, true)) return RTCAN;
+  if (!kvedSetColorPrompt(formatText(Text{7134030, L"\nNew color <%s>: "}, color_.text()), color, true)) return RTCAN;
   if (color.isNone()) return RTNONE;
-  color_.choose(color.colorNameForDisplay(), [color](OdDbEntity& entity) { entity.setColor(color); });
+  color_.choose(colorInWords(color), [color](OdDbEntity& entity) { entity.setColor(color); });
   return RTNORM;
 }
 

@@ -23,6 +23,7 @@
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
 #include "solids/solid3d.h"
+#include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
 namespace {
@@ -289,7 +290,7 @@ HostStatus CKvXplodeCmd::adjustExplodedEntities(const OdDbEntity& entity, OdDbEn
 }
 
 void CKvXplodeCmd::report() const {
-  const OdString color = wanted_.color ? wanted_.color->colorNameForDisplay() : OdString();
+  const OdString color = wanted_.color ? colorInWords(*wanted_.color) : OdString();
   const OdString linetype = wanted_.linetype ? wanted_.linetype->name : OdString();
   const OdString layer = wanted_.layer ? wanted_.layer->name : OdString();
   if (wanted_.color && wanted_.linetype && wanted_.layer) return kvedPromptF(withAll, color, linetype, layer);

@@ -15,6 +15,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
+#include "windows/color_combo_box.h"
 #include "windows/resources.h"
 
 // ---- Color
@@ -29,7 +30,7 @@ void layerOptionColor() {
   OdCmColor color = OdCmEntityColor::fromIndex(256);  // stays so on Enter: nothing was chosen
   bool negative = false;
   if (!kvedSetColorPromptEx({}, color, false, negative) || color.colorIndex() >= 256) return;
-  const OdString current = currentLayerName(), colorName = color.colorNameForDisplay();
+  const OdString current = currentLayerName(), colorName = colorInWords(color);
   const int index = color.colorIndex();
   OdString answer;
   if (askNames(color.isByACI() && index <= 7 ? formatText(askIndexLayers, negative ? -index : index, colorName, current)

@@ -110,7 +110,7 @@ void CKvMultiLight::promptColor() {
     const OdCmColor present = light().lightColor();
     kvedInitGet(kAnyText, colorOptions);
     OdString typed;
-    const HostStatus status = kvedGetKword(formatText(askColor, present.colorNameForDisplay()), typed);
+    const HostStatus status = kvedGetKword(formatText(askColor, colorInWords(present)), typed);
     if (status != RTNORM) return;
     switch (chosenKeyword(colorOptions)) {
       case kIndex:
@@ -156,7 +156,7 @@ HostStatus CKvMultiLight::promptIndexColor() {
 HostStatus CKvMultiLight::promptHslColor() {
   const OdCmColor present = light().lightColor();
   const auto [hue, saturation, lightness] = hslOf(present.rgb());
-  const OdString question = present.isByACI()              ? formatText(askHslOfColor, present.colorNameForDisplay())
+  const OdString question = present.isByACI()              ? formatText(askHslOfColor, colorInWords(present))
                             : !present.colorName().empty() ? OdString(askHsl)
                                                            : formatText(askHslOfValues, hue, saturation, lightness);
   for (;;) {
