@@ -25,7 +25,9 @@ OdString currentDrawingPath() {
 }
 
 bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
-  const auto save = [] { return kvedCommand(L"_.QSAVE") == RTNORM && !shortVariable(L"DBMOD"); };
+  // Who has only looked at another part of the drawing has nothing to save.
+  const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
+  const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
   const auto saveUnderNewName = [] {
     CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}, {L"DXF", L"*.dxf"}});
     dialog.SetDialogCaption(L"Save Drawing As");
@@ -37,10 +39,10 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   while (!hasFile()) {
     if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName()) return false;
   }
-  const bool isChangedByUser = shortVariable(L"DBMOD");
+  const bool isChangedByUser = isChanged();
   updateTextFields(*curDatabase(), kWhenSent);
   // Only what the user has changed is his to decide. A file that was moved away is written anew.
-  if (!isChangedByUser) return (!shortVariable(L"DBMOD") && fileExists(currentDrawingPath())) || save();
+  if (!isChangedByUser) return (!isChanged() && fileExists(currentDrawingPath())) || save();
   const SaveAnswer answer = ask(SaveReason::kChanged);
   return answer == SaveAnswer::kGoOn || (answer == SaveAnswer::kSave && save());
 }
