@@ -499,6 +499,15 @@ bool isChanged(KvApDocument* document) {
   return ChangeRecord::instance().of(document->database()) & (kObjectsChanged | kVariablesChanged);
 }
 
+static const bool changesAreTold = [] {
+  hasUnsavedChanges = [](const OdString& path) {
+    return std::ranges::any_of(kvDocManagerPtr()->documents(), [&](const auto& document) {
+      return isSamePath(document->fileName(), path) && isChanged(document.get());
+    });
+  };
+  return true;
+}();
+
 uint64_t changeCount(KvApDocument* document) { return ChangeRecord::instance().countOf(document->database()); }
 
 void closeDrawings() {

@@ -17,6 +17,7 @@
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "packages/archive.h"
+#include "services/open_file.h"
 #include "tables/data_link.h"
 #include "transmit/self_extractor.h"
 #include "windows/resources.h"
@@ -31,6 +32,7 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
     sentAsItWas{9750003,
                 L"sent unchanged, with its old paths and version, since only other programs read all of it: %s"},
     lacks{9750004, L"without what cannot be read here: %s"};
+constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text needsOthers{7133001, L"The drawing needs files from outside its folder:"},
     moreOthers{7133002, L"More files: %d"}, askOthers{7133003, L"Include them in the package?"},
     lacksFiles{7133004, L"The package lacks files that were not found: %s"};
@@ -322,7 +324,10 @@ void Packer::bind(PackageFile& file) {
 
 void Packer::rewrite() {
   std::set<OdString> done;
-  for (PackageFile* file : request_.files.all()) file->flaw.clear();
+  for (PackageFile* file : request_.files.all()) {
+    file->flaw.clear();
+    if (file->isDrawing() && copyOf(file->key) && hasUnsavedChanges(file->path)) addFlaw(*file, isOlder);
+  }
   for (PackageFile* file : request_.files.all())
     if (file->isDrawing() && done.insert(file->key).second) rewriteDrawing(*file);
   if (!setup_.bindsReferences) return;
