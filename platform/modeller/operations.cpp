@@ -45,10 +45,12 @@ namespace {
 TopoDS_Face largeFace(const OdGePlane& plane, const TopoDS_Shape& around) {
   Bnd_Box box;
   BRepBndLib::Add(around, box);
-  const double reach =
-      std::sqrt(box.SquareExtent()) +
-      gp_Pnt((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2).Distance(kernelPoint(plane.pointOnPlane())) + 1;
-  return BRepBuilderAPI_MakeFace(kernelPlane(plane), -reach, reach, -reach, reach);
+  const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
+  gp_Pln near = kernelPlane(plane);  // its own origin may lie far away, and the kernel fails with faces that large
+  near.SetLocation(middle.Translated(gp_Vec(near.Axis().Direction()) *
+                                     gp_Vec(middle, near.Location()).Dot(near.Axis().Direction())));
+  const double reach = std::sqrt(box.SquareExtent()) + 1;
+  return BRepBuilderAPI_MakeFace(near, -reach, reach, -reach, reach);
 }
 
 gp_Trsf plainPart(const OdGeMatrix3d& m) {
