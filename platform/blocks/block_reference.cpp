@@ -317,6 +317,18 @@ static OdDbObjectId keepTogether(const OdDbBlockReference& reference, const OdDb
   return open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)->appendOdDbEntity(std::move(rest))->objectId();
 }
 
+// Stretched unevenly, a turned reference can't be one any more. Its loose contents would show what a clip hides, and
+// those of another drawing aren't ours.
+static bool hasToStay(const OdDbEntity& entity, const OdGeMatrix3d& matrix) {
+  const auto* reference = OdDbBlockReference::cast(&entity);
+  if (!reference) return false;
+  const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
+  OdGiClipBoundary clip;
+  if (!reference->clipBoundary(clip) && !(block && block->isFromExternalReference())) return false;
+  std::unique_ptr<OdDbEntity> copy;
+  return reference->getTransformedCopy(matrix, copy) != eOk;
+}
+
 OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId owner, OdDbObjectIdArray* ids,
                             int* skipped) {
   const OdRxClass* extension =
@@ -337,6 +349,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   int failures = 0;
   OdDbObjectIdArray left;
   forEachInBlock(reference.blockTableRecord(), [&](const OdDbEntity& entity) {
+    if (hasToStay(entity, toWorld)) return left.append(entity.objectId()), void();
     const int missing = explodeOne(entity);
     failures += missing;
     if (missing && pieces.size() == sources.size()) left.append(entity.objectId());
