@@ -3,6 +3,7 @@
 #include "core/moved_file.h"
 #include "core/network_disk.h"
 #include "database/cloner.h"
+#include "database/copy_filer.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
 #include "database/drawing_state.h"
@@ -566,13 +567,57 @@ OdResult OdDbXRefMan::unload(OdDbObjectId id) {
   return eOk;
 }
 
+namespace {
+OdString plainName(const OdDbSymbolTableRecord& record) {
+  return record.getName().substr(record.getName().rfind(L'|') + 1);
+}
+
+// Layers and the like keep what they were given here, and where they are frozen. What remains are blocks, which come
+// anew, and those whose plain name the drawing has already.
+void takePlainNames(std::vector<OdDbObjectId>& records) {
+  std::erase_if(records, [](OdDbObjectId id) {
+    auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
+    return record && !castTo<OdDbBlockTableRecord>(record.get()) && !record->setName(plainName(*record));
+  });
+}
+
+// Symbols that stay, and styles that came along under their own names, go on with those of the drawing.
+void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records) {
+  std::unordered_map<OdDbObjectId, OdDbObjectId> own;
+  for (OdDbObjectId id : records) {
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    if (record) own[id] = open<OdDbSymbolTable>(record->ownerId())->getAt(plainName(*record));
+  }
+  std::erase_if(own, [](const auto& pair) { return !pair.second; });
+  for (OdDbObjectId id : own.empty() ? OdDbObjectIdArray() : drawing.objectIds()) {
+    const auto isA = [type = id.objectClass()](const OdRxClass* base) { return type->isDerivedFrom(base); };
+    const bool isContainer = isA(OdDbDictionary::desc()) || isA(OdDbSymbolTable::desc());
+    static const OdRxClass* const entity = OdRxClass::find(L"AcDbEntity");
+    if (own.contains(id) || isContainer || isA(OdDbBlockTableRecord::desc()) || isA(entity)) continue;
+    bool isOutdated = false;
+    CopyFiler filer(&drawing, [&](OdDbObjectId other) {
+      const auto found = own.find(other);
+      isOutdated |= found != own.end();
+      return found == own.end() ? other : found->second;
+    });
+    auto object = open<OdDbObject>(id);
+    const auto copy = filer.copyOf(*object.get());
+    if (!copy || !isOutdated || object.upgradeOpen()) continue;
+    const OdResBufList data = object->xData();
+    object->copyFrom(copy.get());
+    if (!data.empty()) object->setXData(data);
+  }
+}
+}  // namespace
+
 OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
   OdDbDatabase* file = block->xrefDatabase();
   if (!file) return block->isFromExternalReference() ? eFileNotFound : eNotApplicable;
   OdDbDatabase& host = *block->database();
-  const std::vector<OdDbObjectId> came = dependents(host, block->getName()), inner = shownOnlyBy(host, *block, *file);
+  std::vector<OdDbObjectId> came = dependents(host, block->getName());
+  const std::vector<OdDbObjectId> inner = shownOnlyBy(host, *block, *file);
 
   Transaction transaction(&host);
   FoundFiles files;
@@ -586,6 +631,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   block->setPathName({});
   if (insertBind) {  // once more, under plain names: what is there already counts
     eraseContents(*block);
+    takePlainNames(came);
     OdDbObjectIdArray ids;
     for (OdDbObjectId entity : open<OdDbBlockTableRecord>(file->getModelSpaceId())->newIterator()) {
       ids.push_back(entity);
@@ -597,11 +643,11 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     for (const OdDbIdPair& pair : mapping) {
       if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
     }
-    for (OdDbObjectId old : came) {
-      // The blocks of dimensions have gone with these.
-      const OpenedObject left(old, OdDb::kForWrite);
-      if (left.object()) left.object()->erase();
-    }
+    leadToPlainNames(host, came);
+    std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions go with these
+    eraseUnused(host, came);
+    LastNumbers last;
+    for (OdDbObjectId used : came) makeOwn(used, last);
     eraseDefinitions(host, block->getName());
   } else {
     LastNumbers last;
