@@ -300,7 +300,8 @@ void OdDbDimension::regenerate() {
 // The styles tell of their changes; the dimensions follow when the drawing is regenerated.
 void OdDbDimension::modified(const OdDbObject* notifier) {
   OdDbEntity::modified(notifier);
-  if (notifier->objectId() == dimensionStyle()) styleChanged_ = true;
+  const auto* style = notifier->objectId() == dimensionStyle() ? castTo<OdDbDimStyleTableRecord>(notifier) : nullptr;
+  if (style && style->hasNewValues()) styleChanged_ = true;
 }
 
 // ---- Following geometry ----

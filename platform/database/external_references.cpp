@@ -639,11 +639,11 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     OdDbIdMapping mapping;
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
     for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
+    leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
     if (OdResult result = cloner.clone(ids, id)) return result;
     for (const OdDbIdPair& pair : mapping) {
       if (pair.isCloned && isFileDefinition(pair.value.objectClass())) files.note(pair.value, pair.key);
     }
-    leadToPlainNames(host, came);
     std::erase_if(came, [](OdDbObjectId old) { return old.isErased(); });  // blocks of dimensions go with these
     eraseUnused(host, came);
     LastNumbers last;

@@ -16,6 +16,8 @@ OdResult OdDbDimStyleTableRecord::setValue(Dim which, const DimensionValue& valu
   if (OdResult result = checkValue(which, value)) return result;
   if (values_[size_t(which)] == value) return eOk;
   assertWriteEnabled();
+  // Without a text style of its own it had the drawing's usual one.
+  touched_.isSo |= which != Dim::DIMTXSTY || !std::get<OdDbObjectId>(values_[size_t(which)]).isNull();
   values_[size_t(which)] = value;
   return eOk;
 }
@@ -133,4 +135,5 @@ OdResult OdDbDimStyleTableRecord::setXData(const OdResBufList& data) {
 
 void OdDbDimStyleTableRecord::subClose() {
   if (!xData(dimensionColorData).empty()) registerApplication(database(), dimensionColorData);
+  hasNewValues_ = std::exchange(touched_.isSo, false);
 }

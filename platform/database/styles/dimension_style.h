@@ -18,6 +18,8 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   OdResBufList xData(const OdString& application = {}) const override;
   OdResult setXData(const OdResBufList& data) override;
+  // What dimensions ask when they hear of a change: another name, or one more that uses the style, moves none of them.
+  bool hasNewValues() const { return hasNewValues_ || touched_.isSo; }
 
  protected:
   void subClose() override;
@@ -26,4 +28,11 @@ class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord, public DimensionSe
 
  private:
   std::vector<DimensionValue> values_;
+  struct Touched {  // since the last time that dimensions heard of a change; also by a copy, as undo makes them
+    bool isSo = false;
+    Touched() = default;
+    Touched(const Touched&) {}
+    Touched& operator=(const Touched&) { return isSo = true, *this; }
+  } touched_;
+  bool hasNewValues_ = false;
 };
