@@ -893,6 +893,8 @@ OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject&
     const auto object = open<OdDbObject>(id);
     const auto* there = dynamic_cast<const FileDefinition*>(object.get());
     if (!there || !equalNoCase(there->part(), wanted->part()) || isStoredElsewhere(*object)) continue;
+    // Only these can be the same: the disk need not be asked about others.
+    if (!equalNoCase(fileName(there->sourceFileName()), fileName(wanted->sourceFileName()))) continue;
     const OdString other = fileBehind(id);
     const bool isSameFile = file.empty() || other.empty()
                                 ? equalNoCase(there->sourceFileName(), wanted->sourceFileName())
