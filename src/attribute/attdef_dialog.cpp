@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/text_editing.h"
@@ -127,7 +128,7 @@ BOOL CKvAttdefDlg::OnInitDialog() {
 // The letter of a value leads on to the button that picks it; that of the default value opens its lines.
 BOOL CKvAttdefDlg::PreTranslateMessage(MSG* message) {
   constexpr struct {
-    wchar_t letter;
+    WPARAM letter;
     int edit, button;
   } picked[] = {{L'E', kHeight, kPickHeight}, {L'R', kRotation, kPickRotation}, {L'W', kWidth, kPickWidth}};
   const bool isAlt = message->message == WM_SYSKEYDOWN;
@@ -192,7 +193,17 @@ void CKvAttdefDlg::pickValue(int field, int button) {
 // Several lines are written at the command line, or in the drawing; a single one can take fields.
 void CKvAttdefDlg::editValue() {
   if (!hasSeveralLines()) return value_.insertField();
+  for (int id : {kHeight, kRotation, kWidth})
+    if (!takeField(id)) return;
+  // As they will look.
   OdDbMText lines;
+  lines.setDatabaseDefaults(curDatabase());
+  lines.setNormal(ucsNormalVector()), lines.setDirection(ucsXDir().rotateBy(rotation, ucsNormalVector()));
+  if (const OdDbObjectId style = findTextStyleId(styleName)) lines.setTextStyle(style);
+  lines.setTextHeight(height), lines.setWidth(width);
+  lines.setAttachment(chosenJustification(item<CComboBox>(kJustification)).attachment);
+  if (!IsDlgButtonChecked(kOnScreen) && takeField(kX) && takeField(kY) && takeField(kZ))
+    lines.setLocation(kvdbUcs2Wcs(point));
   lines.setContents(value.empty() ? GetDlgItemText(kValue) : value);
   pick([&] {
     if (kvedEditMTextInteractive(lines)) value = lines.contents();
