@@ -438,13 +438,15 @@ void CXToolPaletteBar::addTool(std::unique_ptr<YbTcTool> tool, int index) {
 // Each drawing becomes a tool that inserts all of it.
 void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
   if (isRefused()) return;
+  bool isTold = false;
   for (const OdString& path : files.paths) {
     auto tool = std::make_unique<YbTcBlockTool>(getScheme());
     if (equalNoCase(fileExtension(path), L".dwg") && tool->initFromDrawingFile(path))
       addTool(std::move(tool), index++);
     else
-      kvutPrintf(notAdded, shownPath(path));
+      kvutPrintf(notAdded, shownPath(path)), isTold = true;
   }
+  if (isTold && !session().isBusy()) kvedPostCommandPrompt();
   keep();
 }
 
