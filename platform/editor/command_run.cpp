@@ -283,7 +283,7 @@ bool runNextCommand() {
   noteMacroStart(current);
   if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
-    clearPickfirst();
+    if (!current.input.isInMacro()) clearPickfirst();  // a macro only ends commands: its own works on what is selected
   } else if (answer.isEnter()) {
     if (!current.lastCommand.empty()) runTyped(current, OdString(current.lastCommand));
   } else if (answer.isText()) {
