@@ -83,6 +83,7 @@ class YbTcCustomPage final : public CPropertyPage {
     const YbTcCategory* in = nullptr;  // several groups may show the same palette
   };
   void refill(const Chosen& chosen);
+  void showCurrent();
   // An entry by what it shows and in which group: the object may be gone by now.
   struct Entry {
     LPARAM object = 0, in = 0;
@@ -234,6 +235,10 @@ void YbTcCustomPage::refill(const Chosen& chosen) {
     }
     if (item) tree(id).EnsureVisible(item), tree(id).SetFocus();
   }
+  showCurrent();
+}
+
+void YbTcCustomPage::showCurrent() {
   const YbTcCatalog* current = scheme_.activeCatalog();
   const OdString name = current ? current->name() : OdString(allPalettes);
   SetDlgItemText(kCurrent, translatedCaption(L"Current palette group:") + L"      " + name);
@@ -258,6 +263,7 @@ void YbTcCustomPage::renamed(Notification& edit) {
     };
     follow(tree(id).GetRootItem());
   }
+  showCurrent();
 }
 
 // The last palette that the window shows stays.
