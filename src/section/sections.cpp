@@ -3,10 +3,13 @@
 
 #include "app/command.h"
 #include "core/variables.h"
+#include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
+#include "editor/session.h"
+#include "editor/views.h"
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -75,6 +78,23 @@ bool isOnLines(const OdDbSection& section, const OdGePoint3d& point) {
   return false;
 }
 
+// What the hand points at: the place on the line that lies in the pick box, as the view shows it.
+OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
+  const OdGeVector3d toward = currentView().direction.normal();
+  const auto across = [&](const OdGeVector3d& v) { return v - toward * v.dotProduct(toward); };
+  double reach = (shortVariable(L"PICKBOX", 3) + 1) / pixelsPerUnit();
+  OdGePoint3d nearest = picked;
+  for (int i = 1; i < section.numVertices(); ++i) {
+    const OdGePoint3d from = section.getVertex(i - 1);
+    const OdGeVector3d way = section.getVertex(i) - from, shown = across(way), there = across(picked - from);
+    if (shown.isZeroLength()) continue;
+    const double part = std::clamp(there.dotProduct(shown) / shown.lengthSqrd(), 0.0, 1.0);
+    if (const double distance = (there - shown * part).length(); distance < reach)
+      reach = distance, nearest = from + way * part;
+  }
+  return nearest;
+}
+
 class CKvSectionPlaneJogCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"SectionPlaneJogCmd"; }
   int execute() override {
@@ -86,6 +106,7 @@ class CKvSectionPlaneJogCmd final : public RxCommand {
       if (const HostStatus status = askPoint(askJog, point); status != RTNORM) return status;
       auto section = open<OdDbSection>(id, OdDb::kForWrite);
       if (!section) return RTERROR;
+      if (session().typed.empty()) point = onLineNear(*section, point);
       if (section->createJog(point) == eOk) return RTNORM;
       const Text& why = isOnLines(*section, point) ? cantJog : missedLine;
       section = {};
