@@ -19,6 +19,7 @@
 #include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/plane_image.h"
+#include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "section/drawing_view.h"
 #include "viewport/printable_area.h"
@@ -66,6 +67,7 @@ class CKvSolViewCmd final : public RxCommand {
   void readSource(OdDbObjectId viewport);
   void lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
   Status place();
+  void aimAtModel(double reach);
   void show(const OdGePoint3d& frameCenter, double width, double height);
   HostStatus nameView(OdString& name);
   void keep(const OdString& name);
@@ -82,6 +84,12 @@ class CKvSolViewCmd final : public RxCommand {
 };
 
 OdDbObjectId ensureLayer(const OdString& name) { return namedObject(*curDatabase(), NameOf::kLayer, name, true); }
+
+bool isOfView(const OdString& layer) {
+  const OdString ending = layer.size() >= 4 ? OdString(layer.substr(layer.size() - 4)) : OdString();
+  return ending == L"-VIS" || ending == L"-HID" || ending == L"-HAT" || ending == L"-DIM" ||
+         layer.starts_with(L"PV-") || layer.starts_with(L"PH-");
+}
 
 template <class F>
 void forEachViewport(F take) {
@@ -371,6 +379,21 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
     viewport->setUcs(view_.ucsOrigin, view_.xAxis, view_.yAxis);
 }
 
+// A model far from the point that the view aims at would be out of sight wherever that point comes on the sheet.
+void CKvSolViewCmd::aimAtModel(double reach) {
+  OdDbObjectIdArray shown;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
+    if (const auto entity = open<OdDbEntity>(id); entity && !isOfView(entity->layer())) shown.append(id);
+  const OdGeVector3d x = view_.xAxis.normal(), y = view_.direction.crossProduct(x).normalize();
+  for (const OdGeVector3d& axis : {x, y}) {
+    const OdGeMatrix3d along = OdGeMatrix3d::worldToPlane(axis);
+    const OdGeExtents3d box = extentsOf(shown, along);
+    if (!box.isValid()) return;
+    const double low = box.minPoint.z, high = box.maxPoint.z, at = view_.target.asVector().dotProduct(axis);
+    if (at < low - reach || at > high + reach) view_.target += axis * ((low + high) / 2 - at);
+  }
+}
+
 Status CKvSolViewCmd::place() {
   toSheet();
   std::optional<TemporaryVariable> inLine;  // not drawn out of it by what the view itself shows
@@ -389,6 +412,7 @@ Status CKvSolViewCmd::place() {
     SheetArea area;
     if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
     if (!viewport_) {
+      aimAtModel(std::max(area.width, area.height) / view_.scale);
       auto made = std::make_unique<OdDbViewport>();
       made->setDatabaseDefaults();
       made->setLayer(OdString(viewportLayer));
@@ -498,10 +522,7 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
   OdDbObjectIdArray others;
   for (OdDbObjectId id : curDatabase()->getLayerTable()->newIterator()) {
     const OdString name = open<OdDbLayerTableRecord>(id)->getName();
-    const OdString ending = name.size() >= 4 ? OdString(name.substr(name.size() - 4)) : OdString();
-    const bool isOfView = ending == L"-VIS" || ending == L"-HID" || ending == L"-HAT" || ending == L"-DIM" ||
-                          name.starts_with(L"PV-") || name.starts_with(L"PH-");
-    if (isOfView && (!own.contains(id) || (isSection_ && ending == L"-HID"))) others.append(id);
+    if (isOfView(name) && (!own.contains(id) || (isSection_ && name.ends_with(L"-HID")))) others.append(id);
   }
   forEachViewport([&](OdDbObjectId id) {
     if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer))
