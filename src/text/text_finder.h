@@ -6,6 +6,7 @@
 #include "core/array.h"
 #include "database/id.h"
 #include "geometry/matrix.h"
+#include "tables/field_text.h"
 #include "text/text_search.h"
 
 class OdDbBlockReference;
@@ -30,6 +31,7 @@ struct FoundText {
   size_t index = 0;                           // of the cell or the hyperlink
   OdGeMatrix3d toWorld{};                     // from the block that the object lies in
   SearchedText text{};
+  std::optional<FieldText> field{};  // of the text before anything was replaced
 
   OdDbObjectId shownObject() const { return owner ? owner : object; }
 };

@@ -3,6 +3,7 @@
 #include "annotation/hyperlink.h"
 #include "blocks/block_reference.h"
 #include "database/styles/layer_record.h"
+#include "tables/text_fields.h"
 #include "text/object_texts.h"
 #include "windows/choice_box.h"
 #include "windows/resources.h"
@@ -48,13 +49,44 @@ class FindQuestion final : public QuestionBox {
   int answer_ = 3;
 };
 
-bool write(const FoundText& found) {
+// The field with what was replaced beside its codes; empty when some of what they show was replaced.
+FieldText changedField(const FoundText& found, const OdString& before) {
+  const OdString contents = found.text.contents();
+  FieldText changed{{}, found.field->objects};
+  OdString codes;
+  size_t shownFrom = 0, copied = 0;
+  const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text
+    if (codes.empty()) return true;
+    const std::optional<size_t> now = found.text.placeOfPart(shownFrom, shownTo);
+    if (!now) return false;
+    changed.code += contents.substr(copied, *now - copied) + codes;
+    copied = *now + (shownTo - shownFrom);
+    return codes.clear(), true;
+  };
+  for (const FieldPart& part : evaluateField(*found.field, nullptr, found.object.database()).parts) {
+    if (!part.code.empty()) {
+      codes += part.code;
+      continue;
+    }
+    const size_t at = before.find(part.text, shownFrom);
+    if (at == before.npos || !takeCodes(at)) return {};
+    shownFrom = at + part.text.size();
+  }
+  if (!takeCodes(before.size())) return {};
+  changed.code += contents.substr(copied);
+  return changed;
+}
+
+bool write(FoundText& found, const OdString& before) {
   auto entity = open<OdDbEntity>(found.object, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!entity) return false;
   const OdString contents = found.text.contents();
   if (found.kind == FoundText::kText) {
     const TextHolder* holder = textHolderOf(*entity);
-    return holder && holder->write(*entity, found.index, contents);
+    if (!found.field) found.field = textField(*entity);
+    if (!holder || !holder->write(*entity, found.index, contents)) return false;
+    if (!found.field->isEmpty()) setTextField(*entity, changedField(found, before));
+    return true;
   }
   auto* extension = query<OdDbEntityHyperlinkPE>(entity.get());
   OdDbHyperlinkCollection links;
@@ -125,7 +157,7 @@ bool TextReplacer::replace(FindResult& result, const OdString& text) {
   if (found.inBlock && !asksBlock(found.owner)) return false;
   const SearchedText before = found.text;
   found.text.replace(result.match, text);
-  if (!write(found)) return found.text = before, false;
+  if (!write(found, found.text.contentsBefore())) return found.text = before, false;
   result.replaced = true;
   changed.insert(found.shownObject()), changedObjects.insert(found.object);
   return true;

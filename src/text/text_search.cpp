@@ -138,6 +138,17 @@ OdString SearchedText::contents() const {
   return result + contents_.substr(copied);
 }
 
+std::optional<size_t> SearchedText::placeOfPart(size_t begin, size_t end) const {
+  SearchedText before = *this;
+  before.matches_.clear();
+  for (const Match& match : matches_) {
+    if (!match.replacement || letters_[match.first].begin >= end) continue;
+    if (letters_[match.end - 1].end > begin) return {};
+    before.matches_.push_back(match);
+  }
+  return begin + (before.contents().size() - contents_.size());  // wraps where it became shorter
+}
+
 std::pair<size_t, size_t> SearchedText::placeOf(int match) const {
   SearchedText before = *this;
   before.matches_.resize(size_t(match));

@@ -22,8 +22,11 @@ class SearchedText {
   bool isAllFound() const;  // beside blanks there is nothing else
 
   void replace(int match, const OdString& text) { matches_[size_t(match)].replacement = text; }
-  OdString contents() const;  // with what was replaced so far
+  const OdString& contentsBefore() const { return contents_; }
+  OdString contents() const;                           // with what was replaced so far
   std::pair<size_t, size_t> placeOf(int match) const;  // where it begins and ends there, unless it was replaced itself
+  // Where this part of the old contents begins there; nothing when some of it was replaced.
+  std::optional<size_t> placeOfPart(size_t begin, size_t end) const;
 
  private:
   struct Match {
