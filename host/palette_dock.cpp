@@ -3,6 +3,7 @@
 #include "core/text.h"
 #include "services/palette_set.h"
 #include "windows/device_context.h"
+#include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/resources.h"
@@ -22,7 +23,17 @@ static void drawSide(CDC& dc, const CRect& room, bool isLeft) {
                    GetSysColor(COLOR_MARK));
 }
 
-// A window of its own. Above the palette stand the signs that take it back to a side of the drawing.
+// An arrow to the heading, or a pin in its place.
+static void drawRoll(CDC& dc, const CRect& room, bool isOn) {
+  const auto [x, y] = room.CenterPoint();
+  dc.SelectObject(CPen{PS_SOLID, 1, GetSysColor(COLOR_MARK)});
+  dc.Polyline({{x - 6, y - 5}, {x + 6, y - 5}});
+  const int tip = isOn ? 4 : -2, end = isOn ? -1 : 3;
+  dc.Polyline({{x - 5, y + end}, {x, y + tip}, {x + 5, y + end}});
+}
+
+// A window of its own. Above the palette stand the signs that take it back to a side of the drawing, and one that lets
+// it roll up.
 class PaletteDock::Frame final : public CWnd {
  public:
   Frame(PaletteDock& dock, Palette& palette, CWnd& main) : dock_(dock), palette_(palette) {
@@ -32,31 +43,64 @@ class PaletteDock::Frame final : public CWnd {
     window()->isPlain = false;
     inside.window()->setParent(window());
     OnSize(0, 0, 0);
+    if (palette.rolls) SetTimer(1, tick);
   }
   ~Frame() override { DestroyWindow(); }
+  CRect whole() const {  // also while it is rolled up
+    const CRect now = window()->frame;
+    return isRolled_ ? CRect{now.left, now.top, now.right, now.top + height_} : now;
+  }
 
  private:
+  static constexpr int tick = 250, kRoll = 2;
   static CRect signAt(int side) { return {4 + 26 * side, 0, 28 + 26 * side, headingHeight}; }  // left, right
   void OnSize(UINT, int, int) override {
+    if (isRolled_) return;
     const CRect room = GetClientRect();
     FromHandle(palette_.window)->MoveWindow({0, headingHeight, room.right, room.bottom});
   }
   void OnClose() override { ::PostMessage(palette_.window, WM_CLOSE); }
   void OnGetMinMaxInfo(MINMAXINFO& limits) override {
     const CSize least = palette_.leastSize();
-    limits.ptMinTrackSize = {least.cx, least.cy + headingHeight};
+    limits.ptMinTrackSize = {least.cx, isRolled_ ? headingHeight : least.cy + headingHeight};
+  }
+  void OnTimer(uintptr_t) override {
+    constexpr int patience = 3;
+    const Window* focus = focusWindow();
+    const bool isTypedInto = dynamic_cast<const EditWindow*>(focus) && focus->isInside(window());
+    const bool hasOpenList = std::ranges::any_of(
+        topLevelWindows(), [](const Window* top) { return top->isShown() && (top->style & WS_CAPTION) != WS_CAPTION; });
+    const bool isUsed = window()->frame.PtInRect(GetCursorPos()) || captureWindow() || isTypedInto || hasOpenList;
+    away_ = isUsed && !isRolled_ ? 0 : away_ + 1;
+    if (isRolled_ ? isUsed : away_ >= patience) roll(!isRolled_);
+  }
+  void roll(bool up) {
+    if (up == isRolled_) return;
+    CRect place = whole();
+    if (up) height_ = place.Height(), place.bottom = place.top + headingHeight;
+    isRolled_ = up, away_ = 0;
+    MoveWindow(place);
   }
   void OnPaint() override {
     CPaintDC dc(*this);
     dc.FillSolidRect({0, 0, GetClientRect().right, headingHeight}, GetSysColor(COLOR_BTNFACE));
     drawSide(dc, signAt(0), true), drawSide(dc, signAt(1), false);
+    drawRoll(dc, signAt(kRoll), palette_.rolls);
   }
   OdString GetToolTip(CPoint point) const override {
     constexpr Text left{9720025, L"Put it at the left of the drawing"};
     constexpr Text right{9720026, L"Put it at the right of the drawing"};
+    constexpr Text rollUp{7132001, L"Roll it up while the mouse is elsewhere"};
+    constexpr Text stay{7132002, L"Leave it open"};
+    if (signAt(kRoll).PtInRect(point)) return OdString(palette_.rolls ? stay : rollUp);
     return signAt(0).PtInRect(point) ? OdString(left) : signAt(1).PtInRect(point) ? OdString(right) : OdString();
   }
   void OnLButtonUp(UINT, CPoint point) override {
+    if (signAt(kRoll).PtInRect(point)) {
+      palette_.rolls = !palette_.rolls;
+      palette_.rolls ? void(SetTimer(1, tick)) : void(KillTimer(1));
+      Invalidate();
+    }
     for (const Side side : {kLeft, kRight}) {
       if (!signAt(side == kRight).PtInRect(point)) continue;
       runLater([dock = &dock_, palette = &palette_, side] { dock->put(*palette, side); });
@@ -65,6 +109,8 @@ class PaletteDock::Frame final : public CWnd {
 
   PaletteDock& dock_;
   Palette& palette_;
+  bool isRolled_ = false;
+  int height_ = 0, away_ = 0;  // when it isn't rolled up; ticks since the mouse has left
 };
 
 bool PaletteDock::Palette::isOpen() const {
@@ -112,8 +158,9 @@ void PaletteDock::reopen() {
 
 void PaletteDock::note(const Palette& palette) const {
   const ProfileKey key = settingsOf(palette.name);
-  const CRect place = palette.frame ? palette.frame->window()->frame : palette.place;
+  const CRect place = palette.frame ? palette.frame->whole() : palette.place;
   key.setInteger(L"Side", palette.side);
+  key.setInteger(L"Rolls", palette.rolls);
   key.setInteger(L"Left", place.left), key.setInteger(L"Top", place.top);
   key.setInteger(L"Width", place.Width()), key.setInteger(L"Height", place.Height());
 }
@@ -126,6 +173,7 @@ void PaletteDock::adopt(HWND window) {
   const int left = int(key.integer(L"Left", 100)), top = int(key.integer(L"Top", 100));
   const int width = int(key.integer(L"Width", usualWidth)), height = int(key.integer(L"Height", 500));
   palette->place = {left, top, left + width, top + height};
+  palette->rolls = key.integer(L"Rolls", 0);
   palettes_.push_back(std::move(palette));
   put(*palettes_.back(), Side(std::clamp(int(key.integer(L"Side", kRight)), 0, int(kFloats))));
 }
@@ -137,7 +185,7 @@ void PaletteDock::put(Palette& palette, Side side) {
     return;
   }
   Window::of(palette.window)->setParent(main_.window());
-  if (palette.frame) palette.place = palette.frame->window()->frame;
+  if (palette.frame) palette.place = palette.frame->whole();
   palette.frame.reset();
 }
 

@@ -29,7 +29,8 @@ class PaletteDock {
     HWND window;
     OdString name;
     Side side = kRight;
-    CRect place;  // while it floats
+    CRect place;         // while it floats
+    bool rolls = false;  // up to its heading then, as long as the mouse is elsewhere
     std::unique_ptr<Frame> frame;
     bool isOpen() const;
     CSize leastSize() const;
