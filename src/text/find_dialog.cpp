@@ -308,10 +308,17 @@ void CKvTextFindDlg::replaceClicked() {
     showNextMatch();
   } else {
     replaceRows(selected);
-    if (selected.size() == 1) selected[0] + 1 < rows ? selectRow(selected[0] + 1) : endOfResults();
+    if (selected.size() == 1 && selected[0] + 1 < rows) {  // the next one shows what would be replaced
+      selectRow(selected[0] + 1);
+      zoomClicked();
+    } else if (selected.size() == 1) {
+      endOfResults();
+    }
   }
   for (OdDbObjectId id : replacer_.changed) kvdbEntUpd(id);
   updateResultButtons();
+  // While there was nothing to replace, the focus went on to the button that replaces all.
+  GotoDlgCtrl(GetDlgItem(GetDlgItem(kReplace)->IsWindowEnabled() ? kReplace : kFind));
 }
 
 void CKvTextFindDlg::replaceAllClicked() {
