@@ -102,6 +102,11 @@ Sides sidesOf(OdGeHatchLoop loop, const OdGeVector3d& normal, bool before) {
   return sides;
 }
 
+bool isPointIn(const HatchLoopInfo& loop, OdGePoint2d point, const OdGeVector3d& normal) {
+  double distance = 0;
+  return booleanLoopFromLoop(loop, normal).pointLocation(point, distance) == OdGeLocation::inside;
+}
+
 void putNearestFirst(HatchLoopList& loops, OdGePoint2d point, const OdGeVector3d& normal) {
   std::vector<std::pair<double, std::unique_ptr<HatchLoopInfo>>> sorted;
   for (auto& loop : loops) {
@@ -181,6 +186,7 @@ bool HatchAssocRecompute::loadLoops() {
     OldLoop& old = loops_.emplace_back();
     old.loop = hatchLoopToInfo(hatch_, i);
     if (!old.loop) return false;
+    old.isPicked = old.loop->loopType & OdDbHatch::kExternal || isPointIn(*old.loop, old.loop->seedPoint, hatch_.normal());
     const auto loopBefore = before ? hatchLoopToInfo(*before, i) : nullptr;
     old.seedBefore = (loopBefore ? *loopBefore : *old.loop).seedPoint;
   }
@@ -289,7 +295,7 @@ void HatchAssocRecompute::settleSeed(OldLoop& old, OdGePoint2d moved) const {
   HatchLoopEntry entry;
   entry.loop = std::move(old.replacement);
   entry.loop->seedPoint = old.loop->seedPoint;
-  if (old.loop->loopType & OdDbHatch::kExternal && !entry.pointInLoop(old.loop->seedPoint)) {
+  if (old.isPicked && !entry.pointInLoop(old.loop->seedPoint)) {
     entry.loop->seedPoint = moved;
     entry.ensureSeedPoint();
   }
@@ -318,7 +324,7 @@ bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& 
   foundDuplicate_ = false;
   for (int pass = 0; pass <= 3 && !old.replacement; ++pass) {
     HatchLoopList candidates;
-    if (pass == 0 && isExternal) candidates = cellsOnSameSides(old.seedBefore, builder, ids);
+    if (pass == 0 && old.isPicked) candidates = cellsOnSameSides(old.seedBefore, builder, ids);
     if (pass == 1) builder.getLoopsAtPoint(seed, candidates);
     if (pass == 2 && !isExternal) take(framed, ids, true), framed.getOuterLoops(candidates);
     if (pass == 3) builder.getLoops(candidates);

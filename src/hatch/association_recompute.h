@@ -18,6 +18,8 @@ class HatchAssocRecompute {
   struct OldLoop {
     std::unique_ptr<HatchLoopInfo> loop, replacement;
     OdGePoint2d seedBefore;  // where the picked point was before the command
+    // An area of its own: the point lies in it. It needn't be an outer one: walls end at the inside of those around.
+    bool isPicked = false;
     State state = State::kUnchanged;
   };
   using Candidate = HatchLoopList::iterator;
