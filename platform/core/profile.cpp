@@ -333,6 +333,10 @@ OdString profileFolder() {
   return passing.path();
 }
 
+OdString folderOfUnsavedWork() { return joinPath(profileFolder(), L"unsaved"); }
+
+bool isLeftUnsaved(const OdString& file) { return !file.empty() && isSamePath(folderOf(file), folderOfUnsavedWork()); }
+
 bool openProfile(const OdString& folder) {
   if (!createFolder(folder)) return false;
   const OdString file = joinPath(folder, L"settings.txt");

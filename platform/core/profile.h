@@ -48,4 +48,6 @@ ProfileKey dialogSettings();  // one key below it for each dialog
 // Reads the settings of a folder and keeps them there from now on. Without it nothing is written to disk.
 bool openProfile(const OdString& folder);
 OdString profileFolder();  // without openProfile one that is gone when the program ends
-bool saveProfile();        // true as well when there is nothing to save
+OdString folderOfUnsavedWork();
+bool isLeftUnsaved(const OdString& file);  // by an earlier run: it lies there, and in no place that a user has chosen
+bool saveProfile();                        // true as well when there is nothing to save

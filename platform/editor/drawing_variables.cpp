@@ -1,5 +1,6 @@
 // System variables that tell about the current drawing.
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/variables.h"
 #include "database/styles/annotation_scale.h"
 #include "editor/active_viewport.h"
@@ -16,7 +17,10 @@ OdResBuf fileNameOfDrawing() {
   return OdResBuf(RTSTR, fileExtension(title).empty() ? OdString(title + L".dwg") : title);
 }
 
-OdResBuf hasFile() { return OdResBuf(RTSHORT, document() && !document()->fileName().empty()); }
+OdResBuf hasFile() {
+  const OdString file = document() ? document()->fileName() : OdString();
+  return OdResBuf(RTSHORT, !file.empty() && !isLeftUnsaved(file));
+}
 
 // Without anything in the space the lower corner lies above the upper one.
 OdResBuf cornerOfExtents(OdGePoint3d OdGeExtents3d::*corner) {

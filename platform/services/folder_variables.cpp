@@ -2,6 +2,7 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "editor/document.h"
@@ -17,7 +18,7 @@ OdResBuf withSeparator(const OdString& folder) {
 OdResBuf folderOfDrawing() {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   const OdString file = document ? document->fileName() : OdString();
-  return withSeparator(file.empty() ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
+  return withSeparator(file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(absolutePath(file)));
 }
 
 OdResBuf userName() {

@@ -17,7 +17,7 @@ namespace {
 OdString folderOfDrawing() {
   const OdDbDatabase* drawing = workingDatabase();
   const OdString file = drawing ? drawing->getFilename() : OdString();
-  return file.empty() ? kvutGetUserDocumentDir() : folderOf(file);
+  return file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(file);
 }
 
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
