@@ -109,6 +109,11 @@ void CXrefInfoPanelDlg::show() { asPicture_ ? showPicture() : showRows(); }
 
 void CXrefInfoPanelDlg::showFolded(bool folded) const { EnableItems({kShowRows, kShowPicture}, !folded); }
 
+LRESULT CXrefInfoPanelDlg::WindowProc(UINT message, WPARAM w, LPARAM l) {
+  if (message == WM_GETDLGCODE && (w == VK_F1 + 2 || w == VK_F1 + 3)) return TRUE;
+  return CKvUiDialog::WindowProc(message, w, l);
+}
+
 BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
   if (isKey && message->wParam == VK_F1 + 2) palette_.showAsList(true);

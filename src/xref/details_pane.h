@@ -18,6 +18,7 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   void OnOK() override {}
   void OnCancel() override {}
   BOOL PreTranslateMessage(MSG* message) override;
+  LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override;
   void OnRButtonDown(UINT flags, CPoint at) override;
 
   void showRows();

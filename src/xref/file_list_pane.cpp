@@ -395,6 +395,11 @@ void CXrefPanelDlg::endTreeRename(Notification& label) {
   });
 }
 
+LRESULT CXrefPanelDlg::WindowProc(UINT message, WPARAM w, LPARAM l) {
+  if (message == WM_GETDLGCODE && w >= VK_F2 && w <= VK_F1 + 3) return TRUE;
+  return CKvUiDialog::WindowProc(message, w, l);
+}
+
 BOOL CXrefPanelDlg::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN) {
     const bool isRenaming = renamedRow_ >= 0;

@@ -24,6 +24,7 @@ class CXrefPanelDlg final : public CKvUiDialog {
   void OnOK() override {}
   void OnCancel() override {}
   BOOL PreTranslateMessage(MSG* message) override;
+  LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override;
 
   void fillList();
   void fitColumns();
