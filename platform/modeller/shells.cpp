@@ -7,6 +7,7 @@
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepGProp.hxx>
@@ -68,6 +69,22 @@ std::vector<SkinPoint> pointsOn(const TopoDS_Shape& shape, int steps) {
     }
   }
   return all;
+}
+
+gp_Vec normalAt(const TopoDS_Shape& face, const gp_Pnt& point) {
+  if (!planeOf(face).IsNull()) return outwards(face);
+  const GeomAPI_ProjectPointOnSurf foot(point, BRep_Tool::Surface(TopoDS::Face(face)));
+  if (!foot.NbPoints()) return {};
+  double u, v;
+  foot.LowerDistanceParameters(u, v);
+  gp_Pnt there;
+  gp_Vec normal;
+  BRepGProp_Face(TopoDS::Face(face)).Normal(u, v, there, normal);
+  return normal.Magnitude() > 1e-12 ? normal.Normalized() : gp_Vec();
+}
+
+bool isCone(const TopoDS_Shape& face) {
+  return BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_ConicalSurface));
 }
 
 // How far a point lies before the surface of a face, also beside the face itself.
@@ -157,9 +174,11 @@ class WallSpace {
       const bool isEdge = key.ShapeType() == TopAbs_EDGE;
       if (isEdge && BRep_Tool::Degenerated(TopoDS::Edge(key))) continue;
       const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
-      Joint joint{key, bulges, longestMitre, partsAt(key), {}, {}};
+      Joint joint{key, bulges, longestMitre, partsAt(key), {}, {}, {}};
       if (joint.parts.size() < (isEdge ? 2 : bulges ? 1 : 3)) continue;
-      if (!isEdge && joint.parts.size() == 2) continue;  // the edge through it tells
+      if (!isEdge && joint.parts.size() == 2) continue;                               // the edge through it tells
+      if (joint.parts.size() == 1 && !isCone(parts_[joint.parts[0]].face)) continue;  // a pole: smooth
+      if (isEdge && isSmooth(key, parts_[joint.parts[0]].face, parts_[joint.parts[1]].face)) continue;
       if (isEdge) {
         const gp_Vec both = outwardsAt(key, parts_[joint.parts[0]].face) + outwardsAt(key, parts_[joint.parts[1]].face);
         joint.reach = std::min(joint.reach, 1.05 * 2 / std::max(both.Magnitude(), 1e-3));
@@ -167,6 +186,18 @@ class WallSpace {
           if (!std::ranges::all_of(edgesAt.FindFromKey(corner), isBulging)) continue;
           for (const size_t part : partsAt(corner))
             if (!planeOf(parts_[part].face).IsNull()) joint.beside.push_back(part);
+        }
+      }
+      if (!isEdge) {
+        for (const TopoDS_Shape& edge : edgesAt.FindFromKey(key)) {
+          if (BRep_Tool::Degenerated(TopoDS::Edge(edge))) continue;
+          const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+          const double at = BRep_Tool::Parameter(TopoDS::Vertex(key), TopoDS::Edge(edge));
+          gp_Pnt point;
+          gp_Vec along;
+          curve.D1(at, point, along);
+          if (at > (curve.FirstParameter() + curve.LastParameter()) / 2) along.Reverse();
+          if (along.Magnitude() > 1e-12) joint.edges.push_back(along.Normalized());
         }
       }
       BRepBndLib::Add(key, joint.box);
@@ -198,14 +229,23 @@ class WallSpace {
       if (!std::ranges::all_of(joint.parts, isWithin) || std::ranges::any_of(joint.beside, isBeyond)) continue;
       const BRepExtrema_DistShapeShape way(there, joint.shape);
       if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
-      const auto isNearest = [&](size_t place) {
-        return BRepExtrema_DistShapeShape(there, parts_[place].face).Value() > way.Value() - 1e-6 * thickness;
+      const gp_Vec away(way.PointOnShape2(1), point);
+      const auto isBeyondIt = [&] {  // of all that meets there nothing else is nearer
+        if (joint.shape.ShapeType() == TopAbs_VERTEX)
+          return std::ranges::all_of(joint.edges,
+                                     [&](const gp_Vec& edge) { return away.Dot(edge) < 1e-6 * thickness; });
+        const gp_Vec one = normalAt(parts_[joint.parts[0]].face, way.PointOnShape2(1)) * side_,
+                     other = normalAt(parts_[joint.parts[1]].face, way.PointOnShape2(1)) * side_;
+        const bool isPastEnd = way.SupportTypeShape2(1) != BRepExtrema_IsOnEdge && !BRep_Tool::IsClosed(joint.shape);
+        if (isPastEnd && std::abs(away.Dot(one.Crossed(other))) > 1e-6 * thickness) return false;
+        const double common = one.Dot(other), both[] = {away.Dot(one), away.Dot(other)};
+        return both[0] - common * both[1] > -1e-6 * thickness && both[1] - common * both[0] > -1e-6 * thickness;
       };
       const auto isBesideEdge = [&] {  // where it ends, its end tells
         return joint.shape.ShapeType() == TopAbs_VERTEX || BRep_Tool::IsClosed(joint.shape) ||
                way.SupportTypeShape2(1) == BRepExtrema_IsOnEdge;
       };
-      if (joint.isBulging ? std::ranges::all_of(joint.parts, isNearest) : isBesideEdge()) return true;
+      if (joint.isBulging ? isBeyondIt() : isBesideEdge()) return true;
     }
     return false;
   }
@@ -263,6 +303,7 @@ class WallSpace {
     bool isBulging;
     double reach;  // of the corner behind it, in thicknesses
     std::vector<size_t> parts;
+    std::vector<gp_Vec> edges;   // that begin at a corner
     std::vector<size_t> beside;  // these cut off the corners at its ends
     Bnd_Box box;
   };
@@ -332,7 +373,7 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   std::vector<TopoDS_Shape> walls, rest;
   for (const TopoDS_Shape& cell : pieces(built<BRepAlgoAPI_Splitter>(around, cuts), TopAbs_SOLID)) {
     const bool isWall = std::ranges::any_of(pieces(cell, TopAbs_FACE), [&](const TopoDS_Shape& face) {
-      return std::ranges::any_of(pointsOn(face, 2), [&](const SkinPoint& point) {
+      return std::ranges::any_of(pointsOn(face, 1), [&](const SkinPoint& point) {
         return space.holds(point.at.Translated(point.out * (-1e-3 * thickness)), thickness);
       });
     });
@@ -342,8 +383,12 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
   const std::vector<TopoDS_Shape>& parts = offset < 0 ? rest : walls;
   TopTools_ListOfShape others;
   for (size_t i = 1; i < parts.size(); ++i) others.Append(parts[i]);
-  BRepAlgoAPI_Fuse fuse;  // they share their faces: nothing crosses
-  const TopoDS_Shape whole = others.IsEmpty() ? parts[0] : merged(built(fuse, parts[0], others));
+  const auto joined = [&] {
+    BRepAlgoAPI_Fuse fuse;  // they share their faces: nothing crosses
+    const TopoDS_Shape made = built(fuse, parts[0], others);
+    return merged(BRepCheck_Analyzer(made).IsValid() ? made : built<BRepAlgoAPI_Fuse>(parts[0], others));
+  };
+  const TopoDS_Shape whole = others.IsEmpty() ? parts[0] : joined();
   return offset < 0 ? merged(hollowed(body, whole)) : whole;
 }
 
@@ -428,7 +473,8 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
   std::string reason;
   for (const auto& way : ways) {
     try {
-      const TopoDS_Shape made = tryAside(longest / 3, way);  // the kernel breaks down where faces pass one another
+      const TopoDS_Shape made = tryAside(longest, way);  // the kernel breaks down where faces pass one another
+      if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
       space.requireFilledBy(made, body, std::abs(offset));
       return made;
     } catch (const Standard_Failure& failure) {
