@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/screen_picture.h"
 #include "editor/session.h"
 #include "host_commands.h"
 #include "plot/layout_manager.h"
@@ -113,8 +114,12 @@ void Workplace::watchDrops(const MSG* m) {
   const LPARAM place = MAKELPARAM(at.x, at.y);
   if (m->message == WM_MOUSEMOVE) drawingView()->SendMessage(WM_MOUSEMOVE, 0, place);
   if (m->message != WM_LBUTTONUP) return;
-  runLater([place, before = session().input.received()] {
+  runLater([at, place, before = session().input.received()] {
     if (session().input.received() == before) return;  // no tool has begun
+    const auto liesThere = [&](const ScreenTile& tile) { return tile.place.PtInRect(at); };
+    const bool isElsewhere = !currentTile().PtInRect(at) && std::ranges::any_of(screenTiles(), liesThere);
+    if (isElsewhere)  // a first click only leads into another viewport
+      for (UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP}) drawingView()->PostMessage(message, 0, place);
     for (UINT message : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP}) drawingView()->PostMessage(message, 0, place);
   });
 }
