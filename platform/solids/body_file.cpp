@@ -56,25 +56,29 @@ std::vector<std::unique_ptr<OdDbEntity>> readBodyFile(std::wstring_view path) {
   return found;
 }
 
-bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies) {
+bool writeBodyFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, int& missing) {
   std::string head, all;
-  int records = 0, count = 0;
+  int records = 0;
+  missing = 0;
   for (const OdDbEntity* entity : bodies) {
     const BodyShape body = shapeOf(*entity);
     BodyOutput out(false);
-    if (!body || !modeller().write(body, out)) continue;
+    if (!body || !modeller().write(body, out)) {
+      ++missing;
+      continue;
+    }
     const std::string text = out.finish();
     if (head.empty())
       head =
           text.substr(text.find('\n'), text.find('\n', text.find('\n', text.find('\n') + 1) + 1) - text.find('\n') + 1);
     append(all, records, text);
-    ++count;
   }
+  const int count = int(bodies.size()) - missing;
   if (!count) return false;
   return writeFile(path, "700 0 " + std::to_string(count) + " 0 " + head + all + "End-of-ACIS-data\n");
 }
 
-bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies) {
+bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntity*>& bodies, int& missing) {
   std::string triangles;
   uint32_t count = 0;
   const auto isOne = [](const OdGePoint3d& p, const OdGePoint3d& q) {
@@ -92,13 +96,10 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
     triangles.append(2, '\0');
     ++count;
   };
-  for (const OdDbEntity* entity : bodies) {
-    if (const auto* mesh = castTo<OdDbSubDMesh>(entity)) {
-      mesh->forEachTriangle(add);
-      continue;
-    }
-    const BodyShape body = shapeOf(*entity);
-    if (!body) continue;
+  const auto addBody = [&](const OdDbEntity& entity) {
+    if (const auto* mesh = castTo<OdDbSubDMesh>(&entity)) return mesh->forEachTriangle(add);
+    const BodyShape body = shapeOf(entity);
+    if (!body) return;
     const OdGeExtents3d box = modeller().extents(body);
     for (const BodyTriangles& face : modeller().triangles(body, (box.maxPoint - box.minPoint).length() / 100)) {
       for (size_t i = 0; i < face.faces.size(); i += 4) {
@@ -106,7 +107,14 @@ bool writeTriangleFile(std::wstring_view path, const std::vector<const OdDbEntit
             face.points[size_t(face.faces[i + 3])]);
       }
     }
+  };
+  missing = 0;
+  for (const OdDbEntity* entity : bodies) {
+    const uint32_t before = count;
+    addBody(*entity);
+    missing += count == before;
   }
+  if (!count) return false;
   std::string head(80, '\0');
   head.append(reinterpret_cast<const char*>(&count), sizeof count);
   return writeFile(path, head + triangles);

@@ -12,7 +12,6 @@
 #include "exchange/input_file.h"
 #include "exchange/output_file.h"
 #include "exchange/picture_file.h"
-#include "solids/body_file.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
 
@@ -75,5 +74,18 @@ HostStatus exportBodies(OdString file) {
   if (file.empty()) {
     if (const HostStatus status = getOutputFileName(L"sat", file); status != RTNORM) return status;
   }
-  return tellSaved(writeBodyFile(file, bodies), file);
+  return saveBodies(writeBodyFile, bodies, file);
+}
+
+HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& bodies, const OdString& file) {
+  int missing = 0;
+  const bool isWritten = write(file, bodies, missing);
+  if (missing == int(bodies.size())) {
+    kvedRefuse(Text{7136001, L"\nNothing was written: the shapes of the selected bodies are unknown or damaged."});
+    return RTERROR;
+  }
+  const HostStatus status = tellSaved(isWritten, file);
+  if (missing && status == RTNORM)
+    kvutPrintf(Text{7136002, L"\nBodies of unknown or damaged shape, missing in the file: %d."}, missing);
+  return status;
 }

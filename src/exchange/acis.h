@@ -2,7 +2,10 @@
 #pragma once
 #include "core/result.h"
 #include "core/text.h"
+#include "solids/body_file.h"
 
 HostStatus importBodies(const OdString& file);  // a found one
 // Asks for the objects first. An empty name asks for the file, too.
 HostStatus exportBodies(OdString file);
+// Writes them and tells of those that the file lacks.
+HostStatus saveBodies(WriteBodies* write, const std::vector<const OdDbEntity*>& bodies, const OdString& file);

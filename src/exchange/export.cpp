@@ -19,7 +19,6 @@
 #include "plot/page_output.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "solids/body_file.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "tables/text_fields.h"
@@ -91,7 +90,7 @@ HostStatus exportTriangles(const OdString& path) {
   }
   std::vector<const OdDbEntity*> bodies;
   for (const auto& solid : solids) bodies.push_back(solid.get());
-  return tellSaved(writeTriangleFile(path, bodies), path);
+  return saveBodies(writeTriangleFile, bodies, path);
 }
 
 HostStatus exportPage(const OdString& path) {
