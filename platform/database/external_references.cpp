@@ -660,8 +660,13 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
       ids.push_back(entity);
     }
     OdDbIdMapping mapping;
+    for (OdDbObjectId nested : referencesOf(*file)) {  // stay what they are here, whatever file that shows
+      const OdDbObjectId here = host.getBlockTable()->getAt(open<OdDbBlockTableRecord>(nested)->getName());
+      if (here) mapping.assign({nested, here, false});
+    }
     Cloner cloner(host, mapping, OdDb::kDrcIgnore);
     for (OdDbObjectId symbol : ownSymbols(*file)) cloner.counterpart(symbol);
+    if (OdResult result = cloner.run()) return result;
     leadToPlainNames(host, came);  // before there are dimensions that would follow their styles
     if (OdResult result = cloner.clone(ids, id)) return result;
     for (const OdDbIdPair& pair : mapping) {
