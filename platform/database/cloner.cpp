@@ -80,7 +80,8 @@ OdString Cloner::nameInTable(const OdDbSymbolTableRecord& record) const {
 OdString Cloner::nameInDictionary(const OdDbObject& source) const {
   auto* entries = objectAs<OdDbDictionary>(source.ownerId());
   const OdString name = entries ? entries->nameAt(source.objectId()) : OdString(L"*");
-  return !prefix_.empty() && isFileDefinition(source.isA()) ? OdString(prefix_ + name) : name;
+  const bool isNamedAfterReference = !prefix_.empty() && isFileDefinition(source.isA()) && !isStoredElsewhere(source);
+  return isNamedAfterReference ? OdString(prefix_ + name) : name;
 }
 
 // Other names tell apart what two drawings call the same and take from different files.
@@ -146,7 +147,11 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
 
   const bool isContainer = source->isKindOf(OdDbDictionary::desc()) || source->isKindOf(OdDbBlockTableRecord::desc());
   if (isContainer) jobs_.push_back(job);
-  if (withContents && isContainer) planContents(id, job.place);
+  // Under another name a reference is loaded anew: what it shows here is named like the contents of the one that has
+  // its name there.
+  const auto* block = castTo<OdDbBlockTableRecord>(source);
+  const bool isRenamed = prefix_.empty() && block && block->isFromExternalReference() && job.name != block->getName();
+  if (withContents && isContainer && !isRenamed) planContents(id, job.place);
   for (const auto& [reference, kind] : ReferencesOf(*source).items) {
     const OdDbObject* other = objectOf(reference);
     if (isContainer && kind == Reference::kHardPointer && other && other->ownerId() == id) {
