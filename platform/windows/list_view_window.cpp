@@ -151,6 +151,8 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
     }
     case WM_COMMAND:  // of a label that is being edited
       return 0;
+    case WM_GETDLGCODE:
+      return w == VK_F2 && style & LVS_EDITLABELS;
     case WM_LBUTTONDOWN:
       setFocus(this);
       if (focusWindow() != this) return 0;

@@ -195,6 +195,8 @@ class TreeViewWindow final : public Window {
         return remove(&root), 0;
       case WM_COMMAND:  // of a label that is being edited
         return 0;
+      case WM_GETDLGCODE:
+        return w == VK_F2 && style & TVS_EDITLABELS;
       case WM_LBUTTONDOWN:
         setFocus(this);
         if (focusWindow() != this) return 0;
