@@ -61,10 +61,6 @@ class DialogWindow final : public Window {
 };
 const WindowKind<DialogWindow> dialogKind(L"Dialog");
 
-bool isPushButton(const Window& w) {
-  const DWORD type = w.style & BS_TYPEMASK;
-  return w.kind == L"Button" && (type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW || type == BS_COMMANDLINK);
-}
 bool isRadio(const Window& w) {
   const DWORD type = w.style & BS_TYPEMASK;
   return w.kind == L"Button" && (type == BS_AUTORADIOBUTTON || type == BS_RADIOBUTTON);

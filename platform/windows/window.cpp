@@ -73,6 +73,12 @@ void takeFocusFrom(Window* window) {
   if (!focus || !focus->isInside(window)) return;
   Window* top = window->topLevel();
   Window* next = window == top ? nullptr : nextTabStop(top, window, 1);
+  if (isPushButton(*window) && next && isPushButton(*next) && (next->style & BS_TYPEMASK) != BS_DEFPUSHBUTTON) {
+    // Enter mustn't press what stands beside the button that can't go on, as Delete below Move Down: back to the list.
+    Window* before = nextTabStop(top, next, -1);
+    while (before != next && isPushButton(*before)) before = nextTabStop(top, before, -1);
+    next = before;
+  }
   if (next && next->isInside(window)) next = nullptr;
   tree().focus = next;
   ++tree().focusChanges;
@@ -82,6 +88,11 @@ void takeFocusFrom(Window* window) {
 }
 
 }  // namespace
+
+bool isPushButton(const Window& w) {
+  const DWORD type = w.style & BS_TYPEMASK;
+  return w.kind == L"Button" && (type <= BS_DEFPUSHBUTTON || type == BS_OWNERDRAW || type == BS_COMMANDLINK);
+}
 
 LRESULT SendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
   if (std::this_thread::get_id() != windowThread) {

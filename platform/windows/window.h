@@ -130,6 +130,7 @@ struct WindowKind {
 // Focus, capture and the active window. A change of focus is on record before anybody hears of it.
 Window* focusWindow();
 void setFocus(Window* window);
+bool isPushButton(const Window& window);
 // The tab stop before or after a window, through child dialogs as well. From null: the first or the last.
 Window* nextTabStop(Window* dialog, Window* from, int step);
 Window* captureWindow();
