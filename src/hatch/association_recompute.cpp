@@ -107,6 +107,10 @@ bool isPointIn(const HatchLoopInfo& loop, OdGePoint2d point, const OdGeVector3d&
   return booleanLoopFromLoop(loop, normal).pointLocation(point, distance) == OdGeLocation::inside;
 }
 
+OdGeBoundBlock2d boxOf(const HatchLoopInfo& loop, const OdGeVector3d& normal) {
+  return curvesBoundBlock(loopEdgeCurves(loop, normal));
+}
+
 void putNearestFirst(HatchLoopList& loops, OdGePoint2d point, const OdGeVector3d& normal) {
   std::vector<std::pair<double, std::unique_ptr<HatchLoopInfo>>> sorted;
   for (auto& loop : loops) {
@@ -186,9 +190,11 @@ bool HatchAssocRecompute::loadLoops() {
     OldLoop& old = loops_.emplace_back();
     old.loop = hatchLoopToInfo(hatch_, i);
     if (!old.loop) return false;
-    old.isPicked = old.loop->loopType & OdDbHatch::kExternal || isPointIn(*old.loop, old.loop->seedPoint, hatch_.normal());
+    old.isPicked =
+        old.loop->loopType & OdDbHatch::kExternal || isPointIn(*old.loop, old.loop->seedPoint, hatch_.normal());
     const auto loopBefore = before ? hatchLoopToInfo(*before, i) : nullptr;
     old.seedBefore = (loopBefore ? *loopBefore : *old.loop).seedPoint;
+    old.boxBefore = boxOf(loopBefore ? *loopBefore : *old.loop, hatch_.normal());
   }
   std::stable_sort(loops_.begin(), loops_.end(),
                    [](const OldLoop& a, const OldLoop& b) { return rankOf(*a.loop) < rankOf(*b.loop); });
@@ -321,6 +327,7 @@ bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& 
   const OdGePoint2d seed = followObjects(old.seedBefore, ids);
   CKvBoundLoopBuilder builder(false, true), framed(false, true);
   take(builder, ids);
+  const OdGeBoundBlock2d box(followObjects(old.boxBefore.minPoint, ids), followObjects(old.boxBefore.maxPoint, ids));
   foundDuplicate_ = false;
   for (int pass = 0; pass <= 3 && !old.replacement; ++pass) {
     HatchLoopList candidates;
@@ -331,7 +338,7 @@ bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& 
     if (candidates.empty()) continue;
     if (isExternal && pass != 1) putNearestFirst(candidates, seed, hatch_.normal());
     const Candidate chosen =
-        isExternal ? selectForExternal(candidates, ids) : selectBySeed(candidates, *old.loop, seed, pass == 2);
+        isExternal ? selectForExternal(candidates, ids) : selectLike(candidates, *old.loop, box, pass == 2);
     if (chosen != candidates.end()) old.replacement = std::move(*chosen);
   }
   if (!old.replacement) {
@@ -386,8 +393,9 @@ HatchAssocRecompute::Candidate HatchAssocRecompute::selectForExternal(HatchLoopL
   return candidates.end();
 }
 
-HatchAssocRecompute::Candidate HatchAssocRecompute::selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old,
-                                                                 OdGePoint2d seed, bool outermostOnly) {
+// The one that lies most where the old one went.
+HatchAssocRecompute::Candidate HatchAssocRecompute::selectLike(HatchLoopList& candidates, const HatchLoopInfo& old,
+                                                               const OdGeBoundBlock2d& box, bool outermostOnly) {
   // One that replaced a loop just like the old one may do so twice.
   const auto twin = std::find_if(loops_.begin(), loops_.end(), [&](const OldLoop& other) {
     return other.loop.get() != &old && isSameHatchLoop(*other.loop, &old);
@@ -396,8 +404,8 @@ HatchAssocRecompute::Candidate HatchAssocRecompute::selectBySeed(HatchLoopList& 
   double nearest = std::numeric_limits<double>::max();
   for (Candidate c = candidates.begin(); c != candidates.end(); ++c) {
     if (outermostOnly && !((*c)->loopType & OdDbHatch::kOutermost)) continue;
-    double distance = 0;
-    booleanLoopFromLoop(**c, hatch_.normal()).pointLocation(seed, distance);
+    const OdGeBoundBlock2d now = boxOf(**c, hatch_.normal());
+    const double distance = now.minPoint.distanceTo(box.minPoint) + now.maxPoint.distanceTo(box.maxPoint);
     if (distance >= nearest) continue;
     if (const OldLoop* taken = replacedBySame(**c)) {
       foundDuplicate_ = true;

@@ -18,6 +18,7 @@ class HatchAssocRecompute {
   struct OldLoop {
     std::unique_ptr<HatchLoopInfo> loop, replacement;
     OdGePoint2d seedBefore;  // where the picked point was before the command
+    OdGeBoundBlock2d boxBefore;
     // An area of its own: the point lies in it. It needn't be an outer one: walls end at the inside of those around.
     bool isPicked = false;
     State state = State::kUnchanged;
@@ -35,7 +36,8 @@ class HatchAssocRecompute {
   void leadIslandSeeds();
   bool replaceSelected(OldLoop& old, const OdDbObjectIdArray& ids);
   Candidate selectForExternal(HatchLoopList& candidates, const OdDbObjectIdArray& ids);
-  Candidate selectBySeed(HatchLoopList& candidates, const HatchLoopInfo& old, OdGePoint2d seed, bool outermostOnly);
+  Candidate selectLike(HatchLoopList& candidates, const HatchLoopInfo& old, const OdGeBoundBlock2d& box,
+                       bool outermostOnly);
   const OldLoop* replacedBySame(const HatchLoopInfo& candidate) const;
   HatchLoopList rebuildDroppedObjects() const;
   HatchLoopList findTextBoxLoops() const;
