@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr double largestGap = 1e-4;  // a loop that leaves more isn't closed
+
 double largestCoordinate(const PlanarArea& area) {
   double size = 0;
   for (const auto& loop : area.loops) {
@@ -193,12 +195,19 @@ void reverse(PlanarArea::Loop& loop) {
 
 }  // namespace
 
-double weldDistance(const PlanarArea& area) { return std::max(1e-8, 1e-12 * largestCoordinate(area)); }
+double weldDistance(const PlanarArea& area) {
+  double weld = std::max(1e-8, 1e-12 * largestCoordinate(area));
+  for (const auto& loop : area.loops)  // where bodies were cut the edges leave small gaps
+    for (int i = 0; i < loop.length(); ++i)
+      if (const double gap = endOf(*loop[i]).distanceTo(startOf(*loop[(i + 1) % loop.length()])); gap < largestGap)
+        weld = std::max(weld, 2 * gap);
+  return weld;
+}
 
 PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation) {
   const double weld = std::max(weldDistance(a), weldDistance(b));
   // The new boundary: pieces of both, each with the new area on its left.
-  OdGeHatchBuilder builder(true, 0, weld);
+  OdGeHatchBuilder builder(true, 0, 5 * weld);  // ends meet within a fifth of a pixel
   OdArray<OdGeCurve2dPtr> boundary;
   const Side wanted = operation == AreaOperation::intersect ? Side::inside : Side::outside;
   const Boxed boxedA(a, weld), boxedB(b, weld), *first = &boxedA, *second = &boxedB;
