@@ -1,6 +1,7 @@
 #include "windows/property_tree.h"
 
 #include "core/held.h"
+#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/item_combo_box.h"
@@ -66,7 +67,7 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
   if (record.pick && !record.readOnly) {
     row.button = std::make_unique<CButton>();
     row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
-    row.button->window()->name = L"Pick " + record.name;
+    row.button->window()->name = translatedCaption(L"Pick") + L" " + record.name;
   }
   if (record.step && record.put && !record.readOnly) {
     row.arrows = std::make_unique<CSpinButtonCtrl>();
