@@ -57,6 +57,9 @@ std::map<const OdDbDatabase*, KnownFile>& files() {
 
 enum DrawingChanges { kObjectsChanged = 1, kVariablesChanged = 4, kViewChanged = 16 };
 
+// Made because there has to be one. It is only compared: it may be closed by now.
+const KvApDocument* standIn = nullptr;
+
 // Notes what changed in each drawing since it was read or saved: DBMOD.
 class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
  public:
@@ -119,6 +122,15 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
   void documentCreated(KvApDocument* document) override {
     document->database()->addReactor(this);
     forget(document->database());
+    isNew_ = true;
+  }
+  // Whoever has opened it: commands that import do so, too.
+  void documentActivated(KvApDocument*) override {
+    const KvApDocument* before = std::exchange(isNew_, false) ? std::exchange(standIn, nullptr) : nullptr;
+    for (const auto& document : kvDocManagerPtr()->documents()) {
+      if (document.get() != before || !document->fileName().empty() || isChanged(document.get())) continue;
+      return kvDocManagerPtr()->close(document.get());
+    }
   }
   void goodbye(const OdDbDatabase* drawing) override {
     changes_.erase(drawing), files().erase(drawing);
@@ -126,6 +138,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
   }
 
   std::map<const OdDbDatabase*, Changes> changes_;
+  bool isNew_ = false;  // the drawing that comes to the front next
 };
 
 bool isPlainFile(const OdString& path) {
@@ -156,17 +169,9 @@ OdString reason(OdResult result, const OdString& path, const OdString& problem) 
   }
 }
 
-// Made because there has to be one. It is only compared: it may be closed by now.
-const KvApDocument* standIn = nullptr;
-
 void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
   ChangeRecord::instance();
-  const KvApDocument* before = std::exchange(standIn, nullptr);
   kvDocManagerPtr()->open(std::move(drawing), title);
-  for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (document.get() != before || !document->fileName().empty() || isChanged(document.get())) continue;
-    return kvDocManagerPtr()->close(document.get());
-  }
 }
 
 }  // namespace
