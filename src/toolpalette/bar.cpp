@@ -511,6 +511,7 @@ class CKvExecutetoolCmd final : public RxCommand {
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));
     // A copy: the user may delete the tool while the command waits for him.
     const auto copy = tool ? YbTcObject::clone(*tool, getScheme(), true) : nullptr;
+    if (dynamic_cast<const YbTcBlockTool*>(copy.get())) clearPickfirst();  // as INSERT does
     if (copy) static_cast<YbTcTool&>(*copy).execute();
     return RTNORM;
   }
