@@ -36,6 +36,12 @@ buttons
   button 1 "OK" | button 2 "Cancel"
 dialog 903 "Page"
 text "&Name:" | edit 30
+dialog 904 "Order"
+list 40 lines 3
+button 41 "&Down"
+button 42 "D&elete"
+buttons
+  button 1 "OK" default | button 2 "Cancel"
 )"),
               L"");
     printed.clear();
@@ -146,6 +152,20 @@ TEST_F(Dialogs, KeysWorkLikeTheMouse) {
   EXPECT_EQ(d.factor, 7);  // the first field is selected when the dialog opens
   EXPECT_EQ(d.unit, L"cm");
   EXPECT_EQ(std::count(d.log.begin(), d.log.end(), L"click 12"), 1);
+}
+
+// A button that can go no further hands the keys on, but not to its neighbor.
+TEST_F(Dialogs, EnterPressesNoButtonThatNobodyChose) {
+  struct Order : CDialog {
+    int deleted = 0;
+    Order() : CDialog(904) {
+      on(BN_CLICKED, 41, [this] { EnableItems({41}, false); });
+      on(BN_CLICKED, 42, [this] { ++deleted; });
+    }
+  } d;
+  answerWindows({L"press 41", L"key Enter"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.deleted, 0);
 }
 
 TEST_F(Dialogs, WhatCannotBeDoneIsSaid) {
