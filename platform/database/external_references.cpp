@@ -11,9 +11,7 @@
 #include "database/filer.h"
 #include "database/files/support_files.h"
 #include "database/insertion_units.h"
-#include "database/styles/layer_record.h"
 #include "database/styles/layer_states.h"
-#include "database/styles/linetype_record.h"
 #include "database/unrecorded.h"
 
 // ---- What the block tells ----
@@ -245,7 +243,14 @@ bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name
         const auto outer = blockAround(id);
         return outer && belongsToReference(*outer);
       });
-  if (isShownByOthersOnly) return false;
+  if (isShownByOthersOnly) {  // what the one around showed until now doesn't count
+    return std::ranges::any_of(showersOf(host, name), [&](OdDbObjectId shower) {
+      const OdDbDatabase& drawing = *host.state().references.at(shower).drawing;
+      const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(name));
+      const OdDbDatabase* shown = shower == around ? nullptr : inner->xrefDatabase();
+      return shown && !isSamePath(shown->getFilename(), file);
+    });
+  }
   const OdString path = fileOf(*there, host);
   return !path.empty() && !isSamePath(path, file);
 }
@@ -478,26 +483,6 @@ void makeOwn(OdDbObjectId id, LastNumbers& last, bool plainName = false) {
   }
 }
 
-// Layers of a reference that is inserted stay as the drawing shows them, under plain names where these are free, and so
-// do their linetypes. Those are no longer among the records that came with it.
-void takeOverLayers(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& came) {
-  const auto plain = [](const OdString& name) { return OdString(name.substr(name.rfind(L'|') + 1)); };
-  for (const OdRxClass* type : {OdDbLinetypeTableRecord::desc(), OdDbLayerTableRecord::desc()}) {
-    std::erase_if(came, [&](OdDbObjectId id) {
-      if (id.objectClass() != type) return false;
-      auto record = open<OdDbSymbolTableRecord>(id, OdDb::kForWrite);
-      return record->setName(plain(record->getName())) == eOk;
-    });
-  }
-  const auto linetypes = drawing.getSymbolTable(drawing.getLinetypeTableId());
-  for (OdDbObjectId id : open<OdDbSymbolTable>(drawing.getLayerTableId())->newIterator()) {
-    const OdDbObjectId linetype = open<OdDbLayerTableRecord>(id)->linetypeObjectId();
-    if (std::ranges::find(came, linetype) == came.end()) continue;
-    const OdString name = plain(open<OdDbSymbolTableRecord>(linetype)->getName());
-    open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setLinetypeObjectId(linetypes->getAt(name));
-  }
-}
-
 void forgetErasedLayers(const OdDbDatabase& drawing) {
   drawing.getLayerStateManager()->forgetErasedLayers();
   if (!viewportLayers.frozen) return;
@@ -652,7 +637,6 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   block->setReference(false, false);
   block->setPathName({});
   if (insertBind) {  // once more, under plain names: what is there already counts
-    takeOverLayers(host, came);
     eraseContents(*block);
     takePlainNames(came);
     OdDbObjectIdArray ids;
