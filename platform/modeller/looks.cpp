@@ -1,9 +1,12 @@
 // Colours and materials of single faces and edges. The kernel's shapes know none: they stand beside the parts, and what
 // an operation makes is compared with what it came from.
+#include <sys/resource.h>
+#include <unistd.h>
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
+#include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
@@ -12,6 +15,10 @@
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
+
+#include <cstring>
+#include <fstream>
+#include <sstream>
 
 #include "modeller/model_body.h"
 
@@ -204,4 +211,63 @@ BodyShape unpacked(const TopoDS_Shape& packed) {
     at = next;
   }
   return painted(*body, faces, edges);
+}
+
+// Damaged files may ask for any amount of memory.
+struct LimitedMemory {
+  LimitedMemory() {
+    getrlimit(RLIMIT_AS, &before);
+    size_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    constexpr rlim_t most = rlim_t(1) << 30;
+    rlimit now = before;
+    now.rlim_cur = std::min(before.rlim_max, rlim_t(pages) * rlim_t(sysconf(_SC_PAGESIZE)) + most);
+    if (pages) setrlimit(RLIMIT_AS, &now);
+  }
+  ~LimitedMemory() { setrlimit(RLIMIT_AS, &before); }
+  rlimit before;
+};
+
+static uint32_t sumOf(std::string_view bytes) {
+  uint32_t sum = 2166136261;
+  for (const char byte : bytes) sum = (sum ^ uint8_t(byte)) * 16777619;
+  return sum;
+}
+
+// Three bytes make four letters. Before them go the length and the sum of all.
+std::string exactForm(const TopoDS_Shape& packed) {
+  std::ostringstream out;
+  BinTools::Write(packed, out);
+  const std::string shape = out.str();
+  const uint32_t head[] = {uint32_t(shape.size()), sumOf(shape)};
+  std::string bytes(reinterpret_cast<const char*>(head), sizeof head), letters;
+  bytes.append(shape) += '\0';  // room for the last bits
+  uint32_t bits = 0;
+  int count = 0;
+  for (const char byte : bytes) {
+    bits = bits << 8 | uint8_t(byte), count += 8;
+    for (; count >= 6; count -= 6) letters += char('0' + (bits >> (count - 6) & 63));
+  }
+  return letters;
+}
+
+TopoDS_Shape fromExactForm(std::string_view letters) {
+  std::string bytes;
+  uint32_t bits = 0;
+  int count = 0;
+  for (const char letter : letters) {
+    bits = bits << 6 | ((letter - '0') & 63), count += 6;
+    if (count >= 8) bytes += char(bits >> (count -= 8));
+  }
+  uint32_t head[2] = {};
+  std::memcpy(head, bytes.data(), std::min(bytes.size(), sizeof head));
+  bytes = bytes.substr(std::min(bytes.size(), sizeof head), head[0]);
+  if (bytes.size() != head[0] || sumOf(bytes) != head[1]) throw Standard_Failure("a damaged body");
+  const LimitedMemory limit;
+  std::istringstream in(bytes);
+  TopoDS_Shape packed;
+  BinTools::Read(packed, in);
+  if (packed.IsNull() || packed.ShapeType() != TopAbs_COMPOUND || !packed.NbChildren() || packed.NbChildren() % 2 == 0)
+    throw Standard_Failure("no body");
+  return packed;
 }

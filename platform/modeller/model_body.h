@@ -76,6 +76,11 @@ BodyShape inheritedWhenMoved(const BodyShape& made, const BodyShape& source, std
 // A shape together with the looks of its parts, to pass from a process aside.
 TopoDS_Shape packed(const TopoDS_Shape& shape, const std::vector<std::pair<TopoDS_Shape, PartLook>>& looks);
 BodyShape unpacked(const TopoDS_Shape& packed);
+// The kernel's own form as letters, for bodies that their records don't tell wholly.
+std::string exactForm(const TopoDS_Shape& packed);
+TopoDS_Shape fromExactForm(std::string_view letters);  // throws
+constexpr const char* exactFormRecord = "exact-tolvex-attrib";
+inline double weightOf(const gp_XYZ& point) { return point.X() + 2 * point.Y() + 3 * point.Z(); }
 
 std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  // packed; throws
 void writeBody(const ModelBody& body, BodyOutput& out);                         // throws

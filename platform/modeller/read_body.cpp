@@ -98,6 +98,10 @@ class Reader {
     std::vector<TopoDS_Shape> all;
     for (const Record& record : records_) {
       if (record.empty() || record[0] != "body") continue;
+      if (const TopoDS_Shape exact = exactFormOf(record); !exact.IsNull()) {
+        all.push_back(exact);
+        continue;
+      }
       Words body = begin(record);
       const int lump = body.link();
       body.link();  // wire
@@ -214,6 +218,33 @@ class Reader {
       }
     }
     return look;
+  }
+
+  // Only while nobody has changed the records since: then it would tell of the body as it was.
+  TopoDS_Shape exactFormOf(const Record& body) const {
+    try {
+      Words owner{&body};
+      const int first = owner.link();
+      if (first < 0 || recordAt(first).front() != exactFormRecord) return {};
+      Words links = begin(body);
+      links.link(), links.link();
+      if (links.link() >= 0) return {};  // placed elsewhere
+      double sum = 0;
+      for (size_t i = 0; i < records_.size(); ++i)
+        if (!records_[i].empty() && records_[i][0] == "point") sum += weightOf(begin(int(i), "point").triple());
+      Words words{&recordAt(first)};
+      words.link();
+      while (version_ >= 700 && words.at < words.record->size() && (*words.record)[words.at][0] != '$') ++words.at;
+      words.link(), words.link(), words.link();
+      if (std::abs(words.number() - sum) > 1e-6 * (1 + std::abs(sum))) return {};
+      std::string letters;
+      for (int parts = words.count(); parts > 0; --parts) letters += words.next();
+      return fromExactForm(letters);
+    } catch (const Standard_Failure&) {
+      return {};
+    } catch (const std::exception&) {
+      return {};
+    }
   }
 
   TopoDS_Shape placed(const TopoDS_Shape& shape, int index) {

@@ -1,7 +1,8 @@
 // Bodies as the records that drawings and files hold them in.
-#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -86,6 +87,11 @@ class Writer {
     }
     if (lumps.empty()) throw Standard_Failure("a body without faces");
     chain(lumps);
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+      if (!isAmbiguous(TopoDS::Face(face.Current()))) continue;
+      addExactForm(shape, body);
+      break;
+    }
     records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
     pairCoedges();
     for (const Record& record : records_) {
@@ -139,6 +145,50 @@ class Writer {
       records_.back().isAttribute = true;
     }
     if (!found.empty()) records_[size_t(owner)].attribute = first;
+  }
+
+  // Outlines that meet in a point, or run over balls, rings and cones otherwise than all around or around a mere
+  // corner, can be put together in several ways where they cross the lines at which the surface begins, and not all of
+  // them give the same face.
+  static bool isAmbiguous(const TopoDS_Face& face) {
+    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
+    const bool isRound = type == GeomAbs_Sphere || type == GeomAbs_Torus || type == GeomAbs_Cone;
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    const bool isCorner = u2 - u1 < 3;
+    const auto isPlain = [&](const TopoDS_Edge& edge) {
+      double from, until;
+      const auto line = Handle(Geom2d_Line)::DownCast(BRep_Tool::CurveOnSurface(edge, face, from, until));
+      return (BRep_Tool::IsClosed(edge) || isCorner) && !line.IsNull() &&
+             std::min(std::abs(line->Direction().X()), std::abs(line->Direction().Y())) < 1e-9;
+    };
+    TopTools_DataMapOfShapeInteger ends;
+    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(e.Current());
+      const TopAbs_Orientation side = edge.Orientation();
+      if ((side != TopAbs_FORWARD && side != TopAbs_REVERSED) || BRep_Tool::Degenerated(edge) || isSeam(edge, face))
+        continue;
+      if (isRound && !isPlain(edge)) return true;
+      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) {
+        if (!ends.IsBound(end)) ends.Bind(end, 0);
+        if (++ends.ChangeFind(end) > 2) return true;
+      }
+    }
+    return false;
+  }
+  // Such a body brings along the kernel's own form, and what tells whether it still belongs to these records.
+  void addExactForm(const TopoDS_Shape& shape, int body) {
+    std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
+    for (Looks::Iterator look(looks_); look.More(); look.Next()) looks.push_back({look.Key(), look.Value()});
+    const int record = add(exactFormRecord, {link(-1), link(-1), link(body), number(sumOfPoints_)});
+    const std::string form = exactForm(packed(shape, looks));
+    constexpr size_t most = 240;  // letters of one text
+    Items& items = records_[size_t(record)].items;
+    items.push_back(whole(int((form.size() + most - 1) / most)));
+    for (size_t at = 0; at < form.size(); at += most)
+      items.push_back([text = form.substr(at, most)](BodyOutput& out) { out.text(text), out.endLine(); });
+    records_[size_t(record)].isAttribute = true;
+    records_[size_t(body)].attribute = record;
   }
 
   int lump(const TopoDS_Shape& shape, int body, bool isSolid) {
@@ -233,7 +283,9 @@ class Writer {
     if (const int* known = known_.Seek(vertex)) return *known;
     const int record = add("vertex");
     known_.Bind(vertex, record);
-    const int point = add("point", {place(BRep_Tool::Pnt(vertex).XYZ())});
+    const gp_XYZ at = BRep_Tool::Pnt(vertex).XYZ();
+    sumOfPoints_ += weightOf(at);
+    const int point = add("point", {place(at)});
     records_[size_t(record)].items = {link(edge), useCount, link(point)};
     return record;
   }
@@ -370,7 +422,9 @@ class Writer {
 
   std::vector<Record> records_;
   std::vector<Coedge> coedges_;
-  NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher> looks_;
+  using Looks = NCollection_DataMap<TopoDS_Shape, PartLook, TopTools_ShapeMapHasher>;
+  Looks looks_;
+  double sumOfPoints_ = 0;
   TopTools_DataMapOfShapeInteger known_;  // prisms use one edge at several places: its place counts too
 };
 
