@@ -379,13 +379,14 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
     viewport->setUcs(view_.ucsOrigin, view_.xAxis, view_.yAxis);
 }
 
-// A model far from the point that the view aims at would be out of sight wherever that point comes on the sheet.
+// A model far from the point that the view aims at would be out of sight wherever that point comes on the sheet, and
+// far from its own drawing.
 void CKvSolViewCmd::aimAtModel(double reach) {
   OdDbObjectIdArray shown;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
     if (const auto entity = open<OdDbEntity>(id); entity && !isOfView(entity->layer())) shown.append(id);
   const OdGeVector3d x = view_.xAxis.normal(), y = view_.direction.crossProduct(x).normalize();
-  for (const OdGeVector3d& axis : {x, y}) {
+  for (const OdGeVector3d& axis : {x, y, view_.direction.normal()}) {  // drawn lines lie as deep as the point
     const OdGeMatrix3d along = OdGeMatrix3d::worldToPlane(axis);
     const OdGeExtents3d box = extentsOf(shown, along);
     if (!box.isValid()) return;
