@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/layout.h"
 #include "database/styles/shown_view.h"
+#include "database/unrecorded.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
 #include "editor/fitted_view.h"
@@ -80,6 +81,9 @@ double currentAspect() {
 }
 
 HostStatus setCurrentView(const ViewState& state) {
+  // Who looks around after U can still bring back what it took.
+  OdDbDatabase* drawing = workingDatabase();
+  const Unrecorded looking(drawing && !drawing->redoName().empty() ? drawing : nullptr);
   const bool done = withActiveViewport(OdDb::kForWrite, [&](auto& viewport) {
     auto view = viewport.view();
     view.target = state.target, view.direction = state.direction, view.center = state.center;
