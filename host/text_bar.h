@@ -24,7 +24,6 @@ class TextBar final : public CWnd {
 
    private:
     void OnPaint() override;
-    void OnLButtonDblClk(UINT keys, CPoint point) override { OnLButtonDown(keys, point); }
     void OnLButtonDown(UINT, CPoint) override { GetParent()->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), 0)); }
   };
   class HeightField final : public CEdit {

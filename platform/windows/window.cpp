@@ -3,6 +3,7 @@
 #include <future>
 #include <map>
 #include <thread>
+#include <typeinfo>
 
 #include "core/held.h"
 #include "windows/cwnd.h"
@@ -174,6 +175,9 @@ LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM lParam) {
     paint(dc);
   }
   if (message == WM_CLOSE) destroy();
+  // Two quick clicks are two where nobody knows better.
+  if (message == WM_LBUTTONDBLCLK && typeid(*this) == typeid(Window))
+    return SendMessage(handle, WM_LBUTTONDOWN, wParam, lParam);
   if (message == WM_MOUSEWHEEL && parent) {  // what doesn't scroll leaves it to what it stands in
     const CPoint at = pointFrom(lParam) + frame.TopLeft();
     return SendMessage(parent->handle, message, wParam, MAKELPARAM(at.x, at.y));

@@ -455,6 +455,10 @@ void CXToolPaletteBar::watchDrawing(const MSG* m) {
   static std::optional<CPoint> pressed;
   const HWND drawing = drawingView() ? drawingView()->m_hWnd : nullptr;
   if (m->message == WM_LBUTTONDOWN) pressed = m->hwnd == drawing ? std::optional(m->pt) : std::nullopt;
+  if (m->message == WM_KEYDOWN && m->wParam == VK_ESCAPE && pressed) {
+    pressed.reset();
+    if (toolPalettes) toolPalettes->pane().endOffer();
+  }
   if (!pressed || (m->message != WM_MOUSEMOVE && m->message != WM_LBUTTONUP)) return;
   if (!toolPalettes || !toolPalettes->pane_.m_hWnd) return;
   const EditorSession& now = session();

@@ -210,6 +210,18 @@ TEST(Mouse, DragsHeadingsToOtherPlaces) {
   EXPECT_EQ(d.log, (std::vector<OdString>{L"heading 0", L"61", L"1", L"121"}));
 }
 
+// Two quick clicks are two for a window that doesn't know double clicks.
+TEST(Window, CountsTwoQuickClicks) {
+  struct Counter : CWnd {
+    int presses = 0;
+    void OnLButtonDown(UINT, CPoint) override { ++presses; }
+  } counter;
+  ControlDialog d("check 5 \"Tick\"");
+  d.prepare = [&](CDialog& d) { counter.Create(L"Counter", L"", WS_CHILD | WS_VISIBLE, {0, 0, 20, 20}, &d, 7); };
+  EXPECT_EQ(d.answer({L"double 7", L"click 7", L"ok"}), IDOK);
+  EXPECT_EQ(counter.presses, 3);
+}
+
 TEST(Window, PaintsAgainAfterItFailed) {
   struct Painted : ControlDialog {
     using ControlDialog::ControlDialog;
