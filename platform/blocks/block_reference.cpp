@@ -14,6 +14,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
+#include "database/follow_up.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
 #include "entities/display.h"
@@ -284,6 +285,11 @@ struct OwnedObjects final : public OdDbDwgFiler {
     found |= object && object->ownerId() == owner;
   }
 };
+
+// Of a dimension the picture that another program made of it comes along, too.
+bool hangsTogether(const OdDbEntity& entity) {
+  return dynamic_cast<const SharingCopy*>(&entity) || OwnedObjects(entity).found;
+}
 }  // namespace
 
 // With what hangs on it: looks for other scales, a clip, fields, the settings of a section. Null where that can't be,
@@ -365,7 +371,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   bool hasLooks = false;  // maybe, for other scales
   for (size_t i = 0; i < pieces.size(); ++i) {
     OdDbObjectId copy;
-    if (sources[i] && OwnedObjects(*open<OdDbEntity>(sources[i])).found) {
+    if (sources[i] && hangsTogether(*open<OdDbEntity>(sources[i]))) {
       block.close();
       copy = copyWithAll(sources[i], toWorld, owner, copies);
       hasLooks |= !copy.isNull();
