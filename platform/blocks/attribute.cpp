@@ -1,6 +1,7 @@
 #include "blocks/attribute.h"
 
 #include "database/filer.h"
+#include "database/name_in_block.h"
 #include "entities/owned_entities.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
@@ -9,6 +10,14 @@ ODRX_DEFINE(OdDbAttributeDefinition, OdDbText, L"ATTDEF")
 ODRX_DEFINE(OdDbAttribute, OdDbText, L"ATTRIB")
 
 namespace {
+
+[[maybe_unused]] const bool isInstalled = [] {
+  nameInBlock = [](const OdDbObject& part) {
+    const auto* definition = OdDbAttributeDefinition::cast(&part);
+    return definition ? definition->tag().upper() : OdString();
+  };
+  return true;
+}();
 
 enum Flags { kInvisible = 1, kConstant = 2, kVerify = 4, kPreset = 8 };
 

@@ -7,9 +7,12 @@
 #include "database/file_definition.h"
 #include "database/files/foreign_groups.h"
 #include "database/follow_up.h"
+#include "database/name_in_block.h"
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
+
+OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 
 namespace {
 struct ReferencesOf final : public OdDbDwgFiler {
@@ -115,6 +118,21 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdString& name) const {
   return {};
 }
 
+void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
+  const auto* source = objectAs<OdDbBlockTableRecord>(id);
+  const auto* block = objectAs<OdDbBlockTableRecord>(equal);
+  if (!source || !block || !nameInBlock) return;
+  std::map<OdString, OdDbObjectId> parts;
+  for (OdDbObjectId part : source->newIterator()) {
+    if (const OdString name = nameInBlock(*objectOf(part)); !name.empty()) parts.emplace(name, part);
+  }
+  if (parts.empty()) return;
+  for (OdDbObjectId part : block->newIterator()) {
+    const auto found = parts.find(nameInBlock(*objectOf(part)));
+    if (found != parts.end()) mapping_.assign({found->second, part, false, false, false});
+  }
+}
+
 OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, bool withContents) {
   if (OdDbObjectId known = mapping_.find(id)) return known;
   const OdDbObject* source = objectOf(id);
@@ -140,6 +158,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   if (equal && !job.replaces) {
     if (from_ == &to_) failure_ = eDuplicateKey;
     mapping_.assign({id, equal, false, isPrimary, false});
+    leadToPartsOf(equal, id);
     return equal;
   }
   job.place = job.replaces ? equal : reserve();

@@ -30,6 +30,7 @@ class Cloner {
   OdDbObjectId plan(OdDbObjectId source, OdDbObjectId owner, bool isPrimary, bool withContents = true);
   OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
+  void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
