@@ -176,10 +176,17 @@ std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const
     for (size_t at = 0; at < groups.size(); ++at) {
       const BodiesInView& group = groups[at];
       std::vector<TopoDS_Shape> shapes;
+      const gp_Trsf near = towardOrigin(of(group.bodies[0]));  // far from it the kernel loses lines
+      gp_Vec back(near.TranslationPart());
+      back.Reverse();
+      if (form.isFlat) back -= gp_Vec(z) * back.Dot(gp_Vec(z));
+      gp_Trsf home;
+      home.SetTranslation(back);
       std::vector<Cover> covers;
       std::vector<Handle(HLRTopoBRep_OutLiner)> outlines;  // found once, by the first view that needs them
       for (const BodyShape& body : group.bodies)
-        outlines.push_back(new HLRTopoBRep_OutLiner(shapes.emplace_back(withDividedRings(of(body)))));
+        outlines.push_back(new HLRTopoBRep_OutLiner(
+            shapes.emplace_back(withDividedRings(BRepBuilderAPI_Transform(of(body), near, true).Shape()))));
       for (const TopoDS_Shape& shape : shapes) covers.emplace_back(shape);
       for (size_t i = 0; i < group.bodies.size(); ++i) {  // each with those alone that are in its way
         auto& kinds = all[form.oneByOne ? group.places[i] : at];
@@ -201,7 +208,8 @@ std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const
           std::vector<TopoDS_Shape> inSpace;  // of edges that are said to show
           if (kind == 0)
             inSpace = pieces(form.isFlat ? found.CompoundOfEdges(shapes[i], types[0], true, true) : lines, TopAbs_EDGE);
-          const TopoDS_Shape placed = form.isFlat ? BRepBuilderAPI_Transform(lines, toWorld, true).Shape() : lines;
+          const TopoDS_Shape placed =
+              BRepBuilderAPI_Transform(lines, form.isFlat ? home * toWorld : home, true).Shape();
           const std::vector<TopoDS_Shape> seen = pieces(placed, TopAbs_EDGE);
           for (size_t k = 0; k < seen.size(); ++k) {
             const bool isHidden = inSpace.size() == seen.size() && isCovered(inSpace[k], z, near);
