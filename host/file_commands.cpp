@@ -68,14 +68,29 @@ static void beginWith(const OdString& templateFile) {
   tell(warning);
 }
 
+// The extension needn't be typed, as in SAVEAS. What an earlier run left is found by its name alone.
+static OdString drawingMeant(const OdString& typed) {
+  const bool isOpen = std::ranges::any_of(kvDocManagerPtr()->documents(), [&](const auto& document) {
+    return document->fileName().empty() && equalNoCase(document->title(), typed);
+  });
+  if (isOpen || typed.empty()) return typed;
+  const OdString names[] = {typed, typed + L".dwg", typed + L".dxf"};
+  for (const OdString& name : names) {
+    if (fileExists(name)) return name;
+  }
+  for (const OdString& name : names) {
+    const OdString leftOver = UnsavedWork::current() ? UnsavedWork::current()->find(name) : OdString();
+    if (!leftOver.empty()) return leftOver;
+  }
+  return typed;
+}
+
 static void openCommand() {
   OdString path;
   bool isTemplate = false;
   if (!askFileToOpen(path, isTemplate)) return;
   if (isTemplate) return beginWith(path);
-  if (!fileExists(path) && UnsavedWork::current()) {
-    if (const OdString leftOver = UnsavedWork::current()->find(path); !leftOver.empty()) path = leftOver;
-  }
+  path = drawingMeant(path);
   OdString warning;
   if (!isDone(openDrawing(path, warning))) return;
   tellOfReferences(isPersonAsked());
