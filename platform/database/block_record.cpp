@@ -3,6 +3,8 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
+#include "database/extended_data.h"
+#include "database/external_references.h"
 #include "database/filer.h"
 #include "database/insertion_units.h"
 #include "database/object_access.h"
@@ -115,7 +117,12 @@ void OdDbBlockTableRecord::setBlockInsertUnits(OdDb::UnitsValue units) { change(
 void OdDbBlockTableRecord::setExplodable(bool explodable) { change(properties_.explodable, explodable); }
 void OdDbBlockTableRecord::setBlockScaling(int scaling) { change(properties_.uniformScale, scaling != 0); }
 void OdDbBlockTableRecord::setPathName(const OdString& path) { change(properties_.path, path); }
-void OdDbBlockTableRecord::setUnloaded(bool unloaded) { change(properties_.unloaded, unloaded); }
+void OdDbBlockTableRecord::setUnloaded(bool unloaded) {
+  change(properties_.unloaded, unloaded);
+  if (unloaded == !xData(unloadedReferenceData).empty()) return;
+  if (unloaded) registerApplication(database(), unloadedReferenceData);
+  setXData(unloaded ? OdResBufList{{1001, unloadedReferenceData}, {1070, 1}} : OdResBufList{{1001, unloadedReferenceData}});
+}
 void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
   change(properties_.reference, external ? overlay ? 2 : 1 : 0);
 }
@@ -131,7 +138,7 @@ OdResult OdDbBlockTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   filer.wrInt8(280, properties_.explodable);
   filer.wrInt8(281, properties_.uniformScale);
   if (properties_.unloaded && filer.filerType() == OdDb::kFileFiler)
-    filer.wrBool(290, true);  // DXF has no place for it
+    filer.wrBool(290, true);  // DXF has no place for it but extended data
   return eOk;
 }
 

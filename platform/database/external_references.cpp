@@ -77,6 +77,15 @@ std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing) {
   return ids;
 }
 
+// DXF files tell it by extended data only.
+void recallUnloaded(const OdDbDatabase& drawing) {
+  for (OdDbObjectId id : referencesOf(drawing)) {
+    auto block = open<OdDbBlockTableRecord>(id);
+    const bool isForgotten = !block->isUnloaded() && !block->xData(unloadedReferenceData).empty();
+    if (isForgotten && block.upgradeOpen() == eOk) block->setUnloaded(true);
+  }
+}
+
 void eraseAnyway(OdDbObjectId id) {
   OpenedObject entity(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (entity.object()) entity.object()->erase();
@@ -228,6 +237,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   if (result) return nullptr;
   file->setFilename(path);
   const int circles = loading.circles;
+  recallUnloaded(*file);
   loadNested(*file, way, loading);
   if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
   return file;
@@ -549,6 +559,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 
 // Nested ones are found through those that show them, which come first: those that are inserted already.
 void loadReferences(OdDbDatabase& drawing) {
+  recallUnloaded(drawing);
   Loading loading;
   std::vector<OdDbObjectId> next = referencesOf(drawing);
   std::erase_if(next, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });

@@ -44,6 +44,8 @@ OdString oddbGetXrefActivePath(OdDbObjectId block);              // of the file 
 bool isFileDefinition(const OdRxClass* type);
 // It came with a reference and is kept in that one's file only.
 bool isStoredElsewhere(const OdDbObject& object);
+// On the blocks of unloaded references, so that they stay so in DXF files.
+inline constexpr wchar_t unloadedReferenceData[] = L"TARN_UNLOADED";
 // Where a file is that such a definition names: beside its drawing, or beside the file of its reference.
 OdString findFileOf(const OdDbObject& definition, const OdString& path);
 // What a reference from another drawing is called in this one: as before, or with a number where the name stands for
