@@ -51,7 +51,7 @@ OdResult OdDbPoint::subTransformBy(const OdGeMatrix3d& matrix) {
 bool OdDbPoint::isDefinitionPoint() const {
   if (!shortVariable(L"PDMODE") || !equalNoCase(layer(), L"Defpoints")) return false;
   const auto block = open<OdDbBlockTableRecord>(blockId());
-  return block && equalNoCase(block->getName().left(2), L"*D");
+  return block && block->getName().upper().find(L"*D") != OdString::npos;  // in a reference "plan|*D1"
 }
 
 // The mark lies in the plane of the point: a shape, by the low bits of PDMODE, in a circle (32) and a square (64).
