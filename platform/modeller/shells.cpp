@@ -173,11 +173,12 @@ class WallSpace {
       const TopoDS_Shape& key = facesAt.FindKey(i);
       const bool isEdge = key.ShapeType() == TopAbs_EDGE;
       if (isEdge && BRep_Tool::Degenerated(TopoDS::Edge(key))) continue;
+      const std::vector<size_t> parts = partsAt(key);
+      if (parts.empty() || (parts.size() == 1 && (isEdge || !isCone(parts_[parts[0]].face)))) continue;
+      if (!isEdge && parts.size() == 2) continue;  // the edge through it tells
       const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
-      Joint joint{key, bulges, longestMitre, partsAt(key), {}, {}, {}};
-      if (joint.parts.size() < (isEdge ? 2 : bulges ? 1 : 3)) continue;
-      if (!isEdge && joint.parts.size() == 2) continue;                               // the edge through it tells
-      if (joint.parts.size() == 1 && !isCone(parts_[joint.parts[0]].face)) continue;  // a pole: smooth
+      if (parts.size() == 1 && !bulges) continue;
+      Joint joint{key, bulges, longestMitre, parts, {}, {}, {}};
       if (isEdge && isSmooth(key, parts_[joint.parts[0]].face, parts_[joint.parts[1]].face)) continue;
       if (isEdge) {
         const gp_Vec both = outwardsAt(key, parts_[joint.parts[0]].face) + outwardsAt(key, parts_[joint.parts[1]].face);
