@@ -425,10 +425,13 @@ static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas
   bool isLevel = (same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x)) ||
                  (same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y));
   if (!isLevel) return std::nullopt;
-  auto round = [](double value) { return int(std::lround(std::clamp(value, -1e6, 1e6))); };
-  return PixelBox{
-      std::max(box->left, round(std::min(p[0].x, p[2].x))), std::max(box->top, round(std::min(p[0].y, p[2].y))),
-      std::min(box->right, round(std::max(p[0].x, p[2].x))), std::min(box->bottom, round(std::max(p[0].y, p[2].y)))};
+  // Lines that run along the edge show.
+  auto pixel = [](double value) { return int(std::floor(std::clamp(value, -1e6, 1e6))); };
+  constexpr double hair = 1e-6;
+  return PixelBox{std::max(box->left, pixel(std::min(p[0].x, p[2].x) - hair)),
+                  std::max(box->top, pixel(std::min(p[0].y, p[2].y) - hair)),
+                  std::min(box->right, pixel(std::max(p[0].x, p[2].x) + hair) + 1),
+                  std::min(box->bottom, pixel(std::max(p[0].y, p[2].y) + hair) + 1)};
 }
 
 void Canvas::pushClip(Loops loops, bool inverted) {

@@ -362,6 +362,22 @@ TEST(Drawing, LargePicturesAreReducedToTheMeanOfTheirPixels) {
   EXPECT_EQ(reducedPicture(large, 4), reduced) << "made once";
 }
 
+TEST(Drawing, LinesAlongTheEdgeOfAClipShowWhereverItLies) {
+  for (double at : {10.0, 10.3, 10.7}) {
+    Pixels pixels(40, 40, 0xFF000000);
+    Canvas canvas(pixels);
+    const double end = at + 20;
+    const OdGePoint2dArray window{{at, at}, {end, at}, {end, end}, {at, end}};
+    canvas.pushClip({&window, 1});
+    canvas.setColor(0xFFFFFFFF);
+    canvas.line(OdGePoint2dArray{{at, at}, {end, at}, {end, end}, {at, end}, {at, at}}, 1);
+    canvas.popClip();
+    canvas.finish();
+    for (const auto& [x, y] : {std::pair(10, 20), {30, 20}, {20, 10}, {20, 30}})
+      EXPECT_EQ(pixels.at(x, y), 0xFFFFFFFF) << at << ": " << x << "," << y;
+  }
+}
+
 TEST(Drawing, PdfPagesShowWhatTheScreenShows) {
   const OdString path = makeTemporaryFile(L"page.pdf");
   Pixels onScreen(400, 400, 0xFFFFFFFF), onPage(400, 400);
