@@ -265,13 +265,29 @@ bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name
   return !path.empty() && !isSamePath(path, file);
 }
 
+// A drawing that is opened has the names from before: a record with a number waits for this file. Empty: none does.
+OdString nameFromBefore(const OdDbDatabase& host, const OdString& name, const OdString& path) {
+  const auto there = open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(name));
+  if (there && (equalNoCase(there->pathName(), path) || !there->getBlockReferenceIds().isEmpty())) return {};
+  for (OdDbObjectId id : referencesOf(host)) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const OdString known = block->getName();
+    const bool isNumbered = known.length() > name.length() && equalNoCase(known.left(name.length()), name) &&
+                            known.find_first_not_of(L"0123456789", name.length()) == known.npos;
+    if (isNumbered && equalNoCase(block->pathName(), path) && block->getBlockReferenceIds().isEmpty()) return known;
+  }
+  return {};
+}
+
 // Two drawings may call different files the same: the one that is shown in the other gets another name.
 void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase& file) {
   for (OdDbObjectId inner : referencesOf(file)) {
     const OdString name = open<OdDbBlockTableRecord>(inner)->getName();
     const OdString path = fileOf(*open<OdDbBlockTableRecord>(inner), file);
-    if (path.empty() || !isOther(host, id, name, path)) continue;
-    OdString free = name;
+    if (path.empty()) continue;
+    const OdString before = nameFromBefore(host, name, open<OdDbBlockTableRecord>(inner)->pathName());
+    if (before.empty() && !isOther(host, id, name, path)) continue;
+    OdString free = before.empty() ? name : before;
     for (int i = 1; isOther(host, id, free, path) || file.getBlockTable()->has(free); ++i) {
       free = formatText(L"%s%d", name, i);
     }
