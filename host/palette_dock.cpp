@@ -181,6 +181,12 @@ void PaletteDock::adopt(HWND window) {
 void PaletteDock::put(Palette& palette, Side side) {
   palette.side = side;
   if (side == kFloats) {
+    const auto hides = [&](const auto& other) {  // it would stand exactly above it
+      if (other.get() == &palette || !other->frame || !other->isOpen()) return false;
+      const CPoint way = palette.place.TopLeft() - other->frame->whole().TopLeft();
+      return std::max(std::abs(way.x), std::abs(way.y)) < headingHeight;
+    };
+    while (std::ranges::any_of(palettes_, hides)) palette.place.OffsetRect(headingHeight, headingHeight);
     palette.frame = std::make_unique<Frame>(*this, palette, main_);
     return;
   }
