@@ -30,7 +30,8 @@ class ChangeLog {
   void endStep();
   int undoSteps(int count);
   int redoSteps(int count);
-  OdString undoName() const { return steps_.empty() ? OdString() : steps_.back().name; }
+  // The step that goes on is none while it has changed nothing.
+  OdString undoName() const { return stepCount() ? steps_[size_t(stepCount()) - 1].name : OdString(); }
   OdString redoName() const { return undone_.empty() ? OdString() : undone_.back().step.name; }
   int stepCount() const;
   void joinSteps(int from, const wchar_t* name);
