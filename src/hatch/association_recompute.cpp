@@ -320,6 +320,11 @@ void HatchAssocRecompute::leadIslandSeeds() {
   }
 }
 
+// An island may go with what is erased. One that was only opened, by a trimmed door or a rounded corner, would be filled.
+bool HatchAssocRecompute::lostObject(const OldLoop& old, const OdDbObjectIdArray& ids) {
+  return ids.size() < old.loop->boundaryIds.size();
+}
+
 // A loop found around a point is looked for where that went with its objects, then among the outlines of all, then
 // among all loops.
 bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& ids) {
@@ -343,10 +348,10 @@ bool HatchAssocRecompute::replaceDerived(OldLoop& old, const OdDbObjectIdArray& 
   }
   if (!old.replacement) {
     old.state = foundDuplicate_ ? State::kDuplicate : State::kDropped;
-    return !isExternal || foundDuplicate_;
+    return foundDuplicate_ || (!old.isPicked && lostObject(old, ids));
   }
   HatchLoopInfo& loop = *old.replacement;
-  if (isExternal && hasIdOutside(*old.loop, loop.boundaryIds)) return false;
+  if (old.isPicked && hasIdOutside(*old.loop, loop.boundaryIds)) return false;
   old.state = State::kReplaced;
   loop.loopType |= OdDbHatch::kDerived;
   if (isExternal) loop.loopType |= OdDbHatch::kExternal;
@@ -363,7 +368,7 @@ bool HatchAssocRecompute::replaceSelected(OldLoop& old, const OdDbObjectIdArray&
   builder.getLoops(candidates);
   if (candidates.empty()) {
     old.state = State::kDropped;
-    return true;
+    return lostObject(old, ids);
   }
   if (old.loop->loopType & OdDbHatch::kExternal && candidates.size() > 1 && !candidates[0]->isClosed) return false;
   old.replacement = std::move(candidates[0]);

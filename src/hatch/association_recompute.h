@@ -34,6 +34,7 @@ class HatchAssocRecompute {
   HatchLoopList cellsOnSameSides(OdGePoint2d point, const CKvBoundLoopBuilder& now, const OdDbObjectIdArray& ids) const;
   void settleSeed(OldLoop& old, OdGePoint2d moved) const;
   void leadIslandSeeds();
+  static bool lostObject(const OldLoop& old, const OdDbObjectIdArray& ids);
   bool replaceSelected(OldLoop& old, const OdDbObjectIdArray& ids);
   Candidate selectForExternal(HatchLoopList& candidates, const OdDbObjectIdArray& ids);
   Candidate selectLike(HatchLoopList& candidates, const HatchLoopInfo& old, const OdGeBoundBlock2d& box,
