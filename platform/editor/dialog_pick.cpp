@@ -3,6 +3,19 @@
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "windows/host_dialog.h"
+#include "windows/window.h"
+
+namespace {
+
+// Enter after a pick takes over what was picked, and doesn't pick once more.
+void leavePickButton() {
+  Window* pressed = focusWindow();
+  if (!pressed || !isPushButton(*pressed)) return;
+  Window* next = defaultButton(pressed->topLevel());
+  if (next && next->id != IDCANCEL && next->isShown() && next->isEnabled()) setFocus(next);
+}
+
+}  // namespace
 
 HostStatus CPwUiBaseDialog::pick(const std::function<HostStatus()>& step) {
   clearPickfirst();
@@ -17,5 +30,6 @@ HostStatus CPwUiBaseDialog::pick(const std::function<HostStatus()>& step) {
     CancelEditorCommand();
   else
     CompleteEditorCommand();
+  if (status == RTNORM) leavePickButton();
   return status;
 }

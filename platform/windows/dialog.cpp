@@ -155,8 +155,12 @@ bool turnPageBy(int step, Window* dialog) {
   return SendMessage(tabs->handle, WM_LBUTTONDOWN, 0, MAKELPARAM(at.x, at.y)), true;
 }
 
-// What Enter presses: the button that was set last, unless another one has been given the look of the default.
-Window* defaultButton(Window* dialog, int id) {
+}  // namespace
+
+// The button that was set last, unless another one has been given the look of the default.
+Window* defaultButton(Window* dialog) {
+  const auto* own = dynamic_cast<DialogWindow*>(dialog);
+  const int id = own ? own->defaultId : 0;
   const auto looksDefault = [](const Window& w) {
     return w.kind == L"Button" && (w.style & BS_TYPEMASK) == BS_DEFPUSHBUTTON;
   };
@@ -165,8 +169,6 @@ Window* defaultButton(Window* dialog, int id) {
   Window* other = findInside(dialog, looksDefault);
   return other ? other : set;
 }
-
-}  // namespace
 
 const std::vector<HWND>& modalWindows() { return modals; }
 
@@ -466,7 +468,7 @@ bool CDialog::handleKey(const MSG& m) {
       return true;
     }
     case VK_RETURN: {
-      if (Window* button = isPushButton(*focus) ? focus : defaultButton(dialog, dialog->defaultId))
+      if (Window* button = isPushButton(*focus) ? focus : defaultButton(dialog))
         click(button);
       else
         ::SendMessage(dialog->handle, WM_COMMAND, IDOK, 0);

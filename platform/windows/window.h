@@ -131,6 +131,7 @@ struct WindowKind {
 Window* focusWindow();
 void setFocus(Window* window);
 bool isPushButton(const Window& window);
+Window* defaultButton(Window* dialog);  // what Enter presses, unless another button has the focus
 // The tab stop before or after a window, through child dialogs as well. From null: the first or the last.
 Window* nextTabStop(Window* dialog, Window* from, int step);
 Window* captureWindow();

@@ -160,6 +160,7 @@ void CArray_Dlg::selectObjectsClicked() {
   const HostStatus status = pick([this] { return selection_.userSelect() == kSelectCancelled ? RTCAN : RTNORM; });
   if (status == RTNORM) removeLockedLayerObjects();
   updateSelectionCount();
+  if (status == RTNORM && !selection_.isEmpty()) GotoDlgCtrl(GetDlgItem(kOk));  // it was disabled before
   if (selection_.isEmpty() || rectangular_ || !polarPage_.useObjectBasePoint) return;
   OdGePoint3d point;
   getObjectBasePoint(point);

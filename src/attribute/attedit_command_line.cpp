@@ -30,6 +30,7 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "tables/text_fields.h"
+#include "text/kept_fields.h"
 #include "text/text_search.h"
 #include "text/text_style_rules.h"
 #include "windows/resources.h"
@@ -236,26 +237,58 @@ void CKvSubAtteditCmd::selectByWindow(const OdGePoint3d& a, const OdGePoint3d& b
 
 // ---- One after another
 
+struct Replaced {
+  OdString value;
+  PlaceOfPart placeOfPart;
+};
+
 // Lines are searched as they are read, in the letters that come first: "door" finds "Door".
-bool replaceInLines(OdString& contents, OdString old, const OdString& other) {
+std::optional<Replaced> replaceInLines(const OdString& contents, OdString old, const OdString& other) {
   SearchedText text(contents, true);
   const OdString shown = text.shown();
   if (const size_t first = shown.lower().find(old.lower()); first != shown.npos) old = shown.substr(first, old.size());
   const int count = text.find(old, {.matchCase = true, .accentsDiffer = true, .widthsDiffer = true});
+  if (!count) return {};
   for (int i = 0; i < count; ++i) text.replace(i, other);
-  contents = text.contents();
-  return count > 0;
+  return Replaced{text.contents(), [text](size_t begin, size_t end) { return text.placeOfPart(begin, end); }};
+}
+
+std::optional<Replaced> replaceInLine(const OdString& before, const OdString& old, const OdString& other) {
+  OdString value = before;
+  if (!value.replace(old, other)) return {};
+  return Replaced{value, [=](size_t begin, size_t end) -> std::optional<size_t> {
+                    size_t place = begin;  // wraps where it became shorter
+                    for (size_t at = before.find(old); at < end; at = before.find(old, at + old.size())) {
+                      if (at + old.size() > begin) return {};
+                      place += other.size() - old.size();
+                    }
+                    return place;
+                  }};
 }
 
 // All places of `old` get `other`; an empty `old`, or "\", puts it before the value. A backslash before other
-// characters only keeps blanks at the beginning. False: there is no such place.
-bool replaceInValue(OdString& value, OdString old, OdString other, bool severalLines) {
-  if (old.empty() && other.empty()) return false;
+// characters only keeps blanks at the beginning. Nothing: there is no such place.
+std::optional<Replaced> replaceInValue(const OdString& value, OdString old, OdString other, bool severalLines) {
+  if (old.empty() && other.empty()) return {};
   const bool inFront = old.empty() || old == L"\\";
   if (other.size() > 1 && other[0] == L'\\') other.erase(0, 1);
-  if (inFront) return value.insert(0, other), true;
+  if (inFront) return Replaced{other + value, [n = other.size()](size_t begin, size_t) { return begin + n; }};
   if (old[0] == L'\\') old.erase(0, 1);
-  return severalLines ? replaceInLines(value, old, other) : value.replace(old, other) > 0;
+  return severalLines ? replaceInLines(value, old, other) : replaceInLine(value, old, other);
+}
+
+bool replaceIn(OdDbAttribute& attribute, const OdString& old, const OdString& other) {
+  const OdString before = contentsOf(attribute);
+  const auto replaced = replaceInValue(before, old, other, attribute.isMTextAttribute());
+  if (!replaced) return false;
+  const FieldText field = textField(attribute);
+  setContents(attribute, replaced->value);
+  if (!field.isEmpty()) {
+    setTextField(attribute,
+                 fieldAfterReplacing(field, attribute.database(), before, replaced->value, replaced->placeOfPart));
+  }
+  takeTypedField(attribute);
+  return true;
 }
 
 Opened<OdDbAttribute> openAttribute(OdDbObjectId id) {
@@ -277,17 +310,16 @@ HostStatus editValue(OdDbObjectId id) {
   if (word == L"Change" && status == RTNORM) {
     OdString old, other;
     if (askReplacement(old, other) == RTCAN) return RTCAN;
-    value = contentsOf(*attribute);
-    if (!replaceInValue(value, old, other, severalLines)) return kvedRefuse(invalid), RTNORM;
-  } else {
-    if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
-    value.trim();
-    for (OdString line = value; severalLines && !line.empty();) {
-      if (kvedGetDrawingText(askNextLine, line) == RTCAN) return RTCAN;
-      if (!line.empty()) value += L"\\P" + line;
-    }
-    if (value == L"\\") value.clear();
+    if (!replaceIn(*attribute, old, other)) kvedRefuse(invalid);
+    return RTNORM;
   }
+  if (kvedGetDrawingText(askNewValue, value) == RTCAN) return RTCAN;
+  value.trim();
+  for (OdString line = value; severalLines && !line.empty();) {
+    if (kvedGetDrawingText(askNextLine, line) == RTCAN) return RTCAN;
+    if (!line.empty()) value += L"\\P" + line;
+  }
+  if (value == L"\\") value.clear();
   setContents(*attribute, value), takeTypedField(*attribute);
   return RTNORM;
 }
@@ -512,9 +544,7 @@ HostStatus CKvSubAtteditCmd::replaceInAll() {
   if (askReplacement(old, other) == RTCAN) return RTCAN;
   if (old.empty() && other.empty()) return kvedRefuse(invalid), RTERROR;
   for (OdDbObjectId id : selected_) {
-    const auto attribute = openAttribute(id);
-    OdString value = attribute ? contentsOf(*attribute) : OdString();
-    if (attribute && replaceInValue(value, old, other, attribute->isMTextAttribute())) setContents(*attribute, value);
+    if (const auto attribute = openAttribute(id)) replaceIn(*attribute, old, other);
   }
   return RTNORM;
 }

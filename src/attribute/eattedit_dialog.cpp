@@ -329,6 +329,7 @@ void CKvEatteditDlg::selectBlock() {
   showAttribute();
   values_.fill();
   text_.OnTabActivation(true), properties_.OnTabActivation(true);
+  if (status == RTNORM && values_.IsWindowVisible()) values_.begin();
 }
 
 void runEattedit(OdDbObjectId reference, OdDbObjectId attribute) { CKvEatteditDlg(reference, attribute).DoModal(); }

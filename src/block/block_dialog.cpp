@@ -268,10 +268,8 @@ void KvUiBlockCmdDialog::selectObjects() {
   goOn();
 }
 
-// Enter ends the dialog after the last pick, where it would begin that anew.
-void KvUiBlockCmdDialog::goOn() {
-  if (!objectIds.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));
-}
+// Enter ends the dialog when there are objects, and asks for them before.
+void KvUiBlockCmdDialog::goOn() { GotoDlgCtrl(GetDlgItem(objectIds.isEmpty() ? int(kSelectObjects) : int(IDOK))); }
 
 void KvUiBlockCmdDialog::quickSelect() {
   CKvUiQSelectDialog dialog(this);

@@ -173,10 +173,8 @@ void CKvWblockDialog::selectObjects() {
   goOn();
 }
 
-// Enter ends the dialog after the last pick, where it would begin that anew.
-void CKvWblockDialog::goOn() {
-  if (!objects.isEmpty()) GotoDlgCtrl(GetDlgItem(IDOK));
-}
+// Enter ends the dialog when there are objects, and asks for them before.
+void CKvWblockDialog::goOn() { GotoDlgCtrl(GetDlgItem(objects.isEmpty() ? int(kSelect) : int(IDOK))); }
 
 void CKvWblockDialog::quickSelect() {
   CKvUiQSelectDialog dialog(this);

@@ -166,6 +166,7 @@ void CKvEattextCmdDefdatasrcPage::pickObjects() {
   });
   selected_ = set.ids();
   showButtons();
+  GotoDlgCtrl(GetDlgItem(kPick));  // its selection may be made anew
 }
 
 // ---- Drawings ----

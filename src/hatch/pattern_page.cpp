@@ -233,6 +233,7 @@ void CKvPaddingDlg::pickOrigin() {
     }
   });
   if (status != RTNORM) return;
+  GotoDlgCtrl(GetDlgItem(kPickOrigin));  // the origin may be tried elsewhere
   originPoint = kvdbWcs2Ecs(point, ucsNormalVector()).convert2d();
   isOriginFromExtents = false;
   showField(kFromExtents);

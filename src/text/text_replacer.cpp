@@ -4,6 +4,7 @@
 #include "blocks/block_reference.h"
 #include "database/styles/layer_record.h"
 #include "tables/text_fields.h"
+#include "text/kept_fields.h"
 #include "text/object_texts.h"
 #include "windows/choice_box.h"
 #include "windows/resources.h"
@@ -49,34 +50,6 @@ class FindQuestion final : public QuestionBox {
   int answer_ = 3;
 };
 
-// The field with what was replaced beside its codes; empty when some of what they show was replaced.
-FieldText changedField(const FoundText& found, const OdString& before) {
-  const OdString contents = found.text.contents();
-  FieldText changed{{}, found.field->objects};
-  OdString codes;
-  size_t shownFrom = 0, copied = 0;
-  const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text
-    if (codes.empty()) return true;
-    const std::optional<size_t> now = found.text.placeOfPart(shownFrom, shownTo);
-    if (!now) return false;
-    changed.code += contents.substr(copied, *now - copied) + codes;
-    copied = *now + (shownTo - shownFrom);
-    return codes.clear(), true;
-  };
-  for (const FieldPart& part : evaluateField(*found.field, nullptr, found.object.database()).parts) {
-    if (!part.code.empty()) {
-      codes += part.code;
-      continue;
-    }
-    const size_t at = before.find(part.text, shownFrom);
-    if (at == before.npos || !takeCodes(at)) return {};
-    shownFrom = at + part.text.size();
-  }
-  if (!takeCodes(before.size())) return {};
-  changed.code += contents.substr(copied);
-  return changed;
-}
-
 bool write(FoundText& found, const OdString& before) {
   auto entity = open<OdDbEntity>(found.object, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!entity) return false;
@@ -85,7 +58,9 @@ bool write(FoundText& found, const OdString& before) {
     const TextHolder* holder = textHolderOf(*entity);
     if (!found.field) found.field = textField(*entity);
     if (!holder || !holder->write(*entity, found.index, contents)) return false;
-    if (!found.field->isEmpty()) setTextField(*entity, changedField(found, before));
+    if (found.field->isEmpty()) return true;
+    const auto placeOfPart = [&](size_t begin, size_t end) { return found.text.placeOfPart(begin, end); };
+    setTextField(*entity, fieldAfterReplacing(*found.field, found.object.database(), before, contents, placeOfPart));
     return true;
   }
   auto* extension = query<OdDbEntityHyperlinkPE>(entity.get());

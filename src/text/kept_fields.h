@@ -1,0 +1,13 @@
+// Fields go on to change when words beside them are replaced.
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "tables/field_text.h"
+
+// Where a part of the old text begins in the new one; nothing when some of it was replaced.
+using PlaceOfPart = std::function<std::optional<size_t>(size_t begin, size_t end)>;
+
+// The field with what was replaced beside its codes; empty when some of what they show was replaced.
+FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
+                              const OdString& now, const PlaceOfPart& placeOfPart);
