@@ -85,6 +85,18 @@ static OdString drawingMeant(const OdString& typed) {
   return typed;
 }
 
+// Who has just been told of such work may type only the name of the drawing, and get it as it was saved.
+static void tellOfUnsavedWork(const KvApDocument* opened) {
+  if (!UnsavedWork::current() || UnsavedWork::current()->has(opened->fileName())) return;
+  const OdString name = withoutExtension(fileName(opened->title()));
+  for (const OdString& copy : {name + L".dwg", name + L" (automatic copy).dwg"}) {
+    const OdString leftOver = UnsavedWork::current()->find(copy);
+    if (leftOver.empty()) continue;
+    return kvutPrintf(Text{7140001, L"\nUnsaved work on a drawing of this name lies in %s"},
+                      fromUtf8(nativePath(leftOver)));
+  }
+}
+
 static void openCommand() {
   OdString path;
   bool isTemplate = false;
@@ -95,6 +107,7 @@ static void openCommand() {
   if (!isDone(openDrawing(path, warning))) return;
   tellOfReferences(isPersonAsked());
   tell(warning);
+  tellOfUnsavedWork(current());
   if (isOpenElsewhere(current())) kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, path);
 }
 

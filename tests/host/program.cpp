@@ -210,6 +210,9 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   Terminal next(folder);
   ASSERT_TRUE(next.hear("Drawing1.dwg")) << next.said;
   ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("OPEN Drawing1\r");  // the new one that stands there
+  ASSERT_TRUE(next.hear("Unsaved work on")) << next.said;
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
   next.type("OPEN Drawing1.dwg\r");
   ASSERT_TRUE(next.hear("Command:")) << next.said;
   next.type("SELECT ALL\r");
