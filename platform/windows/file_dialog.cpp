@@ -111,12 +111,13 @@ static OdString nameOf(const CNavFilter& filter) {
   const auto saysNothing = [&](const OdString& name) {
     return name.empty() || name == filter.patterns || equalNoCase(name, kind) || equalNoCase(name, L"Files");
   };
-  return !kind.empty() && kind != L"*" && saysNothing(filter.description) ? filesOf(kind) : filter.description;
+  return !kind.empty() && kind != L"*" && saysNothing(filter.description) ? filesOf(kind)
+                                                                          : translatedCaption(filter.description);
 }
 
 BOOL CKvUiNavDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  if (!caption_.empty()) SetWindowText(caption_);
+  if (!caption_.empty()) SetWindowText(translatedCaption(caption_));
   if (creating_) SetDlgItemText(kOpen, translatedCaption(L"&Save"));
   if (folderOnly_) {
     SetDlgItemText(kOpen, translatedCaption(L"&Select"));
@@ -284,7 +285,8 @@ bool CKvUiNavDialog::takeTypedFolder() {
   if (!field.HasFocus() || typed == shownPath(folder_)) return false;
   const OdString folder = absolutePath(joinPath(folder_, typed));
   if (!typed.empty() && !isOutOfReach(folder) && folderExists(folder)) return showFolder(folder), true;
-  KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(), MB_ICONEXCLAMATION);
+  KvUiMessageBox(GetWindowText().c_str(), formatText(Text{8800012, L"Cannot find folder \"%s\"."}, typed).c_str(),
+                 MB_ICONEXCLAMATION);
   SetDlgItemText(kLookIn, shownPath(folder_));
   return true;
 }
@@ -330,11 +332,13 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   }
   if (!creating_) return true;
-  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos) return refuse(Text{8800013, L"\"%s\" is no valid file name."});
+  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
+    return refuse(Text{8800013, L"\"%s\" is no valid file name."});
   if (!folderExists(folderOf(path))) return refuse(Text{8800014, L"The folder of %s doesn't exist."});
   if (folderOnly_ || !fileExists(path)) return true;
   if (!isWritable(path)) return refuse(Text{8800015, L"%s is write-protected. Choose another name."});
-  const OdString question = formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPath(path));
+  const OdString question =
+      formatText(Text{8800010, L"%s exists already.\nDo you want to replace it?"}, shownPath(path));
   return !confirms_ ||
          KvUiMessageBox(GetWindowText().c_str(), question.c_str(), MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2,
                         {L"Replace", L"Don't replace"}) == IDYES;
