@@ -123,9 +123,10 @@ void CFlatShotDlg::updateControls() {
 
 void CFlatShotDlg::selectBlock() {
   settings_.destination.block = {};
-  BeginEditorCommand();
-  settings_.destination.block = askBlockToReplace({askBlock, invalidSelection});
-  CompleteEditorCommand(true);
+  pick([&] {
+    settings_.destination.block = askBlockToReplace({askBlock, invalidSelection});
+    return settings_.destination.block ? RTNORM : RTNONE;
+  });
   updateControls();
 }
 

@@ -189,10 +189,14 @@ void CKvSectionPlaneToBlockDlg::loadFromSection() {
 }
 
 void CKvSectionPlaneToBlockDlg::onPickSection() {
-  BeginEditorCommand();
-  if (const OdDbObjectId picked = pickSection({askSectionObject, wrongSection})) section_ = picked;
-  CompleteEditorCommand(true);
-  if (section_) loadFromSection();
+  pick([&] {
+    const OdDbObjectId picked = pickSection({askSectionObject, wrongSection});
+    if (picked) section_ = picked;
+    return picked ? RTNORM : RTNONE;
+  });
+  if (!section_) return;
+  loadFromSection();
+  GotoDlgCtrl(GetDlgItem(IDOK));  // it was disabled before
 }
 
 // ---- Sources and destinations ----
@@ -217,20 +221,20 @@ void CKvSectionPlaneToBlockDlg::updateDestinationControls() {
 
 void CKvSectionPlaneToBlockDlg::onSelectObjects() {
   sources().clear();
-  BeginEditorCommand();
-  clearPickfirst();
   SelectionSet chosen;
-  if (kvedSSGet(L"", chosen) == RTNORM)
-    for (OdDbObjectId id : chosen.ids())
-      if (canBeCut(open<OdDbEntity>(id).get())) sources().append(id);
-  CompleteEditorCommand(true);
+  pick([&] { return kvedSSGet(L"", chosen) == RTNORM ? RTNORM : RTNONE; });
+  for (OdDbObjectId id : chosen.ids()) {
+    if (canBeCut(open<OdDbEntity>(id).get())) sources().append(id);
+  }
   updateSourceControls();
 }
 
 void CKvSectionPlaneToBlockDlg::onPickBlock() {
-  BeginEditorCommand();
-  if (const OdDbObjectId block = askBlockToReplace({askBlock, wrongBlock})) destination_.block = block;
-  CompleteEditorCommand(true);
+  pick([&] {
+    const OdDbObjectId block = askBlockToReplace({askBlock, wrongBlock});
+    if (block) destination_.block = block;
+    return block ? RTNORM : RTNONE;
+  });
   if (destination_.block) SetDlgItemText(kBlockText, blockSelected);
   updateDestinationControls();
 }

@@ -106,13 +106,12 @@ void CKvSPSettingsDlg::updateSelectionState() {
 
 void CKvSPSettingsDlg::onSelectSection() {
   keep();
-  BeginEditorCommand();
   OdDbObjectId id;
   const auto isSection = [](OdDbObjectId picked) {
     return picked.objectClass() == OdDbSection::desc() || (kvedRefuse(L"\n%s", wrongObject), false);
   };
-  if (pickObject({askSectionObject}, isSection, id) != Picked::kObject) id = {};
-  CompleteEditorCommand(true);
+  const auto hasPicked = [&] { return pickObject({askSectionObject}, isSection, id) == Picked::kObject; };
+  if (pick([&] { return hasPicked() ? RTNORM : RTNONE; }) != RTNORM) id = {};
   load(id);
   updateSelectionState();
   showRows();

@@ -184,6 +184,7 @@ void CKvFilterDialog::addSelectedObject() {
   showList();
   list.SetCurSel(isBehindAll ? list.GetCount() - 1 : row);
   listSelectionChanged();
+  GotoDlgCtrl(&list);  // Enter would pick again
 }
 
 // ---- Named lists
