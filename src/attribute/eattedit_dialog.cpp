@@ -194,7 +194,10 @@ void CKvEAttributeDlg::OnDestroy() {
   LivePage::OnDestroy();
 }
 
-void CKvEAttributeDlg::showValue() { value_.setText(valueInOneLine(*reference_.edited.text), reference_.field); }
+void CKvEAttributeDlg::showValue() {
+  // Lines are only shown, without their codes.
+  value_.setText(valueInOneLine(*reference_.edited.text), hasSeveralLines() ? FieldText() : reference_.field);
+}
 
 void CKvEAttributeDlg::valueTyped() {
   const OdString value = value_.GetWindowText();

@@ -125,7 +125,7 @@ void CKvAtteditDlg::showRows() {
     const Value& value = values_[index];
     const bool isOpen = editsLocked_ || !value.isLocked;
     SetDlgItemText(label, value.prompt.empty() ? value.tag : value.prompt);
-    rows_[row].setText(value.lines ? inOneLine(*value.lines) : value.text, value.field);
+    rows_[row].setText(value.lines ? inOneLine(*value.lines) : value.text, value.lines ? FieldText() : value.field);
     rows_[row].SetReadOnly(value.lines != nullptr);
     rows_[row].SetTip(value.lines ? inOneLine(*value.lines) : value.text);
     EnableItems({edit, button}, isOpen);
