@@ -455,6 +455,7 @@ void CKvTextFindDlg::pickText(int button) {
   const bool isWanted = button == kPickWanted;
   remember(isWanted ? kWanted : kReplacement, text);
   if (isWanted) wantedTyped();
+  GotoDlgCtrl(GetDlgItem(isWanted ? kWanted : kReplacement));  // where Enter finds it
 }
 
 void CKvTextFindDlg::selectResults(bool all) {
