@@ -162,7 +162,6 @@ void mredo() {
 void addUndoCommands() {
   addHostCommand(L"U", u, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(L"UNDO", undoCommand, kOutsideUndoSteps | kNotInsideOthers);
-  addHostCommand(
-      L"REDO", redoLast, kOutsideUndoSteps | kNotInsideOthers);
+  addHostCommand(L"REDO", redoLast, kOutsideUndoSteps | kNotInsideOthers);
   addHostCommand(L"MREDO", mredo, kOutsideUndoSteps | kNotInsideOthers);
 }

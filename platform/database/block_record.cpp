@@ -121,7 +121,8 @@ void OdDbBlockTableRecord::setUnloaded(bool unloaded) {
   change(properties_.unloaded, unloaded);
   if (unloaded == !xData(unloadedReferenceData).empty()) return;
   if (unloaded) registerApplication(database(), unloadedReferenceData);
-  setXData(unloaded ? OdResBufList{{1001, unloadedReferenceData}, {1070, 1}} : OdResBufList{{1001, unloadedReferenceData}});
+  setXData(unloaded ? OdResBufList{{1001, unloadedReferenceData}, {1070, 1}}
+                    : OdResBufList{{1001, unloadedReferenceData}});
 }
 void OdDbBlockTableRecord::setReference(bool external, bool overlay) {
   change(properties_.reference, external ? overlay ? 2 : 1 : 0);

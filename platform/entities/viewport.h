@@ -104,7 +104,7 @@ class OdDbViewport : public OdDbEntity, public Follower, public SharingCopy {
   // How it shows it.
   const Settings& settings() const { return settings_; }
   OdResult setSettings(const Settings& settings);
-  bool isLocked() const { return locked_; }  // the view stays as it is
+  bool isLocked() const { return locked_; }                     // the view stays as it is
   bool holdsView() const { return locked_ && !isMaximized(); }  // as that comes back, one may look around meanwhile
   OdResult setLocked() { return change(locked_, true); }
   OdResult setUnlocked() { return change(locked_, false); }

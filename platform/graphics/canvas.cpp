@@ -359,7 +359,7 @@ bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const 
 static void addImage(MetafileWriter& file, std::span<const Cut> cuts, const Pixels& pixels, OdGePoint2d origin,
                      OdGeVector2d u, OdGeVector2d v) {
   constexpr double mostPixels = 4000;
-  const auto sides = [&](double OdGePoint2d::* at, double by, double orBy) {
+  const auto sides = [&](double OdGePoint2d::*at, double by, double orBy) {
     const double from = origin.*at;
     auto [low, high] = std::minmax({from, from + by, from + orBy, from + by + orBy});
     for (const Cut& cut : cuts) {

@@ -1,4 +1,5 @@
-// Writes a picture of lines, filled areas, texts and images as a Windows metafile. Points are logical ones, y downwards.
+// Writes a picture of lines, filled areas, texts and images as a Windows metafile. Points are logical ones, y
+// downwards.
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"

@@ -96,9 +96,10 @@ class Reader {
 
   std::vector<TopoDS_Shape> bodies() {
     std::vector<TopoDS_Shape> all;
-    for (const Record& record : records_) {
-      if (record.empty() || record[0] != "body") continue;
-      if (const TopoDS_Shape exact = exactFormOf(record); !exact.IsNull()) {
+    for (size_t at = 0; at < records_.size(); ++at) {
+      const Record& record = records_[at];
+      if (!isBody(record)) continue;
+      if (const TopoDS_Shape exact = exactFormOf(at); !exact.IsNull()) {
         all.push_back(exact);
         continue;
       }
@@ -220,8 +221,11 @@ class Reader {
     return look;
   }
 
+  static bool isBody(const Record& record) { return !record.empty() && record[0] == "body"; }
+
   // Only while nobody has changed the records since: then it would tell of the body as it was.
-  TopoDS_Shape exactFormOf(const Record& body) const {
+  TopoDS_Shape exactFormOf(size_t at) const {
+    const Record& body = records_[at];
     try {
       Words owner{&body};
       const int first = owner.link();
@@ -230,7 +234,7 @@ class Reader {
       links.link(), links.link();
       if (links.link() >= 0) return {};  // placed elsewhere
       double sum = 0;
-      for (size_t i = 0; i < records_.size(); ++i)
+      for (size_t i = at + 1; i < records_.size() && !isBody(records_[i]); ++i)  // the next one has its own
         if (!records_[i].empty() && records_[i][0] == "point") sum += weightOf(begin(int(i), "point").triple());
       Words words{&recordAt(first)};
       words.link();

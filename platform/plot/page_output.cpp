@@ -159,8 +159,7 @@ static PlotPens pensOf(const OdDbLayout& layout) {
   // Packages bring theirs along, in a folder of their own or beside the drawing.
   const auto isBeside = [&](const wchar_t* inner) {
     const OdString folder = folderOf(layout.database()->getFilename());
-    return !folder.empty() &&
-           readPlotStyles(joinPath(joinPath(folder, inner), fileName(settings.styleSheet)), styles);
+    return !folder.empty() && readPlotStyles(joinPath(joinPath(folder, inner), fileName(settings.styleSheet)), styles);
   };
   if (!readPlotStyles(settings.styleSheet, styles) && !isBeside(L"PlotCfgs") && !isBeside(L"")) {
     tellFlaw(formatText(L"The plot style table %s cannot be read: colors and widths stay those of the objects.",

@@ -154,7 +154,8 @@ TemplateItem readControl(Words& words) {
   item.style = WS_CHILD | WS_VISIBLE | control->style;
   if (words.isNumber()) item.id = words.number();
   if (words.isText()) item.caption = words.text();
-  if (kind == L"text" && item.caption.find(L'&') == OdString::npos) item.style |= SS_NOPREFIX;  // names may follow, such as A&B
+  if (kind == L"text" && item.caption.find(L'&') == OdString::npos)
+    item.style |= SS_NOPREFIX;  // names may follow, such as A&B
   bool multiline = false;
   while (!words.atEnd() && !words.take(L'|')) {
     const OdString word = words.word();

@@ -73,9 +73,7 @@ class MenuWindow final : public Window {
   OdString itemText(int item, int = 0) const override {
     return item >= 0 && item < itemCount() ? rows[size_t(item)].entry->text : OdString();
   }
-  CRect revealItem(int item, int = 0) override {
-    return places_[size_t(item)];
-  }
+  CRect revealItem(int item, int = 0) override { return places_[size_t(item)]; }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
     if (message == WM_KEYDOWN) return press(int(w)), 0;

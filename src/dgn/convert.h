@@ -18,8 +18,8 @@ struct DgnImportOptions {
 };
 
 struct DgnLeftOut {
-  int elements = 0;    // of kinds that drawings don't have
-  int references = 0;  // to other files
+  int elements = 0;       // of kinds that drawings don't have
+  int references = 0;     // to other files
   bool isCutOff = false;  // all that comes behind the damage
 };
 

@@ -320,7 +320,8 @@ void HatchAssocRecompute::leadIslandSeeds() {
   }
 }
 
-// An island may go with what is erased. One that was only opened, by a trimmed door or a rounded corner, would be filled.
+// An island may go with what is erased. One that was only opened, by a trimmed door or a rounded corner, would be
+// filled.
 bool HatchAssocRecompute::lostObject(const OldLoop& old, const OdDbObjectIdArray& ids) {
   return ids.size() < old.loop->boundaryIds.size();
 }

@@ -103,6 +103,6 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   EditedAttribute editedAttribute_;
   ChosenVertices vertices_;
   std::optional<OdGePoint3d> marked_;  // the vertex of the active row, in the drawing
-  bool keepsKind_ = false;  // when the selection is taken again
+  bool keepsKind_ = false;             // when the selection is taken again
   bool selectionChanged_ = true, refreshNeeded_ = false, busy_ = false;
 };

@@ -112,8 +112,7 @@ HostStatus editSource(RText& text) {
   std::string before;
   readFile(file, before);
   const bool isPlain = encoding == TextEncoding::kUtf8 && before.find("\r\n") == before.npos;  // keeps its line ends
-  if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding))
-    kvedAlert(writingFailed(file));
+  if (isPlain ? !writeFile(file, utf8(lines)) : !writeTextFile(file, lines, encoding)) kvedAlert(writingFailed(file));
   return RTNORM;
 }
 

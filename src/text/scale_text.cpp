@@ -83,7 +83,7 @@ struct Scaling {
   double value;
   const TextJustification* base;  // null: each text's own point
   int changed = 0, ignored = 0;
-  double heightBefore = 0;              // of the text changed last
+  double heightBefore = 0;            // of the text changed last
   double height = 0, proportion = 1;  // that the text at hand gets, and of its look at another scale
 
   void scale(OdDbObjectId id);

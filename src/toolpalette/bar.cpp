@@ -15,8 +15,8 @@
 #include "toolpalette/pane.h"
 #include "toolpalette/tabs.h"
 #include "windows/device_context.h"
-#include "windows/main_window.h"
 #include "windows/file_dialog.h"
+#include "windows/main_window.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
@@ -249,8 +249,7 @@ void CXToolPaletteBar::addGroups(CMenu& menu, const YbTcCatalog& in) {
       menu.CheckMenuItem(id, group == getScheme().activeCatalog());
       groups_.push_back(group);
     }
-    if (!group->itemsOf<YbTcCatalog>().empty())
-      addGroups(menu.AppendNamedSubMenu(group->name()), *group);
+    if (!group->itemsOf<YbTcCatalog>().empty()) addGroups(menu.AppendNamedSubMenu(group->name()), *group);
   }
 }
 
@@ -345,7 +344,8 @@ void CXToolPaletteBar::actOnTool(int command, YbTcTool& tool) {
   const bool isKept =
       loadImage(files[0].text(), picture, info) && tool.setCustomImage(std::make_shared<Pixels>(picture));
   if (!isKept)
-    KvUiMessageBox(nullptr, formatText(Text{7113002, L"%s cannot be used as a picture."}, shownPath(files[0].text())).c_str(),
+    KvUiMessageBox(nullptr,
+                   formatText(Text{7113002, L"%s cannot be used as a picture."}, shownPath(files[0].text())).c_str(),
                    MB_ICONEXCLAMATION);
 }
 

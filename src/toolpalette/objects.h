@@ -100,8 +100,8 @@ class YbTcCategory : public YbTcObject {
   void sortItems(bool byKind);
   // What another state of this list has at any depth, and what wasn't known yet: by identity.
   void takeNew(const YbTcCategory& other, const std::set<OdString>& known);
-  // Copied lists hold copies that still bear the identities of their originals. Programs that share the file come to the
-  // same new ones.
+  // Copied lists hold copies that still bear the identities of their originals. Programs that share the file come to
+  // the same new ones.
   void renewRepeatedIds();
 
   YbTcObject* activeChild() const { return active_; }

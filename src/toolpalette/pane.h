@@ -70,6 +70,6 @@ class CXToolPane final : public Window {
   int hot_ = -1, selected_ = -1, down_ = -1, thumbFrom_ = -1, scrolledFrom_ = 0;
   CPoint downAt_, at_;
   bool isOffered_ = false;  // something from elsewhere, at at_
-  int pressedStep_ = 0;  // while a part of the scroll bar is held
+  int pressedStep_ = 0;     // while a part of the scroll bar is held
   LabelEdit label_;
 };

@@ -247,7 +247,8 @@ void YbTcScheme::keepOnePalette() {
 static OdString keptCopy(const OdString& file) {
   const OdString folder = folderOf(file);
   const auto nameOf = [&](int i) {
-    return joinPath(folder, i > 1 ? formatText(L"KvTpCatalog_damaged_%d.hnx", i) : OdString(L"KvTpCatalog_damaged.hnx"));
+    return joinPath(folder,
+                    i > 1 ? formatText(L"KvTpCatalog_damaged_%d.hnx", i) : OdString(L"KvTpCatalog_damaged.hnx"));
   };
   std::string bytes, earlier;
   if (!readFile(file, bytes)) return {};
