@@ -1,4 +1,4 @@
-// Bodies from the records that drawings and files hold them in, of versions 4 to 7 and of newer ones as far as their
+// Bodies from the records that drawings and files hold them in, of versions 1 to 7 and of newer ones as far as their
 // records begin alike. Nothing in them is trusted.
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_GTransform.hxx>
@@ -640,7 +640,7 @@ class Reader {
     if (type != "cone-surface") throw Standard_Failure(("surface not known: " + type).c_str());
     const gp_XYZ major = words.triple();
     if (std::abs(words.number() - 1) > 1e-9) throw Standard_Failure("elliptic cone");
-    words.range();
+    if (version_ >= 200 || words.isNext("I") || words.isNext("F")) words.range();
     const double sine = words.number(), cosine = words.number();
     isInward = cosine < 0;
     const gp_Ax3 frame(center, axis, major);

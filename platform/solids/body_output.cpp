@@ -211,7 +211,8 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
 static bool readTextBody(std::string_view text, int& version, std::vector<std::vector<std::string>>& records) {
   std::from_chars(text.data(), text.data() + text.size(), version);
   size_t at = 0;
-  for (int line = version > 2400 && version < 20000 ? 4 : 3; line > 0; --line) {
+  const int headLines = version < 200 ? 1 : version > 2400 && version < 20000 ? 4 : 3;  // old ones name no maker
+  for (int line = headLines; line > 0; --line) {
     at = text.find('\n', at);
     if (at == text.npos) return false;
     ++at;
