@@ -65,7 +65,7 @@ using Values = OdDbArcAlignedText::Values;
 // What the last text was given; the next one on an arc begins with it.
 struct ArcTextSettings {
   Values values;
-  OdString style, font;
+  OdString style;
   int color = 256;
   bool used = false;
 };
@@ -97,6 +97,7 @@ class CArcTextDlg final : public CKvUiDialog {
   void OnOK() override;
   void show(const Values& values);
   void styleChosen();
+  void showFont(const OdString& typeface, const OdString& file);
   void fontChosen();
   void alignmentChosen();
   void updatePreview();
@@ -108,6 +109,7 @@ class CArcTextDlg final : public CKvUiDialog {
   Values place_;  // centre, radius, angles
   Values given_;  // what the boxes showed at first, in full
   std::map<int, OdString> shown_;
+  OdString typeface_, fontFile_;  // of the text or its style, also when they aren't installed
   OdGeVector3d normal_{0, 0, 1};
   CKvUiColorComboBox colors_;
   CKvUiPreviewStatic preview_;
@@ -153,7 +155,7 @@ BOOL CArcTextDlg::OnInitDialog() {
   ArcTextSettings& last = lastSettings();
   Values values = last.values;
   int color = last.color;
-  OdString font = last.font;
+  bool hasFont = last.used;
   if (auto arc = castTo<OdDbArc>(entity.get())) {
     isArc_ = true;
     place_.center = arc->center(), place_.radius = arc->radius();
@@ -164,7 +166,7 @@ BOOL CArcTextDlg::OnInitDialog() {
     values = place_ = text->values();
     normal_ = text->normal();
     color = text->colorIndex();
-    font = values.typeface.empty() ? values.fontFile : values.typeface;
+    hasFont = !values.typeface.empty() || !values.fontFile.empty();
     if (auto used = open<OdDbTextStyleTableRecord>(values.style)) {
       styles.SetCurSel(std::max(styles.FindStringExact(-1, used->getName()), 0));
     }
@@ -172,12 +174,7 @@ BOOL CArcTextDlg::OnInitDialog() {
   }
   entity.close();
   colors_.SetCurSel(colors_.AddColorToMRU(color));
-  const int row = font.empty() ? -1 : item<CComboBox>(kFont).FindStringExact(-1, font);
-  if (row < 0) {
-    styleChosen();
-  } else {
-    item<CComboBox>(kFont).SetCurSel(row);
-  }
+  hasFont ? showFont(values.typeface, values.fontFile) : styleChosen();
   show(values);
   fontChosen();
   return TRUE;
@@ -208,10 +205,14 @@ void CArcTextDlg::styleChosen() {
   bool bold = false, italic = false;
   int charset = 0, pitch = 0;
   style->font(typeface, bold, italic, charset, pitch);
-  auto& fonts = item<CComboBox>(kFont);
-  fonts.SetCurSel(std::max(fonts.FindStringExact(-1, typeface.empty() ? style->fileName() : typeface), 0));
+  showFont(typeface, style->fileName());
   style.close();
   fontChosen();
+}
+
+void CArcTextDlg::showFont(const OdString& typeface, const OdString& file) {
+  typeface_ = typeface, fontFile_ = typeface.empty() && file.empty() ? OdString(L"txt.shx") : file;
+  selectFont(item<CComboBox>(kFont), typeface.empty() ? fontFile_ : typeface, !typeface.empty());
 }
 
 // Shape fonts are neither bold nor italic; what is on can be taken off.
@@ -255,9 +256,9 @@ bool CArcTextDlg::read(Values& values) const {
   values.underlined = IsDlgButtonChecked(kUnderline), values.reversed = IsDlgButtonChecked(kReversed);
   values.style = findTextStyleId(GetDlgItemText(kStyle));
   const FontEntry* font = findFontEntry(GetDlgItemText(kFont));
-  const bool isTrueType = font && font->kind == FontEntry::kTrueType;
-  values.typeface = isTrueType ? font->name : OdString();
-  values.fontFile = font ? font->faces[0].file : OdString(L"txt.shx");
+  const bool isTrueType = font ? font->kind == FontEntry::kTrueType : !typeface_.empty();
+  values.typeface = font && isTrueType ? font->name : font ? OdString() : typeface_;
+  values.fontFile = font ? font->faces[0].file : fontFile_;
   if (auto style = open<OdDbTextStyleTableRecord>(values.style)) values.bigFontFile = style->bigFontFileName();
   values.charset = !isTrueType && values.bigFontFile.empty();
   return true;
@@ -295,7 +296,7 @@ void CArcTextDlg::OnOK() {
   ArcTextSettings& last = lastSettings();
   last.values = values, last.used = true;
   last.values.text.clear(), last.values.style = last.values.arc = {};
-  last.style = GetDlgItemText(kStyle), last.font = GetDlgItemText(kFont);
+  last.style = GetDlgItemText(kStyle);
   last.color = colors_.GetCurrentItemColorIndex();
   values.text = text;
   if (isArc_) {

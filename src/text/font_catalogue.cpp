@@ -6,6 +6,7 @@
 #include "graphics/font.h"
 #include "graphics/truetype.h"
 #include "services/folders.h"
+#include "windows/controls.h"
 
 namespace {
 
@@ -99,6 +100,17 @@ const FontEntry* findFontEntry(const OdString& shownName) {
     if (equalNoCase(entry.name, shownName)) return &entry;
   }
   return nullptr;
+}
+
+void selectFont(CComboBox& list, const OdString& name, bool isTypeface) {
+  constexpr wchar_t mark[] = L"(X)";
+  const OdString file =
+      isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
+  int row = list.FindStringExact(-1, name);
+  if (row < 0) row = list.FindStringExact(-1, file);
+  if (row < 0) row = list.FindStringExact(-1, file + mark);
+  if (row < 0) row = list.AddString(name.ends_with(mark) ? name : OdString(file + mark));
+  list.SetCurSel(row);
 }
 
 bool isReservedProxyFontName(const OdString& name) {

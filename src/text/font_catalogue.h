@@ -4,6 +4,8 @@
 
 #include "core/text.h"
 
+class CComboBox;
+
 struct FontFace {
   OdString file;      // "txt.shx", "DejaVuSans-Bold.ttf"
   OdString fullName;  // "DejaVu Sans Bold"; of a shape font its file
@@ -26,6 +28,8 @@ void addFontFile(const OdString& name);
 const FontFace* findFontFace(FontEntry::Kind kind, const OdString& name);
 const FontFace* findFontFaceOrShx(FontEntry::Kind kind, const OdString& name);  // also with ".shx" behind the name
 const FontEntry* findFontEntry(const OdString& shownName);
+// Chooses it in a list of fonts, where one that is missing gets a mark: only a choice of the user changes a font.
+void selectFont(CComboBox& list, const OdString& name, bool isTypeface = false);
 
 // "Proxy 1" to "Proxy 9" stand for shape fonts in other places.
 bool isReservedProxyFontName(const OdString& name);

@@ -169,7 +169,6 @@ class CKvdlgStyle final : public CKvUiDialog {
   void write(OdDbTextStyleTableRecord& style);
   void fillFonts(bool withTrueType);
   void fillFaces(const FontEntry* entry);
-  void selectFont(int combo, const OdString& name, bool isTypeface = false);
   const FontEntry* chosenFont() const;
   struct Settings {
     OdString font, face;
@@ -384,18 +383,6 @@ void CKvdlgStyle::fillFaces(const FontEntry* entry) {
   }
 }
 
-// One that is missing is listed with a mark.
-void CKvdlgStyle::selectFont(int id, const OdString& name, bool isTypeface) {
-  constexpr wchar_t mark[] = L"(X)";
-  auto& combo = item<CComboBox>(id);
-  const OdString file =
-      isTypeface || name.ends_with(mark) || !fileExtension(name).empty() ? name : OdString(name + L".shx");
-  int row = combo.FindStringExact(-1, name);
-  if (row < 0) row = combo.FindStringExact(-1, file);
-  if (row < 0) row = combo.AddString(name.ends_with(mark) ? name : OdString(file + mark));
-  combo.SetCurSel(row);
-}
-
 const FontEntry* CKvdlgStyle::chosenFont() const {
   auto& fonts = item<CComboBox>(kFont);
   return fonts.GetCurSel() < 0 ? nullptr : findFontEntry(fonts.GetLBText(fonts.GetCurSel()));
@@ -424,11 +411,11 @@ void CKvdlgStyle::load(const OdString& name) {
   if (lacksFont) {
     item<CComboBox>(kFont).SetCurSel(0);
   } else {
-    selectFont(kFont, isTrueType ? typeface : style->fileName(), isTrueType);
+    selectFont(item<CComboBox>(kFont), isTrueType ? typeface : style->fileName(), isTrueType);
   }
   if (!isTrueType || chosenFont()) fillFaces(isTrueType ? chosenFont() : nullptr);
   bigFont_ = style->bigFontFileName();
-  if (usesBigFont) selectFont(kFace, bigFont_);
+  if (usesBigFont) selectFont(item<CComboBox>(kFace), bigFont_);
   if (!usesBigFont && !(isTrueType && chosenFont())) item<CComboBox>(kFace).ResetContent();
   EnableItems({kUseBigFont}, !isTrueType);
   EnableItems({kFace}, isTrueType || usesBigFont);
@@ -528,10 +515,10 @@ void CKvdlgStyle::bigFontClicked() {
   const OdString name = fonts.GetCurSel() < 0 ? OdString() : fonts.GetLBText(fonts.GetCurSel());
   const bool on = IsDlgButtonChecked(kUseBigFont);
   fillFonts(!on);
-  if (!name.empty()) selectFont(kFont, name);
+  if (!name.empty()) selectFont(item<CComboBox>(kFont), name);
   fillFaces(nullptr);
   if (on && !bigFont_.empty()) {
-    selectFont(kFace, bigFont_);
+    selectFont(item<CComboBox>(kFace), bigFont_);
   } else if (on) {
     item<CComboBox>(kFace).SetCurSel(0);
   } else {
