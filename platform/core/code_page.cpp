@@ -44,24 +44,38 @@ OdString windowsPage(std::wstring_view name) {
   return equalNoCase(name.substr(0, 5), L"ANSI_") ? OdString(name).upper() : OdString(L"ANSI_1252");
 }
 
-OdString codePageOfLanguage() {
-  static constexpr std::pair<std::string_view, const wchar_t*> pages[] = {
-      {"zh_TW", L"ANSI_950"}, {"zh_HK", L"ANSI_950"}, {"zh", L"ANSI_936"},  {"ja", L"ANSI_932"},  {"ko", L"ANSI_949"},
-      {"ru", L"ANSI_1251"},   {"uk", L"ANSI_1251"},   {"be", L"ANSI_1251"}, {"bg", L"ANSI_1251"}, {"mk", L"ANSI_1251"},
-      {"sr", L"ANSI_1251"},   {"pl", L"ANSI_1250"},   {"cs", L"ANSI_1250"}, {"sk", L"ANSI_1250"}, {"hu", L"ANSI_1250"},
-      {"sl", L"ANSI_1250"},   {"hr", L"ANSI_1250"},   {"ro", L"ANSI_1250"}, {"sq", L"ANSI_1250"}, {"el", L"ANSI_1253"},
-      {"tr", L"ANSI_1254"},   {"az", L"ANSI_1254"},   {"he", L"ANSI_1255"}, {"ar", L"ANSI_1256"}, {"fa", L"ANSI_1256"},
-      {"ur", L"ANSI_1256"},   {"et", L"ANSI_1257"},   {"lv", L"ANSI_1257"}, {"lt", L"ANSI_1257"}, {"vi", L"ANSI_1258"},
-      {"th", L"ANSI_874"}};
+static std::string& sessionLanguage() {
+  static std::string language;
+  return language;
+}
+void setSessionLanguage(std::string_view language) { sessionLanguage() = language == "en" ? "" : language; }
+
+static std::string_view languageOfSystem() {
   for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {
-    const char* value = std::getenv(name);
-    if (!value || !*value) continue;
-    const std::string_view language(value);
-    for (const auto& [start, page] : pages) {
-      const bool isWhole = language.size() == start.size() || !std::isalpha(language[start.size()]);
-      if (language.starts_with(start) && isWhole) return page;
-    }
-    break;  // the first that is set counts
+    if (const char* value = std::getenv(name); value && *value) return value;  // the first that is set counts
+  }
+  return {};
+}
+
+OdString codePageOfLanguage() {
+  static constexpr std::pair<std::string_view, const wchar_t*> pages[] = {{"zh", L"ANSI_936"},
+                                                                          {"ja", L"ANSI_932"},
+                                                                          {"ko", L"ANSI_949"},
+                                                                          {"th", L"ANSI_874"},
+                                                                          {"vi", L"ANSI_1258"},
+                                                                          {"el", L"ANSI_1253"},
+                                                                          {"tr az", L"ANSI_1254"},
+                                                                          {"he", L"ANSI_1255"},
+                                                                          {"ar fa ur", L"ANSI_1256"},
+                                                                          {"et lt lv", L"ANSI_1257"},
+                                                                          {"ru uk be bg mk sr kk", L"ANSI_1251"},
+                                                                          {"pl cs sk hu hr sl ro sq bs", L"ANSI_1250"}};
+  const std::string_view ofSystem = languageOfSystem(), own = sessionLanguage();
+  const std::string_view language = own.empty() || ofSystem.starts_with(own) ? ofSystem : own;
+  if (language.starts_with("zh_TW") || language.starts_with("zh_HK")) return L"ANSI_950";
+  const std::string_view code = language.substr(0, language.find_first_of("_.@"));
+  for (const auto& [codes, page] : pages) {
+    if (code.size() == 2 && codes.find(code) != codes.npos) return page;
   }
   return L"ANSI_1252";
 }

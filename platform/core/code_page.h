@@ -7,8 +7,9 @@
 // The page with the same letters that all programs know: "ANSI_1251" for "DOS866".
 OdString windowsPage(std::wstring_view name);
 
-// The one of the language that the user's system speaks.
+// The one of the language that the session speaks, or else the user's system.
 OdString codePageOfLanguage();
+void setSessionLanguage(std::string_view language);  // "zh"; English and none leave it to the system
 
 class CodePage {
  public:

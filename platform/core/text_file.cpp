@@ -1,42 +1,19 @@
 #include "core/text_file.h"
 
-#include <cstdlib>
-
 #include "core/code_page.h"
 #include "core/path.h"
 
-// As programs on other systems write plain text in that country. The names of languages are those of LANG.
-static OdString pageOfLanguage() {
-  const char* name = nullptr;
-  for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
-    if (!name || !*name) name = std::getenv(variable);
-  }
-  const std::string_view language = name ? name : "";
-  if (language.starts_with("zh_TW") || language.starts_with("zh_HK")) return L"ANSI_950";
-  constexpr std::pair<std::string_view, const wchar_t*> pages[] = {
-      {"zh", L"GB18030"},  // all that ANSI_936 has, and the rare letters
-      {"ja", L"ANSI_932"},
-      {"ko", L"ANSI_949"},
-      {"th", L"ANSI_874"},
-      {"vi", L"ANSI_1258"},
-      {"el", L"ANSI_1253"},
-      {"tr az", L"ANSI_1254"},
-      {"he", L"ANSI_1255"},
-      {"ar fa ur", L"ANSI_1256"},
-      {"et lt lv", L"ANSI_1257"},
-      {"ru uk be bg mk sr kk", L"ANSI_1251"},
-      {"pl cs sk hu hr sl ro sq bs", L"ANSI_1250"}};
-  const std::string_view code = language.substr(0, language.find_first_of("_.@"));
-  for (const auto& [codes, page] : pages) {
-    if (code.size() == 2 && codes.find(code) != codes.npos) return page;
-  }
-  return L"ANSI_1252";
+static OdString& chosenPage() {
+  static OdString page;
+  return page;
 }
-
-static OdString systemPage = pageOfLanguage();
-
-const OdString& systemCodePage() { return systemPage; }
-void setSystemCodePage(const OdString& name) { systemPage = name; }
+// As programs on other systems write plain text in that country.
+OdString systemCodePage() {
+  if (!chosenPage().empty()) return chosenPage();
+  const OdString page = codePageOfLanguage();
+  return page == L"ANSI_936" ? OdString(L"GB18030") : page;  // has all of it, and the rare letters
+}
+void setSystemCodePage(const OdString& name) { chosenPage() = name; }
 
 OdString fromUtf16(std::string_view bytes, bool bigEndian) {
   OdString text;
@@ -92,7 +69,7 @@ TextEncoding decodeText(const std::string& bytes, OdString& text) {
     text = fromUtf8(bytes);
     if (utf8(text) != bytes) {  // some bytes are no UTF-8
       found = TextEncoding::kSystemPage;
-      text = CodePage(systemPage).decode(bytes);
+      text = CodePage(systemCodePage()).decode(bytes);
     }
   }
   text.replace(L"\r\n", L"\n");
@@ -143,7 +120,7 @@ bool writeTextFile(std::wstring_view path, std::wstring_view plain, TextEncoding
       return writeFile(path, toUtf16(text, true));
     case TextEncoding::kSystemPage: {
       bool complete;
-      const std::string bytes = inCodePage(text, systemPage, &complete);
+      const std::string bytes = inCodePage(text, systemCodePage(), &complete);
       return writeFile(path, complete ? bytes : linesInUtf8(plain, ends));
     }
     default:
@@ -162,7 +139,7 @@ bool readSupportFile(std::wstring_view path, OdString& text) {
 }
 
 bool writeSupportFile(std::wstring_view path, std::wstring_view text) {
-  const CodePage page(windowsPage(systemPage));
+  const CodePage page(windowsPage(systemCodePage()));
   std::string bytes;
   for (wchar_t c : text) {
     if (c == L'\n') bytes += '\r';

@@ -20,6 +20,6 @@ OdString fromUtf16(std::string_view bytes, bool bigEndian = false);
 std::vector<OdString> linesOf(std::wstring_view text);  // without their ends; a last empty line doesn't count
 
 // The code page of texts that name none: that of the user's language, "ANSI_1252" for most.
-const OdString& systemCodePage();
-void setSystemCodePage(const OdString& name);
+OdString systemCodePage();
+void setSystemCodePage(const OdString& name);  // empty: that one again
 std::string inCodePage(std::wstring_view text, std::wstring_view page, bool* complete = nullptr);

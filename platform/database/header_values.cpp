@@ -46,8 +46,7 @@ static OdDbDate sinceStart() {
 void DrawingState::resetHeader() {
   header.clear();
   for (const HeaderVariable& variable : headerVariables()) header.push_back(initialValue(variable));
-  static const OdString codePage = codePageOfLanguage();
-  header[findHeaderVariable(L"DWGCODEPAGE")] = codePage;
+  header[findHeaderVariable(L"DWGCODEPAGE")] = codePageOfLanguage();
   dimensionValues.clear();
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
     dimensionValues.push_back(initialValue(dimensionVariable(Dim(i)), true));

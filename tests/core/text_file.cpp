@@ -8,7 +8,6 @@
 namespace {
 
 TEST(TextFile, EncodingsComeBack) {
-  const OdString usual = systemCodePage();
   setSystemCodePage(L"GB18030");
   const OdString path = makeTemporaryFile(L"text"), text = L"墙体㐀 Wall\nsecond\n";
   for (TextEncoding encoding : {TextEncoding::kUtf8, TextEncoding::kUtf8Marked, TextEncoding::kUtf16,
@@ -33,7 +32,7 @@ TEST(TextFile, EncodingsComeBack) {
   ASSERT_TRUE(writeTextFile(path, L"Größe 墙", TextEncoding::kSystemPage));  // that page has no 墙
   readTextFile(path, read);
   EXPECT_EQ(read, L"Größe 墙");
-  setSystemCodePage(usual);
+  setSystemCodePage({});
 }
 
 TEST(TextFile, SettingsKeepWhatIsNotTheirs) {

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <regex>
 
+#include "core/code_page.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -99,6 +100,30 @@ std::unique_ptr<OdDbDatabase> sampleDrawing() {
 }
 
 }  // namespace
+
+// Where a file doesn't name the page of its texts, it is that of the user's language unless they can't be in it.
+TEST_F(DrawingFiles, TextsWithoutCodePage) {
+  const struct {
+    const char *language, *bytes;
+    const wchar_t* text;
+  } cases[] = {
+      {"zh", "\xCD\xBC\xD6\xBD", L"图纸"},  // could be two letters in UTF-8
+      {"zh", "\xE5\x9B\xBE\xE7\xBA\xB8", L"图纸"},
+      {"zh", "H\xF6he gro\xDF", L"Höhe groß"},
+      {"en", "H\xF6he", L"Höhe"},
+  };
+  for (const auto& [language, bytes, text] : cases) {
+    setSessionLanguage(language);
+    write("page.dxf",
+          "0\nSECTION\n2\nHEADER\n9\n$ACADVER\n1\nAC1009\n0\nENDSEC\n0\nSECTION\n2\nTABLES\n0\nTABLE\n2\n"
+          "LAYER\n0\nLAYER\n2\n" +
+              std::string(bytes) + "\n70\n0\n0\nENDTAB\n0\nENDSEC\n0\nEOF\n");
+    OdDbDatabase drawing(false);
+    ASSERT_EQ(drawing.dxfIn(path("page.dxf")), eOk);
+    EXPECT_TRUE(drawing.getLayerTable()->has(text)) << utf8(text);
+  }
+  setSessionLanguage({});
+}
 
 TEST_F(DrawingFiles, NothingIsLostBetweenSavingAndOpening) {
   auto drawing = sampleDrawing();

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <deque>
 
+#include "core/code_page.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -72,7 +73,8 @@ class DrawingReader {
   }
   OdResult read();
   const OdString& problem() const { return problem_; }
-  OdDb::DwgVersion version() const { return form_.version; }
+  // To save it in: a file that names none is read by the rules of the oldest.
+  OdDb::DwgVersion version() const { return namesVersion_ ? form_.version : OdDb::k2018; }
 
  private:
   using Object = std::unique_ptr<OdDbObject>;
@@ -104,6 +106,7 @@ class DrawingReader {
     if (seed < greatestHandle) database_.setHandseed(seed);
   }
   void header();
+  void findCodePage(const OdString& named);
   void classRecord();
   void table();
   void record(OdDbSymbolTable& table);
@@ -147,7 +150,7 @@ class DrawingReader {
   OdString problem_;
   std::string_view type_;  // the object at hand
   std::span<DxfItem> items_;
-  bool hasSeed_ = false;
+  bool hasSeed_ = false, hasCodePage_ = false, namesVersion_ = false;
   bool held_ = false;  // the last object that was read is still to be taken
 
   std::vector<std::pair<OdString, OdResBuf>> header_;
@@ -247,6 +250,7 @@ void DrawingReader::section(std::string_view name) {
     forEachUntil("ENDSEC", [] {});
     if (isAt("ENDSEC") && itemOf(items_, 9)) header();  // it ended too early
   }
+  if (!hasCodePage_) findCodePage({}), filer_.setForm(form_);
   // What gets a new handle on the way must not take one that comes later in the file.
   if (!std::exchange(hasSeed_, true)) setSeed(in_.handleSeed());
   if (name == "THUMBNAILIMAGE") thumbnail();
@@ -284,13 +288,10 @@ void DrawingReader::header() {
   };
   // These tell how to read the others.
   const DxfItem* version = valueOf("$ACADVER");
-  if (version) form_.version = versionOf(textOf(*version));
+  if (version) form_.version = versionOf(textOf(*version)), namesVersion_ = true;
   if (!version && header_.empty()) form_.version = OdDb::kR12;
   const DxfItem* page = valueOf("$DWGCODEPAGE");
-  if (page) form_.codePage = fromUtf8(textOf(*page));
-  // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance.
-  if (form_.version < OdDb::k2007 && (!page || equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125")) && in_.isUtf8())
-    form_.codePage = L"UTF-8";
+  if (page || !hasCodePage_) findCodePage(page ? fromUtf8(textOf(*page)) : OdString());
   filer_.setForm(form_);
 
   filer_.take(items_);
@@ -306,6 +307,20 @@ void DrawingReader::header() {
       name.clear();
     }
   }
+}
+
+void DrawingReader::findCodePage(const OdString& named) {
+  hasCodePage_ = true;
+  if (!form_.isDxf) return;
+  const OdString usual = codePageOfLanguage();
+  form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
+  // Many programs write Unicode whatever the version. In pages of two bytes for a letter it could be chance, but for
+  // the three bytes that such letters have there.
+  const bool isPlain = equalNoCase(form_.codePage.substr(0, 8), L"ANSI_125");
+  if (form_.version < OdDb::k2007 && (named.empty() || isPlain) && in_.isUtf8(isPlain ? 2 : 3))
+    form_.codePage = L"UTF-8";
+  else if (named.empty())
+    database_.setHeaderVar(L"DWGCODEPAGE", {RTSTR, form_.codePage});
 }
 
 void DrawingReader::classRecord() {

@@ -198,7 +198,7 @@ OdString DxfInput::place() const {
   return formatText(L"line %d", 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
-bool DxfInput::isUtf8() const {
+bool DxfInput::isUtf8(int bytes) const {
   bool hasLetters = false;
   for (size_t i = 0; !codeBytes_ && i < data_.size(); ++i) {
     const auto first = uint8_t(data_[i]);
@@ -208,9 +208,21 @@ bool DxfInput::isUtf8() const {
       if (i + k >= data_.size() || (uint8_t(data_[i + k]) & 0xC0) != 0x80) return false;
     }
     if (!more) return false;
-    i += more, hasLetters = true;
+    i += more, hasLetters |= more + 1 >= bytes;
   }
   return hasLetters;
+}
+
+bool DxfInput::isIn(std::wstring_view codePage) const {
+  const CodePage page(codePage);
+  for (size_t at = 0; !codeBytes_;) {
+    const auto letter = std::find_if(data_.begin() + at, data_.end(), [](char c) { return c < 0; });
+    if (letter == data_.end()) return true;
+    const size_t begin = size_t(letter - data_.begin());
+    at = std::min(data_.find_first_of("\r\n", begin), data_.size());
+    if (page.decode({data_.data() + begin, at - begin}).find(wchar_t(0xFFFD)) != OdString::npos) return false;
+  }
+  return false;
 }
 
 uint64_t DxfInput::handleSeed() const {
@@ -251,8 +263,8 @@ inline void DxfInput::addItem(const DxfItem& item) {
   if (item.kind == DxfItem::kReal && !items_.empty()) {
     if (isFirstAxis(items_.back().group) && joinAxis(items_.back(), item)) {
       const size_t place = items_.size() - 1;
-      const bool isZBefore = place > 0 && items_[place - 1].kind == DxfItem::kReal &&
-                             items_[place - 1].group == items_[place].group + 20;
+      const bool isZBefore =
+          place > 0 && items_[place - 1].kind == DxfItem::kReal && items_[place - 1].group == items_[place].group + 20;
       if (isZBefore && items_[place].length == 2 && type_ != "XRECORD") takeEarlierAxes(place);
       return;
     }

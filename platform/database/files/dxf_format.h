@@ -26,7 +26,8 @@ class DxfInput final : public GroupInput {
   bool isDxf() const { return isDxf_; }
   bool next() override;
   OdString place() const override;
-  bool isUtf8() const override;
+  bool isUtf8(int bytes) const override;
+  bool isIn(std::wstring_view codePage) const override;
   uint64_t handleSeed() const override;
   std::unique_ptr<GroupInput> section(std::string_view name) const override;
 

@@ -35,7 +35,9 @@ class GroupInput {
   int damages() const { return damages_; }
   const std::vector<OdString>& damagedPlaces() const { return places_; }
   virtual OdString place() const = 0;       // "line 12", for messages
-  virtual bool isUtf8() const { return false; }  // holds letters beyond ASCII, all of them so
+  // Holds letters beyond ASCII, all of them so, and one of at least so many bytes.
+  virtual bool isUtf8(int /*bytes*/) const { return false; }
+  virtual bool isIn(std::wstring_view /*codePage*/) const { return false; }  // has no letters that this page lacks
   virtual uint64_t handleSeed() const = 0;  // greater than every handle of the file; may take a walk through it
   virtual std::unique_ptr<GroupInput> section(std::string_view /*name*/) const { return nullptr; }  // from there on
 
