@@ -57,6 +57,13 @@ TEST(DxfFormat, NumbersAreReadToTheLastDigit) {
   }
 }
 
+TEST(DxfFormat, NumbersThatTheirGroupCannotHoldAreNone) {
+  const auto items = firstObject("  0\nSECTION\n 70\n681607708\n 71\n65535\n 90\n681607708\n 72\n-99999\n  0\nEOF\n");
+  ASSERT_EQ(items.size(), 4u);
+  const int64_t expected[] = {0, 65535, 681607708, 0};
+  for (size_t i = 0; i < 4; ++i) EXPECT_EQ(items[i].integer, expected[i]);
+}
+
 TEST(DxfFormat, ReadsTextOfEachCodePage) {
   struct {
     OdDb::DwgVersion version;

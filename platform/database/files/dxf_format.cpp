@@ -138,6 +138,13 @@ DxfValue dxfValueOf(int group) {
   return size_t(group) < valuesOfGroups.size() ? valuesOfGroups[group] : DxfValue::kText;
 }
 
+// Where another program wrote what its group can't hold, the value was never one.
+static inline int64_t heldBy(DxfValue kind, int64_t value) {
+  if (value >= INT16_MIN && value <= UINT16_MAX) return value;
+  const bool isHeld = kind == DxfValue::kInt64 || (kind == DxfValue::kInt32 && value >= INT32_MIN && value <= UINT32_MAX);
+  return isHeld ? value : 0;
+}
+
 DxfText::DxfText(OdDb::DwgVersion version, std::wstring_view codePage)
     : page_(codePage), isUtf8_(version >= OdDb::k2007) {}
 
@@ -356,7 +363,7 @@ bool DxfInput::readPlainGroups() {
         const bool isNegative = *at == '-';
         const char* const begin = at += isNegative;
         for (; isDigit(*at) && at - begin < 18; ++at) item.integer = item.integer * 10 + (*at - '0');
-        if (isNegative) item.integer = -item.integer;
+        item.integer = heldBy(valuesOfGroups[number], isNegative ? -item.integer : item.integer);
         break;
     }
     at += *at == '\r';
@@ -531,7 +538,7 @@ bool DxfInput::readTextGroup() {
       group_.kind = DxfItem::kText, group_.text = line.data();
       break;
     default:
-      group_.kind = DxfItem::kInteger, group_.integer = numberIn<int64_t>(line);
+      group_.kind = DxfItem::kInteger, group_.integer = heldBy(dxfValueOf(group_.group), numberIn<int64_t>(line));
       break;
   }
   return true;
