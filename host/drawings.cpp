@@ -16,6 +16,7 @@
 #include "database/drawing_file.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/follow_up.h"
 #include "database/layout.h"
 #include "database/reactors.h"
 #include "database/styles/linetype_record.h"
@@ -216,6 +217,7 @@ void open(std::unique_ptr<OdDbDatabase> drawing, const OdString& title) {
 
 static void openNew(std::unique_ptr<OdDbDatabase> drawing) {
   static int count = 0;
+  followUpNow(drawing.get());
   drawing->clearUndo();
   open(std::move(drawing), formatText(L"Drawing%d", ++count));
 }
@@ -273,6 +275,7 @@ OdString openDrawing(const OdString& name, OdString& warning) {
     files()[drawing.get()] = {std::move(file), !problem.empty(), drawing->originalFileVersion()};
     open(std::move(drawing), fileName(path));
     updateTextFields(*curDatabase(), kWhenOpened);
+    followUpNow(curDatabase());  // what was put straight while reading is no change of the user's
     curDatabase()->clearUndo();
     ChangeRecord::instance().forget(curDatabase());
   }
