@@ -82,6 +82,7 @@ struct ShapeBuilder {
   OdGiPolyline shape;
   OdGeMatrix3d toPlane;
   bool flat = true;
+  double largest = 1, lowest = 0, highest = 0;  // coordinate, centres of arcs included; heights above the first point
 
   explicit ShapeBuilder(const OdGeVector3d& normal) : toPlane(OdGeMatrix3d::worldToPlane(normal)) {
     shape.normal = normal;
@@ -89,7 +90,8 @@ struct ShapeBuilder {
   void add(const OdGePoint3d& point, double bulge) {
     const OdGePoint3d local = toPlane * point;
     if (shape.vertices.empty()) shape.elevation = local.z;
-    flat &= std::abs(local.z - shape.elevation) <= 1e-8 * (1 + std::abs(local.z));
+    lowest = std::min(lowest, local.z - shape.elevation), highest = std::max(highest, local.z - shape.elevation);
+    largest = std::max({largest, std::abs(local.x), std::abs(local.y), std::abs(local.z)});
     shape.vertices.push_back({local.convert2d(), bulge, 0, 0});
   }
   void add(const OdGeCurve3d& curve) {
@@ -98,11 +100,15 @@ struct ShapeBuilder {
     const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
     flat &= arc.normal().isParallelTo(shape.normal, OdGeTol(1e-8));
     const double sign = arc.normal().dotProduct(shape.normal) > 0 ? 1 : -1;
+    largest = std::max(largest, arc.center().asVector().length() + arc.radius());
     const double sweep = arc.endAng() - arc.startAng();
     if (sweep <= Oda2PI - 1e-9) return add(arc.startPoint(), sign * std::tan(sweep / 4));
     add(arc.startPoint(), sign);
     add(arc.evalPoint((arc.startAng() + arc.endAng()) / 2), sign);
   }
+  // Points of large outlines and of flat arcs are rounded by more.
+  double tolerance() const { return std::max(1e-8, 64 * std::numeric_limits<double>::epsilon() * largest); }
+  bool isFlat() const { return flat && highest - lowest <= tolerance(); }
 };
 }  // namespace
 
@@ -116,9 +122,9 @@ std::optional<OdGiPolyline> shapeOf(const OdGeCurve3d& curve, const OdGeVector3d
   OdGePoint3d end;
   if (builder.shape.vertices.empty() || !curve.hasEndPoint(end)) return {};
   builder.add(end, 0);
-  if (!builder.flat) return {};
+  if (!builder.isFlat()) return {};
   auto& vertices = builder.shape.vertices;
-  if (vertices.size() > 2 && vertices.back().point.isEqualTo(vertices.front().point, OdGeTol(1e-8))) {
+  if (vertices.size() > 2 && vertices.back().point.isEqualTo(vertices.front().point, OdGeTol(builder.tolerance()))) {
     vertices.pop_back();
     builder.shape.closed = true;
   }

@@ -56,6 +56,22 @@ class AcrossIndex {
   double widest_ = 0;
 };
 
+// How far apart points may come out that should be one. On a flat arc they count from its centre, which lies far away.
+double attainable(const OdGeCompositeCurve3d& chain) {
+  double largest = 0;
+  const auto add = [&](const OdGePoint3d& p, double radius) {
+    largest = std::max({largest, std::abs(p.x) + radius, std::abs(p.y) + radius, std::abs(p.z) + radius});
+  };
+  for (int i = 0; i < chain.numPieces(); ++i) {
+    const Ends ends(chain.piece(i));
+    add(ends.start, 0), add(ends.end, 0);
+    if (chain.piece(i).type() != OdGeType::circArc) continue;
+    const auto& arc = static_cast<const OdGeCircArc3d&>(chain.piece(i));
+    add(arc.center(), arc.radius());
+  }
+  return 16 * std::numeric_limits<double>::epsilon() * largest;
+}
+
 class ChainOffset {
  public:
   ChainOffset(const OdGeCompositeCurve3d& chain, double distance, const OdGeVector3d& normal, OdGeOffsetCorner corner)
@@ -63,8 +79,8 @@ class ChainOffset {
         distance_(distance),
         normal_(normal.normal()),
         corner_(corner),
-        closed_(chain.isClosed()),
-        tol_(1e-8 * std::max(1.0, std::abs(distance))) {
+        tol_(std::max({1e-8 * std::abs(distance), std::min(1e-8, 1e-6 * std::abs(distance)), attainable(chain)})),
+        closed_(chain.isClosed(OdGeTol(tol_))) {
     for (int i = 0; i < chain.numPieces(); ++i) {
       // Fitted parallels are not quite as exact.
       if (isLineOrArc(chain.piece(i))) continue;
@@ -121,7 +137,8 @@ class ChainOffset {
     // Around the corner; on the inner side of a bend it serves only where a neighbour has gone.
     const OdGeVector3d arm = from - corner;
     const double sweep = arm.angleTo(to - corner, normal_);
-    const bool clockwise = sweep > OdaPI || (std::abs(sweep - OdaPI) < 1e-9 && distance_ > 0);
+    const bool isCusp = std::abs(sweep - OdaPI) < 1e-6;  // it turns straight back: the arc leads around its tip
+    const bool clockwise = isCusp ? distance_ > 0 : sweep > OdaPI;
     raw_.append(std::make_unique<OdGeCircArc3d>(corner, clockwise ? -normal_ : normal_, arm, std::abs(distance_), 0,
                                                 clockwise ? Oda2PI - sweep : sweep));
   }
@@ -490,8 +507,9 @@ class ChainOffset {
   double distance_;
   OdGeVector3d normal_;
   OdGeOffsetCorner corner_;
+  double tol_;
   bool closed_, reachesAcross_ = false;
-  double tol_, slack_ = 0;
+  double slack_ = 0;
   std::vector<const OdGeCurve3d*> sources_;
   Pieces raw_, limits_;
   std::vector<std::pair<size_t, size_t>> owners_;  // of each raw piece: the sources that it runs along, or joins
@@ -528,11 +546,18 @@ bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& norm
   Pieces source;
   const OdGeInterval range = getInterval();
   double start = range.lowerBound();
-  for (double knot : knots().distinct()) {  // a corner can only be where the knots allow it
+  // Its parallel is smooth only where it goes on with the same direction and the same bend.
+  for (double knot : knots().distinct()) {
     const bool inside = knot > start && knot < range.upperBound();
-    if (!inside || knots().multiplicityAt(knot) < degree()) continue;
+    if (!inside || knots().multiplicityAt(knot) < degree() - 1) continue;
     const double step = 1e-9 * range.length();
-    if (firstDeriv(knot - step).isCodirectionalTo(firstDeriv(knot), OdGeTol(1e-6))) continue;
+    OdGeVector3d before[2], behind[2];
+    evaluate(knot - step, 2, before), evaluate(knot + step, 2, behind);
+    const auto bend = [](const OdGeVector3d* d) { return d[0].crossProduct(d[1]) / std::pow(d[0].length(), 3); };
+    if (before[0].isCodirectionalTo(behind[0], OdGeTol(1e-6)) &&
+        (bend(before) - bend(behind)).length() * std::abs(distance) < 1e-6) {
+      continue;
+    }
     source.append(trimmed(start, knot));
     start = knot;
   }

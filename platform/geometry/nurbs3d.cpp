@@ -118,8 +118,8 @@ bool OdGeNurbCurve3d::makeOpen() {
   return true;
 }
 
-bool OdGeNurbCurve3d::joinWith(const OdGeNurbCurve3d& curve) {
-  if (!data_.append(curve.data_)) return false;
+bool OdGeNurbCurve3d::joinWith(const OdGeNurbCurve3d& curve, const OdGeTol& tol) {
+  if (!data_.append(curve.data_, tol)) return false;
   purgeFitData();
   return true;
 }

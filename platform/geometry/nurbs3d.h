@@ -47,7 +47,7 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   bool makeClosed();
   bool makeOpen();
   // Appends a curve that starts where this one ends.
-  bool joinWith(const OdGeNurbCurve3d& curve);
+  bool joinWith(const OdGeNurbCurve3d& curve, const OdGeTol& tol = OdGeContext::gTol);
   bool insertKnot(double t, int times = 1);
   bool elevateDegree(int degree);
 

@@ -1,14 +1,18 @@
 // Circles that touch two or three given curves.
+#include <deque>
+
 #include "geometry/arc3d.h"
 #include "geometry/shadow.h"
 
 namespace {
-// A line, circle or ellipse taken whole, with the parameter near which it was picked.
+// A line, circle or ellipse taken whole, or a spline, with the parameter near which it was picked.
 struct Touched {
   PlanarShape shape;
   double picked;
 
   bool isLine() const { return shape.kind == PlanarShape::line; }
+  bool isSpline() const { return shape.kind == PlanarShape::nurbs; }
+  bool isFree() const { return !isLine() && !shape.circular; }  // its parallels are no lines or circles
   double radius() const { return shape.u.length(); }
   OdGeVector2d normal() const { return shape.u.perpVector() / shape.u.length(); }
   double distanceFromLine(OdGePoint2d p) const { return (p - shape.origin).dotProduct(normal()); }
@@ -23,10 +27,11 @@ struct Touched {
   }
   double wayFromPick(double t) const {
     if (isLine()) return std::abs(t - picked) * shape.u.length();
+    if (isSpline()) return shape.data->length(std::min(t, picked), std::max(t, picked), 1e-9);
     return std::abs(std::remainder(t - picked, Oda2PI)) * (shape.u.length() + shape.v.length()) / 2;
   }
   // The picked parameter plus the shorter way to t.
-  double unwound(double t) const { return isLine() ? t : picked + std::remainder(t - picked, Oda2PI); }
+  double unwound(double t) const { return isLine() || isSpline() ? t : picked + std::remainder(t - picked, Oda2PI); }
 };
 
 struct Circle {
@@ -61,32 +66,40 @@ std::vector<PlanarShape> offsets(const Touched& curve, double r) {
   return {scaled(curve.radius() + r), scaled(inner)};
 }
 
-// How far a point beside an ellipse is from being the centre of a circle that touches the other curve too.
+// How far a point beside a free curve is from being the centre of a circle that touches the other curve too.
 double misses(const Touched& other, OdGePoint2d p, double r, double side) {
   if (other.isLine()) return other.distanceFromLine(p) - side * r;
   if (other.shape.circular) return p.distanceTo(other.shape.origin) - std::abs(other.radius() + side * r);
   return p.distanceTo(other.shape.evaluate(other.shape.closestTo(p))) - r;
 }
-void centersBesideEllipse(const Touched& ellipse, const Touched& other, double r, std::vector<Circle>& found) {
-  constexpr int steps = 720;
+void centersBeside(const Touched& free, const Touched& other, double r, std::vector<Circle>& found) {
+  const int steps = free.isSpline() ? std::max(96, 24 * free.shape.data->points.length()) : 720;
+  const double start = free.shape.lo, length = free.shape.hi - start;
+  // At the end of a spline a circle may pass without touching.
+  auto touches = [&](OdGePoint2d center) {
+    if (!other.isSpline()) return true;
+    OdGeVector2d along;
+    OdGePoint2d at = other.shape.evaluate(other.shape.closestTo(center), &along, 1);
+    return std::abs((at - center).dotProduct(along)) < 1e-5 * r * along.length();
+  };
   for (double side : {1.0, -1.0}) {
     for (double otherSide : {1.0, -1.0}) {
       if (otherSide < 0 && !other.isLine() && !other.shape.circular) continue;
       auto center = [&](double t) {
         OdGeVector2d d;
-        OdGePoint2d p = ellipse.shape.evaluate(t, &d, 1);
+        OdGePoint2d p = free.shape.evaluate(t, &d, 1);
         return p + d.perpVector() * (side * r / d.length());
       };
       auto value = [&](double t) { return misses(other, center(t), r, otherSide); };
-      double lo = 0, atLo = value(lo);
+      double lo = start, atLo = value(lo);
       for (int i = 1; i <= steps; ++i) {
-        double hi = Oda2PI * i / steps, atHi = value(hi), a = lo, b = hi;
+        double hi = start + length * i / steps, atHi = value(hi), a = lo, b = hi;
         if ((atLo < 0) != (atHi < 0)) {
           for (int k = 0; k < 60; ++k) {
             double middle = (a + b) / 2;
             ((value(middle) < 0) == (atLo < 0) ? a : b) = middle;
           }
-          found.push_back({center((a + b) / 2), r});
+          if (OdGePoint2d middle = center((a + b) / 2); touches(middle)) found.push_back({middle, r});
         }
         lo = hi, atLo = atHi;
       }
@@ -96,8 +109,8 @@ void centersBesideEllipse(const Touched& ellipse, const Touched& other, double r
 
 std::vector<Circle> touchingTwo(const Touched& a, const Touched& b, double r) {
   std::vector<Circle> found;
-  if (!a.isLine() && !a.shape.circular) return centersBesideEllipse(a, b, r, found), found;
-  if (!b.isLine() && !b.shape.circular) return centersBesideEllipse(b, a, r, found), found;
+  if (a.isFree()) return centersBeside(a, b, r, found), found;
+  if (b.isFree()) return centersBeside(b, a, r, found), found;
   OdArray<OdGeMeeting2d> meetings;
   bool overlap = false;
   for (const PlanarShape& x : offsets(a, r)) {
@@ -224,20 +237,24 @@ std::vector<Circle> touchingThreeWithEllipse(const std::vector<Touched>& curves,
 
 // The plane that holds them all, with a normal that points up.
 bool commonPlane(const std::vector<const OdGeCurve3d*>& curves, OdGePlane& plane) {
+  const OdGeTol near(1e-6);  // control points in a tilted plane are rounded
   const OdGeCurve3d* bent = nullptr;
   for (auto curve : curves) {
-    if (curve->type() == OdGeType::circArc || curve->type() == OdGeType::ellipArc)
+    const bool isSpline = curve->type() == OdGeType::nurbCurve && curves.size() == 2;
+    if (curve->type() == OdGeType::circArc || curve->type() == OdGeType::ellipArc || (isSpline && !curve->isLinear()))
       bent = curve;
+    else if (isSpline)
+      continue;
     else if (!dynamic_cast<const OdGeLinearEnt3d*>(curve))
       return false;
   }
-  if (bent) bent->isPlanar(plane);
+  if (bent && !bent->isPlanar(plane, near)) return false;
   for (size_t i = 1; !bent && i < curves.size(); ++i) {
-    if (!curves[0]->isCoplanarWith(*curves[i], plane)) return false;
+    if (!curves[0]->isCoplanarWith(*curves[i], plane, near)) return false;
   }
   for (auto curve : curves) {
     OdGePlane shared;
-    if (bent && curve != bent && !bent->isCoplanarWith(*curve, shared)) return false;
+    if (bent && curve != bent && !bent->isCoplanarWith(*curve, shared, near)) return false;
   }
   OdGeVector3d n = plane.normal();
   double up = std::abs(n.z) > 1e-10 ? n.z : std::abs(n.y) > 1e-10 ? n.y : n.x;
@@ -257,15 +274,16 @@ bool solve(const std::vector<const OdGeCurve3d*>& curves, const std::vector<doub
   plane = OdGePlane(plane.closestPointTo(base), u, v);
 
   std::vector<Touched> touched;
+  std::deque<Shadow> shadows;  // hold the data of splines
   double scale = radius;
   bool ellipses = false;
   for (size_t i = 0; i < curves.size(); ++i) {
-    PlanarShape s = Shadow(*curves[i], plane).shape;
-    if (s.u.length() == 0) return false;
+    PlanarShape s = shadows.emplace_back(*curves[i], plane).shape;
+    if (s.kind != PlanarShape::nurbs && s.u.length() == 0) return false;
     constexpr double infinite = std::numeric_limits<double>::infinity();
     if (s.kind == PlanarShape::line)
       s.lo = -infinite, s.hi = infinite;
-    else
+    else if (s.kind == PlanarShape::conic)
       s = PlanarShape::fromConic(s.origin, s.u, s.v, 0, Oda2PI);
     OdGeVector2d toPick = s.evaluate(*params[i]).asVector();
     scale = std::max({scale, toPick.length(), s.kind == PlanarShape::line ? 0 : s.u.length()});

@@ -69,6 +69,7 @@ std::unique_ptr<OdDbEntity> makeBoundaryEntity(const HatchLoopInfo::Curves& curv
   }
   OdArray<std::unique_ptr<OdDbRegion>> regions;
   if (OdDbRegion::createFromCurves(objects, regions) != eOk || regions.isEmpty()) return nullptr;
+  regions.first()->setDatabaseDefaults();
   return std::move(regions.first());
 }
 
@@ -121,6 +122,7 @@ bool CKvHatchLoopBuilder::recreateBoundaryAsRegion(OdDbObjectId hatchId, bool as
   auto hatch = open<OdDbHatch>(hatchId, associate ? OdDb::kForWrite : OdDb::kForRead);
   std::unique_ptr<OdDbRegion> region;
   if (!hatch || hatch->getRegionArea(region) != eOk || !region) return false;
+  region->setDatabaseDefaults();
   const OdDbObjectId id = appendEntityFn(std::move(region));
   if (!associate || !id) return bool(id);
   hatch->removeAssocObjIds();

@@ -237,6 +237,7 @@ OdDbObjectId regionFromObjects(CKvHatchLoopBuilder& builder, const OdDbObjectIdA
   }
   OdArray<std::unique_ptr<OdDbRegion>> regions;
   if (OdDbRegion::createFromCurves(objects, regions) || regions.isEmpty()) return {};
+  regions.first()->setDatabaseDefaults();
   return builder.appendEntityFn(std::move(regions.first()));
 }
 

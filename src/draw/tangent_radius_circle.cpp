@@ -50,11 +50,11 @@ const Text* take(const DeferredSnap& snap, const OdGePoint3d& point, TouchedObje
   const OdGePlane plane(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
   const OdGeCurve3dPtr curve = pickedPiece(entity->getGeCurve(), point);
   if (!curve) return &needsTangent;
-  if (const auto* line = dynamic_cast<const OdGeLinearEnt3d*>(curve.get())) {
-    if (!line->direction().isPerpendicularTo(plane.normal())) return &notLevel;
+  if (curve->isLinear()) {  // a spline may be straight, too
+    if (!curve->firstDeriv(curve->closestParamTo(point)).isPerpendicularTo(plane.normal())) return &notLevel;
   } else {
     OdGePlane own;
-    if (!curve->isPlanar(own) || !own.normal().isParallelTo(plane.normal())) return &needsTangent;
+    if (!curve->isPlanar(own, OdGeTol(1e-6)) || !own.normal().isParallelTo(plane.normal())) return &needsTangent;
   }
   object.curve = curve->orthoProject(plane);
   if (!object.curve) return &notProjected;

@@ -4,6 +4,7 @@
 #include "geometry/ellipse3d.h"
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/plane_fit.h"
 
 namespace {
 
@@ -163,9 +164,34 @@ bool CornerLeg::reachesBeyond(const OdGePoint3d& point, const OdGeVector3d& outw
   return false;
 }
 
+// Points of the legs as far from each other as they are drawn: those of whole lines lie so near that their plane would
+// be wrong at a distance.
+static bool planeOfLines(const CornerLeg& first, const CornerLeg& second, OdGePlane& plane) {
+  const OdGePoint3d base = first.carrier->closestPointTo(second.pick);
+  double reach = std::max(1.0, base.distanceTo(second.pick));
+  OdGePoint3dArray points;
+  for (const CornerLeg* leg : {&first, &second}) {
+    OdGePoint3d start, end;
+    if (leg->part->hasStartPoint(start)) reach = std::max(reach, start.distanceTo(base));
+    if (leg->part->hasEndPoint(end)) reach = std::max(reach, end.distanceTo(base));
+  }
+  for (const CornerLeg* leg : {&first, &second}) {
+    const OdGeVector3d along = leg->directionAt(leg->pick) * reach;
+    points.append({leg->pick - along, leg->pick + along});
+  }
+  spanOf(points, plane, OdGeTol(1e-8));
+  return std::ranges::all_of(points, [&](const OdGePoint3d& point) {
+    return std::abs(plane.signedDistanceTo(point)) <= 1e-6 * reach;
+  });
+}
+
 bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVector3d& up, OdGeVector3d& normal) {
   OdGePlane plane;
-  if (!first.carrier->isCoplanarWith(*second.carrier, plane, OdGeTol(1e-6))) return false;
+  if (first.isStraight() && second.isStraight()) {
+    if (!planeOfLines(first, second, plane)) return false;
+  } else if (!first.carrier->isCoplanarWith(*second.carrier, plane, OdGeTol(1e-6))) {
+    return false;
+  }
   normal = plane.normal();
   if (normal.dotProduct(up) < 0) normal = -normal;
   return true;

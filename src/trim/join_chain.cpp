@@ -176,7 +176,7 @@ std::unique_ptr<OdDbCurve> smoothCurve(const Pieces& chain) {
     const int degree = std::max(whole.degree(), part.degree());
     if (whole.degree() < degree) whole.elevateDegree(degree);
     if (part.degree() < degree) part.elevateDegree(degree);
-    if (!whole.joinWith(part)) return nullptr;
+    if (!whole.joinWith(part, near)) return nullptr;
   }
   return std::make_unique<OdDbSpline>(whole);
 }

@@ -182,6 +182,8 @@ TEST(Curves, OffsetsOfEllipsesAndSplines) {
   OdGeEllipArc3d egg({100, 0, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, 6, 3);
   OdGeNurbCurve3d wave({{0, 0, 0}, {2, 3, 0}, {4, 0, 0}, {6, 3, 0}, {8, 0, 0}}, {}, {});
   OdGeNurbCurve3d corner = OdGeNurbCurve3d::fromCurve(OdGePolyline3d({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  OdGeNurbCurve3d road = OdGeNurbCurve3d::fromCurve(
+      OdGePolyline3d({{0, 0, 0}, {5, 0, 0}, {8, 3, 0}, {8, 9, 0}}, {0, std::tan(OdaPI / 8), 0, 0}, kUp, false));
   struct {
     const char* what;
     const OdGeCurve3d& source;
@@ -193,7 +195,7 @@ TEST(Curves, OffsetsOfEllipsesAndSplines) {
       {"inside, with two corners", egg, 2, 1, true}, {"the corners are small", egg, 1.5 * 1.002, 1, true},
       {"nothing left", egg, 3.5, 0, true},           {"a wave", wave, 0.3, 1, false},
       {"its valleys fill up", wave, -1.5, 1, false}, {"a corner", corner, -1, 1, false},
-      {"inside the corner", corner, 1, 1, false},
+      {"inside the corner", corner, 1, 1, false},    {"a line, an arc and a line in one", road, 1, 1, false},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.what);
