@@ -439,6 +439,10 @@ void OdDbDimension::completeBlocks(OdDbDatabase* database) {
     block.close(), read.close();
     auto dimension = openForWrite<OdDbDimension>(id);
     dimension->isBeingRead_ = false, dimension->isAsRead_ = isThere;
+    if (OdDbObjectId& style = dimension->overrides_.style; !style) {
+      style = database->dimstyle();
+      linkToDimensionStyle(style, id, true);
+    }
     if (!isThere) dimension->recomputeDimBlock(true);
   }
 }

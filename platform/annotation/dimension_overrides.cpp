@@ -49,18 +49,18 @@ DimensionValue valueIn(const OdResBuf& item, const DimensionVariable& variable, 
 
 }  // namespace
 
-DimensionValue DimensionOverrides::effective(Dim which) const {
+DimensionValue DimensionOverrides::effective(Dim which, const OdDbDatabase* database) const {
   if (auto own = values.find(which); own != values.end()) return own->second;
   if (auto record = open<OdDbDimStyleTableRecord>(style, OdDb::kForRead, kOpenErased)) return record->value(which);
-  const OdDbDatabase* database = workingDatabase();
   auto record = open<OdDbDimStyleTableRecord>(database ? database->dimstyle() : OdDbObjectId());
   return record ? record->value(which) : initialValue(dimensionVariable(which), true);
 }
 
-void DimensionOverrides::takeDifferences(const OdDbDimStyleTableRecord& record) {
+void DimensionOverrides::takeDifferences(const OdDbDimStyleTableRecord& record, const OdDbDatabase* database) {
   values.clear();
   for (size_t i = 0; i < size_t(Dim::kCount); ++i) {
-    if (DimensionValue value = record.value(Dim(i)); value != effective(Dim(i))) values[Dim(i)] = std::move(value);
+    if (DimensionValue value = record.value(Dim(i)); value != effective(Dim(i), database))
+      values[Dim(i)] = std::move(value);
   }
 }
 

@@ -10,8 +10,9 @@ struct DimensionOverrides {
   OdDbObjectId style;
   std::map<Dim, DimensionValue> values;
 
-  DimensionValue effective(Dim which) const;
-  void takeDifferences(const OdDbDimStyleTableRecord& record);  // from now on it looks like the record
+  DimensionValue effective(Dim which, const OdDbDatabase* database) const;  // without a style as this drawing has it
+  // From now on it looks like the record.
+  void takeDifferences(const OdDbDimStyleTableRecord& record, const OdDbDatabase* database);
   // In extended data they stand as pairs {code, value} in a list "DSTYLE" of the application "ACAD".
   OdResBufList addedTo(OdResBufList data, const OdString& application) const;
   OdResBufList takenFrom(const OdResBufList& data, OdDbDatabase* database);  // gives what else is in there
@@ -40,7 +41,7 @@ class DimensionStyled : public Base, public DimensionSettings {
   }
   OdResult setDimstyleData(const OdDbDimStyleTableRecord& record) {
     lookChanges();
-    overrides_.takeDifferences(record);
+    overrides_.takeDifferences(record, arrowDatabase());
     return eOk;
   }
   OdResult setDimstyleData(OdDbObjectId id) {
@@ -48,7 +49,7 @@ class DimensionStyled : public Base, public DimensionSettings {
     return record ? setDimstyleData(*record) : record.status();
   }
 
-  DimensionValue value(Dim which) const override { return overrides_.effective(which); }
+  DimensionValue value(Dim which) const override { return overrides_.effective(which, arrowDatabase()); }
   OdResult setValue(Dim which, const DimensionValue& value) override {
     if (OdResult result = checkValue(which, value)) return result;
     lookChanges();

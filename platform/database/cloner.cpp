@@ -245,6 +245,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     if (const ObjectExtras* extras = ObjectAccess::extrasIfAny(*block); extras && extras->foreign) {
       auto foreign = std::make_shared<ForeignGroups>(*extras->foreign);
       foreign->beginData = translated(foreign->beginData), foreign->endData = translated(foreign->endData);
+      for (ForeignGroups::Part& part : foreign->parts) part.groups = translated(part.groups);
       ObjectAccess::extras(*block).foreign = std::move(foreign);
     }
     return block;
@@ -268,7 +269,9 @@ OdResult Cloner::store(const Job& job) {
   if (!copy) return eNotApplicable;
   const OdDbHandle handle = job.place.handle();
   if (job.replaces) {
-    OpenedObject present(job.place, OdDb::kForWrite, kOpenOnLockedLayer);
+    OpenedObject present(job.place, OdDb::kForWrite, kOpenOnLockedLayer | kOpenErased);
+    if (present.object()->isErased())
+      present.object()->erase(false);  // a dimension replaced before took its block along
     if (auto* block = castTo<OdDbBlockTableRecord>(present.object())) {
       for (OdDbObjectId id : block->newIterator()) {  // the copies come later
         OpenedObject(id, OdDb::kForWrite, kOpenOnLockedLayer).object()->erase();
@@ -303,10 +306,14 @@ OdResult Cloner::store(const Job& job) {
   return eNotApplicable;
 }
 
-// Extended data with its handles led to the copies.
+// Extended data, or groups that their object doesn't know, led to the copies.
 OdResBufList Cloner::translated(OdResBufList data) const {
   for (OdResBuf& item : data) {
     if (item.type == 1001 && from_ != &to_) registerApplication(&to_, item.text());
+    if (const auto* name = std::get_if<ads_name>(&item.value)) {
+      const OdDbObjectId copy = mapping_.find(OdDbObjectId(reinterpret_cast<OdDbStub*>(intptr_t(name->word[0]))));
+      if (copy || from_ != &to_) item.value = ads_name{{copy.asOldId(), 0}};
+    }
     if (item.type != 1005) continue;
     const OdDbObjectId id = const_cast<OdDbDatabase*>(from_)->getOdDbObjectId(OdDbHandle(item.text()));
     const OdDbObjectId copy = mapping_.find(id);

@@ -143,6 +143,7 @@ void OdDbDatabase::addMissingContents() {
     if (auto material = entry<OdDbMaterial>(getMaterialDictionaryId(), name)) material->setName(name);
   }
   addVisualStyles(*this);
+  resolveHeader(textStyle, dimStyle);  // what is added looks as it says
   for (auto add : additions()) add(this);
   resolveHeader(textStyle, dimStyle);
 }

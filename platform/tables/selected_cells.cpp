@@ -1,13 +1,16 @@
 #include "tables/selected_cells.h"
 
-static OdDbObjectId selectedTable;
+#include "database/lasting_id.h"
+
+static auto& selectedTable = *new LastingId;  // outlives every drawing
 static CellRange selectedRange;
 
-void selectCells(OdDbObjectId table, const CellRange& range) { selectedTable = table, selectedRange = range; }
-OdDbObjectId tableOfSelectedCells() { return selectedTable; }
+void selectCells(OdDbObjectId table, const CellRange& range) { selectedTable.set(table), selectedRange = range; }
+OdDbObjectId tableOfSelectedCells() { return selectedTable.get(); }
 
 CellRange selectedCellsOf(const OdDbTable& table) {
-  const bool isThere = selectedTable && table.objectId() == selectedTable && selectedRange.isGiven() &&
-                       selectedRange.bottom < table.numRows() && selectedRange.right < table.numColumns();
+  const bool isThere = tableOfSelectedCells() && table.objectId() == tableOfSelectedCells() &&
+                       selectedRange.isGiven() && selectedRange.bottom < table.numRows() &&
+                       selectedRange.right < table.numColumns();
   return isThere ? selectedRange : CellRange();
 }

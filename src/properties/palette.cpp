@@ -194,6 +194,13 @@ void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject
   if (erased && object && shown_.count(object->objectId())) selectionChanged_ = true;
 }
 
+// Its rows may be painted once more before they are made anew.
+void CKvPropertiesPaletteSet::documentDestroyed(const OdString&) {
+  selected_.clear(), ids_.clear(), layers_.clear(), selectAgain_.clear(), shown_.clear(), groups_.clear();
+  vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
+  selectionChanged_ = true;
+}
+
 void CKvPropertiesPaletteSet::processPendingUpdates() {
   if (!IsWindowVisible() && marked_) kvedRedraw(), marked_.reset();
   if (!IsWindowVisible() || busy_) return;

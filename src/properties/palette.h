@@ -47,7 +47,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
     objectModified(drawing, object);
   }
   void documentActivated(KvApDocument*) override { selectionChanged_ = true; }
-  void documentDestroyed(const OdString&) override { selectionChanged_ = true; }
+  void documentDestroyed(const OdString&) override;
   void processPendingUpdates() override;
 
   static void startCommand(const OdString& name);

@@ -20,6 +20,7 @@
 #include "host/lines.h"
 #include "object_line.h"
 #include "services/folders.h"
+#include "stray_names.h"
 #include "windows/cwnd.h"
 #include "windows/driver.h"
 #include "windows/resources.h"
@@ -126,6 +127,8 @@ class Transcript {
 
   std::optional<Difference> run() {
     while (runNextCommand()) {
+      if (failed_) continue;
+      if (const std::string stray = strayName(); !stray.empty()) failed_ = Difference{at_ - 1, "  " + stray + ".\n"};
     }
     if (!failed_ && failedActions()) failed_ = Difference{lines_.size() - 1, "  This can't be done:\n"};
     for (const OdString& fault : missingControls())

@@ -114,8 +114,9 @@ std::shared_ptr<const ForeignGroups> ForeignGroupFinder::find(const OdDbObject& 
     if (isEmbedded || group == OdDbDxfFiler::kPart) continue;
     if (group == 102 && (part.marker.empty() || !filer.wasItemRead())) {
       const OdString list = filer.rdString();
-      if (list.starts_with(L'{'))
-        braces = list == L"{ACAD_REACTORS" || list == L"{ACAD_XDICTIONARY" ? kKnown : kForeign;
+      // Which references show a block changes with each of them.
+      const bool isKnown = list == L"{ACAD_REACTORS" || list == L"{ACAD_XDICTIONARY" || list == L"{BLKREFS";
+      if (list.starts_with(L'{')) braces = isKnown ? kKnown : kForeign;
       if (braces == kForeign) part.groups.emplace_back(102, list.c_str());
       if (!list.starts_with(L'{')) braces = kNone;
     } else if (braces == kForeign) {
