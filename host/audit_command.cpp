@@ -1,9 +1,9 @@
 // AUDIT looks through the open drawing for errors.
+#include "core/translation.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "host_commands.h"
 #include "services/audit.h"
-#include "windows/resources.h"
 
 static void auditCommand() {
   kvedInitGet(0, L"Yes No _Yes No");

@@ -1,5 +1,6 @@
 #include "changed_references.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
@@ -8,7 +9,6 @@
 #include "services/references.h"
 #include "silent_disk.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 void tellChangedReferences() {
   static DWORD last = GetTickCount();

@@ -4,6 +4,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/known_definitions.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
@@ -23,7 +24,6 @@
 #include "entities/spatial_index.h"
 #include "host_commands.h"
 #include "windows/clipboard.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {

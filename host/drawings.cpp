@@ -10,6 +10,7 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/dictionary.h"
@@ -42,8 +43,6 @@
 #include "solids/solid3d.h"
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {

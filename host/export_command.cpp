@@ -2,10 +2,10 @@
 #include <stdexcept>
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "editor/input.h"
 #include "host_commands.h"
 #include "picture.h"
-#include "windows/resources.h"
 
 static void exportCommand() {
   kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx _EPS PDF DWF DWFx");

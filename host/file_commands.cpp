@@ -4,6 +4,7 @@
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "drawings.h"
@@ -19,7 +20,6 @@
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 static KvApDocument* current() { return kvDocManagerPtr()->curDocument(); }

@@ -1,6 +1,7 @@
 // HELP tells what can be typed.
 #include "core/path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -8,8 +9,6 @@
 #include "editor/output.h"
 #include "host_commands.h"
 #include "options.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 static constexpr Text windowHelp{7134200,

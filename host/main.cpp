@@ -20,6 +20,7 @@
 #include "core/profile.h"
 #include "core/result_text.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "dialog_pictures.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
@@ -39,7 +40,6 @@
 #include "windows/device_context.h"
 #include "windows/driver.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 static void check(const OdString& problem) {

@@ -2,13 +2,13 @@
 #include "annotation/scale_looks.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "entities/entity.h"
 #include "host_commands.h"
-#include "windows/resources.h"
 
 namespace {
 

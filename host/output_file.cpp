@@ -4,7 +4,7 @@
 
 #include "core/network_disk.h"
 #include "core/path.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   const OdString full = absolutePath(path), folder = folderOf(full), extension = fileExtension(full).lower();

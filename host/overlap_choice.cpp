@@ -1,6 +1,7 @@
 #include "overlap_choice.h"
 
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -12,7 +13,6 @@
 #include "windows/dialog.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 static PopupList::Row rowOf(OdDbObjectId id) {
   const auto entity = open<OdDbEntity>(id);

@@ -1,12 +1,12 @@
 #include "palette_dock.h"
 
 #include "core/text.h"
+#include "core/translation.h"
 #include "services/palette_set.h"
 #include "windows/device_context.h"
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;

@@ -2,10 +2,10 @@
 
 #include "core/network_disk.h"
 #include "core/text.h"
+#include "core/translation.h"
 #include "core/user_break.h"
 #include "windows/cwnd.h"
 #include "windows/main_window.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 // Windows that were covered show up again, and the desktop doesn't take the program for dead. What is typed meanwhile

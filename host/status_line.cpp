@@ -1,6 +1,7 @@
 #include "status_line.h"
 
 #include "annotation/annotative.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -15,7 +16,6 @@
 #include "editor/views.h"
 #include "entities/viewport.h"
 #include "shortcuts.h"
-#include "windows/captions.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
 

@@ -1,4 +1,5 @@
 // TABLETOOLS: what a toolbar offers for the cells of a table.
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
@@ -9,7 +10,6 @@
 #include "host_commands.h"
 #include "services/module_interfaces.h"
 #include "tables/table.h"
-#include "windows/resources.h"
 
 // The places of the words are the codes of the operations; the last two are more than one of them.
 static constexpr wchar_t tools[] =

@@ -1,10 +1,10 @@
 #include "text_bar.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 static constexpr int margin = 3, rowHeight = 24, colorWidth = 120, heightWidth = 70;

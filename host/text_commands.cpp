@@ -5,6 +5,7 @@
 #include "command_area.h"
 #include "core/held.h"
 #include "core/needed_precision.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -29,7 +30,6 @@
 #include "host_commands.h"
 #include "services/module_interfaces.h"
 #include "tables/text_fields.h"
-#include "windows/resources.h"
 
 namespace {
 

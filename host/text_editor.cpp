@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -20,7 +21,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
 static constexpr Text askKeep{9720007, L"Keep the changes of the text?"};

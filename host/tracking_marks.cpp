@@ -1,5 +1,6 @@
 #include "tracking_marks.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "dynamic_input.h"
 #include "editor/aim.h"
@@ -8,7 +9,6 @@
 #include "editor/session.h"
 #include "screen_tip.h"
 #include "windows/device_context.h"
-#include "windows/resources.h"
 
 static constexpr COLORREF color = RGB(48, 208, 48);  // as the marks of object snaps
 

@@ -1,13 +1,13 @@
 // U, UNDO, REDO and MREDO take back whole commands, and bring them again.
 #include <climits>
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "core/network_disk.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -23,7 +24,6 @@
 #include "entities/previews.h"
 #include "silent_disk.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // SETVAR shows and changes system variables. Their names typed as commands lead here too.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -7,8 +8,6 @@
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "host_commands.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 
 // All of an angle, whatever the precision that others are shown with. Only a direction shows as a bearing.
 static OdString shownAngle(const SystemVariable& variable, double radians) {

@@ -1,6 +1,7 @@
 // REDRAW, REGEN and PICTURE.
 #include "core/missing_files.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -12,7 +13,6 @@
 #include "host_commands.h"
 #include "output_file.h"
 #include "tables/text_fields.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "window_session.h"
 
+#include "core/translation.h"
 #include "editor/command_run.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/session.h"
 #include "entities/spatial_index.h"
 #include "signals.h"
-#include "windows/captions.h"
 #include "windows/driver.h"
 #include "windows/message_loop.h"
 

@@ -1,9 +1,9 @@
 #include "blocks/known_definitions.h"
 
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "entities/spatial_index.h"
-#include "windows/resources.h"
 
 static bool isSame(const OdDbBlockTableRecord& one, const OdDbBlockTableRecord& other) {
   if (one.entityCount() != other.entityCount()) return false;

@@ -8,20 +8,18 @@
 
 OdString writingFailed(std::wstring_view path) {
   const int reason = errno;
-  const wchar_t* text = translated(7120010, L"perhaps the disk is full");
-  if (reason == ENOSPC) text = translated(7120011, L"the disk is full");
-  if (reason == EDQUOT) text = translated(7120012, L"you have no more room on that disk");
-  if (reason == EIO || reason == ESTALE || reason == ENXIO || reason == ENODEV)
-    text = translated(7120013, L"its disk fails");
-  if (reason == ECANCELED) text = translated(7120014, L"it was stopped");
+  const wchar_t* text = Text{7120010, L"perhaps the disk is full"};
+  if (reason == ENOSPC) text = Text{7120011, L"the disk is full"};
+  if (reason == EDQUOT) text = Text{7120012, L"you have no more room on that disk"};
+  if (reason == EIO || reason == ESTALE || reason == ENXIO || reason == ENODEV) text = Text{7120013, L"its disk fails"};
+  if (reason == ECANCELED) text = Text{7120014, L"it was stopped"};
   if (reason == ETIMEDOUT || reason == ENOTCONN || reason == EHOSTDOWN)
-    text = translated(7120015, L"its disk does not answer");
-  if (reason == EACCES || reason == EPERM || reason == EROFS) text = translated(7120016, L"no permission");
-  if (reason == ENOMEM) text = translated(7120017, L"memory has run out");
-  if (reason == ENAMETOOLONG) text = translated(7120018, L"its name is too long");
-  if (reason == ENOENT || reason == EINVAL) text = translated(7120019, L"its folder takes no files");
+    text = Text{7120015, L"its disk does not answer"};
+  if (reason == EACCES || reason == EPERM || reason == EROFS) text = Text{7120016, L"no permission"};
+  if (reason == ENOMEM) text = Text{7120017, L"memory has run out"};
+  if (reason == ENAMETOOLONG) text = Text{7120018, L"its name is too long"};
+  if (reason == ENOENT || reason == EINVAL) text = Text{7120019, L"its folder takes no files"};
   const OdString folder = folderOf(path);
-  if (reason == ENOENT && !folder.empty() && !folderExists(folder))
-    text = translated(7120020, L"its folder does not exist");
-  return formatText(translated(7120021, L"%s cannot be written: %s"), shownPath(path), text);
+  if (reason == ENOENT && !folder.empty() && !folderExists(folder)) text = Text{7120020, L"its folder does not exist"};
+  return formatText(Text{7120021, L"%s cannot be written: %s"}, shownPath(path), text);
 }

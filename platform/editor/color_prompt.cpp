@@ -1,9 +1,9 @@
 #include "editor/color_prompt.h"
 
+#include "core/translation.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "windows/color_combo_box.h"
-#include "windows/resources.h"
 
 bool kvedSetColorPromptEx(const OdString& prompt, OdCmColor& color, bool byLayerAndBlock, bool& negative) {
   OdString question = prompt.empty() ? OdString(Text{9300051, L"\nColor"}) : prompt;

@@ -2,6 +2,7 @@
 
 #include "core/failures.h"
 #include "core/result_text.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -15,7 +16,6 @@
 #include "editor/selection_prompt.h"
 #include "entities/display.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

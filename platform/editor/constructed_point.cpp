@@ -1,10 +1,10 @@
 #include "editor/constructed_point.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/command_run.h"
 #include "editor/input.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -21,7 +22,6 @@
 #include "graphics/draw.h"
 #include "graphics/view.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

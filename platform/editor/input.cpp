@@ -2,13 +2,13 @@
 
 #include "core/directions.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
-#include "windows/resources.h"
 
 namespace {
 

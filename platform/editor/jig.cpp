@@ -2,6 +2,7 @@
 
 #include "core/directions.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
@@ -13,7 +14,6 @@
 #include "editor/views.h"
 #include "entities/entity.h"
 #include "graphics/view.h"
-#include "windows/resources.h"
 
 Drag::Drag(KvEdJig& jig, std::function<int()> sample, bool preview)
     : jig_(jig),

@@ -1,6 +1,7 @@
 #include "editor/lisp.h"
 
 #include "core/result_text.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -10,7 +11,6 @@
 #include "editor/lisp_functions.h"
 #include "editor/picking.h"
 #include "editor/refusal.h"
-#include "windows/resources.h"
 
 void (*callLispFunction)(int) = [](int) {};
 

@@ -2,6 +2,7 @@
 
 #include "editor/views.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_run.h"
@@ -10,7 +11,6 @@
 #include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/typed_point.h"
-#include "windows/resources.h"
 
 PointRules rulesOf(const Prompt& prompt, const OdGePoint3d* base) {
   PointRules rules;

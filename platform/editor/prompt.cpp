@@ -1,5 +1,6 @@
 #include "editor/prompt.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/command_run.h"
@@ -7,7 +8,6 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

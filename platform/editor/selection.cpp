@@ -1,6 +1,7 @@
 #include "editor/selection.h"
 
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -28,7 +29,6 @@
 #include "entities/viewport.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 HostStatus kvedSSGet(const OdString& mode, SelectionSet& set, const OdResBufList& filter) {
   return SelectionRun(mode, {}, filter).run({}, set);

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -27,7 +28,6 @@
 #include "entities/entity.h"
 #include "entities/viewport.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

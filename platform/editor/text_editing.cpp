@@ -4,6 +4,7 @@
 #include "annotation/multileader.h"
 #include "blocks/attribute.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "editor/drawing_text.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -11,7 +12,6 @@
 #include "entities/mtext.h"
 #include "entities/text.h"
 #include "tables/text_fields.h"
-#include "windows/resources.h"
 
 bool (*writeInPlace)(OdDbMText& text) = nullptr;
 void (*startWithText)(const OdString& text) = nullptr;

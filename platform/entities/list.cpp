@@ -1,4 +1,5 @@
 // LIST: one fact per line, the common ones first.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -6,7 +7,6 @@
 #include "entities/entity.h"
 #include "entities/facts.h"
 #include "entities/viewport.h"
-#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 
 OdString pointText(const OdGePoint3d& point) {

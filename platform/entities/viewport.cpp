@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_mapping.h"
 #include "database/layout.h"
@@ -19,7 +20,6 @@
 #include "geometry/linear3d.h"
 #include "geometry/screen_axes.h"
 #include "graphics/draw.h"
-#include "windows/captions.h"
 
 ODRX_DEFINE(OdDbViewport, OdDbEntity, L"VIEWPORT")
 ODRX_DEFINE_ABSTRACT(OdDbAbstractViewportData, OdRxObject)

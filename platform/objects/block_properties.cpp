@@ -7,6 +7,7 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -23,7 +24,6 @@
 #include "solids/polygon_mesh.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"
-#include "windows/captions.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/named_tables.h"
 #include "database/styles/tolerance_method.h"
 #include "editor/coordinates.h"
 #include "objects/object_access.h"
-#include "windows/captions.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The lamps whose colour users know by name, in the order of OdDbLight::lampColorPreset.
 #pragma once
-#include "windows/resources.h"
+#include "core/translation.h"
 
 constexpr Text lampNames[] = {{53115, L"D65White"},
                               {53116, L"Fluorescent"},

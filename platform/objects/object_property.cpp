@@ -8,6 +8,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -22,8 +23,6 @@
 #include "objects/visual_style_names.h"
 #include "tables/cell_style_names.h"
 #include "tables/selected_cells.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 
 // ---- The table ----
 

@@ -1,13 +1,13 @@
 #include "objects/property_line.h"
 
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/symbol_tables.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 ObjectKind kindOf(const OdDbObject& object) {
   ObjectKind kind{object.isA()};

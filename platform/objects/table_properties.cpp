@@ -1,11 +1,11 @@
 // Tables, and those of their cells that are selected.
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/named_tables.h"
 #include "objects/object_access.h"
 #include "tables/cell_style_names.h"
 #include "tables/selected_cells.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/refusal.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 OdString commandAliasFile() {
   const OdString chosen = (currentProfile() / L"config").text(L"PGP_PATH");

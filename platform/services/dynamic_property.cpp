@@ -1,11 +1,11 @@
 #include "services/dynamic_property.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/object.h"
 #include "editor/document.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 DynamicProperties& DynamicProperties::instance() {
   static DynamicProperties& properties = *new DynamicProperties;  // outlives every module

@@ -4,12 +4,12 @@
 
 #include "core/profile.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "editor/refusal.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "annotation/hyperlink.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/symbol_tables.h"
@@ -15,7 +16,6 @@
 #include "windows/clipboard.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

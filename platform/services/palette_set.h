@@ -2,9 +2,9 @@
 #pragma once
 #include <memory>
 
+#include "core/translation.h"
 #include "database/id.h"
 #include "windows/cwnd.h"
-#include "windows/resources.h"
 
 class KvApDocument;
 class OdDbObject;

@@ -7,11 +7,11 @@
 #include "blocks/block_reference.h"
 #include "core/failures.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/refusal.h"
-#include "windows/resources.h"
 
 static OdDbDatabase* orCurrent(OdDbDatabase* drawing) { return drawing ? drawing : workingDatabase(); }
 

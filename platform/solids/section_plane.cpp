@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -17,7 +18,6 @@
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
 #include "solids/solid3d.h"
-#include "windows/captions.h"
 
 ODRX_DEFINE(OdDbSectionManager, OdDbObject, L"SECTION_MANAGER", L"ObjectDBX Classes", 1024)
 ODRX_DEFINE(OdDbSection, OdDbEntity, L"SECTIONOBJECT", L"ObjectDBX Classes", 1025)

@@ -2,11 +2,10 @@
 
 #include <set>
 
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/controls.h"
 #include "windows/dialog_template.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "windows/color_combo_box.h"
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/open.h"
 #include "database/styles/layer_record.h"
-#include "windows/captions.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
 

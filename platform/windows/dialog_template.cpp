@@ -1,9 +1,8 @@
 #include "windows/dialog_template.h"
 
 #include "core/path.h"
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/constants.h"
-#include "windows/resources.h"
 #include "windows/shown_text.h"
 
 namespace {

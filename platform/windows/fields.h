@@ -11,8 +11,8 @@
 #include <functional>
 #include <type_traits>
 
+#include "core/translation.h"
 #include "core/variables.h"
-#include "windows/resources.h"
 
 class CWnd;
 

@@ -5,13 +5,12 @@
 #include "core/file_time.h"
 #include "core/network_disk.h"
 #include "core/shown_path.h"
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/controls.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {

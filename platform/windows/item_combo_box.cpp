@@ -1,6 +1,6 @@
 #include "windows/item_combo_box.h"
 
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"
 

@@ -1,6 +1,6 @@
 #include "windows/menu.h"
 
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/cwnd.h"
 #include "windows/device_context.h"
 #include "windows/dialog.h"

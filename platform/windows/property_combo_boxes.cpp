@@ -1,6 +1,7 @@
 #include "windows/property_combo_boxes.h"
 
 #include "core/color.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/open.h"
@@ -8,7 +9,6 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/symbol_tables.h"
-#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/notification.h"

@@ -1,8 +1,8 @@
 // Lists of the other properties of objects and styles.
 #pragma once
+#include "core/translation.h"
 #include "database/id.h"
 #include "windows/item_combo_box.h"
-#include "windows/resources.h"
 
 // Cargo: the lineweight in hundredths of a millimetre, -1 ByLayer, -2 ByBlock, -3 Default. Those that are switched on
 // are the first entries.

@@ -1,7 +1,7 @@
 #include "windows/property_tree.h"
 
 #include "core/held.h"
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/item_combo_box.h"
@@ -9,7 +9,6 @@
 #include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/pointer_shapes.h"
-#include "windows/resources.h"
 #include "windows/text_tip.h"
 #include "windows/window.h"
 

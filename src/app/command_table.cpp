@@ -1,8 +1,8 @@
 // Makes every command of the module known to the host.
 #include "app/command_manager.h"
 #include "app/module_part.h"
+#include "core/translation.h"
 #include "editor/command_stack.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The palettes of the module, shown by their commands.
 #include "app/module_part.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "services/palette_set.h"
-#include "windows/resources.h"
 
 namespace {
 

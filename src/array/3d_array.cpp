@@ -1,6 +1,7 @@
 // 3DARRAY: copies in rows, columns and levels, or around an axis in space.
 #include "app/command.h"
 #include "array/classic_builder.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -13,7 +14,6 @@
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

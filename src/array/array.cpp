@@ -2,12 +2,12 @@
 #include "array/array_loops.h"
 #include "array/classic_command_line.h"
 #include "array/finishing.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "array/item_replacement.h"
 #include "array/source_editing.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
 #include "editor/input.h"
@@ -10,7 +11,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "services/array_editing.h"
-#include "windows/resources.h"
 
 namespace {
 

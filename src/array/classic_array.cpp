@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "array/classic_command_line.h"
 #include "array/classic_dialog.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
-#include "windows/resources.h"
 
 namespace {
 

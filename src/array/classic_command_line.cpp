@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/variable_store.h"
 #include "array/classic_builder.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/corner_jig.h"
@@ -10,7 +11,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

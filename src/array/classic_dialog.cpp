@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "array/classic_base_point.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -12,7 +13,6 @@
 #include "entities/entity.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 namespace {

@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 namespace {

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/box_prompt.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

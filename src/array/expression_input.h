@@ -1,7 +1,7 @@
 // Counts, distances and angles of an array that are given as expressions of the calculator.
 #pragma once
 #include "array/array_data.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 constexpr Keywords expressionOption{20986, L"Expression _Expression"};
 constexpr Keywords yesNoOptions{10001, L"Yes No _Yes No"};

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "array/array_data.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 void showArrayType(const ArrayRun& run);
 

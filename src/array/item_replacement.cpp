@@ -3,6 +3,7 @@
 #include "app/object_lists.h"
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -13,7 +14,6 @@
 #include "editor/pick_object.h"
 #include "editor/selection.h"
 #include "entities/spatial_index.h"
-#include "windows/resources.h"
 
 namespace {
 

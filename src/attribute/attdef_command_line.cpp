@@ -7,6 +7,7 @@
 #include "attribute/lines_frame.h"
 #include "attribute/new_definition.h"
 #include "blocks/attribute.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -21,7 +22,6 @@
 #include "prompts/prompts.h"
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
-#include "windows/resources.h"
 
 namespace {
 

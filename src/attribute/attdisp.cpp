@@ -2,13 +2,13 @@
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

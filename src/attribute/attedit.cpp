@@ -3,6 +3,7 @@
 #include "attribute/value_dialog.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -11,7 +12,6 @@
 #include "editor/preferred_objects.h"
 #include "editor/selection.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -33,7 +34,6 @@
 #include "text/kept_fields.h"
 #include "text/text_search.h"
 #include "text/text_style_rules.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "attribute/extract_files.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
@@ -10,7 +11,6 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

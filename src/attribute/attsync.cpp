@@ -5,6 +5,7 @@
 #include "block/block_names.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "editor/pick_object.h"
@@ -13,7 +14,6 @@
 #include "editor/selection.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

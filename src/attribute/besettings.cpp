@@ -1,7 +1,7 @@
 // BESETTINGS: settings of the block editor.
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #pragma once
 #include <span>
 
+#include "core/translation.h"
 #include "entities/text_justification.h"
-#include "windows/resources.h"
 
 class CComboBox;
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "attribute/edited_definitions.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 struct ManagerColumn {
   Text title;

@@ -8,6 +8,7 @@
 #include "attribute/attribute_value.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/reactors.h"
@@ -16,7 +17,6 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
-#include "windows/resources.h"
 
 // ---- Values
 

@@ -1,10 +1,10 @@
 // BASE: the point at which this drawing is held when another one inserts it.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

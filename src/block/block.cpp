@@ -6,6 +6,7 @@
 #include "block/block_names.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/transactions.h"
@@ -14,7 +15,6 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "block/block_list.h"
 #include "block/block_names.h"
 #include "block/new_definition.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -13,7 +14,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
@@ -15,7 +16,6 @@
 #include "entities/previews.h"
 #include "select/quick_select.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // BLOCKICON: the pictures of blocks are made anew.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "prompts/name_lists.h"
-#include "windows/resources.h"
 
 namespace {
 

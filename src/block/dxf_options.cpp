@@ -1,9 +1,9 @@
 #include "block/dxf_options.h"
 
+#include "core/translation.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "block/block_names.h"
 #include "block/unit_names.h"
 #include "blocks/attribute.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -15,7 +16,6 @@
 #include "editor/document.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #pragma once
 #include "block/reference_attributes.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "editor/jig.h"
-#include "windows/resources.h"
 
 // A free one takes its plane and turn from the current UCS, its size from the units of the block, and gets attributes.
 void setUpBlockReference(OdDbBlockReference& reference, OdDbObjectId block, const OdGePoint3d& position);

@@ -4,11 +4,11 @@
 #include "block/insertion.h"
 #include "blocks/attribute.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "editor/box_prompt.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

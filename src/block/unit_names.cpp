@@ -1,8 +1,8 @@
 #include "block/unit_names.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/insertion_units.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 
 OdString insertionUnitName(int insunits) { return translatedCaption(kvedGetUnitsValueString(insunits)); }

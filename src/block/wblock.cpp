@@ -6,12 +6,12 @@
 #include "block/new_definition.h"
 #include "block/wblock_dialog.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 namespace {
 

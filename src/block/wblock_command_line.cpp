@@ -3,6 +3,7 @@
 #include "block/dxf_options.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -12,7 +13,6 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include "app/remembered.h"
 #include "boundary/boundary_results.h"
 #include "boundary/large_selection.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "app/announce.h"
 #include "boundary/loop_geometry.h"
 #include "boundary/picked_loops.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "entities/circle.h"
@@ -16,7 +17,6 @@
 #include "geometry/arc2d.h"
 #include "geometry/boolean_loop.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 namespace {
 

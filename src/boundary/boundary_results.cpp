@@ -1,10 +1,10 @@
 #include "boundary/boundary_results.h"
 
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

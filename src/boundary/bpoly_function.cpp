@@ -2,10 +2,10 @@
 #include "app/command.h"
 #include "app/lisp_functions.h"
 #include "boundary/picked_loops.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/lisp.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "boundary/large_selection.h"
 
+#include "core/translation.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "annotation/text_boxes.h"
 #include "boundary/picked_loops.h"
 #include "core/text.h"
+#include "core/translation.h"
 #include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "geometry/arc2d.h"
@@ -12,7 +13,6 @@
 #include "geometry/intersect2d.h"
 #include "geometry/plane.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 using Curves = HatchLoopInfo::Curves;
 

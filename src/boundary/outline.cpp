@@ -3,6 +3,7 @@
 #include "blocks/block_reference.h"
 #include "boundary/boundary_objects.h"
 #include "boundary/picked_loops.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -14,7 +15,6 @@
 #include "entities/unbounded_line.h"
 #include "geometry/plane.h"
 #include "graphics/draw.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "blocks/block_reference.h"
 #include "boundary/loop_geometry.h"
 #include "boundary/picked_loops.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -20,7 +21,6 @@
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
 #include "graphics/draw.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // REGION: closed objects, and loops that open curves form, become areas.
-#include "solids/region.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/object_lists.h"
 #include "boundary/boundary_objects.h"
 #include "boundary/loop_finder.h"
 #include "boundary/loop_geometry.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
@@ -16,7 +16,7 @@
 #include "entities/solid.h"
 #include "geometry/intersect2d.h"
 #include "geometry/plane_fit.h"
-#include "windows/resources.h"
+#include "solids/region.h"
 
 namespace {
 

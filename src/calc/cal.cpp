@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "calc/calculator.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // (cal "expression"): the calculator as a function of LISP. Without an expression it asks for one.
 #include "app/lisp_functions.h"
 #include "calc/calculator.h"
+#include "core/translation.h"
 #include "editor/input.h"
 #include "editor/lisp.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

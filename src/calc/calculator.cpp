@@ -2,9 +2,9 @@
 
 #include "calc/expression.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "calc/expression.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/lisp.h"
-#include "windows/resources.h"
 
 namespace {
 

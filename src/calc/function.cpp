@@ -1,9 +1,9 @@
 #include "calc/function.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
-#include "windows/resources.h"
 
 namespace {
 

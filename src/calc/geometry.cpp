@@ -1,10 +1,10 @@
 // Distances, angles, normals and crossings.
 #include "calc/function.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "geometry/linear3d.h"
 #include "geometry/measure.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Functions of one number. Angles are in degrees.
 #include "calc/function.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // Functions that take what they work on from the drawing while the expression is evaluated.
 #include "calc/function.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -14,7 +15,6 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "controls/field_dialog.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "editor/document.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
@@ -9,7 +10,6 @@
 #include "windows/clipboard.h"
 #include "windows/menu.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 static constexpr Text undoText{242760, L"Undo"}, cutText{242761, L"Cut"}, copyText{242762, L"Copy"};
 static constexpr Text pasteText{242763, L"Paste"}, deleteText{242764, L"Delete"}, editText{242765, L"Edit Field"};

@@ -2,8 +2,8 @@
 
 #include "controls/message_dialog.h"
 #include "controls/notice.h"
+#include "core/translation.h"
 #include "database/symbol_names.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "convert/conversion.h"
 
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/drawing_file.h"
 #include "editor/document.h"
 #include "services/open_file.h"
 #include "transmit/package_dialogs.h"
 #include "windows/job_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <numeric>
 
 #include "core/calendar.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/wintypes.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "datalink/cell_value.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "datalink/cell_text.h"
 #include "datalink/linked_ranges.h"
 #include "windows/choice_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // DATALINK: the links from tables of the drawing to workbooks.
 #include "app/command.h"
+#include "core/translation.h"
 #include "datalink/link_manager.h"
 #include "datalink/update_links.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // DATALINKUPDATE: tables follow their workbooks, or write into them.
 #include "app/command.h"
+#include "core/translation.h"
 #include "datalink/ask_link.h"
 #include "datalink/update_links.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "controls/notice.h"
 #include "core/held.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "datalink/linked_ranges.h"
 #include "datalink/workbook_link_dialog.h"
 #include "entities/entity.h"
@@ -12,7 +13,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 
 namespace {

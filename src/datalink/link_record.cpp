@@ -6,6 +6,7 @@
 #include "controls/notice.h"
 #include "core/moved_file.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -13,7 +14,6 @@
 #include "services/folders.h"
 #include "tables/data_link.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

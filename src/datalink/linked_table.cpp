@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "datalink/cell_text.h"
 #include "datalink/linked_ranges.h"
@@ -14,7 +15,6 @@
 #include "entities/mtext.h"
 #include "graphics/text_layout.h"
 #include "windows/choice_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "datalink/linked_table.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -11,7 +12,6 @@
 #include "graphics/text_shape.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 #include "datalink/workbook_link_dialog.h"
 
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "datalink/linked_table.h"
 #include "entities/entity.h"
 #include "tables/table.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 #include "windows/set_apart.h"
 
 namespace {

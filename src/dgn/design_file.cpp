@@ -5,11 +5,11 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/insertion_units.h"
 #include "editor/output.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

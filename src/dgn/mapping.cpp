@@ -4,10 +4,10 @@
 
 #include "core/ini_file.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "annotation/angular_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -14,7 +15,6 @@
 #include "geometry/measure.h"
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "annotation/angular_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -8,7 +9,6 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/arc.h"
-#include "windows/resources.h"
 
 namespace {
 

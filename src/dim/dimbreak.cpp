@@ -3,6 +3,7 @@
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -15,7 +16,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "annotation/annotative.h"
 #include "app/command_services.h"
 #include "app/new_entity.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "dim/dim_command.h"
@@ -11,7 +12,6 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/line.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/angle_sides.h"
 #include "dim/dim_command.h"
@@ -14,7 +15,6 @@
 #include "editor/preferred_objects.h"
 #include "entities/plane_image.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

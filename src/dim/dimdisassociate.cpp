@@ -1,9 +1,9 @@
 #include "annotation/dimension_association.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "annotation/linear_dimension.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -14,7 +15,6 @@
 #include "editor/refusal.h"
 #include "editor/text_editing.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <functional>
 #include <optional>
 
+#include "core/translation.h"
 #include "editor/jig.h"
 #include "editor/snap.h"
-#include "windows/resources.h"
 
 class OdDbDimension;
 

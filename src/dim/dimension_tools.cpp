@@ -5,6 +5,7 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "dim/angle_sides.h"
 #include "dim/select_dimensions.h"
 #include "editor/coordinates.h"
@@ -12,7 +13,6 @@
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "select/pick_points.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "annotation/radial_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -10,7 +11,6 @@
 #include "entities/circle.h"
 #include "geometry/arc3d.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -10,7 +11,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // DIMLINEAR, and with their direction preset DIMHORIZONTAL, DIMVERTICAL and DIMROTATED.
 #include "annotation/linear_dimension.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
@@ -8,7 +9,6 @@
 #include "dim/new_dimension.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "annotation/ordinate_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -6,7 +7,6 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/viewport.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "annotation/annotative.h"
 #include "annotation/dimension_overrides.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "dim/variable_prompts.h"
@@ -8,7 +9,6 @@
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

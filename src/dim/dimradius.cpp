@@ -1,5 +1,6 @@
 // DIMRADIUS and DIMDIAMETER.
 #include "annotation/radial_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
@@ -11,7 +12,6 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/linear_dimension.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "dim/angle_sides.h"
 #include "dim/select_dimensions.h"
@@ -11,7 +12,6 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "dim/extension_origins.h"
 
 #include "annotation/radial_dimension.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "dim/dimension_drag.h"
 #include "draw/touching_line_jig.h"
@@ -11,7 +12,6 @@
 #include "entities/line.h"
 #include "entities/plane_image.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

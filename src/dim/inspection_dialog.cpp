@@ -2,12 +2,12 @@
 #include "annotation/dimension.h"
 #include "app/command.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "dim/inspection.h"
 #include "editor/output.h"
 #include "windows/controls.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "annotation/leader.h"
 #include "annotation/radial_dimension.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -15,7 +16,6 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -18,7 +19,6 @@
 #include "editor/refusal.h"
 #include "entities/line.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "controls/message_dialog.h"
 #include "controls/name_messages.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -16,7 +17,6 @@
 #include "editor/output.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Selecting dimensions to be changed.
 #pragma once
+#include "core/translation.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 class OdDbDimension;
 

@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "block/standard_blocks.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -9,7 +10,6 @@
 #include "editor/document.h"
 #include "prompts/prompts.h"
 #include "windows/color_combo_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The value in a second unit.
+#include "core/translation.h"
 #include "core/units.h"
 #include "dimstyle/style_page.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -17,7 +18,6 @@
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

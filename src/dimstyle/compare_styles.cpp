@@ -1,6 +1,7 @@
 #include "dimstyle/compare_styles.h"
 
 #include "controls/enter_key.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "dimstyle/records.h"
 #include "dimstyle/variable_texts.h"
@@ -10,7 +11,6 @@
 #include "windows/host_dialog.h"
 #include "windows/list_view.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "annotation/dimension.h"
 #include "controls/message_dialog.h"
 #include "controls/name_messages.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "dimstyle/records.h"
@@ -11,7 +12,6 @@
 #include "editor/document.h"
 #include "services/references.h"
 #include "windows/controls.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // How the measured value is written.
+#include "core/translation.h"
 #include "core/units.h"
 #include "dimstyle/style_page.h"
-#include "windows/resources.h"
 
 namespace {
 

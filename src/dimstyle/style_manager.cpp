@@ -4,6 +4,7 @@
 #include "block/standard_blocks.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
 #include "dimstyle/compare_styles.h"
@@ -22,7 +23,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 
 namespace {

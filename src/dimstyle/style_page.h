@@ -2,8 +2,8 @@
 #pragma once
 #include "controls/entity_preview.h"
 #include "controls/live_page.h"
+#include "core/translation.h"
 #include "dimstyle/edited_style.h"
-#include "windows/resources.h"
 
 class StylePage : public LivePage {
  public:

@@ -1,5 +1,6 @@
 // How texts look and where they stand.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -7,7 +8,6 @@
 #include "editor/document.h"
 #include "text/style_dialog.h"
 #include "windows/color_combo_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // How far the size may be off.
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/styles/tolerance_method.h"
 #include "dimstyle/style_page.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // What lists call each dimension variable.
 #pragma once
+#include "core/translation.h"
 #include "database/styles/dimension_settings.h"
-#include "windows/resources.h"
 
 struct DimVarTexts {
   Text listed;    // at the command line

@@ -1,4 +1,5 @@
 // An arc segment is given by its end and one thing more: the tangent, a radius, a second point, an angle or the centre.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -8,7 +9,6 @@
 #include "editor/refusal.h"
 #include "geometry/matrix.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

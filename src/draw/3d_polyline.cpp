@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -8,7 +9,6 @@
 #include "editor/refusal.h"
 #include "entities/polyline3d.h"
 #include "prompts/last_point.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "draw/arc_jig.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "draw/circle_jigs.h"
@@ -18,7 +19,6 @@
 #include "editor/snap.h"
 #include "entities/arc.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/preview_entity.h"
@@ -8,7 +9,6 @@
 #include "editor/jig.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/ellipse_jig.h"
@@ -7,7 +8,6 @@
 #include "editor/coordinates.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
@@ -12,7 +13,6 @@
 #include "editor/refusal.h"
 #include "entities/circle.h"
 #include "solid/new_solid.h"
-#include "windows/resources.h"
 
 namespace {
 

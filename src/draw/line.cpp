@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/line_jigs.h"
@@ -13,7 +14,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/last_point.h"
-#include "windows/resources.h"
 
 namespace {
 

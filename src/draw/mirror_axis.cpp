@@ -1,5 +1,6 @@
 // PICKMIRRDRAWAXIS: a line or a straight segment becomes the axis that drawing is mirrored about.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "draw/mirror_drawing.h"
 #include "editor/coordinates.h"
@@ -8,7 +9,6 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/line.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "drag/polyline_jig.h"
 #include "draw/line_jigs.h"
@@ -7,7 +8,6 @@
 #include "editor/coordinates.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "editor/refusal.h"
 #include "entities/polyline.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/line.h"
@@ -10,7 +11,6 @@
 #include "entities/polyline.h"
 #include "geometry/measure.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

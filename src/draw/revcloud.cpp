@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/new_dimension.h"
@@ -22,7 +23,6 @@
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

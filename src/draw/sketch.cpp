@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/new_entity.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/document.h"
@@ -17,7 +18,6 @@
 #include "graphics/transient_graphics.h"
 #include "graphics/view.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
 #include "editor/jig.h"
-#include "windows/resources.h"
 
 namespace {
 

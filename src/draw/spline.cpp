@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -13,7 +14,6 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/measure.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "draw/tangent_radius_circle.h"
 
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -11,7 +12,6 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "windows/resources.h"
 
 namespace {
 

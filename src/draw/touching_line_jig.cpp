@@ -1,5 +1,6 @@
 #include "draw/touching_line_jig.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "entities/ray.h"
 #include "entities/xline.h"
 #include "geometry/linear3d.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/drawn_preview.h"
@@ -7,7 +8,6 @@
 #include "editor/input.h"
 #include "editor/jig.h"
 #include "entities/solid.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -25,7 +26,6 @@
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

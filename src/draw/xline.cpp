@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "draw/line_jigs.h"
@@ -23,7 +24,6 @@
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 namespace {
 

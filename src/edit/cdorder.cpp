@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -10,7 +11,6 @@
 #include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
-#include "windows/resources.h"
 
 namespace {
 

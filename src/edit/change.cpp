@@ -1,6 +1,7 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "edit/change_drags.h"
 #include "edit/change_properties.h"
@@ -19,7 +20,6 @@
 #include "geometry/plane.h"
 #include "prompts/last_point.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

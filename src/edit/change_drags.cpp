@@ -2,6 +2,7 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -18,7 +19,6 @@
 #include "prompts/prompts.h"
 #include "tables/table.h"
 #include "tables/text_fields.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "edit/change_properties.h"
 
 #include "annotation/annotative.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -16,7 +17,6 @@
 #include "prompts/prompts.h"
 #include "windows/color_combo_box.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

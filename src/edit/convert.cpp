@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -10,7 +11,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

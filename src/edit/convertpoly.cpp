@@ -1,11 +1,11 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "edit/marks_on_curve.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
@@ -6,7 +7,6 @@
 #include "editor/selection.h"
 #include "entities/curve_geometry.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

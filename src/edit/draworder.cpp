@@ -1,10 +1,10 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "annotation/hatch.h"
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "entities/arc.h"
@@ -24,7 +25,6 @@
 #include "entities/viewport.h"
 #include "entities/xline.h"
 #include "solids/polygon_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

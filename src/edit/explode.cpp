@@ -8,6 +8,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -34,8 +35,6 @@
 #include "objects/object_property.h"
 #include "prompts/refusals.h"
 #include "tables/table.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Points and blocks set along a curve: what DIVIDE and MEASURE have in common.
 #pragma once
 #include "core/array.h"
+#include "core/translation.h"
 #include "database/id.h"
 #include "editor/input.h"
 #include "geometry/point.h"
-#include "windows/resources.h"
 
 class OdDbCurve;
 

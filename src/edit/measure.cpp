@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "edit/marks_on_curve.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -10,7 +11,6 @@
 #include "entities/circle.h"
 #include "entities/curve_geometry.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

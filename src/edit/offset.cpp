@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -21,7 +22,6 @@
 #include "prompts/quiet.h"
 #include "prompts/refusals.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "edit/pedit.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "edit/polyline_conversion.h"
 #include "edit/spline_to_polyline.h"
@@ -20,8 +21,6 @@
 #include "prompts/refusals.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
-#include "windows/captions.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "edit/joined_pieces.h"
 #include "edit/pedit.h"
@@ -16,7 +17,6 @@
 #include "entities/polyline3d.h"
 #include "prompts/prompts.h"
 #include "trim/flat_path.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // What PEDIT does to polygon meshes.
+#include "core/translation.h"
 #include "core/variables.h"
 #include "drag/markers.h"
 #include "edit/pedit.h"
@@ -8,7 +9,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

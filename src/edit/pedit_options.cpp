@@ -1,4 +1,5 @@
 // What PEDIT does to whole polylines.
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "edit/pedit.h"
@@ -14,7 +15,6 @@
 #include "entities/viewport.h"
 #include "prompts/prompts.h"
 #include "viewport/sheet_viewports.h"
-#include "windows/resources.h"
 
 namespace {
 

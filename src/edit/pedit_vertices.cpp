@@ -1,4 +1,5 @@
 // PEDIT's walk along the vertices of one polyline.
+#include "core/translation.h"
 #include "core/units.h"
 #include "drag/markers.h"
 #include "edit/pedit.h"
@@ -11,7 +12,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

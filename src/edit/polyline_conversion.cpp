@@ -1,5 +1,6 @@
 #include "edit/polyline_conversion.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -12,7 +13,6 @@
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "editor/selection.h"
 #include "entities/curve.h"
 
+#include "core/translation.h"
 #include "trim/attached_points.h"
-#include "windows/resources.h"
 
 namespace {
 

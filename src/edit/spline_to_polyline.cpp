@@ -1,12 +1,12 @@
 #include "edit/spline_to_polyline.h"
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "entities/spline.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "edit/splinedit.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "edit/polyline_vertices.h"
 #include "edit/reverse.h"
@@ -12,7 +13,6 @@
 #include "entities/helix.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

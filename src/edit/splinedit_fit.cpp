@@ -1,4 +1,5 @@
 // The points that a spline runs through, its tangents and its tolerance.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/following_drag.h"
@@ -8,7 +9,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // The points of a spline one by one: moved, weighted, added.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "edit/splinedit.h"
@@ -6,7 +7,6 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/radial_dimension.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -24,7 +25,6 @@
 #include "solids/polygon_mesh.h"
 #include "solids/solid3d.h"
 #include "windows/color_combo_box.h"
-#include "windows/resources.h"
 
 namespace {
 

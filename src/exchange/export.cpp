@@ -5,6 +5,7 @@
 #include "block/written_drawing.h"
 #include "blocks/block_reference.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
@@ -24,7 +25,6 @@
 #include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -13,7 +14,6 @@
 #include "exchange/output_file.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
-#include "windows/resources.h"
 
 namespace {
 

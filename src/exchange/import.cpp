@@ -1,12 +1,13 @@
 // IMPORT and WMFIN: files of other forms come into the drawing.
-#include "dgn/import.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
 #include "block/insertion.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/variables.h"
+#include "dgn/import.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -18,7 +19,6 @@
 #include "exchange/output_file.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

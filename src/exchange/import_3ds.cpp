@@ -8,6 +8,7 @@
 #include "core/code_page.h"
 #include "core/path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -28,7 +29,6 @@
 #include "solids/polyface_mesh.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/result.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 // A file to be read: from the dialog or typed, as FILEDIA says. It exists. A typed name may leave out the extension.
 // RTREJ after a name that is no good, which the user was told.

@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,7 +16,6 @@
 #include "entities/text.h"
 #include "exchange/input_file.h"
 #include "graphics/metafile.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "editor/command_stack.h"
@@ -14,7 +15,6 @@
 #include "entities/spatial_index.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // BMPOUT, JPGOUT, PNGOUT and TIFOUT: what shows on the screen, as a picture file.
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/current_space.h"
 #include "editor/refusal.h"
 #include "exchange/picture_file.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "app/variable_store.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
@@ -19,7 +20,6 @@
 #include "graphics/image_file.h"
 #include "prompts/prompts.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

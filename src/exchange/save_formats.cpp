@@ -1,8 +1,8 @@
 #include "exchange/save_formats.h"
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
-#include "windows/resources.h"
 
 std::vector<SaveFormat> saveFormats() {
   return {{L"DWG for all programs (2000 or 2004)", false, OdDb::kShared},

@@ -1,11 +1,11 @@
 // The first page: a new extraction, or one that is there already.
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

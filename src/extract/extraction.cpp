@@ -11,6 +11,7 @@
 #include "blocks/dynamic_block.h"
 #include "blocks/minsert_block.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/wintypes.h"
 #include "database/block_record.h"
 #include "database/drawing_file.h"
@@ -24,7 +25,6 @@
 #include "objects/property_line.h"
 #include "tables/table.h"
 #include "windows/job_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

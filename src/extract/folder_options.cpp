@@ -4,11 +4,11 @@
 #include <set>
 
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

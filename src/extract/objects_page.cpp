@@ -1,5 +1,6 @@
 // The page with the kinds of objects that were found.
 #include "core/held.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -10,7 +11,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The extracted data as workbook, values between commas, or columns of text.
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "editor/output.h"
 #include "extract/wizard.h"
 #include "packages/workbook.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

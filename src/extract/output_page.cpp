@@ -1,5 +1,6 @@
 // The page that asks where the data go, and the last one.
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "extract/wizard.h"
@@ -7,7 +8,6 @@
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

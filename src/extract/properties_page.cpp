@@ -2,13 +2,13 @@
 #include <set>
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "extract/property_texts.h"
 #include "extract/wizard.h"
 #include "windows/controls.h"
 #include "windows/edited_list.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 #include "blocks/dynamic_block.h"
 #include "core/file_time.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/summary_info.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
 #include "tables/table.h"
-#include "windows/resources.h"
 
 namespace {
 

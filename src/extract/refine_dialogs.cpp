@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "packages/formula.h"
 #include "windows/edited_list.h"
@@ -9,7 +10,6 @@
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

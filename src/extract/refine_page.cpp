@@ -1,6 +1,7 @@
 // The page that makes the grid of the extracted rows: combined, sorted, without the columns that nobody wants.
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "extract/refine_dialogs.h"
 #include "extract/wizard.h"
@@ -8,7 +9,6 @@
 #include "windows/long_list.h"
 #include "windows/menu.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/remembered.h"
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/selection.h"
@@ -12,7 +13,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 
 namespace {

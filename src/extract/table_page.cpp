@@ -1,5 +1,6 @@
 // The page with the look of the table that the data go into.
 #include "controls/view_control.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "editor/document.h"
@@ -9,7 +10,6 @@
 #include "tablestyle/table_words.h"
 #include "tablestyle/tablestyle.h"
 #include "windows/controls.h"
-#include "windows/resources.h"
 
 namespace {
 

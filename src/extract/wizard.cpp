@@ -5,6 +5,7 @@
 #include "controls/message_dialog.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "datalink/link_record.h"
@@ -15,7 +16,6 @@
 #include "tables/data_link.h"
 #include "windows/dialog_template.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

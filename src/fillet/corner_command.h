@@ -1,9 +1,9 @@
 // What FILLET and CHAMFER have in common: the picks, the options that both know, and the joining of what was picked.
 #pragma once
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "fillet/cornered.h"
-#include "windows/resources.h"
 
 class CKvTrimAngleCmd : public RxCommand {
  public:

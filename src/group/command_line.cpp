@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/group.h"
 #include "editor/command_stack.h"
@@ -11,7 +12,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 using namespace GroupCore;
 

@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -9,7 +10,6 @@
 #include "editor/selection.h"
 #include "group/command_line.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 using namespace GroupCore;
 

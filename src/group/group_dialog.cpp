@@ -1,6 +1,7 @@
 // CLASSICGROUP: the groups of the drawing in a dialog. Cancel takes back all that was done in it.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/group.h"
@@ -16,7 +17,6 @@
 #include "group/small_dialogs.h"
 #include "windows/data_exchange.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 using namespace GroupCore;
 

@@ -4,13 +4,13 @@
 
 #include "app/remembered.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
 #include "database/unrecorded.h"
 #include "editor/command_stack.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 namespace GroupCore {
 

@@ -1,11 +1,11 @@
 #include "group/member_order_dialog.h"
 
 #include "controls/enter_key.h"
+#include "core/translation.h"
 #include "database/group.h"
 #include "group/small_dialogs.h"
 #include "windows/data_exchange.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

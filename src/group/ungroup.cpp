@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -12,7 +13,6 @@
 #include "group/command_line.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 using namespace GroupCore;
 

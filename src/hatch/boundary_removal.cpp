@@ -1,5 +1,6 @@
 #include "hatch/boundary_removal.h"
 
+#include "core/translation.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
@@ -7,7 +8,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

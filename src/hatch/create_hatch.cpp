@@ -7,10 +7,10 @@
 #include "annotation/hatch.h"
 #include "boundary/loop_nesting.h"
 #include "boundary/picked_loops.h"
+#include "core/translation.h"
 #include "database/transactions.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "annotation/mpolygon.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
@@ -10,7 +11,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/gradient_settings.h"
-#include "windows/resources.h"
 
 namespace {
 

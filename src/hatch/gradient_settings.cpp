@@ -1,6 +1,7 @@
 #include "hatch/gradient_settings.h"
 
 #include "annotation/hatch.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/color_prompt.h"
@@ -9,7 +10,6 @@
 #include "hatch/color_model.h"
 #include "hatch/fill_angle.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "annotation/hatch.h"
 #include "app/module_part.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/follow_up.h"
 #include "database/reactors.h"
@@ -14,7 +15,6 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "hatch/association_recompute.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "boundary/loop_geometry.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/transactions.h"
@@ -15,7 +16,6 @@
 #include "entities/entity.h"
 #include "hatch/edited_hatch.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // A list of colours with one entry of its own above them: the current colour, or none.
 #pragma once
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
-#include "windows/resources.h"
 
 class CHPTrueColorComboBox : public CKvUiTrueColorComboBox {
  public:

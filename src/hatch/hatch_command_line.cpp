@@ -4,6 +4,7 @@
 #include "annotation/hatch.h"
 #include "app/command.h"
 #include "boundary/large_selection.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -19,7 +20,6 @@
 #include "hatch/pattern_questions.h"
 #include "hatch/transparency_text.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

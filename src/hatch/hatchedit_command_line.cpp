@@ -4,6 +4,7 @@
 #include "app/command.h"
 #include "boundary/large_selection.h"
 #include "boundary/loop_geometry.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "edit/explode.h"
@@ -18,7 +19,6 @@
 #include "hatch/pattern_questions.h"
 #include "hatch/transparency_text.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "annotation/hatch.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
@@ -10,7 +11,6 @@
 #include "hatch/pattern_list.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

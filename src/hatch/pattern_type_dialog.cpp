@@ -1,11 +1,11 @@
 #include "hatch/pattern_type_dialog.h"
 
 #include "annotation/hatch.h"
+#include "core/translation.h"
 #include "hatch/pattern_list.h"
 #include "hatch/pattern_palette.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

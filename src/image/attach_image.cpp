@@ -3,6 +3,7 @@
 #include "app/command_services.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/dictionary.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -12,7 +13,6 @@
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 static constexpr Text wrongFile{41275, L"\nInvalid or unsupported image file.\n"},
     isCutOff{7134002, L"\n%s is damaged or cut off: part of the picture is missing."};

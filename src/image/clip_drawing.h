@@ -1,8 +1,8 @@
 // Draws the outline of a clip on a picture. Its corners never leave the picture, and count in the picture's own axes.
 #pragma once
+#include "core/translation.h"
 #include "database/id.h"
 #include "geometry/matrix.h"
-#include "windows/resources.h"
 
 class ClipDrawing {
  public:

@@ -1,10 +1,10 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/current_space.h"
 #include "editor/selection.h"
 #include "image/image_adjust.h"
 #include "image/image_filter.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

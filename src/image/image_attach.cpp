@@ -1,11 +1,11 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "image/attach_file.h"
 #include "image/attach_image.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 #include "xref/pending_attach.h"
 
 namespace {

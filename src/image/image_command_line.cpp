@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -18,7 +19,6 @@
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

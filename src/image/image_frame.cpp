@@ -1,7 +1,7 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

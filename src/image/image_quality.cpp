@@ -1,10 +1,10 @@
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "images/raster_definition.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "images/raster_image.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/open.h"
@@ -26,7 +27,6 @@
 #include "prompts/quiet.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "inquiry/area_polygon.h"
 
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -40,7 +41,6 @@
 #include "tables/area_table_data.h"
 #include "tables/text_fields.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

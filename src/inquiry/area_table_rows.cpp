@@ -1,12 +1,12 @@
 #include "inquiry/area_table_rows.h"
 
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
 #include "table/new_table.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // BROWSER, also called URL, and GOTOURL: web pages, typed or from an object.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/open.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "entities/entity.h"
 #include "services/desktop.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "block/block_names.h"
 #include "controls/notice.h"
+#include "core/translation.h"
 #include "database/summary_info.h"
 #include "editor/document.h"
-#include "windows/resources.h"
 
 namespace {
 

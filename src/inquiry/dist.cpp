@@ -2,6 +2,7 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/open.h"
@@ -14,7 +15,6 @@
 #include "inquiry/path_arc_jig.h"
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/file_time.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
 #include "database/database.h"
@@ -9,7 +10,6 @@
 #include "editor/document.h"
 #include "inquiry/custom_properties.h"
 #include "prompts/name_lists.h"
-#include "windows/resources.h"
 
 namespace {
 

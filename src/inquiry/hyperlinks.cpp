@@ -3,8 +3,8 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // ID and IDPOINT: the coordinates of a point.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "windows/resources.h"
 
 namespace {
 

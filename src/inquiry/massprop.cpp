@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
@@ -19,7 +20,6 @@
 #include "solidedit/operands.h"
 #include "solids/solid3d.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // MEASUREGEOM: distances, radii, angles, areas, volumes and sums of them, one after the other.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -18,7 +19,6 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 namespace {
 

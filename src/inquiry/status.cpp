@@ -4,6 +4,7 @@
 
 #include "app/command.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -15,7 +16,6 @@
 #include "geometry/plane.h"
 #include "prompts/name_lists.h"
 #include "prompts/number_text.h"
-#include "windows/resources.h"
 
 namespace {
 

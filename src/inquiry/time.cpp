@@ -1,12 +1,12 @@
 // TIME: how long the drawing was worked on, and the user's own timer.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wintypes.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

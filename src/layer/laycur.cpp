@@ -1,5 +1,6 @@
 // LAYCUR moves objects to the current layer, LAYMCUR makes the layer of an object the current one.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -10,7 +11,6 @@
 #include "layer/picked_layer.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

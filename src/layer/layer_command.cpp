@@ -2,6 +2,7 @@
 #include "layer/layer_command.h"
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -14,7 +15,6 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

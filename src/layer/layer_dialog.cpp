@@ -1,6 +1,7 @@
 // LAYER: all layers in a table. What is changed there shows in the drawing at once; Cancel takes it back.
 #include "app/command.h"
 #include "controls/delete_key.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/layer_filters.h"
@@ -13,13 +14,11 @@
 #include "layer/layer_command.h"
 #include "layer/layer_table.h"
 #include "layer/layers.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

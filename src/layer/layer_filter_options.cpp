@@ -1,5 +1,6 @@
 // The option FILter of -LAYER: the tree of layer filters by names.
 #include "core/text.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/layer_filters.h"
 #include "database/styles/layer_record.h"
@@ -10,7 +11,6 @@
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

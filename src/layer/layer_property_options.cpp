@@ -1,5 +1,6 @@
 // The options of -LAYER that give layers a property: Color, Ltype, LWeight, TRansparency, Plot, PStyle, MATerial and
 // Description.
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -16,7 +17,6 @@
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
 #include "windows/color_combo_box.h"
-#include "windows/resources.h"
 
 // ---- Color
 

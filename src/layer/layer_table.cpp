@@ -1,5 +1,6 @@
 #include "layer/layer_table.h"
 
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/symbol_names.h"
@@ -14,7 +15,6 @@
 #include "windows/pictures.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/property_dialogs.h"
-#include "windows/resources.h"
 
 namespace {
 

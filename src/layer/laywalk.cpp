@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "blocks/attribute.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -22,7 +23,6 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <initializer_list>
 
+#include "core/translation.h"
 #include "editor/pick_object.h"
-#include "windows/resources.h"
 
 // What counts of an object inside blocks: the reference in the current space, the one that holds it, or itself.
 enum BlockNesting { kOutermost = 0, kInBlock = 1, kInnermost = 2 };

@@ -1,6 +1,7 @@
 // Makes the layer of a command current while it runs, as the rules say.
 #include "app/module_part.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/database.h"
@@ -12,7 +13,6 @@
 #include "layerstate/autolayer_rules.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -17,7 +18,6 @@
 #include "entities/entity.h"
 #include "layer/layers.h"
 #include "prompts/name_lists.h"
-#include "windows/resources.h"
 
 namespace {
 

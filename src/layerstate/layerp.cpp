@@ -1,6 +1,7 @@
 // LAYERP takes back what the last commands did to layers; LAYERPMODE switches that. Two functions do the same for LISP.
 #include "app/command.h"
 #include "app/lisp_functions.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
@@ -9,7 +10,6 @@
 #include "editor/refusal.h"
 #include "layerstate/layer_previous.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

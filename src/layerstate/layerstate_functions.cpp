@@ -1,6 +1,7 @@
 // Layer states for LISP.
 #include "app/announce.h"
 #include "app/lisp_functions.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
@@ -14,7 +15,6 @@
 #include "editor/refusal.h"
 #include "layer/layers.h"
 #include "layerstate/saved_states.h"
-#include "windows/resources.h"
 
 namespace {
 

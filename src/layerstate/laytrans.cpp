@@ -5,6 +5,7 @@
 #include "app/lisp_functions.h"
 #include "controls/delete_key.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "core/writing_failed.h"
@@ -29,7 +30,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // The layers of one layer state, each with the properties that the state holds. A click on a property changes it for
 // all selected layers.
 #include "controls/delete_key.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "layer/layer_table.h"
 #include "layerstate/state_dialogs.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

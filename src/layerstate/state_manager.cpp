@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "controls/delete_key.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/layer_states.h"
@@ -13,13 +14,11 @@
 #include "layerstate/exported_commands.h"
 #include "layerstate/new_state_dialog.h"
 #include "layerstate/state_dialogs.h"
-#include "windows/captions.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // The option stAte of -LAYER.
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/styles/layer_states.h"
@@ -11,7 +12,6 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // VPLAYER: which layers the viewports of a sheet show, and what they look like there.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -20,7 +21,6 @@
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "viewport/sheet_viewports.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,9 @@
-#include "database/layout.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/layout.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -11,7 +12,6 @@
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

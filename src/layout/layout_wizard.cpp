@@ -4,6 +4,7 @@
 #include "app/new_entity.h"
 #include "block/drawing_as_block.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -28,7 +29,6 @@
 #include "viewport/printable_area.h"
 #include "viewport/viewport_maker.h"
 #include "windows/property_sheet.h"
-#include "windows/resources.h"
 
 namespace {
 

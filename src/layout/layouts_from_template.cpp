@@ -1,5 +1,6 @@
 // LAYOUT Template: sheets of another drawing.
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,10 +16,8 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "tables/text_fields.h"
-#include "windows/captions.h"
 #include "windows/file_dialog.h"
 #include "windows/list_view.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // LAYOUT SAveas: one sheet in a drawing of its own.
 #include "block/dxf_options.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/layout.h"
@@ -13,7 +14,6 @@
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

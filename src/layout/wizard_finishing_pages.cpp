@@ -1,5 +1,6 @@
 // The last pages of the layout wizard: title block, viewports, their place, the end.
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/styles/annotation_scale.h"
@@ -11,7 +12,6 @@
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/property_sheet.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The first pages of the layout wizard: name, device, paper, orientation.
 #include "controls/notice.h"
+#include "core/translation.h"
 #include "database/symbol_names.h"
 #include "layout/layout_wizard.h"
 #include "plot/plot_settings.h"
 #include "windows/controls.h"
 #include "windows/pictures.h"
 #include "windows/property_sheet.h"
-#include "windows/resources.h"
 
 namespace {
 

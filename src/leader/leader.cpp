@@ -1,7 +1,8 @@
 // LEADER, DIMLEADER, and the leader of the dimensioning mode, which is plain lines and a text.
-#include "annotation/leader.h"
 #include "annotation/annotative.h"
+#include "annotation/leader.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "dim/dim_command.h"
@@ -12,7 +13,6 @@
 #include "leader/leader_drag.h"
 #include "leader/new_leader.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "block/insert_command_line.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
@@ -21,7 +22,6 @@
 #include "editor/selection.h"
 #include "editor/text_editing.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "leader/leader_drag.h"
 
 #include "annotation/leader.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "geometry/measure.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 static constexpr Keywords undoOption{25042, L"Undo _Undo"}, settingsOption{25084, L"Settings _Settings"};
 static constexpr Keywords leaderOptions{25085, L"Annotation Format Undo _Annotation Format Undo"};

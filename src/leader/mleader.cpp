@@ -9,6 +9,7 @@
 #include "block/standard_blocks.h"
 #include "blocks/attribute.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -24,7 +25,6 @@
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

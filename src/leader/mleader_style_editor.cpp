@@ -6,6 +6,7 @@
 #include "block/block_combo_boxes.h"
 #include "controls/entity_preview.h"
 #include "controls/live_page.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/styles/text_style.h"
@@ -13,7 +14,6 @@
 #include "editor/text_editing.h"
 #include "text/style_dialog.h"
 #include "windows/controls.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // MLEADEREDIT: more leader lines for a multileader, or fewer.
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "drag/following_drag.h"
@@ -16,7 +17,6 @@
 #include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "windows/resources.h"
 
 namespace {
 

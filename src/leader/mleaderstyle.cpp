@@ -5,6 +5,7 @@
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "controls/name_messages.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -18,7 +19,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // QLEADER: a leader as the settings of the drawing say.
 #include "annotation/leader.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -13,7 +14,6 @@
 #include "leader/qleader_dialog.h"
 #include "leader/qleader_settings.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

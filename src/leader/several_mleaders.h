@@ -4,9 +4,9 @@
 
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/current_ucs.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 class SeveralMLeaders final : public OdDbEntity {
  public:

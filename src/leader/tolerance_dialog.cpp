@@ -3,16 +3,15 @@
 
 #include "annotation/feature_control_frame.h"
 #include "app/announce.h"
+#include "core/translation.h"
 #include "editor/output.h"
 #include "leader/leader_annotation.h"
 #include "leader/tolerance_text.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 #pragma once
 #include "app/command.h"
 #include "core/color.h"
+#include "core/translation.h"
 #include "database/id.h"
 #include "database/object.h"
 #include "editor/input.h"
 #include "entities/light.h"
-#include "windows/resources.h"
 
 // Where a kind of light differs.
 struct LightKind {

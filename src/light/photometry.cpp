@@ -3,6 +3,7 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/output.h"
@@ -11,7 +12,6 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
@@ -19,7 +20,6 @@
 #include "prompts/text_table.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/refusal.h"
@@ -7,7 +8,6 @@
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

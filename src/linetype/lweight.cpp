@@ -1,5 +1,6 @@
 // -LWEIGHT: the lineweight of new objects at the command line.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -7,7 +8,6 @@
 #include "linetype/lineweights.h"
 #include "prompts/prompts.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/remembered.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/symbol_names.h"
@@ -17,7 +18,6 @@
 #include "prompts/prompts.h"
 #include "solids/faceted_entity.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // 3DFACE: a chain of faces, each going on from the last edge of the one before.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "entities/face.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

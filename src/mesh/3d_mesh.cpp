@@ -1,9 +1,9 @@
 // 3DMESH: a grid of points, given row by row.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "prompts/prompts.h"
 #include "solids/polygon_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "mesh/mesh_preview.h"
 
+#include "core/translation.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
-#include "windows/resources.h"
 
 namespace {
 

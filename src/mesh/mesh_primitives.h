@@ -1,7 +1,7 @@
 // The bodies that MESH makes, and into how many faces each is divided.
 #pragma once
+#include "core/translation.h"
 #include "solid/new_solid.h"
-#include "windows/resources.h"
 
 class OdDbSubDMesh;
 

@@ -1,15 +1,15 @@
 // PFACE: vertices first, then the faces by the numbers of their vertices.
-#include "solids/polyface_mesh.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/color.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/color_prompt.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
+#include "solids/polyface_mesh.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // REVSURF: a mesh that a curve leaves behind as it turns about an axis.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
@@ -13,7 +14,6 @@
 #include "mesh/surface_mesh.h"
 #include "prompts/prompts.h"
 #include "solidedit/profile.h"
-#include "windows/resources.h"
 
 namespace {
 

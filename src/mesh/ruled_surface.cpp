@@ -1,5 +1,6 @@
 // RULESURF: a mesh of straight lines between two curves, or a curve and a point.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/group.h"
 #include "editor/coordinates.h"
@@ -19,7 +20,6 @@
 #include "mesh/surface_mesh.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

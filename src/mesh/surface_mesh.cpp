@@ -4,12 +4,12 @@
 #include <map>
 
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/output.h"
 #include "entities/curve_geometry.h"
 #include "solids/polygon_mesh.h"
 #include "solids/sub_d_mesh.h"
-#include "windows/resources.h"
 
 OdGePoint3dArray divided(const OdDbCurve& curve, int pieces, double from) {
   OdGePoint3dArray points;

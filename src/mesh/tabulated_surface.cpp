@@ -1,5 +1,6 @@
 // TABSURF: a mesh that a curve leaves when it moves along a direction.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
@@ -14,7 +15,6 @@
 #include "entities/spline.h"
 #include "mesh/surface_mesh.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

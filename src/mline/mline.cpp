@@ -5,6 +5,7 @@
 #include "app/new_entity.h"
 #include "app/remembered.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -15,7 +16,6 @@
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

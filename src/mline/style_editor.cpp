@@ -1,11 +1,11 @@
 #include "mline/style_editor.h"
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
 #include "prompts/name_lists.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/property_combo_boxes.h"
 

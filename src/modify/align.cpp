@@ -1,10 +1,10 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "modify/alignment_points.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

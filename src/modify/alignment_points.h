@@ -1,6 +1,6 @@
 #pragma once
+#include "core/translation.h"
 #include "geometry/point.h"
-#include "windows/resources.h"
 
 // Why a point can't follow those before it.
 struct AlignmentRefusals {

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -18,7 +19,6 @@
 #include "prompts/prompts.h"
 #include "prompts/ucs_points.h"
 #include "services/deep_clone_service.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "modify/attached_dimensions.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
@@ -13,7 +14,6 @@
 #include "modify/free_scaling.h"
 #include "modify/freescale_jigs.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

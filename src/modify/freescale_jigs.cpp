@@ -1,6 +1,7 @@
 #include "modify/freescale_jigs.h"
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "drag/drawn_preview.h"
 #include "drag/preview_entity.h"
@@ -10,7 +11,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "graphics/draw.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "drag/preview_entity.h"
@@ -16,7 +17,6 @@
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
 #include "modify/attached_dimensions.h"
-#include "windows/resources.h"
 
 namespace {
 

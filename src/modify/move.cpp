@@ -2,12 +2,12 @@
 
 #include "app/command_services.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "drag/preview_entity.h"
 #include "drag/transform_jig.h"
 #include "editor/input.h"
 #include "modify/exported_transforms.h"
 #include "prompts/ucs_points.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -12,7 +13,6 @@
 #include "modify/exported_transforms.h"
 #include "modify/rotated_viewports.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

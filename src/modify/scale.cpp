@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "drag/common_jig.h"
 #include "drag/preview_entity.h"
@@ -11,7 +12,6 @@
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "modify/exported_transforms.h"
-#include "windows/resources.h"
 
 namespace {
 

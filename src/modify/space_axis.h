@@ -1,7 +1,7 @@
 // What the commands that turn and mirror objects in space share.
 #pragma once
+#include "core/translation.h"
 #include "entities/curve.h"
-#include "windows/resources.h"
 
 // A line, circle, arc or 2D polyline that the user picked, also inside a block, as it lies in the world.
 struct PickedCurve {

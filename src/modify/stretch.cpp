@@ -2,6 +2,7 @@
 #include "annotation/linear_dimension.h"
 #include "app/command.h"
 #include "app/variable_store.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/drawn_preview.h"
@@ -15,7 +16,6 @@
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <span>
 
 #include "core/array.h"
+#include "core/translation.h"
 #include "database/open.h"
-#include "windows/resources.h"
 
 class OdDbDatabase;
 

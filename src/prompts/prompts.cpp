@@ -1,12 +1,12 @@
 #include "prompts/prompts.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/keywords.h"
 #include "prompts/name_lists.h"
-#include "windows/resources.h"
 
 namespace {
 constexpr Text yesOrNo{25434, L"%s [Yes/No] <%s>: "}, usuallyYes{7111001, L"Yes"}, usuallyNo{7111002, L"No"};

@@ -1,11 +1,11 @@
 #include "prompts/refusals.h"
 
+#include "core/translation.h"
 #include "database/symbol_names.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

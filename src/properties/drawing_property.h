@@ -5,8 +5,8 @@
 #pragma once
 #include <functional>
 
+#include "core/translation.h"
 #include "services/dynamic_property.h"
-#include "windows/resources.h"
 
 struct DrawingProperty {
   Text name{};

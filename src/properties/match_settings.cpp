@@ -1,6 +1,7 @@
 #include "properties/match_settings.h"
 
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -14,7 +15,6 @@
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 namespace {
 

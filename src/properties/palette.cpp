@@ -8,6 +8,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -32,13 +33,11 @@
 #include "solids/region.h"
 #include "solids/united_area.h"
 #include "tables/selected_cells.h"
-#include "windows/captions.h"
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
 #include "windows/pictures.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 #include "windows/window.h"
 
 namespace {

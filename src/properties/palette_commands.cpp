@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -10,7 +11,6 @@
 #include "editor/text_editing.h"
 #include "entities/mtext.h"
 #include "properties/palette.h"
-#include "windows/resources.h"
 
 namespace {
 

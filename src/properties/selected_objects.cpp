@@ -3,13 +3,13 @@
 #include "annotation/annotative.h"
 #include "blocks/attribute.h"
 #include "controls/notice.h"
+#include "core/translation.h"
 #include "database/styles/text_style.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "entities/text.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "app/command.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -15,7 +16,6 @@
 #include "prompts/prompts.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

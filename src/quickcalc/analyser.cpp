@@ -5,11 +5,11 @@
 
 #include "calc/calculator.h"
 #include "calc/function.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/lisp.h"
-#include "windows/resources.h"
 
 namespace {
 

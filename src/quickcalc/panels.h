@@ -1,10 +1,10 @@
 // The panels below the calculator's line: each folds under its title, and together they scroll.
 #pragma once
+#include "core/translation.h"
 #include "quickcalc/analyser.h"
 #include "quickcalc/variables.h"
 #include "windows/controls.h"
 #include "windows/property_tree.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 
 class CKvQuickCalcDlg;

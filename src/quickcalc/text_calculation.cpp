@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "app/new_entity.h"
 #include "calc/function.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -17,7 +18,6 @@
 #include "entities/text.h"
 #include "prompts/refusals.h"
 #include "quickcalc/analyser.h"
-#include "windows/resources.h"
 
 namespace {
 

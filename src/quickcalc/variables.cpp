@@ -2,10 +2,10 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "packages/xml.h"
 #include "services/folders.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

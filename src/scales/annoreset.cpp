@@ -1,9 +1,9 @@
 // ANNORESET: annotative objects lie at all their scales where they lie now.
 #include "annotation/annotative.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
-#include "windows/resources.h"
 
 namespace {
 

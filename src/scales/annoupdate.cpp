@@ -5,6 +5,7 @@
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
@@ -12,7 +13,6 @@
 #include "editor/selection.h"
 #include "entities/mtext.h"
 #include "entities/text.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // AIOBJECTSCALEADD and AIOBJECTSCALEREMOVE: selected objects get the current annotation scale, or lose it.
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "scales/drawing_scales.h"
 #include "scales/object_scales.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 #pragma once
 #include "annotation/annotative.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/selection_set.h"
-#include "windows/resources.h"
 
 void filterAnnotativeSelection(SelectionSet& selection);
 void editObjectScales(SelectionSet objects);  // in the dialog of OBJECTSCALE

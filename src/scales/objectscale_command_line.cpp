@@ -1,10 +1,10 @@
 // -OBJECTSCALE: the annotation scales of objects at the command line.
+#include "core/translation.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
 #include "scales/object_scales.h"
-#include "windows/resources.h"
 
 namespace {
 

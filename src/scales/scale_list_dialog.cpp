@@ -2,7 +2,7 @@
 
 #include "controls/enter_key.h"
 #include "core/held.h"
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"

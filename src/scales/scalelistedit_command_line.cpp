@@ -1,11 +1,11 @@
 // -SCALELISTEDIT: the annotation scales of the drawing at the command line.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "scales/drawing_scales.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
 #include "core/guid.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -14,7 +15,6 @@
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // The plane that cuts solids: through points, across an axis, of a curve, along the view or the UCS.
 #pragma once
+#include "core/translation.h"
 #include "editor/input.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 struct CuttingPlaneTexts {
   Text plane;

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -21,7 +22,6 @@
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 namespace {
 

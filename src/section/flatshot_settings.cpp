@@ -3,12 +3,12 @@
 #include <cstring>
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
 #include "editor/document.h"
 #include "services/folders.h"
-#include "windows/resources.h"
 
 namespace {
 

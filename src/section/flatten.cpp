@@ -9,6 +9,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/transactions.h"
@@ -34,7 +35,6 @@
 #include "solids/faceted_entity.h"
 #include "solids/section_plane.h"
 #include "solids/sub_d_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "section/layer_name_dialog.h"
 
+#include "core/translation.h"
 #include "prompts/refusals.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // SECTION: regions where a plane cuts solids.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
@@ -12,7 +13,6 @@
 #include "solids/region.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

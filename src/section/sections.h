@@ -1,7 +1,7 @@
 // What the commands on section planes share.
 #pragma once
+#include "core/translation.h"
 #include "solids/section_plane.h"
-#include "windows/resources.h"
 
 // False, after the message, on a sheet.
 bool isInModelSpace(const Text& refusal);

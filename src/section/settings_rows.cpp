@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -13,7 +14,6 @@
 #include "windows/color_combo_box.h"
 #include "windows/message_box.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 namespace {
 

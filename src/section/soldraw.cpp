@@ -1,6 +1,7 @@
 // SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -18,7 +19,6 @@
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // SOLPROF: the outlines of solids as a viewport of the sheet shows them, in blocks on layers of its own.
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -16,7 +17,6 @@
 #include "solidedit/operands.h"
 #include "solids/hidden_lines.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

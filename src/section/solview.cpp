@@ -1,6 +1,7 @@
 // SOLVIEW: views of the model on a sheet, each projected from another one, with the layers that SOLDRAW fills.
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -23,7 +24,6 @@
 #include "entities/viewport.h"
 #include "section/drawing_view.h"
 #include "viewport/printable_area.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "core/resbuf.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 // One condition, as it shows and as selections understand it.
 struct STRUCT_ELEMENT {

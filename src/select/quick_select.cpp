@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -14,11 +15,9 @@
 #include "editor/document.h"
 #include "entities/mtext.h"
 #include "entities/viewport.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/data_exchange.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

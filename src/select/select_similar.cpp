@@ -4,6 +4,7 @@
 
 #include "annotation/dimension.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -13,7 +14,6 @@
 #include "objects/property_line.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

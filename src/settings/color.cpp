@@ -1,11 +1,11 @@
 // COLOR and -COLOR: the colour of what is drawn next.
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "editor/color_prompt.h"
 #include "editor/command_stack.h"
 #include "windows/color_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

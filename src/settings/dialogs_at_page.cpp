@@ -1,10 +1,10 @@
 // +DSETTINGS and +UCSMAN: dialogs that open at a page given by its number. +CUSTOMIZE has none to open.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "prompts/prompts.h"
 #include "settings/drafting_settings.h"
 #include "ucs/ucs_manager.h"
-#include "windows/resources.h"
 
 namespace {
 

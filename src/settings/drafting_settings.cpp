@@ -1,6 +1,7 @@
 #include "settings/drafting_settings.h"
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -8,7 +9,6 @@
 #include "settings/host_windows.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

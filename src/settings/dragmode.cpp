@@ -1,9 +1,9 @@
 // DRAGMODE: whether objects show at the cursor while they are drawn and moved.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

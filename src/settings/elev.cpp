@@ -1,9 +1,9 @@
 // ELEV: the elevation and thickness of what is drawn next.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/number_text.h"
-#include "windows/resources.h"
 
 namespace {
 

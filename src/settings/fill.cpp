@@ -1,9 +1,9 @@
 // FILL: whether hatches, solids and wide polylines are filled.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // GRID: the lines behind the drawing.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "prompts/prompts.h"
 #include "settings/spacing.h"
 #include "settings/whole_number.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // ISOPLANE: which side of an isometric drawing the grid and ortho lie on.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // LIMITS: the area that is to be drawn on, and whether points outside of it are refused.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -8,7 +9,6 @@
 #include "editor/output.h"
 #include "prompts/prompts.h"
 #include "settings/spacing.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // -OSNAP: the points of objects that clicks land on.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/keywords.h"
 #include "editor/output.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

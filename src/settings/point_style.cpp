@@ -1,12 +1,12 @@
 // DDPTYPE: the marks of points, chosen from their pictures.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

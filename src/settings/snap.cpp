@@ -1,11 +1,11 @@
 // SNAP: the grid that clicks land on.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
 #include "settings/spacing.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // -UNITS: how numbers and angles are written and read.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"
 #include "settings/whole_number.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // BOX and WEDGE: both stand on a rectangle.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
@@ -8,7 +9,6 @@
 #include "entities/line.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
-#include "windows/resources.h"
 
 namespace {
 

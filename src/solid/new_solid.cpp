@@ -1,9 +1,9 @@
 #include "solid/new_solid.h"
 
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "editor/refusal.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 static std::unique_ptr<OdDbEntity> solidOf(const BodyShape& shape) {
   auto solid = std::make_unique<OdDb3dSolid>();

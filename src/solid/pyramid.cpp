@@ -1,11 +1,11 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "solid/new_solid.h"
-#include "windows/resources.h"
 
 namespace {
 

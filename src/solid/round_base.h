@@ -1,9 +1,9 @@
 // The circle on which a cone stands, that a sphere has or that a torus follows: from its centre, through two or three
 // points, or touching two objects.
 #pragma once
+#include "core/translation.h"
 #include "drag/size_drag.h"
 #include "draw/tangent_radius_circle.h"
-#include "windows/resources.h"
 
 struct RoundBase {
   OdGePoint3d center;  // WCS

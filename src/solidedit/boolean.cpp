@@ -2,6 +2,7 @@
 // solids.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/open.h"
 #include "editor/output.h"
@@ -10,7 +11,6 @@
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // EXTRUDE: profiles grow by a height, along a direction or along a path.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/size_drag.h"
@@ -9,7 +10,6 @@
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
-#include "windows/resources.h"
 
 namespace {
 

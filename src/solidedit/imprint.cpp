@@ -2,6 +2,7 @@
 
 #include "annotation/leader.h"
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
@@ -15,7 +16,6 @@
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

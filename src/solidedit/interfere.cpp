@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -19,7 +20,6 @@
 #include "solidedit/interference.h"
 #include "solids/solid3d.h"
 #include "visualstyle/styles.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "solidedit/interfere_dialogs.h"
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/document.h"
 #include "solidedit/interference.h"
@@ -8,7 +9,6 @@
 #include "windows/color_combo_box.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

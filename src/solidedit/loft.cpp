@@ -1,5 +1,6 @@
 // LOFT: a body through cross sections, in the order of their selection.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/open.h"
 #include "editor/command_stack.h"
@@ -12,7 +13,6 @@
 #include "solidedit/loft_guides.h"
 #include "solidedit/loft_settings.h"
 #include "solidedit/profile.h"
-#include "windows/resources.h"
 
 namespace {
 

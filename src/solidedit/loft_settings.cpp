@@ -1,12 +1,12 @@
 #include "solidedit/loft_settings.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "entities/entity.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

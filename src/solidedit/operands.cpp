@@ -4,6 +4,7 @@
 
 #include "app/command.h"
 #include "app/command_manager.h"
+#include "core/translation.h"
 #include "database/open.h"
 #include "editor/current_space.h"
 #include "entities/curve.h"
@@ -12,7 +13,6 @@
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
 #include "windows/choice_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "solidedit/profile.h"
 
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/open.h"
@@ -14,7 +15,6 @@
 #include "entities/solid.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // REVOLVE: profiles turn about an axis.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -12,7 +13,6 @@
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
 #include "solids/body_entity.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // SOLIDEDIT: faces, edges and bodies of solids changed in place.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/layer_record.h"
@@ -19,7 +20,6 @@
 #include "solidedit/solidedit_command.h"
 #include "solids/solid3d.h"
 #include "windows/color_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // SOLIDEDIT's work on faces.
 #include "annotation/leader.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -20,7 +21,6 @@
 #include "solidedit/profile.h"
 #include "solidedit/solidedit_command.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

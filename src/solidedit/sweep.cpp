@@ -1,5 +1,6 @@
 // SWEEP: profiles go along a path, scaled and twisted on the way.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -13,7 +14,6 @@
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
 #include "solids/body_entity.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -13,7 +14,6 @@
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // XEDGES: the edges of solids and regions as curves.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "solids/body_entity.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 namespace {
 

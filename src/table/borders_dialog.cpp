@@ -2,6 +2,7 @@
 
 #include "controls/enter_key.h"
 #include "controls/entity_preview.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -10,7 +11,6 @@
 #include "windows/host_dialog.h"
 #include "windows/message_loop.h"
 #include "windows/property_combo_boxes.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "table/cell_editing.h"
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "datalink/cell_text.h"
 #include "datalink/cell_value.h"
@@ -20,7 +21,6 @@
 #include "table/cell_requests.h"
 #include "table/formula_text.h"
 #include "text/object_texts.h"
-#include "windows/resources.h"
 
 namespace {
 

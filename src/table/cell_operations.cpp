@@ -1,5 +1,6 @@
 #include "table/cell_operations.h"
 
+#include "core/translation.h"
 #include "datalink/cell_value.h"
 #include "datalink/link_manager.h"
 #include "datalink/linked_table.h"
@@ -17,7 +18,6 @@
 #include "tablestyle/style_editor.h"
 #include "tablestyle/table_styles.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

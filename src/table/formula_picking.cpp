@@ -1,5 +1,6 @@
 #include "table/formula_picking.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -7,7 +8,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "controls/enter_key.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -15,7 +16,6 @@
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 #include "windows/set_apart.h"
 
 namespace {

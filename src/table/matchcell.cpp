@@ -1,11 +1,11 @@
 // MATCHCELL: other cells look like the one picked first. What they hold stays.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
 #include "table/cell_requests.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 // style begins with.
 #pragma once
 #include "core/resbuf.h"
+#include "core/translation.h"
 #include "tables/table.h"
-#include "windows/resources.h"
 
 struct NewTable {
   enum Sizing { kColumnsFollow = 1, kRowsFollow = 2 };  // the window

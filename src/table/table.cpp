@@ -1,5 +1,6 @@
 // TABLE: a table as its dialog describes it.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "datalink/place_table.h"
@@ -9,7 +10,6 @@
 #include "editor/jig.h"
 #include "table/insert_dialog.h"
 #include "table/table_command_line.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "app/command.h"
 #include "app/remembered.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -16,7 +17,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "table/new_table.h"
-#include "windows/resources.h"
 
 namespace {
 

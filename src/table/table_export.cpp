@@ -1,6 +1,7 @@
 // TABLEEXPROT: the texts of a table as a file of values separated by commas.
 #include "app/command.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "database/filer.h"
 #include "editor/command_stack.h"
@@ -13,7 +14,6 @@
 #include "tables/table.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

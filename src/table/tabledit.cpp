@@ -1,9 +1,9 @@
 // TABLEDIT: the text of the cell under a point, or of one that something else asks for.
 #include "app/command.h"
+#include "core/translation.h"
 #include "prompts/prompts.h"
 #include "table/cell_editing.h"
 #include "table/cell_requests.h"
-#include "windows/resources.h"
 
 namespace {
 

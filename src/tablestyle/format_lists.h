@@ -2,9 +2,9 @@
 #pragma once
 #include <span>
 
+#include "core/translation.h"
 #include "core/value_format.h"
 #include "windows/controls.h"
-#include "windows/resources.h"
 
 // Which zero an entry of the precisions shows: 0 with so many decimals in a unit. Item data: the precision, -1 the
 // current one.

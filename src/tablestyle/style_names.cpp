@@ -1,9 +1,9 @@
 #include "tablestyle/style_names.h"
 
+#include "core/translation.h"
 #include "database/symbol_names.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #pragma once
 #include <span>
 
+#include "core/translation.h"
 #include "tables/cell_format.h"
 #include "tables/cell_style_names.h"
-#include "windows/resources.h"
 
 // The types of data as users choose them.
 enum class CellData { kPercentage, kGeneral, kPoint, kCurrency, kAngle, kDate, kText, kDecimal, kWhole, kCount };

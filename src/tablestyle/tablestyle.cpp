@@ -5,6 +5,7 @@
 #include "controls/delete_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -19,7 +20,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "controls/entity_preview.h"
 #include "core/needed_precision.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -22,7 +23,6 @@
 #include "windows/color_combo_box.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

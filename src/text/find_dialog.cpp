@@ -3,6 +3,7 @@
 #include "app/remembered.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -18,12 +19,10 @@
 #include "entities/text.h"
 #include "plot/layout_manager.h"
 #include "text/object_texts.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

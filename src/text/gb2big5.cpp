@@ -5,6 +5,7 @@
 #include "blocks/block_reference.h"
 #include "core/chinese.h"
 #include "core/code_page.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -16,7 +17,6 @@
 #include "text/object_texts.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include "app/remembered.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
 #include "entities/other_scales.h"
 #include "text/justification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // QTEXT: texts as boxes, for speed.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/input.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "core/path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/writing_failed.h"
 #include "editor/coordinates.h"
@@ -20,7 +21,6 @@
 #include "windows/controls.h"
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

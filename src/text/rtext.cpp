@@ -4,6 +4,7 @@
 #include "app/command_services.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "drag/preview_entity.h"
@@ -15,7 +16,6 @@
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 #include "text/remote_text_editing.h"
-#include "windows/resources.h"
 
 namespace {
 

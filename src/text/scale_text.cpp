@@ -5,6 +5,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/needed_precision.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -17,7 +18,6 @@
 #include "editor/selection.h"
 #include "entities/other_scales.h"
 #include "text/justification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "app/remembered.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -18,7 +19,6 @@
 #include "text/text_style_list.h"
 #include "text/text_style_rules.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

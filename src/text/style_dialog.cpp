@@ -10,6 +10,7 @@
 #include "core/held.h"
 #include "core/path.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -29,7 +30,6 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

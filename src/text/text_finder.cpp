@@ -7,13 +7,13 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/layout.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "text/object_texts.h"
-#include "windows/resources.h"
 
 namespace {
 

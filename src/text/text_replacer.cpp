@@ -2,12 +2,12 @@
 
 #include "annotation/hyperlink.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/styles/layer_record.h"
 #include "tables/text_fields.h"
 #include "text/kept_fields.h"
 #include "text/object_texts.h"
 #include "windows/choice_box.h"
-#include "windows/resources.h"
 
 bool ignoresReferenceTexts = false;
 

@@ -1,11 +1,11 @@
 // TEXTTOFRONT: texts, dimensions or leaders above everything else.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 namespace {
 

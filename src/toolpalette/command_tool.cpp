@@ -4,6 +4,7 @@
 #include "annotation/hatch.h"
 #include "app/module_part.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/reactors.h"
 #include "database/symbol_tables.h"
@@ -20,7 +21,6 @@
 #include "images/raster_image.h"
 #include "toolpalette/packages.h"
 #include "toolpalette/tool_rows.h"
-#include "windows/captions.h"
 #include "windows/device_context.h"
 #include "windows/pictures.h"
 

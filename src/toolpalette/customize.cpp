@@ -1,10 +1,10 @@
 // Customize: all palettes on the left, the groups that show them on the right.
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "toolpalette/dialogs.h"
 #include "toolpalette/group_files.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/file_dialog.h"
@@ -16,7 +16,6 @@
 #include "windows/pictures.h"
 #include "windows/pointer_shapes.h"
 #include "windows/property_sheet.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 #include "windows/window.h"
 

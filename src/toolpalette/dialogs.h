@@ -1,8 +1,8 @@
 // What the tool palettes ask in dialogs.
 #pragma once
+#include "core/translation.h"
 #include "toolpalette/scheme.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 constexpr Text nameTooLong{27575, L"The name must be shorter than 256 characters."};
 

@@ -1,8 +1,8 @@
 #include "toolpalette/everyday_tools.h"
 
+#include "core/translation.h"
 #include "toolpalette/command_tool.h"
 #include "toolpalette/scheme.h"
-#include "windows/resources.h"
 
 namespace {
 

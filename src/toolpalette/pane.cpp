@@ -1,6 +1,6 @@
 #include "toolpalette/pane.h"
 
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/device_context.h"
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"

@@ -10,11 +10,11 @@
 
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "services/folders.h"
 #include "toolpalette/block_tool.h"
 #include "toolpalette/command_tool.h"
 #include "toolpalette/everyday_tools.h"
-#include "windows/resources.h"
 #include "windows/screen.h"
 
 namespace {

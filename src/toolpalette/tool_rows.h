@@ -1,7 +1,7 @@
 // The properties of a tool as rows of a list. What the user gives goes into the tool at once.
 #pragma once
 #include "controls/live_rows.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 class ToolRows final : public LiveRows {
  public:

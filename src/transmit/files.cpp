@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
@@ -21,7 +22,6 @@
 #include "images/underlay_definition.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // MAIL: a copy of the drawing in a new mail.
 #include "app/command.h"
 #include "core/temporary_folder.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
 #include "editor/document.h"
 #include "services/desktop.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "core/failures.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/drawing_file.h"
@@ -20,7 +21,6 @@
 #include "services/open_file.h"
 #include "tables/data_link.h"
 #include "transmit/self_extractor.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #pragma once
 #include <functional>
 
+#include "core/translation.h"
 #include "transmit/files.h"
 #include "windows/file_dialog.h"
-#include "windows/resources.h"
 
 struct PackagePath {
   OdString path;  // of a folder: ends with a separator

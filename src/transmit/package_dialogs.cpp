@@ -2,6 +2,7 @@
 
 #include "core/file_time.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/writing_failed.h"
 #include "transmit/self_extractor.h"
@@ -9,7 +10,6 @@
 #include "windows/file_dialog.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 #include "windows/rich_text.h"
 
 namespace {

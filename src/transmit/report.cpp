@@ -4,9 +4,9 @@
 
 #include "core/file_time.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "graphics/font.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "transmit/setup.h"
 
-#include "windows/resources.h"
+#include "core/translation.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // What the dialogs that change the setup of a package or a conversion have in common: where the result goes, what it is
 // called, and how its files lie in it.
 #pragma once
+#include "core/translation.h"
 #include "transmit/history_combo.h"
 #include "transmit/setup.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 class SetupEditor : public CKvUiDialog {
  protected:

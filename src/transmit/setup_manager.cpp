@@ -1,5 +1,6 @@
 #include "transmit/setup_manager.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/symbol_names.h"
 #include "windows/controls.h"
@@ -7,7 +8,6 @@
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
@@ -16,7 +17,6 @@
 #include "tables/text_fields.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 OdString currentDrawingPath() {
   OdString folder, name;

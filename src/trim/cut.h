@@ -2,11 +2,11 @@
 #pragma once
 #include <memory>
 
+#include "core/translation.h"
 #include "editor/selection_set.h"
 #include "entities/entity.h"
 #include "hatch/edited_loops.h"
 #include "trim/edges.h"
-#include "windows/resources.h"
 
 class OdDbCurve;
 

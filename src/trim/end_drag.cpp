@@ -1,5 +1,6 @@
 #include "trim/end_drag.h"
 
+#include "core/translation.h"
 #include "drag/following_drag.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
@@ -11,7 +12,6 @@
 #include "entities/line.h"
 #include "entities/polyline.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

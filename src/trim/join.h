@@ -1,7 +1,7 @@
 // JOIN: several objects become one. The first answer decides what is asked next; each kind of source has its own file.
 #pragma once
+#include "core/translation.h"
 #include "editor/selection.h"
-#include "windows/resources.h"
 
 class OdDbEntity;
 class RxCommand;

@@ -1,6 +1,7 @@
 #include "annotation/leader.h"
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -21,7 +22,6 @@
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "trim/end_drag.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // TRIM, EXTEND and their kin: edges first, then one pick after another; with Shift the pick does the other.
 #pragma once
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "trim/cut.h"
-#include "windows/resources.h"
 
 class CKvTrimCmd : public RxCommand {
  public:

@@ -1,4 +1,5 @@
 // The first page of the UCS dialog: the systems that are made current by name.
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/symbol_names.h"
 #include "ucs/ucs_pages.h"
@@ -7,7 +8,6 @@
 #include "windows/message_box.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -33,7 +34,6 @@
 #include "solids/region.h"
 #include "solids/section_plane.h"
 #include "solids/solid3d.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // The second page of the UCS dialog: the six sides of a base, each at a depth of its own.
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "windows/menu.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -10,7 +11,6 @@
 #include "ucs/ucs_listing.h"
 #include "view/view_fitting.h"
 #include "viewport/plan_view.h"
-#include "windows/resources.h"
 
 namespace {
 

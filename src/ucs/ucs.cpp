@@ -1,3 +1,4 @@
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/styles/view_records.h"
@@ -17,7 +18,6 @@
 #include "ucs/ucs_command.h"
 #include "ucs/ucs_list.h"
 #include "ucs/ucs_listing.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // UCS: as an object, an end of a curve or a face of a solid has it.
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -17,7 +18,6 @@
 #include "solids/solid3d.h"
 #include "ucs/object_ucs.h"
 #include "ucs/ucs_command.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // UCS: by its origin, points on its axes, and turns about them.
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -9,7 +10,6 @@
 #include "geometry/screen_axes.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_command.h"
-#include "windows/resources.h"
 
 namespace {
 

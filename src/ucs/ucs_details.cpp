@@ -1,6 +1,6 @@
 #include "app/command_services.h"
+#include "core/translation.h"
 #include "ucs/ucs_pages.h"
-#include "windows/resources.h"
 
 namespace {
 

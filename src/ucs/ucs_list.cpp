@@ -1,12 +1,12 @@
 #include "ucs/ucs_list.h"
 
+#include "core/translation.h"
 #include "database/orthographic.h"
 #include "database/styles/view_records.h"
 #include "editor/current_space.h"
 #include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "geometry/plane.h"
-#include "windows/resources.h"
 
 namespace {
 

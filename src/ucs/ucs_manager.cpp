@@ -1,10 +1,10 @@
 #include "ucs/ucs_manager.h"
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
 #include "ucs/ucs_pages.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "ucs/icon_properties_dialog.h"
 #include "ucs/viewport_icons.h"
-#include "windows/resources.h"
 
 namespace {
 

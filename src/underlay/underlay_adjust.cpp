@@ -1,11 +1,11 @@
 // PDFADJUST and DGNADJUST: how strongly underlays show, and whether in colour.
 #include "app/command.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "editor/selection.h"
 #include "images/underlay_reference.h"
 #include "prompts/prompts.h"
 #include "underlay/underlay_kinds.h"
-#include "windows/resources.h"
 
 namespace {
 

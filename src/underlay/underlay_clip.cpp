@@ -1,6 +1,7 @@
 #include "underlay/underlay_clip.h"
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/current_space.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -12,7 +13,6 @@
 #include "prompts/prompts.h"
 #include "underlay/underlay_kinds.h"
 #include "underlay/underlay_pick.h"
-#include "windows/resources.h"
 #include "xref/clip_outline.h"
 
 namespace {

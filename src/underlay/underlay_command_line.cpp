@@ -1,6 +1,7 @@
 // -PDFATTACH, -DWFATTACH and -DGNATTACH: underlays without dialogs.
 #include "app/command.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/wildcards.h"
 #include "database/transactions.h"
 #include "dgn/design_file.h"
@@ -12,7 +13,6 @@
 #include "underlay/page_names.h"
 #include "underlay/underlay_attach.h"
 #include "underlay/underlay_placement.h"
-#include "windows/resources.h"
 
 namespace {
 

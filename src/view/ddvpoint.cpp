@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -10,7 +11,6 @@
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "app/command.h"
-#include "windows/resources.h"
+#include "core/translation.h"
 
 namespace {
 

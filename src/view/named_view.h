@@ -2,9 +2,9 @@
 #pragma once
 #include <optional>
 
+#include "core/translation.h"
 #include "database/open.h"
 #include "database/styles/view_records.h"
-#include "windows/resources.h"
 
 struct DisplayWindow {  // display coordinates
   OdGePoint2d center;

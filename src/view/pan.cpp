@@ -1,9 +1,9 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
 #include "view/view_fitting.h"
-#include "windows/resources.h"
 
 namespace {
 

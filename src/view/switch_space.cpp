@@ -1,10 +1,10 @@
 // MSPACE, PSPACE, MODEL.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // -VIEW: saved views at the command line. What is set for each of them: view_settings.cpp.
 #include "view/view_command_line.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/symbol_names.h"
@@ -14,7 +15,6 @@
 #include "prompts/prompts.h"
 #include "view/named_view.h"
 #include "view/view_fitting.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "view/view_fitting.h"
 
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/active_viewport.h"
@@ -12,7 +13,6 @@
 #include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/spatial_index.h"
-#include "windows/resources.h"
 
 namespace {
 

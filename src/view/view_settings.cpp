@@ -1,4 +1,5 @@
 // -VIEW: category, layers, coordinate system and visual style of saved views.
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/styles/layer_states.h"
 #include "database/styles/visual_style.h"
@@ -9,7 +10,6 @@
 #include "view/named_view.h"
 #include "view/view_command_line.h"
 #include "visualstyle/styles.h"
-#include "windows/resources.h"
 
 namespace {
 

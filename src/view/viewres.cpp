@@ -1,8 +1,8 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "editor/active_viewport.h"
 #include "editor/input.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -9,7 +10,6 @@
 #include "prompts/prompts.h"
 #include "view/view_fitting.h"
 #include "view/viewpoint.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
@@ -12,7 +13,6 @@
 #include "entities/viewport.h"
 #include "view/view_fitting.h"
 #include "windows/message_loop.h"
-#include "windows/resources.h"
 
 namespace {
 

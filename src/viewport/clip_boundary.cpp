@@ -1,5 +1,6 @@
 #include "viewport/clip_boundary.h"
 
+#include "core/translation.h"
 #include "database/styles/layer_record.h"
 #include "editor/document.h"
 #include "editor/input.h"
@@ -14,7 +15,6 @@
 #include "entities/polyline3d.h"
 #include "entities/viewport.h"
 #include "solids/region.h"
-#include "windows/resources.h"
 
 namespace {
 

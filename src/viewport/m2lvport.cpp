@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/database.h"
@@ -21,7 +22,6 @@
 #include "plot/layout_manager.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
-#include "windows/resources.h"
 
 namespace {
 

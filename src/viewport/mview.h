@@ -2,8 +2,8 @@
 #include <functional>
 
 #include "app/command.h"
+#include "core/translation.h"
 #include "viewport/printable_area.h"
-#include "windows/resources.h"
 
 class OdDbViewport;
 class OdDbViewportTableRecord;

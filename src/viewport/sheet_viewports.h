@@ -1,7 +1,7 @@
 // What commands do with the viewports of the sheet at work.
 #pragma once
+#include "core/translation.h"
 #include "editor/clipped_viewports.h"
-#include "windows/resources.h"
 
 // From the model inside a viewport to the sheet, and back at the end of the scope; both are told. For those who only
 // look, the way is nothing to be undone.

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/group.h"
 #include "editor/current_space.h"
@@ -13,7 +14,6 @@
 #include "prompts/prompts.h"
 #include "viewport/clip_boundary.h"
 #include "viewport/sheet_viewports.h"
-#include "windows/resources.h"
 
 namespace {
 

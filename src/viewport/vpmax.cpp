@@ -1,6 +1,7 @@
 // VPMAX and VPMIN: work inside one viewport of a sheet as large as the screen, and back.
 #include "app/command.h"
 #include "app/module_part.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -13,7 +14,6 @@
 #include "view/view_fitting.h"
 #include "viewport/maximized.h"
 #include "viewport/sheet_viewports.h"
-#include "windows/resources.h"
 
 namespace {
 

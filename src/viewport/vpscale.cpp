@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/input.h"
@@ -8,7 +9,6 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
-#include "windows/resources.h"
 
 namespace {
 

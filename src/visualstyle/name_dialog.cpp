@@ -1,12 +1,12 @@
 #include "visualstyle/name_dialog.h"
 
 #include "controls/message_dialog.h"
+#include "core/translation.h"
 #include "database/styles/visual_style.h"
 #include "database/symbol_names.h"
 #include "windows/choice_box.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

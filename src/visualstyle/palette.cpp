@@ -1,6 +1,7 @@
 // The Visual Styles palette: the styles of the drawing, and what the selected one is like.
 #include "app/command.h"
 #include "core/held.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/styles/view_records.h"
@@ -13,14 +14,12 @@
 #include "visualstyle/name_dialog.h"
 #include "visualstyle/style_rows.h"
 #include "visualstyle/styles.h"
-#include "windows/captions.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // RENDER: the model as a realistic picture, by a visual style that the drawing keeps for it.
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/styles/visual_style.h"
@@ -8,7 +9,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "visualstyle/styles.h"
-#include "windows/resources.h"
 
 namespace {
 

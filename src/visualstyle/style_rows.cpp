@@ -1,5 +1,6 @@
 #include "visualstyle/style_rows.h"
 
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/active_viewport.h"
@@ -7,7 +8,6 @@
 #include "properties/selected_objects.h"
 #include "windows/color_dialog.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

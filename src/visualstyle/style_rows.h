@@ -1,9 +1,9 @@
 // What the Visual Styles palette shows of a style. The style for flat wireframes stands for system variables instead.
 #pragma once
 #include "controls/live_rows.h"
+#include "core/translation.h"
 #include "database/id.h"
 #include "database/styles/visual_style.h"
-#include "windows/resources.h"
 
 class StyleRows : public LiveRows {
  public:

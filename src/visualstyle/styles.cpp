@@ -1,5 +1,6 @@
 #include "visualstyle/styles.h"
 
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -7,7 +8,6 @@
 #include "editor/active_viewport.h"
 #include "editor/document.h"
 #include "windows/message_box.h"
-#include "windows/resources.h"
 
 namespace {
 

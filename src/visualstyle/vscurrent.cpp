@@ -1,5 +1,6 @@
 // VSCURRENT and SHADEMODE: how the viewport at work shows faces and edges.
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/styles/visual_style.h"
 #include "editor/current_space.h"
@@ -8,7 +9,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "visualstyle/styles.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/styles/visual_style.h"
@@ -9,7 +10,6 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "visualstyle/styles.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // CLIP: one object of any kind that can be clipped; what is asked then is up to its kind.
 #include "app/command.h"
 #include "blocks/minsert_block.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
 #include "editor/input.h"
@@ -16,7 +17,6 @@
 #include "tables/table.h"
 #include "underlay/underlay_clip.h"
 #include "viewport/sheet_viewports.h"
-#include "windows/resources.h"
 
 namespace {
 

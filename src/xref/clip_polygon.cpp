@@ -1,10 +1,10 @@
 #include "xref/clip_polygon.h"
 
 #include "app/new_entity.h"
+#include "core/translation.h"
 #include "drag/following_drag.h"
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
-#include "windows/resources.h"
 #include "xref/clip_outline.h"
 
 static constexpr Keywords undoOption{10305, L"Undo _Undo"};

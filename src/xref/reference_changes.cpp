@@ -2,6 +2,7 @@
 
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
@@ -13,7 +14,6 @@
 #include "images/underlay_definition.h"
 #include "services/folders.h"
 #include "services/references.h"
-#include "windows/resources.h"
 #include "xref/attach_dialog.h"
 #include "xref/pending_attach.h"
 

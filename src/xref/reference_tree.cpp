@@ -3,6 +3,7 @@
 #include "block/unit_names.h"
 #include "core/file_time.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -16,7 +17,6 @@
 #include "images/underlay_definition.h"
 #include "images/underlay_reference.h"
 #include "services/references.h"
-#include "windows/resources.h"
 
 namespace {
 

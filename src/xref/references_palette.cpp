@@ -4,6 +4,7 @@
 #include "blocks/block_reference.h"
 #include "core/held.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -22,7 +23,6 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "xref/reference_changes.h"
 
 namespace {

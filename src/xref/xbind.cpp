@@ -1,5 +1,6 @@
 // XBIND: single layers, styles and blocks of references become the drawing's own.
 #include "app/command.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
@@ -8,7 +9,6 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/pictures.h"
-#include "windows/resources.h"
 #include "windows/tree_view.h"
 
 namespace {

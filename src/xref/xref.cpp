@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
@@ -10,7 +11,6 @@
 #include "services/module_interfaces.h"
 #include "services/references.h"
 #include "windows/choice_box.h"
-#include "windows/resources.h"
 #include "xref/references_palette.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "block/block_names.h"
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
 #include "database/block_record.h"
@@ -19,7 +20,6 @@
 #include "prompts/text_table.h"
 #include "services/folders.h"
 #include "services/references.h"
-#include "windows/resources.h"
 #include "xref/attach_reference.h"
 #include "xref/search_paths.h"
 

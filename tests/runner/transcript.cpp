@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -23,7 +24,6 @@
 #include "stray_names.h"
 #include "windows/cwnd.h"
 #include "windows/driver.h"
-#include "windows/resources.h"
 
 namespace fs = std::filesystem;
 

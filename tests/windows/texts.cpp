@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "windows/captions.h"
+#include "core/translation.h"
 #include "windows/font.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -88,7 +88,7 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
       const bool isHeld = !object.handle || object.type == "CLASS" || hasBitForm(fromUtf8(object.type));
       const bool isOnlyLook = object.type.find("CONTEXTDATA") != object.type.npos && !looks[object.owner]++;
       if (const Part* kind = isHeld || isOnlyLook ? nullptr : kindOf(partKinds, object.type))
-        note(translated(kind->number, kind->lost));
+        note(LoadString(kind->number, kind->lost));
       continue;
     }
     const bool isBody = object.find(70, "AcDbModelerGeometry") || object.find(290, "AcDbModelerGeometry");
@@ -100,22 +100,21 @@ std::map<OdString, OdString> newerParts(OdDbDatabase& drawing) {
       if (form != HeldForm::kWhole) ++counts[{kind, form == HeldForm::kSimpler}];
     }
     const bool isAttribute = object.type == "ATTRIB" || object.type == "ATTDEF";
-    if (isAttribute && object.find(101)) note(translated(7134138, L"attributes of several lines become single lines"));
-    if (object.find(347, "AcDbEntity")) note(translated(7134139, L"materials are left out"));
+    if (isAttribute && object.find(101)) note(Text{7134138, L"attributes of several lines become single lines"});
+    if (object.find(347, "AcDbEntity")) note(Text{7134139, L"materials are left out"});
     // Of a color and a transparency one is told.
     if (isTransparent(object) && object.find(420, "AcDbEntity"))
-      note(translated(7134140, L"some transparent objects become opaque"));
+      note(Text{7134140, L"some transparent objects become opaque"});
   }
   for (const auto& [key, count] : counts) {
     const auto& [kind, hasForm] = key;
-    const OdString name = translated(kind->number, count == 1 ? kind->one : kind->many);
-    const OdString simpler = translated(kind->number + 1, count == 1 ? kind->becomesOne : kind->becomesMany);
-    const OdString text = hasForm ? formatText(count == 1 ? translated(7134141, L"%d %s becomes %s")
-                                                          : translated(7134142, L"%d %s become %s"),
-                                               count, name, simpler)
-                                  : formatText(count == 1 ? translated(7134143, L"%d %s is left out")
-                                                          : translated(7134144, L"%d %s are left out"),
-                                               count, name);
+    const OdString name = LoadString(kind->number, count == 1 ? kind->one : kind->many);
+    const OdString simpler = LoadString(kind->number + 1, count == 1 ? kind->becomesOne : kind->becomesMany);
+    const OdString text =
+        hasForm ? formatText(count == 1 ? Text{7134141, L"%d %s becomes %s"} : Text{7134142, L"%d %s become %s"}, count,
+                             name, simpler)
+                : formatText(count == 1 ? Text{7134143, L"%d %s is left out"} : Text{7134144, L"%d %s are left out"},
+                             count, name);
     all[OdString(kind->many) + (hasForm ? L"" : L" lost")] = text;
   }
   return all;
