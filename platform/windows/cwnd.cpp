@@ -126,7 +126,7 @@ int CWnd::GetDlgCtrlID() const { return window() ? window()->id : 0; }
 
 CWnd* CWnd::GetParent() const {
   Window* w = window();
-  Window* over = !w ? nullptr : w->parent ? w->parent : w->owner;
+  Window* over = !w ? nullptr : w->parent ? w->parent : w->owner();
   return over ? FromHandle(over->handle) : nullptr;
 }
 
@@ -217,7 +217,7 @@ void CWnd::SetWindowPos(int x, int y, int width, int height) const { MoveWindow(
 void CWnd::CenterWindow() const {
   Window* w = window();
   if (!w) return;
-  const CRect around = w->parent ? w->parent->client() : w->owner ? w->owner->frame : CRect{0, 0, 1280, 800};
+  const CRect around = w->parent ? w->parent->client() : w->owner() ? w->owner()->frame : CRect{0, 0, 1280, 800};
   const int x = around.left + (around.Width() - w->frame.Width()) / 2,
             y = around.top + (around.Height() - w->frame.Height()) / 2;
   w->move({x, y, x + w->frame.Width(), y + w->frame.Height()});

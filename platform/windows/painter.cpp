@@ -48,8 +48,8 @@ std::vector<Window*> openAbove(const Window& window) {
   const auto isFree = [](const Window& w) { return !(w.style & WS_CAPTION); };
   std::vector<Window*> out;
   for (Window* top : topLevelWindows()) {
-    const Window* owner = top->owner;
-    while (owner && owner != &window && isFree(*owner)) owner = owner->owner;
+    const Window* owner = top->owner();
+    while (owner && owner != &window && isFree(*owner)) owner = owner->owner();
     if (top != &window && owner == &window && top->isShown() && isFree(*top)) out.push_back(top);
   }
   return out;

@@ -133,7 +133,7 @@ Window* Window::make(const Plan& plan, CWnd* object) {
     w->parent = parent;
     parent->children.push_back(w);
   } else {
-    w->owner = parent ? parent->topLevel() : nullptr;
+    w->madeFor_ = parent;
     tree().topLevels.push_back(w);
   }
   if (object) object->Attach(w->handle);
@@ -153,12 +153,12 @@ void Window::destroy() {
   noteNewLook();
   while (!children.empty()) children.front()->destroy();
   for (Window* other : topLevelWindows())
-    if (other->owner == this) other->destroy();
+    if (other->madeFor_ == this) other->destroy();
   SendMessage(handle, WM_NCDESTROY);
   if (object) object->Detach();
   if (parent) std::erase(parent->children, this);
   std::erase(tree().topLevels, this);
-  if (tree().active == this) activate(owner);
+  if (tree().active == this) activate(owner());
   if (tree().focus == this) tree().focus = nullptr;
   forgetMessages(handle);
   auto at = tree().windows.find(handle);
@@ -275,6 +275,7 @@ void Window::setStyle(DWORD newStyle) {
 }
 
 Window* Window::topLevel() { return parent ? parent->topLevel() : this; }
+Window* Window::owner() const { return madeFor_ ? madeFor_->topLevel() : nullptr; }
 
 Window* Window::find(int wanted) {
   for (Window* child : children)

@@ -43,7 +43,6 @@ class Window {
   CRect frame;  // inside the parent; of a top-level window on the screen, without its caption bar
   CFont font;
   Window* parent = nullptr;
-  Window* owner = nullptr;
   std::vector<Window*> children;  // in tab order
   CWnd* object = nullptr;
   std::vector<std::unique_ptr<CWnd>> passing;  // objects that only call it
@@ -90,6 +89,7 @@ class Window {
   void setStyle(DWORD newStyle);
 
   Window* topLevel();
+  Window* owner() const;  // of a top-level window: the one that it stands above and goes with, palettes may move
   Window* find(int id);                         // a child by its number
   bool isInside(const Window* ancestor) const;  // itself counts
   CRect client() const { return {0, 0, frame.Width(), frame.Height()}; }
@@ -113,6 +113,7 @@ class Window {
   OdString text_;
 
  private:
+  Window* madeFor_ = nullptr;  // whatever it stands in by now
   bool invalid_ = true, destroyed_ = false, painting_ = false;
   std::unique_ptr<Pixels> surface_;
 };

@@ -452,15 +452,15 @@ void CXToolPaletteBar::addFiles(const DroppedFiles& files, int index) {
 
 // Selected objects that are dragged out of the drawing become tools where they are dropped.
 void CXToolPaletteBar::watchDrawing(const MSG* m) {
+  if (!toolPalettes || !toolPalettes->pane_.m_hWnd) return;  // never opened
   static std::optional<CPoint> pressed;
   const HWND drawing = drawingView() ? drawingView()->m_hWnd : nullptr;
   if (m->message == WM_LBUTTONDOWN) pressed = m->hwnd == drawing ? std::optional(m->pt) : std::nullopt;
   if (m->message == WM_KEYDOWN && m->wParam == VK_ESCAPE && pressed) {
     pressed.reset();
-    if (toolPalettes) toolPalettes->pane().endOffer();
+    toolPalettes->pane().endOffer();
   }
   if (!pressed || (m->message != WM_MOUSEMOVE && m->message != WM_LBUTTONUP)) return;
-  if (!toolPalettes || !toolPalettes->pane_.m_hWnd) return;
   const EditorSession& now = session();
   const bool dragsObjects = isDragged(*pressed, m->pt) && m->hwnd == drawing && !now.isBusy() && !now.opensWindow &&
                             !isDraggingGrip(now) && !now.pickfirst.isEmpty();
