@@ -27,12 +27,16 @@ function exactLook(reader, object) {
 export function missingObjects(reader, data, types, text, { taken }) {
   const written = new Set(), known = new Set(taken.map(({ object }) => object)), missing = [];
   for (const at of marksFrom(text, "\r\nTABLES\r\n")) written.add(handleAt(text, at));
-  const isPart = /^(BLOCK|ENDBLK|SEQEND|VERTEX.*|ATTRIB)$/; // of something else
+  const isMark = /^(BLOCK|ENDBLK|SEQEND)$/, isPart = /^(VERTEX.*|ATTRIB)$/; // of something else
+  const ownerOf = (object) =>
+    reader.dwg_object_entity_get_ownerhandle_object(reader.dwg_object_to_entity(object))?.absolute_ref ?? 0;
   forEachObject(reader, data, (object, kind) => {
     const isEntity = reader.dwg_object_to_entity(object) !== 0;
     if (kind === types.DWG_TYPE_TABLE || known.has(object)) return; // tables are counted apart
     const handle = hexadecimal(reader.dwg_obj_get_handle_value(object));
-    if (written.has(handle) || (isEntity && isPart.test(reader.dwg_object_get_dxfname(object)))) return;
+    if (written.has(handle)) return;
+    const name = isEntity ? reader.dwg_object_get_dxfname(object) : "";
+    if (isMark.test(name) || (isPart.test(name) && !written.has(hexadecimal(ownerOf(object))))) return;
     const firstClass = 500; // all others are tables and the like
     if (isEntity || reader.dwg_object_get_type(object) >= firstClass) missing.push({ object, kind, isEntity, handle });
   });

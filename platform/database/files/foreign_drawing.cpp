@@ -25,6 +25,7 @@ static OdString nameOfLeftOut(const std::string& what, int count) {
                             : L"%d objects of other programs that are never seen",
                       count);
   }
+  if (what.starts_with("VERTEX")) return formatText(isOne ? L"%d vertex" : L"%d vertices", count);
   return formatText(isOne ? L"%d object of the class %s" : L"%d objects of the class %s", count, fromUtf8(what));
 }
 
