@@ -200,6 +200,8 @@ ControlCode controlCodeAt(std::wstring_view text) {
   }
   if (text[2] == '%') return {3, '%'};
   const int code = digits(text, 2, 3, 10);
+  constexpr char32_t ofShapeFonts[] = {0xB0, 0xB1, 0x2205};  // from 127 on
+  if (code >= 127 && code < 130) return {5, ofShapeFonts[code - 127]};
   return code > 0 ? ControlCode{5, char32_t(code)} : ControlCode();
 }
 

@@ -17,6 +17,7 @@ std::wstring lines(double width, const wchar_t* contents) {
 
 TEST(Text, ControlCodesAreLetters) {
   EXPECT_EQ(withoutControlCodes(L"%%c9 %%P1 %%d %%u%%O%%65%%065 %%x \\U+4E2D 50%%%"), L"∅9 ±1 ° %%65A %%x 中 50%");
+  EXPECT_EQ(withoutControlCodes(L"%%12750 %%1285 %%129"), L"°50 ±5 ∅");
   EXPECT_EQ(width(L"%%u%%cAB"), width(L"∅AB"));
   OdGiTextStyle plain;
   EXPECT_EQ(measureText(plain, L"%%c", true).end.x, width(L"%%%%%%c"));
