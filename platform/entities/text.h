@@ -81,6 +81,7 @@ class OdDbText : public OdDbEntity {
  private:
   template <class T>
   OdResult change(T& field, std::type_identity_t<T> value);
+  double stored(double value) const;
   void settle() const;  // computes what follows from the alignment point and the measured text
   OdGeVector3d xDirection() const;
   void reflect(const OdGeMatrix3d& matrix);
@@ -96,4 +97,9 @@ class OdDbText : public OdDbEntity {
   VerticalMode vertical_ = kBaseline;
   bool mirroredInX_ = false, mirroredInY_ = false;
   mutable bool settled_ = true;
+  // Of a text between two points, the height or width factor that a file gave it, and the one that fits here with
+  // another font: until it is edited files keep theirs.
+  struct {
+    double value = 0, fitted = 0;
+  } mutable ofFile_;
 };
