@@ -238,11 +238,11 @@ function written({ object, owner, whole, of: { name, kind, values, marker = "" }
 // Gives those that the package left out their places among the others.
 export function addMissing(entities, missing) {
   const { reader, code, order, taken } = entities;
-  for (const { object, whole, write } of missing) {
+  for (const { object, whole, write, type = "ACAD_PROXY_ENTITY" } of missing) {
     const entity = reader.dwg_object_to_entity(object), { place, owner } = order.get(object);
     entities.common ??= new Values(reader, commonPlaces(reader, code, entity, reader.dwg_object_to_entity_tio(object)));
     const isInBlock = !entities.common.of(entity).byte("entmode");
-    const of = { name: "ACAD_PROXY_ENTITY", kind: { write }, marker: group(100, "AcDbEntity") };
+    const of = { name: type, kind: { write }, marker: group(100, "AcDbEntity") };
     taken.push({ object, place, owner: isInBlock ? owner : 0, whole, of });
   }
   if (missing.length) taken.sort((a, b) => a.place - b.place);

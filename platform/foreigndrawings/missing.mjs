@@ -1,7 +1,7 @@
 // The package writes no entity whose class it doesn't know, and in older releases nothing of classes that were loaded
 // apart. All that the file holds is counted here, so that nothing vanishes unsaid.
 import { forEachObject, hexadecimal } from "./objects.mjs";
-import { group, objects, valueOf } from "./groups.mjs";
+import { binaryBody, group, inGroups, objects, valueOf } from "./groups.mjs";
 
 const mark = "\r\n  0\r\n";
 
@@ -56,8 +56,8 @@ function wholeIn(text, missing) {
 }
 
 // Entities to write beside the others, other objects as text, and how many of each class are lost. An entity comes as a
-// proxy with the picture that the file has of it when there is nothing else.
-export function sortMissing(reader, data, types, missing, { order }, text, newerText) {
+// proxy with the picture that the file has of it when there is nothing else, a surface with its body if that is known.
+export function sortMissing(reader, data, types, missing, { order }, text, newerText, bodies) {
   const names = Array.from(objects(text, "CLASS"), ({ groups }) => valueOf(groups, 1)), firstClass = 500;
   const ownClasses = new Map();
   for (let i = reader.dwg_get_num_classes(data); i--;) {
@@ -75,6 +75,11 @@ export function sortMissing(reader, data, types, missing, { order }, text, newer
       continue;
     }
     const picture = reader.dwg_entity_get_preview(object).data;
+    if (order.has(object) && !whole.has(handle) && name.endsWith("SURFACE") && bodies.has(handle)) {
+      const write = () => exactLook(reader, object) + binaryBody(bodies.get(handle));
+      entities.push({ object, type: "SURFACE", write });
+      continue;
+    }
     if (!order.has(object) || !(whole.has(handle) || picture?.length)) {
       lose(name.replace(/\s/g, "_") || "?");
       continue;
@@ -82,7 +87,7 @@ export function sortMissing(reader, data, types, missing, { order }, text, newer
     const write = () =>
       exactLook(reader, object) + group(100, "AcDbProxyEntity") + group(90, 498) +
       group(91, firstClass + names.indexOf(name)) + group(160, picture.length) +
-      Buffer.from(picture).toString("hex").toUpperCase().replace(/.{1,254}/g, (part) => group(310, part));
+      inGroups(Buffer.from(picture));
     entities.push({ object, whole: whole.get(handle), write });
   }
   return { entities, others, lost };
