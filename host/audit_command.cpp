@@ -6,7 +6,7 @@
 #include "services/audit.h"
 
 static void auditCommand() {
-  kvedInitGet(0, L"Yes No _Yes No");
+  kvedInitGet(0, L"Yes No");
   OdString answer;
   const HostStatus status = kvedGetKword(Text{9300087, L"\nFix the errors that are found? [Yes/No] <No>: "}, answer);
   if (status != RTNORM && status != RTNONE) return;

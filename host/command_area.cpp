@@ -149,10 +149,7 @@ std::vector<CommandArea::Option> CommandArea::options() const {
   for (std::wstring_view shown : shownOptions(asked)) {
     const OdString word(shown);
     const int start = int(shown.data() - asked.data());
-    const auto capital = std::ranges::find_if(word, [](wchar_t c) { return std::iswupper(wint_t(c)); });
-    int known = words->match(word, asked);
-    if (known < 0)  // "remove Boundaries", "线宽(LW)"
-      known = words->match(OdString(capital, word.end()).trimRight(L")"), asked);
+    const int known = words->match(word, asked);
     if (known >= 0) all.push_back({start, start + word.getLength(), word, L"_" + words->globalWord(known)});
   }
   // What Enter takes.

@@ -8,7 +8,7 @@
 #include "picture.h"
 
 static void exportCommand() {
-  kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx _EPS PDF DWF DWFx");
+  kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx");
   OdString form, objects, path;
   if (kvedGetKword(Text{7113028, L"\nFormat [EPS/PDF/DWF/DWFx]: "}, form) != RTNORM) return;
   if (kvedGetString(false, Text{7113029, L"\nObjects <all>: "}, objects) != RTNORM) return;

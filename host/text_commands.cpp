@@ -144,7 +144,7 @@ class Lines {
 
 HostStatus Lines::askPlace() {
   for (;;) {
-    kvedInitGet(kNoEnter, L"Justify Style _Justify Style");
+    kvedInitGet(kNoEnter, L"Justify Style");
     HostStatus status =
         kvedGetPoint(nullptr, Text{9300070, L"\nSpecify start point of text or [Justify/Style]: "}, start_);
     if (status != RTKWORD) return status;
@@ -262,7 +262,7 @@ class Paragraphs {
 HostStatus Paragraphs::askSpacing() {
   OdString word;
   const bool exact = spacingStyle_ == OdDbMText::kExactly;
-  kvedInitGet(0, L"At Exactly _At Exactly");
+  kvedInitGet(0, L"At Exactly");
   HostStatus status = kvedGetKword(formatText(Text{9300077, L"\nEnter line spacing type [At least/Exactly] <%s>: "},
                                               exact ? L"Exactly" : L"At least"),
                                    word);
@@ -287,7 +287,7 @@ HostStatus Paragraphs::askOption(const OdString& option, const OdGePoint3d& corn
   if (option == L"Justify") {
     const OdString prompt = formatText(Text{9300080, L"\nEnter justification [TL/TC/TR/ML/MC/MR/BL/BC/BR] <%s>: "},
                                        justification_->keyword);
-    return askJustification(prompt, L"TL TC TR ML MC MR BL BC BR _TL TC TR ML MC MR BL BC BR", justification_);
+    return askJustification(prompt, L"TL TC TR ML MC MR BL BC BR", justification_);
   }
   kvedInitGet(kNoNegative);
   const HostStatus status = kvedGetDist(&corner, Text{9300081, L"\nSpecify width (0: lines don't wrap): "}, width_);
@@ -298,7 +298,7 @@ HostStatus Paragraphs::askOption(const OdString& option, const OdGePoint3d& corn
 HostStatus Paragraphs::askOptions(const OdGePoint3d& corner) {
   for (;;) {
     OdGePoint3d other;
-    kvedInitGet(kNoEnter, L"Height Justify Line Rotation Style Width _Height Justify Line Rotation Style Width");
+    kvedInitGet(kNoEnter, L"Height Justify Line Rotation Style Width");
     HostStatus status = getBoxCorner(
         corner, Text{9300082, L"\nSpecify opposite corner or [Height/Justify/Line spacing/Rotation/Style/Width]: "},
         other);

@@ -63,7 +63,7 @@ void backToMark() {
     places.marks.pop_back();
     return undo(curDatabase()->stepCount() - mark);
   }
-  kvedInitGet(0, L"Yes No _Yes No");
+  kvedInitGet(0, L"Yes No");
   OdString answer;
   const HostStatus status =
       kvedGetKword(Text{9300094, L"\nThere is no mark. Undo everything? [Yes/No] <No>: "}, answer);
@@ -86,14 +86,14 @@ void beginGroup() {
 }
 
 void askWhetherMacrosAreOneStep() {
-  kvedInitGet(0, L"ON OFF _ON OFF");
+  kvedInitGet(0, L"ON OFF");
   OdString answer;
   if (kvedGetKword(Text{7113027, L"\nTake back a macro as one step? [ON/OFF] <ON>: "}, answer) == RTCAN) return;
   joinStepsOfMacros(answer != L"OFF");
 }
 
 void askHowManyAreKept() {
-  kvedInitGet(0, L"All None One _All None One");
+  kvedInitGet(0, L"All None One");
   OdString answer;
   if (kvedGetKword(Text{9300095, L"\nCommands that can be undone [All/None/One] <All>: "}, answer) == RTCAN) return;
   curDatabase()->keepSteps(answer == L"None" ? 0 : answer == L"One" ? 1 : INT_MAX);
@@ -110,7 +110,7 @@ void u() {
 void undoCommand() {
   if (isOff()) return askHowManyAreKept();
   int count = 1;
-  kvedInitGet(kNoZero | kNoNegative, L"Auto Control BEgin End Mark Back _Auto Control BEgin End Mark Back");
+  kvedInitGet(kNoZero | kNoNegative, L"Auto Control BEgin End Mark Back");
   switch (
       kvedGetInt(Text{9300097, L"\nNumber of commands to undo, or [Auto/Control/BEgin/End/Mark/Back] <1>: "}, count)) {
     case RTNORM:
@@ -149,7 +149,7 @@ void redoLast() {
 
 void mredo() {
   int count = 1;
-  kvedInitGet(kNoZero | kNoNegative, L"All Last _All Last");
+  kvedInitGet(kNoZero | kNoNegative, L"All Last");
   const HostStatus status = kvedGetInt(Text{9300099, L"\nNumber of commands to redo, or [All/Last] <1>: "}, count);
   if (status == RTCAN) return;
   OdString option;

@@ -223,7 +223,7 @@ void GripJig::run() {
   for (bool copies = false;;) {
     const OdString prompt = prompts[mode_];  // what Enter does stands at its end
     setDispPrompt(copies ? OdString(prompt.left(int(prompt.find(L" <"))) + L": ") : prompt);
-    setKeywordList(L"Base Copy eXit _Base Copy eXit");
+    setKeywordList(L"Base Copy eXit");
     const int status = drag();
     enum { kBase = 1, kCopy, kExit };
     if (status == kNull && !copies) {

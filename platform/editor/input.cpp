@@ -271,7 +271,7 @@ HostStatus kvedGetYesOrNoString(const OdString& prompt, bool& yes) {
   if (question.find(L'[') == question.npos)
     question.trimRight(L" :") +=
         OdString(yes ? Text{9300014, L" [Yes/No] <Yes>: "} : Text{9300015, L" [Yes/No] <No>: "});
-  kvedInitGet(0, L"Yes No _Yes No");
+  kvedInitGet(0, L"Yes No");
   const HostStatus status = kvedGetKword(question, word);
   if (status == RTNORM) yes = word == L"Yes";
   return status == RTNONE ? RTNORM : status;

@@ -1,6 +1,6 @@
 // Prompts for values. Each asks the command line of the current document until the answer is good:
 //
-//   kvedInitGet(kNoEnter | kNoZero, L"Diameter _Diameter");
+//   kvedInitGet(kNoEnter | kNoZero, L"Diameter");
 //   switch (kvedGetDist(&center, L"\nSpecify radius: ", radius)) {
 //     case RTNORM: …   RTNONE: Enter, the value stays as it was preset   RTKWORD: kvedGetInput   RTCAN: Esc
 //
@@ -21,7 +21,7 @@ enum InputBits {
   kNoObjectSnap = 2048,
 };
 
-// For the next prompt only. Keywords: "Copy Reference _Copy Reference", the local words, then the global ones.
+// For the next prompt only. Keywords: "Copy Reference"; editor/keywords.h tells more.
 HostStatus kvedInitGet(int bits, const OdString& keywords = {});
 
 // A base gives the rubber band, ortho, relative points and a typed distance along the cursor.

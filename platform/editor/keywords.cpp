@@ -56,10 +56,21 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
          equalNoCase(std::wstring_view(word).substr(0, answer.size()), answer);
 }
 
-// "[All/Center/Window]" shows "center".
-bool showsOption(std::wstring_view prompt, std::wstring_view word) {
-  const std::vector<std::wstring_view> shown = shownOptions(prompt);
-  return std::ranges::any_of(shown, [&](std::wstring_view option) { return equalNoCase(option, word); });
+// The letters in brackets at the end of an option: "C" of "闭合(C)".
+size_t lettersAt(std::wstring_view option) { return option.ends_with(L')') ? option.rfind(L'(') : option.npos; }
+
+// "Center" of "[All/Center/Window]" for "center", "闭合(C)" also for "闭合". Empty when none is meant.
+std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer) {
+  for (std::wstring_view option : shownOptions(prompt))
+    if (equalNoCase(option, answer) || equalNoCase(option.substr(0, lettersAt(option)), answer)) return option;
+  return {};
+}
+
+// What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries".
+std::wstring_view shortWay(std::wstring_view option) {
+  if (const size_t letters = lettersAt(option); letters != option.npos)
+    return option.substr(letters + 1, option.size() - letters - 2);
+  return option.substr(size_t(std::ranges::find_if(option, isShortLetter) - option.begin()));
 }
 
 }  // namespace
@@ -104,10 +115,11 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
   };
   const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
   const int known = local >= 0 ? local : find(&Word::global, &Word::globalShort);
-  if (known >= 0 || !showsOption(prompt, answer)) return known;
+  const std::wstring_view option = known >= 0 ? std::wstring_view() : namedOption(prompt, answer);
+  if (option.empty()) return known;
   auto begins = [&](const Word& w) { return equalNoCase(answer.substr(0, w.local.size()), w.local); };
   const auto word = std::find_if(words_.begin(), words_.end(), begins);
-  return word == words_.end() ? -1 : int(word - words_.begin());
+  return word == words_.end() ? match(shortWay(option)) : int(word - words_.begin());
 }
 
 bool KeywordList::isSettledBy(std::wstring_view typed) const {

@@ -310,7 +310,7 @@ HostStatus KvEdSolidSubentitySelector::selectFaces(OdDbObjectId& solid, OdArray<
                   : prompt_.empty() ? Text{9300023, L"\nSelect faces or [Undo/Remove]: "}
                                     : prompt_;
     prompts.remove = L"NULL";
-    prompts.keywords = adds ? L"Undo Remove _Undo Remove" : L"Undo Add _Undo Add";
+    prompts.keywords = adds ? L"Undo Remove" : L"Undo Add";
     prompts.keyword = [&](const OdString& typed) {
       word = typed;
       return SelectionReply{SelectionReply::kEnd, {}, {}, {}};

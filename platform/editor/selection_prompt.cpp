@@ -369,7 +369,7 @@ bool SelectionRun::askPoints(SelectBy method, OdArray<OdGePoint3d>& points) {
     return true;
   }
   for (;;) {
-    kvedInitGet(0, L"Undo _Undo");
+    kvedInitGet(0, L"Undo");
     const HostStatus status = kvedGetPoint(&points.last(), Text{9300031, L"\nNext point or [Undo]: "}, point);
     if (status == RTNORM) points.append(point);
     if (status == RTKWORD && points.length() > 1) points.removeAt(size_t(points.length() - 1));

@@ -13,7 +13,6 @@ struct TextJustification {
 };
 
 inline constexpr const wchar_t* kJustificationKeywords =
-    L"Left Align Fit Center Middle Right TL TC TR ML MC MR BL BC BR _"
     L"Left Align Fit Center Middle Right TL TC TR ML MC MR BL BC BR";
 
 const TextJustification* findJustification(std::wstring_view keyword);  // null for an unknown one

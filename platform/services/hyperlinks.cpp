@@ -120,7 +120,7 @@ void hyperlinkDlg() {
 }
 
 void hyperlink() {
-  kvedInitGet(0, L"Remove Insert _Remove Insert");
+  kvedInitGet(0, L"Remove Insert");
   OdString option = L"Insert";
   const HostStatus status = kvedGetKword(Text{8800017, L"\nEnter an option [Remove/Insert] <Insert>: "}, option);
   if (status != RTNORM && status != RTNONE) return;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr Text typeNames[] = {{52912, L"Rectangular"}, {52910, L"Path"}, {52911, L"Polar"}};
 constexpr Text askType{52913, L"\nEnter array type [Rectangular/PAth/POlar] <%s>: "};
-constexpr Keywords typeOptions{20980, L"Rectangular PAth POlar _Rectangular PAth POlar"};
+constexpr Keywords typeOptions{L"Rectangular PAth POlar"};
 
 class CKvNewArrayCmd final : public RxCommand {
   const wchar_t* internalName() const override { return L"ARRAYCMD"; }

@@ -3,8 +3,8 @@
 #include "array/array_data.h"
 #include "core/translation.h"
 
-constexpr Keywords expressionOption{20986, L"Expression _Expression"};
-constexpr Keywords yesNoOptions{10001, L"Yes No _Yes No"};
+constexpr Keywords expressionOption{L"Expression"};
+constexpr Keywords yesNoOptions{L"Yes No"};
 constexpr Text yesName{20669, L"Yes"}, noName{20670, L"No"};
 
 // RTNORM with the value, or with the old one on Enter; a count keeps the old one with RTNONE unless the array is

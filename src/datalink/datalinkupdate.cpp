@@ -34,7 +34,7 @@ int CKvDataLinkUpdateCmd::execute() {
   }
   while (true) {
     OdString typed;
-    kvedInitGet(0, L"Update Write _Update Write");
+    kvedInitGet(0, L"Update Write");
     const HostStatus status = kvedGetKword(formatText(askOption, OdString(optionNames[last])), typed);
     if (status == RTCAN) return status;
     if (status == RTNORM) last = equalNoCase(typed, L"Write") ? kWrite : kUpdate;
@@ -46,7 +46,7 @@ int CKvDataLinkUpdateCmd::update() {
   enum { kTables, kByName, kAll } way = kTables;
   SelectionPrompts prompts;
   prompts.add = prompts.remove = askTables;
-  prompts.keywords = L"Data linKs _Data linKs";
+  prompts.keywords = L"Data linKs";
   prompts.keyword = [&](const OdString& word) {
     way = equalNoCase(word, L"Data") ? kByName : kAll;
     SelectionReply end;

@@ -35,7 +35,7 @@ constexpr Text allFiles{21204, L"All DGN files"}, fileTitle{21205, L"Import File
 constexpr Text nothingRead{8800120, L"\n%s cannot be imported."},
     elementsSkipped{8800121, L"\n%d elements of unknown kinds were left out."},
     referencesSkipped{8800122, L"\nReferences of the file to %d other files were left out."};
-constexpr Keywords unitOptions{35112, L"Master Sub _Master Sub"};
+constexpr Keywords unitOptions{L"Master Sub"};
 
 // ---- Where the result goes ----
 

@@ -28,17 +28,11 @@ constexpr Text askEndWidth{23425, L"\nSpecify ending width <%s>: "};
 constexpr Text askAngleOrWay{234261, L"\nSpecify angle or [Reference to previous/Included angle] <0>: "};
 constexpr Text askAngle{234262, L"\nSpecify angle <0>: "};
 constexpr Text askLength{234263, L"\nSpecify length: "};
-constexpr Keywords lineWords{
-    40017, L"Arc dummy Halfwidth Length LIne Undo Width aNgle _Arc dummy Halfwidth Length LIne Undo Width aNgle"};
-constexpr Keywords lineOrCloseWords{
-    40016, L"Arc Close Halfwidth Length LIne Undo Width aNgle _Arc Close Halfwidth Length LIne Undo Width aNgle"};
-constexpr Keywords arcWords{40019,
-                            L"Angle ARc CE dummy Direction Halfwidth Line Radius Second Undo Width "
-                            L"_Angle ARc CE dummy Direction Halfwidth Line Radius Second Undo Width"};
-constexpr Keywords arcOrCloseWords{40018,
-                                   L"Angle ARc CE CLose Direction Halfwidth Line Radius Second Undo Width "
-                                   L"_Angle ARc CE CLose Direction Halfwidth Line Radius Second Undo Width"};
-constexpr Keywords angleWays{30074, L"Reference Included _Reference Included"};
+constexpr Keywords lineWords{L"Arc dummy Halfwidth Length LIne Undo Width aNgle"};
+constexpr Keywords lineOrCloseWords{L"Arc Close Halfwidth Length LIne Undo Width aNgle"};
+constexpr Keywords arcWords{L"Angle ARc CE dummy Direction Halfwidth Line Radius Second Undo Width"};
+constexpr Keywords arcOrCloseWords{L"Angle ARc CE CLose Direction Halfwidth Line Radius Second Undo Width"};
+constexpr Keywords angleWays{L"Reference Included"};
 enum LineWord { kCloseLine = 2, kHalfwidthOfLine = 3, kWidthOfLine = 7, kAngleOfLine = 8 };
 enum ArcWord { kCloseArc = 4, kHalfwidthOfArc = 6, kWidthOfArc = 11 };
 

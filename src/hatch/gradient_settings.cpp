@@ -19,7 +19,7 @@ constexpr Text askFirstColor{208708, L"\nNew gradient color"}, askSecondColor{20
 constexpr Text askShade{208709, L"\nSpecify a shade or tint value (0-1) <%.4f>: "};
 constexpr Text askAngle{208771, L"\nSpecify an angle for the gradient <%s>: "};
 constexpr Text askCentered{208772, L"Center the gradient"};
-constexpr Keywords nameOptions{20211, L"? Single Two _? Single Two"};
+constexpr Keywords nameOptions{L"? Single Two"};
 constexpr int firstDescription = 23788;
 
 constexpr struct {

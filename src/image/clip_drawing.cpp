@@ -6,8 +6,8 @@
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 
-static constexpr Keywords fromOption{25041, L"From _From"}, undoOption{25042, L"Undo _Undo"};
-static constexpr Keywords closeOptions{25043, L"Close Undo _Close Undo"};
+static constexpr Keywords fromOption{L"From"}, undoOption{L"Undo"};
+static constexpr Keywords closeOptions{L"Close Undo"};
 
 OdGePoint2d ClipDrawing::onPicture(const OdGePoint3d& world) const {
   const OdGeVector3d along = toWorld_.inverse() * sightOf(world);

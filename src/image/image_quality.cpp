@@ -26,7 +26,7 @@ int CKvImagequalityCmd::execute() {
       isHigh = settings->imageQuality() != 0;
     }
   }
-  kvedInitGet(0, L"High Draft _High Draft");
+  kvedInitGet(0, L"High Draft");
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askQuality, isHigh ? high : draft), word);
   if (status != RTNORM) return status;

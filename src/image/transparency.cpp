@@ -26,7 +26,7 @@ int CKvTransparencyCmd::execute() {
   if (selection.length() == 1) {
     on = open<OdDbRasterImage>(selection[0].id)->isSetDisplayOpt(OdDbRasterImage::kTransparent);
   }
-  kvedInitGet(0, L"ON OFf _ON OFf");
+  kvedInitGet(0, L"ON OFf");
   OdString word;
   const HostStatus status = kvedGetKword(formatText(askMode, OdString(on ? isOn : isOff)), word);
   if (status != RTNORM && status != RTNONE) return status;

@@ -33,8 +33,8 @@ constexpr Text noMatch{24955, L"\nNo matching layer names found.\n"};
 #define LAYER_WORDS                                                                                                  \
   L"? ONLYColor ONLYSet ADDDescription Set New ON OFf Color Colour Ltype Freeze Thaw Make LOck Unlock Plot LWeight " \
   L"TRansparency stAte MATerial Rename Description rEconcile FILter DELete TEmplate"
-constexpr Keywords options{25054, LAYER_WORDS L" _" LAYER_WORDS};
-constexpr Keywords optionsWithStyles{25055, LAYER_WORDS L" PStyle _" LAYER_WORDS L" PStyle"};
+constexpr Keywords options{LAYER_WORDS};
+constexpr Keywords optionsWithStyles{LAYER_WORDS L" PStyle"};
 #undef LAYER_WORDS
 
 class CKvSubLayerCmd final : public RxCommand {

@@ -62,7 +62,7 @@ int LayerToolSetting::get() const {
 
 void LayerToolSetting::set(int value) const { settings().setText(name, formatText(L"%d", value)); }
 
-HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, const Keywords& words,
+HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, Keywords words,
                       std::initializer_list<int> values, std::initializer_list<Text> labels) {
   const int present = setting.get();
   kvedInitGet(0, words);

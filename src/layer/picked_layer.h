@@ -29,13 +29,13 @@ struct LayerToolSetting {
 
 // Asks for a new value; the prompt shows the present one, and Enter keeps it. The values stand in the order of the
 // keywords, the labels in the order of the values.
-HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, const Keywords& words,
+HostStatus askSetting(const LayerToolSetting& setting, const Text& prompt, Keywords words,
                       std::initializer_list<int> values, std::initializer_list<Text> labels);
 
 // Picks one object after another until Enter, Esc, or a function that gives back false.
 struct LayerPicks {
   const Text& prompt;
-  const Keywords& options;
+  Keywords options;
   const LayerToolSetting& nesting;
   const Text& missed;
 };

@@ -6,8 +6,8 @@
 #include "geometry/measure.h"
 #include "geometry/plane.h"
 
-static constexpr Keywords undoOption{25042, L"Undo _Undo"}, settingsOption{25084, L"Settings _Settings"};
-static constexpr Keywords leaderOptions{25085, L"Annotation Format Undo _Annotation Format Undo"};
+static constexpr Keywords undoOption{L"Undo"}, settingsOption{L"Settings"};
+static constexpr Keywords leaderOptions{L"Annotation Format Undo"};
 
 OdDbEntity* CKvLeaderJig::entity() const { return &leader_; }
 

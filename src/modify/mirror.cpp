@@ -116,7 +116,7 @@ HostStatus pickMirrorLine(MirrorLine& line) {
 
 HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {
   KvEdJig prompt;
-  prompt.setKeywordList(L"Select _Select");
+  prompt.setKeywordList(L"Select");
   prompt.setDispPrompt(askFirst);
   prompt.setUserInputControls(KvEdJig::kAcceptEnter);
   const int status = prompt.acquirePoint(line.first);

@@ -10,7 +10,7 @@ class KvApDocument;
 // Which word of the list the last prompt was answered with, from 1; 0 for another text. Options are numbered beside
 // their list, as drags answer them:
 //
-//   constexpr Keywords modeOptions{30083, L"Chamfer Elevation _Chamfer Elevation"};
+//   constexpr Keywords modeOptions{L"Chamfer Elevation"};
 //   enum ModeOption { kChamfer = 1, kElevation };
 //   switch (chosenKeyword(modeOptions)) { case kChamfer: return askChamfer(); …
 int chosenKeyword(const OdString& keywords);

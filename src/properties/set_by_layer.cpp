@@ -148,7 +148,7 @@ HostStatus CKvSetByLayerCmd::askOptions() {
 int CKvSetByLayerCmd::execute() {
   const int before = shortVariable(modeVariable, kProperties);
   readSettings();
-  SelectionPrompts prompts{askObjects, askObjects, L"Settings _Settings", {}, {}};
+  SelectionPrompts prompts{askObjects, askObjects, L"Settings", {}, {}};
   prompts.keyword = [this](const OdString&) {
     if (CKvSetBylayerDialog(mode_).DoModal() == IDOK) readSettings();
     return SelectionReply{};

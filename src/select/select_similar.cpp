@@ -18,7 +18,7 @@
 namespace {
 
 constexpr Text askObjects{48055, L"\nSelect objects or [SEttings]: "};
-constexpr Keywords options{35113, L"SEttings _SEttings"};
+constexpr Keywords options{L"SEttings"};
 constexpr wchar_t modeVariable[] = L"SELECTSIMILARMODE";
 
 enum Alike {

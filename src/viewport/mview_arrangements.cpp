@@ -43,7 +43,7 @@ SheetArea partOf(const SheetArea& area, const Part& part) {
 
 HostStatus askForArea(SheetArea& area) {
   OdGePoint3d corner, other;
-  kvedInitGet(kNoLimits, L"Fit _Fit");
+  kvedInitGet(kNoLimits, L"Fit");
   const HostStatus status = kvedGetPoint(nullptr, askArea, corner);
   if (status == RTNONE || status == RTKWORD) return getLayoutPrintableArea(area);
   if (status != RTNORM) return status;
@@ -57,13 +57,13 @@ HostStatus askForParts(int count, const std::vector<Part>*& parts) {
   OdString word;
   const auto is = [&](const wchar_t* option) { return equalNoCase(word, option); };
   if (count == 2) {
-    kvedInitGet(0, L"Horizontally Vertically _Horizontally Vertically");
+    kvedInitGet(0, L"Horizontally Vertically");
     const HostStatus status = kvedGetKword(askTwo, word);
     parts = is(L"Horizontally") ? &rows2 : &columns2;
     return status;
   }
   if (count == 3) {
-    kvedInitGet(0, L"Horizontal Vertical Above Below Left Right _Horizontal Vertical Above Below Left Right");
+    kvedInitGet(0, L"Horizontal Vertical Above Below Left Right");
     const HostStatus status = kvedGetKword(askThree, word);
     parts = is(L"Horizontal") ? &rows3
             : is(L"Vertical") ? &columns3

@@ -112,7 +112,7 @@ HostStatus CKvMviewCmd::applyToSelectedViewports(const Change& change) {
 
 HostStatus CKvMviewCmd::onOrOff(const Text& prompt, const std::function<void(OdDbViewport&, bool)>& change) {
   OdString word;
-  kvedInitGet(kNoEnter, L"OFf ON _OFf ON");
+  kvedInitGet(kNoEnter, L"OFf ON");
   if (const HostStatus status = kvedGetKword(prompt, word); status != RTNORM) return status;
   return applyToSelectedViewports([&](OdDbViewport& viewport) { change(viewport, word == L"ON"); });
 }
@@ -120,7 +120,7 @@ HostStatus CKvMviewCmd::onOrOff(const Text& prompt, const std::function<void(OdD
 // RTKWORD: rendered, by a preset.
 HostStatus CKvMviewCmd::mviewShadeplot() {
   OdString word;
-  kvedInitGet(0, L"As Wireframe Hidden Visual Rendered _As Wireframe Hidden Visual Rendered");
+  kvedInitGet(0, L"As Wireframe Hidden Visual Rendered");
   const HostStatus status = kvedGetKword(askShade, word);
   if (status != RTNORM && status != RTNONE) return status;
   if (word == L"Visual") return mviewShadeplotVisualStyle();

@@ -6,15 +6,15 @@ TEST(Keywords, MatchWhatUsersType) {
   struct {
     const wchar_t *list, *answer, *word;  // null: no match
   } const cases[] = {
-      {L"Copy Reference _Copy Reference", L"c", L"Copy"},
-      {L"Copy Reference _Copy Reference", L"REFER", L"Reference"},
-      {L"Copy Reference _Copy Reference", L"Referencex", nullptr},
-      {L"eXit _eXit", L"x", L"eXit"},
-      {L"eXit _eXit", L"ex", L"eXit"},
-      {L"eXit _eXit", L"e", nullptr},
+      {L"Copy Reference", L"c", L"Copy"},
+      {L"Copy Reference", L"REFER", L"Reference"},
+      {L"Copy Reference", L"Referencex", nullptr},
+      {L"eXit", L"x", L"eXit"},
+      {L"eXit", L"ex", L"eXit"},
+      {L"eXit", L"e", nullptr},
       {L"multileadeRstyle", L"r", L"multileadeRstyle"},
-      {L"STyle Side _STyle Side", L"st", L"STyle"},
-      {L"STyle Side _STyle Side", L"s", L"Side"},
+      {L"STyle Side", L"st", L"STyle"},
+      {L"STyle Side", L"s", L"Side"},
       {L"3Points 2Point Ttr", L"2p", L"2Point"},
       {L"3Points 2Point Ttr", L"2", nullptr},
       {L"BOX ALL", L"bo", nullptr},
@@ -29,7 +29,7 @@ TEST(Keywords, MatchWhatUsersType) {
       {L"Ja Nein_Yes No", L"_j", nullptr},
       {L"Ja Nein_Yes No", L"y", L"Yes"},  // also without the underscore when nothing local fits
       {L"F V _ Freeze Vpfreeze", L"v", L"Vpfreeze"},
-      {L"dummy  Undo _dummy  Undo", L"dummy", nullptr},
+      {L"dummy  Undo", L"dummy", nullptr},
       {L"Center CEntity", L"ce", L"CEntity"},  // a short form beats a beginning
       {L"Fit Fillet", L"fi", L"Fit"},
       {L"", L"a", nullptr},
@@ -41,4 +41,19 @@ TEST(Keywords, MatchWhatUsersType) {
         << utf8(c.list) << " / " << utf8(c.answer);
   }
   EXPECT_EQ(KeywordList(L"dummy Undo").match(L"u"), 1);  // placeholders count
+}
+
+TEST(Keywords, MatchWhatThePromptShows) {
+  struct {
+    const wchar_t *list, *prompt, *answer;
+    int word;
+  } const cases[] = {
+      {L"Undo Ce", L"[Center/Undo]", L"center", 1},
+      {L"Undo Close 2P", L"下一点或 [放弃(U)/闭合(C)/两点(2P)]: ", L"闭合", 1},
+      {L"Undo Close 2P", L"下一点或 [放弃(U)/闭合(C)/两点(2P)]: ", L"两点(2P)", 2},
+      {L"Undo Close 2P", L"下一点或 [放弃(U)]: ", L"闭合", -1},
+      {L"N T _Name Type-it", L"[名称(N)/键入(T)]", L"键入", 1},
+      {L"Select Boundaries", L"[Select objects/remove Boundaries]", L"remove Boundaries", 1},
+  };
+  for (const auto& c : cases) EXPECT_EQ(KeywordList(c.list).match(c.answer, c.prompt), c.word) << utf8(c.answer);
 }
