@@ -1,5 +1,6 @@
 #include "app/command.h"
 
+#include "app/command_manager.h"
 #include "app/selection_filter.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -61,7 +62,9 @@ void RxCommand::installSelectionFilter() {
 
 void RxCommand::removeSelectionFilter() { selectionFilter_.reset(); }
 
-void runCommandObject(const char* commandClass) { announced<Maker<RxCommand>>(commandClass)()->execute(); }
+void runCommandObject(const char* commandClass) {
+  RxCmdManager::makeCommand(announced<Maker<RxCommand>>(commandClass))->execute();
+}
 
 void runCommandObject(const char* commandClass, const SelectionSet& selected) {
   const TemporaryVariable taken(L"PICKFIRST", 1);  // these were asked for

@@ -1,7 +1,6 @@
 // The base of every command. The host runs a command by making an object of its class, calling execute and deleting it.
 //
 //   class LineCmd final : public RxCommand {
-//     const wchar_t* internalName() const override { return L"LINECMD"; }
 //     int execute() override;  // the dialogue, in order
 //   };
 //   ANNOUNCE_COMMAND(LineCmd);  // its names and flags stand in command_table.cpp
@@ -20,8 +19,9 @@ class RxCommand {
   RxCommand(const RxCommand&) = delete;
   RxCommand& operator=(const RxCommand&) = delete;
 
-  virtual const wchar_t* internalName() const = 0;  // "PLINECMD"
-  virtual int execute() = 0;                        // a HostStatus, which nobody reads
+  virtual int execute() = 0;  // a HostStatus, which nobody reads
+  // The global name, "PLINE", which RxCmdManager gives. Some say another one, with "CMD" at its end.
+  virtual const wchar_t* internalName() const { return globalName_.c_str(); }
 
   // All changes from here to the end of the command, or to endUndoGroup, are taken back by one U. Without a name the
   // group is called after the command.
@@ -44,17 +44,19 @@ class RxCommand {
   virtual void resetSelectionFilter(int /*failedMethod*/) {}  // a pick, window … found nothing: a FailedSelection
 
  private:
+  friend class RxCmdManager;
   struct SavedSysVar {
     OdString name;
     OdResBuf value;
   };
+  OdString globalName_;
   std::vector<SavedSysVar> savedSysVars_;
   int undoMarkCount_ = 0;
   bool hasUndoGroup_ = false;
   std::unique_ptr<CCommandSSGetFilterReactor> selectionFilter_;
 };
 
-// "PLINECMD" → "PLINE": what a command's undo group is called.
+// "PLINE", "PLINECMD" → "PLINE": what a command's undo group is called.
 OdString undoNameOf(const OdString& internalName);
 
 // Runs a command inside the running one, without a step or notifications of its own.

@@ -18,7 +18,7 @@ OdResult RxCmdManager::registerCommand(CreateCommand* create, const OdString& gr
                                        const OdString& localName, unsigned flags) {
   OdResult result =
       odedRegCmds()->addCommand(group, globalName, localName, flags, [create] { RxCmdManager::runCommand(create); });
-  if (result == eOk) registeredCommands_.push_back({group, globalName});
+  if (result == eOk) registeredCommands_.push_back({create, group, globalName});
   return result;
 }
 
@@ -40,10 +40,18 @@ class RxCmdManager::Running {
   KvApDocument* document_;
 };
 
+std::unique_ptr<RxCommand> RxCmdManager::makeCommand(CreateCommand* create) {
+  auto command = create();
+  if (!manager) return command;
+  const auto row = std::ranges::find(manager->registeredCommands_, create, &RegisteredCommand::create);
+  if (row != manager->registeredCommands_.end()) command->globalName_ = row->globalName;
+  return command;
+}
+
 void RxCmdManager::runCommand(CreateCommand* create) {
   if (!manager) return;
-  auto command = create();
-  Running running(command.get());
+  const auto command = makeCommand(create);
+  const Running running(command.get());
   command->execute();
 }
 

@@ -17,6 +17,8 @@ class RxCmdManager {
   OdResult registerCommand(CreateCommand* create, const OdString& group, const OdString& globalName,
                            const OdString& localName, unsigned flags);
 
+  // A command object that knows its name: the first that its class was registered with.
+  static std::unique_ptr<RxCommand> makeCommand(CreateCommand* create);
   // Makes a command object, runs it and deletes it, also when it throws. Does nothing without a manager.
   static void runCommand(CreateCommand* create);
 
@@ -29,6 +31,7 @@ class RxCmdManager {
 
  private:
   struct RegisteredCommand {
+    CreateCommand* create;
     OdString group, globalName;
   };
   class Running;

@@ -16,7 +16,6 @@ constexpr Text askType{52913, L"\nEnter array type [Rectangular/PAth/POlar] <%s>
 constexpr Keywords typeOptions{L"Rectangular PAth POlar"};
 
 class CKvNewArrayCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ARRAYCMD"; }
   int execute() override;
 
   bool selectObjects();

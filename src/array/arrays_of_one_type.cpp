@@ -42,15 +42,12 @@ int ArrayOfOneType::makeArray(Loop* loop) {
 }
 
 class CKvArrayRectCmd final : public ArrayOfOneType {
-  const wchar_t* internalName() const override { return L"ARRAYRECTCMD"; }
   int execute() override { return makeArray(runRectArrayLoop); }
 };
 class CKvArrayPolarCmd final : public ArrayOfOneType {
-  const wchar_t* internalName() const override { return L"ARRAYPOLARCMD"; }
   int execute() override { return makeArray(runPolarArrayLoop); }
 };
 class CKvArraypathCmd final : public ArrayOfOneType {
-  const wchar_t* internalName() const override { return L"ARRAYPATHCMD"; }
   int execute() override { return makeArray(runPathArrayLoop); }
 };
 

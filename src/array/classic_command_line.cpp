@@ -307,7 +307,6 @@ HostStatus ArrayDialogue::askRotate(bool byDefault) {
 }
 
 class CKvSubArrayCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-ArrayCmd"; }
   int execute() override { return runCommandLineArray(); }
 };
 ANNOUNCE_COMMAND(CKvSubArrayCmd);

@@ -94,11 +94,9 @@ void closeArraySourceEditing(bool withDialog) {
 }
 
 class CKvArrayCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ARRAYCLOSE"; }
   int execute() override { return closeArraySourceEditing(true), 1; }
 };
 class CKvSubArrayCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-ARRAYCLOSE"; }
   int execute() override { return closeArraySourceEditing(false), 1; }
 };
 ANNOUNCE_COMMAND(CKvArrayCloseCmd);

@@ -104,7 +104,6 @@ constexpr Text badSpacing{23293, L"\nSpecify a line spacing between %s (0.25x) a
 constexpr Remembered<double> lastRotation{L"LASTINPUTANGLEFORTEXT"};
 
 class CKvSubAttdefCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-AttdefCmd"; }
   int execute() override;
 
   bool askAllModes();

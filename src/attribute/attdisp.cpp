@@ -17,7 +17,6 @@ constexpr Text askMode{26248, L"Enter attribute visibility setting [Normal/ON/OF
 constexpr Keywords modes{L"OFf Normal ON"};
 
 class CKvAttdispCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ATTDISPCMD"; }
   int execute() override;
 };
 

@@ -32,7 +32,6 @@ enum Control {
 };
 
 class CKvAttextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AttextCmd"; }
   int execute() override;
 };
 

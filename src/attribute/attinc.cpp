@@ -48,7 +48,6 @@ enum Control {
 };
 
 class CKvAttincCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AttincCmd"; }
   int execute() override;
 };
 

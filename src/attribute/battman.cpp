@@ -47,7 +47,6 @@ enum Control {
 };
 
 class CKvBattmanCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"battmancmd"; }
   int execute() override;
 };
 

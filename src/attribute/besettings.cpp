@@ -6,7 +6,6 @@
 namespace {
 
 class CKvBesettingsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"besettingscmd"; }
   int execute() override {
     kvedPrompt(Text{8800021, L"\nThe block editor has nothing to set."});
     return RTNORM;

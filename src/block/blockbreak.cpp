@@ -39,7 +39,6 @@ enum Control {
 };
 
 class CKvBlockBreakCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"BLOCKBREAKCMD"; }
   int execute() override;
 };
 

@@ -8,14 +8,11 @@
 namespace {
 
 class CKvDDInsertCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"DDINSERTCMD"; }
-
  public:
   int execute() override;
 };
 
 class CKvInsertCmd final : public CKvDDInsertCmd {
-  const wchar_t* internalName() const override { return L"INSERTCMD"; }
   int execute() override;
 };
 

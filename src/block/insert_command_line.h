@@ -10,7 +10,6 @@ class CKvSubInsertCmd : public RxCommand {
   int execute() override;
 
  protected:
-  const wchar_t* internalName() const override { return L"-INSERTCMD"; }
   virtual HostStatus insertBlockById(OdDbObjectId block, bool explode);
   virtual bool asksToRedefine() const { return true; }
 

@@ -34,7 +34,6 @@ class CKvMInsertBlockRefJig final : public CKvInsertBlockRefJig {
 };
 
 class CKvMInsertCmd final : public CKvSubInsertCmd {
-  const wchar_t* internalName() const override { return L"MINSERTCMD"; }
   bool asksToRedefine() const override { return false; }
   HostStatus insertBlockById(OdDbObjectId block, bool explode) override;
 };

@@ -154,7 +154,6 @@ void CKvBoundaryDlg::selectSet() {
 }
 
 class CKvBoundaryCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"BOUNDARYCMD"; }
   int execute() override;
 };
 

@@ -42,7 +42,6 @@ constexpr Keywords typeOptions{L"Region Polyline OPolyline"};
 constexpr Remembered<int> measuresArea{L"g_MeasureGeom", 0};  // this run is part of a measurement
 
 class CKvSubBoundaryCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-BOUNDARYCMD"; }
   int execute() override;
 
   HostStatus finish();

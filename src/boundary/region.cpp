@@ -37,7 +37,6 @@ class CKvRegionLoopBuilder final : public CKvBoundLoopBuilder {
 };
 
 class RegionCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RegionCmd"; }
   int execute() override;
 
   bool isUsable(OdDbObjectId id) const;

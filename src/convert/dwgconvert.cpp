@@ -220,7 +220,6 @@ void CKvDwgConvertDlg::OnCancel() {
 }
 
 class CKvDwgConvertCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DwgConvertCmd"; }
   int execute() override {
     CKvDwgConvertDlg().DoModal();
     return RTNORM;

@@ -9,7 +9,6 @@ namespace {
 constexpr Text title{56750, L"Data Link Manager"};
 
 class CKvDataLinkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DataLinkCmd"; }
   int execute() override {
     std::vector<DataLinkRecord> records = loadDataLinkRecords();
     CKvTableDataLinkManagerDlg dialog(records);

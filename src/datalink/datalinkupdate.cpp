@@ -17,7 +17,6 @@ const OdResBufList tablesOnly{{0, L"ACAD_TABLE"}};
 
 class CKvDataLinkUpdateCmd final : public RxCommand {
   enum Option { kUpdate, kWrite };
-  const wchar_t* internalName() const override { return L"DataLinkUpdateCmd"; }
   int execute() override;
   int update();
   int updateByName();

@@ -183,7 +183,6 @@ HostStatus importDgnWithDialog(const OdString& path) {
 namespace {
 
 class CKvDgnImportCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DGNIMPORTCMD"; }
   int execute() override {
     for (;;) {
       OdString path;

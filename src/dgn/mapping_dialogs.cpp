@@ -663,7 +663,6 @@ void CDGNMapSettingDlg::addFromDgn() {
 namespace {
 
 class CKvDGNMappingCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DGNMAPPINGCMD"; }
   int execute() override {
     CDGNMappingDlg().DoModal();
     return RTNORM;

@@ -177,13 +177,11 @@ HostStatus DimensioningMode::runDimMode() {
 
 struct CKvDim1Cmd final : DimensioningMode {
   CKvDim1Cmd() : DimensioningMode(false) {}
-  const wchar_t* internalName() const override { return L"DIM1CMD"; }
   int execute() override { return runDimMode(); }
 };
 
 struct CKvDimCmd final : DimensioningMode {
   CKvDimCmd() : DimensioningMode(true) {}
-  const wchar_t* internalName() const override { return L"DIMCMD"; }
   int execute() override {
     beginUndoGroup(L"Dim");
     return runDimMode();

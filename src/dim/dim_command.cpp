@@ -17,15 +17,9 @@ class PresetLinearDimension : public CKvDimRxCommand {
   }
 };
 
-struct CKvDimhorizontalCmd final : PresetLinearDimension<1> {
-  const wchar_t* internalName() const override { return L"DIMHORIZONTALCMD"; }
-};
-struct CKvDimrotatedCmd final : PresetLinearDimension<2> {
-  const wchar_t* internalName() const override { return L"DIMROTATEDCMD"; }
-};
-struct CKvDimverticalCmd final : PresetLinearDimension<3> {
-  const wchar_t* internalName() const override { return L"DIMVERTICALCMD"; }
-};
+struct CKvDimhorizontalCmd final : PresetLinearDimension<1> {};
+struct CKvDimrotatedCmd final : PresetLinearDimension<2> {};
+struct CKvDimverticalCmd final : PresetLinearDimension<3> {};
 
 ANNOUNCE_COMMAND(CKvDimhorizontalCmd);
 ANNOUNCE_COMMAND(CKvDimrotatedCmd);

@@ -36,7 +36,6 @@ constexpr Keywords options{L"Mtext Text Angle Quadrant"};
 constexpr int kQuadrant = 4;
 
 class CKvDimangularCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"DIMANGULARCMD"; }
   int execute() override;
 
   HostStatus selectMeasured();

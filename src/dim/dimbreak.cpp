@@ -175,7 +175,6 @@ bool removeBreaks(OdDbObjectId broken) {
 }
 
 class CKvDimBreakCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DIMBREAKCMD"; }
   int execute() override;
 
   HostStatus selectBroken();

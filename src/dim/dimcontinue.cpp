@@ -306,11 +306,9 @@ int DimensionChain::execute() {
 
 struct CKvDimContinueCmd final : DimensionChain {
   CKvDimContinueCmd() : DimensionChain(false) {}
-  const wchar_t* internalName() const override { return L"DIMCONTINUECMD"; }
 };
 struct CKvDimbaselineCmd final : DimensionChain {
   CKvDimbaselineCmd() : DimensionChain(true) {}
-  const wchar_t* internalName() const override { return L"dimbaselinecmd"; }
 };
 ANNOUNCE_COMMAND(CKvDimContinueCmd);
 ANNOUNCE_COMMAND(CKvDimbaselineCmd);

@@ -28,7 +28,6 @@ constexpr Text askOblique{22543, L"\nEnter obliquing angle (press Enter for none
 
 class CKvDimEditCmd final : public CKvDimRxCommand {
   enum Edit { kHome = 1, kNew, kRotate, kOblique };
-  const wchar_t* internalName() const override { return L"DimEditCmd"; }
   int execute() override;
   Edit presetEdit() const;
 };
@@ -141,7 +140,6 @@ void justify(OdDbDimension& dimension, int place) {
 }
 
 struct CKvDimteditCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"DIMTEDITCMD"; }
   int execute() override;
 };
 

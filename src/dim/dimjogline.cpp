@@ -23,7 +23,6 @@ constexpr Text askPlace{23416, L"\nSpecify jog location (or press Enter): "};
 enum PositionKind { kUsualPlace = 1, kPickedPlace = 3 };
 
 class CKvDimJogLineCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DimJogLineCmd"; }
   int execute() override;
   HostStatus selectLinear();
 

@@ -84,7 +84,6 @@ class CKvDimLinearJig {
 
 class CKvDimlinearCmd final : public CKvDimRxCommand {
   enum Preset { kHorizontally = 1, kTurned, kVertically };
-  const wchar_t* internalName() const override { return L"DIMLINEARCMD"; }
   int execute() override;
 };
 

@@ -16,7 +16,6 @@ constexpr Keywords options{L"Xdatum Ydatum Mtext Text Angle"};
 enum Option { kXDatum = 1, kYDatum, kFirstTextOption };
 
 class CKvDimOrdinateCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"DIMORDINATECMD"; }
   int execute() override;
 };
 

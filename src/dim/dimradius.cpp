@@ -82,12 +82,8 @@ int RoundDimensionCmd<Dimension>::execute() {
   return RTNORM;
 }
 
-struct CKvDimRadius final : RoundDimensionCmd<OdDbRadialDimension> {
-  const wchar_t* internalName() const override { return L"DimRadiusCmd"; }
-};
-struct CKvDimDiameterCmd final : RoundDimensionCmd<OdDbDiametricDimension> {
-  const wchar_t* internalName() const override { return L"DIMDIAMETERCMD"; }
-};
+struct CKvDimRadius final : RoundDimensionCmd<OdDbRadialDimension> {};
+struct CKvDimDiameterCmd final : RoundDimensionCmd<OdDbDiametricDimension> {};
 ANNOUNCE_COMMAND(CKvDimRadius);
 ANNOUNCE_COMMAND(CKvDimDiameterCmd);
 

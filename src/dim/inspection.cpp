@@ -85,7 +85,6 @@ int askOption(const OdString& prompt, Keywords options) {
 }
 
 struct CKvSubDiminspectCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"-DiminspectCmd"; }
   int execute() override;
 };
 

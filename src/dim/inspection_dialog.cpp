@@ -142,7 +142,6 @@ void CKvDiminspectDlg::OnOK() {
 }
 
 struct CKvDiminspectCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"DiminspectCmd"; }
   int execute() override {
     CKvDiminspectDlg().DoModal();
     clearPickfirst();

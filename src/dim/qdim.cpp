@@ -190,7 +190,6 @@ class QDimDrag final : public KvEdJig {
 };
 
 class CKvQDimCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"qdimcmd"; }
   int execute() override;
   bool select();
   Mode possible(Mode mode) const;

@@ -141,7 +141,6 @@ void AiDimStyleSaveDlg::store(const OdString& name, OdDbObjectId existing) {
 }
 
 class CKvAiDimStyleCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AiDimStyle"; }
   int execute() override;
   OdDbObjectId dimensionToSave() const;
 };

@@ -175,7 +175,6 @@ HostStatus selectStyled(Styled& styled) {
 }
 
 class CKvSubDimstyleCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"-DimStyleCmd"; }
   int execute() override;
   HostStatus run(int option);
   HostStatus save(bool asksAnnotative);

@@ -395,7 +395,6 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 }
 
 struct CKvDimstyleCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"DimstyleCmd"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
     const ChosenStandardBlocks blocks;

@@ -27,7 +27,6 @@ class _3DPolyCmd final : public RxCommand, KvEdInputPointMonitor {
   ~_3DPolyCmd() override { document_->removeInputPointMonitor(this); }
 
  private:
-  const wchar_t* internalName() const override { return L"3DPOLYCMD"; }
   int execute() override;
   bool excludeFromOsnapCalculation(OdDbObjectId id) override { return id == polyline_; }
 

@@ -39,7 +39,6 @@ constexpr Text anglesAreEqual{24090, L"The start angle and end angle must be dif
 
 // One arc. The order of the answers chooses how it is given.
 class kvrxArcCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ARCCMD"; }
   int execute() override { return drawArc(); }
 
   HostStatus drawArc();

@@ -66,7 +66,6 @@ class DonutJig final : public KvEdJig {
 };
 
 class CKvDonutCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DONUTCMD"; }
   int execute() override;
 };
 

@@ -46,7 +46,6 @@ constexpr Text invalidRotation{24218, L"\nThe ellipse would be too thin."};
 class CKvEllipseCmd final : public RxCommand {
   using Jig = CKvEllipseCmdJig;
 
-  const wchar_t* internalName() const override { return L"EllipseCmd"; }
   int execute() override;
 
   HostStatus drawEllipse();

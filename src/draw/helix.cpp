@@ -115,7 +115,6 @@ class CKvHelixJig final : public KvEdJig {
 };
 
 class CKvHelixCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HELIXCMD"; }
   int execute() override;
 
   bool askRadius(CKvHelixJig& jig, CKvHelixJig::Stage stage, const Text& prompt, double offered, double& radius);

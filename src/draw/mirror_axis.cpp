@@ -31,7 +31,6 @@ bool straightAt(const OdDbCurve& curve, const OdGePoint3d& point, const OdGeVect
 }
 
 class CKvPickMirrDrawAxis final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PICKMIRRDRAWAXISCMD"; }
   int execute() override {
     OdGePoint3d start, end;
     const auto isStraight = [&](const NestedPick& picked) {

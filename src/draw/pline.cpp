@@ -231,7 +231,6 @@ HostStatus CKvPlinePlineJig::askSegmentAngle() {
 }
 
 class CKvPlineCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PLINECMD"; }
   int execute() override { return CKvPlinePlineJig().run(); }
 };
 ANNOUNCE_COMMAND(CKvPlineCmd);

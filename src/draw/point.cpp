@@ -17,7 +17,6 @@ constexpr Text askPoint{22308, L"\nSpecify point: "};
 constexpr Keywords multipleOption{L"Multiple"};
 
 class PointCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"POINTCMD"; }
   int execute() override;
 };
 

@@ -119,7 +119,6 @@ class EdgeJig final : public CKvPolygonJig {
 };
 
 class CKvPolygonCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PolygonCmd"; }
   int execute() override;
   HostStatus drawOnEdge(int sides);
   HostStatus drawAround(int sides, const OdGePoint3d& center);

@@ -185,7 +185,6 @@ class CKvRectCmd final : public RxCommand {
   static HostStatus dragOtherCorner(const OdGePoint3d& first, OdGePoint3d& other);
 
  private:
-  const wchar_t* internalName() const override { return L"RectangCmd"; }
   int execute() override;
 
   void showModes() const;

@@ -149,7 +149,6 @@ class Strokes final : public OdGiDrawable {
 };
 
 class CKvSketchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SKETCHCMD"; }
   int execute() override;
 
   enum class Mode { kPenUp, kPenDown, kErasing, kConnecting };

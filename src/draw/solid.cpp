@@ -50,7 +50,6 @@ class CKvSolidCmdJigEx final : public KvEdJig {
 
 // A strip of filled quadrilaterals: each further pair of points adds one on the last edge.
 class CKvSolidCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SOLIDCMD"; }
   int execute() override;
   int askCorners(double z);
 

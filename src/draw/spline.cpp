@@ -87,7 +87,6 @@ class CSPlineCmdJig final : public KvEdJig {
 };
 
 class SPlineCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SPlineCmd"; }
   int execute() override;
 
   bool askFitPoints();

@@ -112,7 +112,6 @@ class CKvTraceCmdJig final : public KvEdJig {
 };
 
 class CKvTraceCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TRACECMD"; }
   int execute() override;
   HostStatus askTraceWidth();
 

@@ -56,7 +56,6 @@ constexpr Remembered<double> chordsOfCircle{L"WipeoutSegNum", 100.0};
 constexpr const wchar_t* frameSettings = L"ACAD_WIPEOUT_VARS";
 
 class CKvWipeoutCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"WIPEOUTCMD"; }
   int execute() override;
 
   void drawBoundary(const OdGePoint3d& first);

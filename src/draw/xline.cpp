@@ -204,7 +204,6 @@ HostStatus LinearObject::pick() {
 }
 
 class CKvXlineCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"XLineCmd"; }
   int execute() override;
 
   HostStatus draw(CKvXLineJig& jig);  // until Enter or Esc

@@ -204,7 +204,6 @@ class CKvCdOrderDlg final : public CKvUiDialog {
 };
 
 class CKvCdOrderCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"CdOrderCmd"; }
   int execute() override;
 };
 

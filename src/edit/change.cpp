@@ -32,13 +32,11 @@ constexpr Text notParallel{206811, L"\n%d not parallel to the UCS.\n"};
 constexpr Keywords propertyOption{L"Property Properties"};
 
 class CKvChangeCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"CHANGECMD"; }
   int execute() override;
   HostStatus change(const SelectionSet& objects);
 };
 
 class CKvChpropCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"CHPROPCMD"; }
   int execute() override;
 };
 

@@ -29,7 +29,6 @@ constexpr Keywords scopes{L"Select All"};
 enum Scope { kSelection = 1, kWholeDrawing };
 
 class CKvConvertCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ConvertCmd"; }
   int execute() override;
 };
 

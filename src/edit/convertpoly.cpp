@@ -16,7 +16,6 @@ constexpr Keywords forms{L"Heavy Light"};
 enum Form { kHeavy = 1, kLight };
 
 class CKvConvertPolyCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"CONVERTPOLYCMD"; }
   int execute() override;
 };
 

@@ -17,7 +17,6 @@ constexpr Keywords places{L"Above Under Front Back"};
 enum Place { kAbove = 1, kUnder, kFront, kBack };
 
 class CKvDrawOrderCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DrawOrderCmd"; }
   int execute() override;
 };
 

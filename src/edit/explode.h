@@ -12,7 +12,6 @@ class OdDbBlockReference;
 
 class CKvExplodeCmd : public RxCommand {
  public:
-  const wchar_t* internalName() const override { return L"ExplodeCmd"; }
   int execute() override;
   bool rejectSelectedObject(OdDbObjectId id) override;
   void reportRejectedObjects(const OdDbObjectIdArray& selected, const OdDbObjectIdArray& newlySelected,

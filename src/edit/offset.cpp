@@ -60,7 +60,6 @@ bool erasesSource = false, usesCurrentLayer = false;
 bool isThroughMode() { return realVariable(L"OFFSETDIST") < 0; }
 
 class tarnOffsetCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"OFFSETCMD"; }
   int execute() override;
 
   // What becomes of the object at hand.

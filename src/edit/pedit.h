@@ -5,7 +5,6 @@
 
 class CKvPeditCmd final : public RxCommand {
  public:
-  const wchar_t* internalName() const override { return L"PEDITCMD"; }
   int execute() override;
   bool rejectSelectedObject(OdDbObjectId id) override;
   void reportRejectedObjects(const OdDbObjectIdArray& selected, const OdDbObjectIdArray& newlySelected,

@@ -5,7 +5,6 @@
 
 class CKvSplineditCmd final : public RxCommand {
  public:
-  const wchar_t* internalName() const override { return L"SPLINEDITCMD"; }
   int execute() override;
 
  private:

@@ -237,7 +237,6 @@ void DxbReader::finishPolyline() {
 }
 
 class CKvDxbinCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DxbinCmd"; }
   int execute() override;
 };
 

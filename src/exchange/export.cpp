@@ -156,7 +156,6 @@ OdString drawingFile() {
 }
 
 class CKvExportCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"EXPORTCMD"; }
   int execute() override;
   HostStatus chooseFile();
   HostStatus askFileName();

@@ -39,7 +39,6 @@ void keepPublishedSettings() {
 }
 
 class ExportPdfCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ExportPdfCmd"; }
   int execute() override;
 };
 
@@ -57,16 +56,13 @@ int ExportPdfCmd::execute() {
 }
 
 class ExportDwfCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ExportDwfCmd"; }
   int execute() override { return kvedRefuse(notWritten), RTERROR; }
 };
 class ExportDwfxCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ExportDwfxCmd"; }
   int execute() override { return kvedRefuse(notWritten), RTERROR; }
 };
 
 class CKvDWFFormatCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DWFFORMATCMD"; }
   int execute() override {
     OdString word;
     kvedInitGet(0, formats);

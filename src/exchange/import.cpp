@@ -52,7 +52,6 @@ class MetafileInsertion final : public CKvInsertBlockRefJig {
 };
 
 class CKvWMFINCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"WMFINCMD"; }
   int execute() override;
   static HostStatus chooseFile(OdString& file);
   static HostStatus askFileName(OdString& file);
@@ -115,7 +114,6 @@ constexpr ImportForm forms[] = {{L".wmf", nullptr, importMetafile, true},
                                 {L".dgn", L"DGN", importDgnWithDialog, false}};
 
 class CKvImportCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"IMPORTCMD"; }
   int execute() override;
   static HostStatus chooseFile(OdString& file);
   static HostStatus askFileName(OdString& file);

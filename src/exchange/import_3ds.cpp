@@ -58,7 +58,6 @@ OdDbObjectId layerNamed(const OdString& stored) {
 
 class CKV3dSinCmd final : public RxCommand {
  public:
-  const wchar_t* internalName() const override { return L"3DSinCmd"; }
   int execute() override;
 
   OdString presetFile;

@@ -156,7 +156,6 @@ OdString blockNameOf(const OdString& file) {
 }
 
 class CKvImporthpglCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ImporthpglCmd"; }
   int execute() override;
   static OdString chooseFile();
   bool askSettings();

@@ -9,7 +9,6 @@
 namespace {
 
 class CKvWmfOutCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"WMFOUTCMD"; }
   int execute() override;
 };
 

@@ -50,7 +50,6 @@ OdString withLowerNumbers(const OdString& text) {
 }
 
 class CKvEattextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"EattextCmd"; }
   int execute() override;
 };
 

@@ -34,7 +34,6 @@ constexpr Text invalidAngle{261710, L"\nInvalid chamfer angle."};
 constexpr Keywords methods{L"Distance Angle"};
 
 class CKvChamferCmd final : public CKvTrimAngleCmd {
-  const wchar_t* internalName() const override { return L"CHAMFERCMD"; }
   const Texts& texts() const override;
   OdString settings() const override;
   bool isSupported(const OdDbEntity& entity) const override;

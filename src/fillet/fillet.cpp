@@ -34,7 +34,6 @@ constexpr Keywords directions{L"Invert Normal"};
 constexpr Remembered<bool> isInverted{L"FILLET_ARC_INVERT_KEY"};
 
 class CKvFilletCmd : public CKvTrimAngleCmd {
-  const wchar_t* internalName() const override { return L"FILLETCMD"; }
   const Texts& texts() const override;
   OdString settings() const override;
   bool isSupported(const OdDbEntity& entity) const override;

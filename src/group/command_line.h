@@ -14,7 +14,6 @@ class CKvSubGroupCmd final : public RxCommand {
   void explodeGroup() { GroupCore::explodeGroup(currentGroup.objectId); }
 
  private:
-  const wchar_t* internalName() const override { return L"-GroupCmd"; }
   void readGroups();
   HostStatus askNewName(OdString& name);
   void create();

@@ -26,7 +26,6 @@ constexpr Text askDescription{22676, L"Enter group description: "};
 constexpr wchar_t selectionOptions[] = L"Name Description";
 
 class CKvNewGroupCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"GROUPCMD"; }
   int execute() override;
   HostStatus selectObjects();
   HostStatus askNameOf();

@@ -397,7 +397,6 @@ void CGroupDlg::OnCancel() {
 }
 
 class CKvGroupCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"CLASSICGROUPCMD"; }
   int execute() override {
     const bool dialogWanted = kvedInitDialog();
     if (lmutads::isCalledLispOrArx() && !dialogWanted) return CKvSubGroupCmd().execute();

@@ -12,7 +12,6 @@ HostStatus selectObjects(SelectionSet& chosen) {
 }
 
 class CKvGroupExplodeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"GroupExplodeCmd"; }
   int execute() override {
     SelectionSet chosen;
     if (HostStatus status = selectObjects(chosen); status != RTNORM) return status;
@@ -29,7 +28,6 @@ class CKvGroupExplodeCmd final : public RxCommand {
 ANNOUNCE_COMMAND(CKvGroupExplodeCmd);
 
 class CKvGroupUnNameCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"GroupUnNameCmd"; }
   int execute() override {
     SelectionSet chosen;
     if (HostStatus status = selectObjects(chosen); status != RTNORM) return status;

@@ -28,7 +28,6 @@ constexpr Keywords whichOptions{L"Accept Next"};
 enum WhichOption { kAccept = 1, kNext };
 
 class CKvUngroupCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"Ungroup"; }
   int execute() override;
   bool ungroup(const OdDbObjectIdArray& objects);
   void ungroupByName();

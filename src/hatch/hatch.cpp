@@ -9,12 +9,10 @@ namespace {
 bool isDialogWanted() { return kvedInitDialog(false) || !lmutads::isCalledLispOrArx(); }
 
 class CKvHatchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HATCHCMD"; }
   int execute() override { return isDialogWanted() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
 };
 
 class CKvBBHatchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"BHATCHCMD"; }
   int execute() override {
     isDialogWanted() ? void(CKvHatchDlg().DoModal()) : void(runCommandObject("CKvBHatchCmd"));
     return RTNORM;
@@ -22,12 +20,10 @@ class CKvBBHatchCmd final : public RxCommand {
 };
 
 class CKvGradientCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"GRADIENTCMD"; }
   int execute() override { return CKvHatchDlg({}, true).DoModal(), RTNORM; }
 };
 
 class CKvHatchEditCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HATCHEDITCMD"; }
   int execute() override {
     if (!isDialogWanted()) return runCommandObject("CKvSubHatchEditcmd"), RTNORM;
     OdDbObjectId id;

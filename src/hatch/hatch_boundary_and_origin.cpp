@@ -42,7 +42,6 @@ OdDbObjectIdArray selectHatches(const OdString& mode) {
 
 // Draws the loops of hatches and leaves them selected.
 class CKvHatchGenerateBoundarycmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HATCHGENERATEBOUNDARYCMD"; }
   int execute() override {
     const OdDbObjectIdArray hatches = selectHatches(L":$");
     if (hatches.isEmpty()) return RTCAN;
@@ -54,7 +53,6 @@ class CKvHatchGenerateBoundarycmd final : public RxCommand {
 };
 
 class CKvHatchSetBoundarycmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HATCHSETBOUNDARYCMD"; }
   int execute() override;
   bool replaceBoundary(OdDbObjectId id, const OdDbObjectIdArray& objects) const;
   void finishObjects(OdDbObjectId id, const OdDbObjectIdArray& objects, bool isErased) const;
@@ -124,7 +122,6 @@ void CKvHatchSetBoundarycmd::finishObjects(OdDbObjectId id, const OdDbObjectIdAr
 }
 
 class CKvHatchSetOrigincmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HATCHSETORIGINCMD"; }
   int execute() override {
     const OdDbObjectIdArray hatches = selectHatches(L":$");
     const auto locked = std::count_if(hatches.begin(), hatches.end(), lmutads::isObjLocked);

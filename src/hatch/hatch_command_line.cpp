@@ -429,12 +429,10 @@ HostStatus HatchRun::hatchSelectedOrDrawn() {
 }
 
 class CKvBHatchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-BHATCHCMD"; }
   int execute() override { return HatchRun().run(); }
 };
 
 class CKvSubHatchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-HATCHCMD"; }
   int execute() override { return HatchRun().run(), RTNORM; }
 };
 

@@ -182,7 +182,6 @@ bool chooseAndAttachFile(AttachKind kind, bool inDialog, bool fallsBackToDialog)
 namespace {
 
 class CKvAttachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AttachCmd"; }
   int execute() override { return chooseAndAttachFile(AttachKind::kAny, shortVariable(L"FILEDIA", 1) != 0), 0; }
 };
 ANNOUNCE_COMMAND(CKvAttachCmd);

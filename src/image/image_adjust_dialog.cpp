@@ -108,7 +108,6 @@ void CKvImageadjustCmdDlg::OnOK() {
 namespace {
 
 class CKvImageadjustCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"imageadjustcmd"; }
   int execute() override;
 };
 

@@ -208,7 +208,6 @@ void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dA
 }
 
 class CKvImageclipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ImageclipCmd"; }
   int execute() override;
 };
 

@@ -107,8 +107,6 @@ class CKvSubImageCmd final : public RxCommand {
   int execute() override;
 
  private:
-  const wchar_t* internalName() const override { return L"-IMAGECMD"; }
-
   HostStatus list();
   bool askNames(const OdString& prompt);
   HostStatus detach();
@@ -316,7 +314,6 @@ HostStatus CKvSubImageCmd::attach() {
 ANNOUNCE_COMMAND(CKvSubImageCmd);
 
 class CKvImageCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ImageCmd"; }
   int execute() override;
 };
 

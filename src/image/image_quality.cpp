@@ -13,7 +13,6 @@ constexpr Text high{23401, L"High"}, draft{23402, L"Draft"};
 constexpr Remembered<OdString> lastQuality{L"SYSIMAGEQUALITY", L"High", RememberedFor::kProgram};
 
 class CKvImagequalityCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ImagequalityCmd"; }
   int execute() override;
 };
 

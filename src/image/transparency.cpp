@@ -11,7 +11,6 @@ constexpr Text askImages{27291, L"\nSelect images: "}, askMode{52450, L"Enter tr
 
 // Whether what lies below an image shows through its background.
 class CKvTransparencyCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TRANSPARENCYCMD"; }
   int execute() override;
 };
 

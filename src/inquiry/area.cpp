@@ -278,7 +278,6 @@ void AreaRun::reportTotal() const {
 }
 
 class CKvAreaCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AREACMD"; }
   int execute() override { return measureAreas(AreaTask::kArea); }
 };
 ANNOUNCE_COMMAND(CKvAreaCmd);

@@ -25,7 +25,6 @@ HostStatus launchBrowser(OdString address, bool (*open)(const OdString&)) {
 }
 
 class CKvBrowserCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"BROWSERCMD"; }
   int execute() override {
     OdString offered, address;
     lmutads::getVar(L"INETLOCATION", offered);
@@ -46,7 +45,6 @@ OdString addressOf(OdDbObjectId id) {
 }
 
 class CKvGotourlCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"GOTOURLCMD"; }
   int execute() override {
     RxSelectSet selection;
     if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTERROR;

@@ -147,7 +147,6 @@ class CKvDwgPropsCmdDlg final : public CKvUiTabMainDialog {
 };
 
 class CKvDwgPropsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DWGPROPSCMD"; }
   int execute() override {
     CKvDwgPropsCmdDlg().DoModal();
     return RTNORM;

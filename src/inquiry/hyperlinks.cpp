@@ -9,25 +9,21 @@
 namespace {
 
 class CKvHyperLinkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HYPERLINKCMD"; }
   int execute() override { return hyperlinkDlg(), RTNORM; }
 };
 ANNOUNCE_COMMAND(CKvHyperLinkCmd);
 
 class CKvSubHyperLinkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-HYPERLINKCMD"; }
   int execute() override { return hyperlink(), RTNORM; }
 };
 ANNOUNCE_COMMAND(CKvSubHyperLinkCmd);
 
 class CKvHyperLinkOpenCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HYPERLINKOPENCMD"; }
   int execute() override { return hyperlinkopen(), RTNORM; }
 };
 ANNOUNCE_COMMAND(CKvHyperLinkOpenCmd);
 
 class CKvPasteasHyperLinkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PASTEASHYPERLINKCMD"; }
   int execute() override { return pasteashyperlink(), RTNORM; }
 };
 ANNOUNCE_COMMAND(CKvPasteasHyperLinkCmd);
@@ -37,7 +33,6 @@ constexpr Text askShow{24203, L"Display hyperlink cursor, tooltip and shortcut m
 constexpr Remembered showsCursor{L"key_ShowHyperlinkCursor", true, RememberedFor::kProgram};
 
 class CKvHyperlinkoptionsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"HYPERLINKOPTIONSCMD"; }
   int execute() override {
     bool shows = showsCursor.get();
     const HostStatus status = askYesNo(formatText(askShow, OdString(shows ? yes : no)), shows, shows);

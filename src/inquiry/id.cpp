@@ -18,7 +18,6 @@ OdString coordinateText(double value) {
 }
 
 class CKvIDCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"IDCMD"; }
   int execute() override {
     OdGePoint3d point;
     kvedInitGet(kNoLimits);

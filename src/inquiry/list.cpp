@@ -8,7 +8,6 @@
 namespace {
 
 class ListCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LISTCMD"; }
   int execute() override {
     SelectionSet selection;
     const HostStatus status = kvedSSGet(L":C:P", selection);

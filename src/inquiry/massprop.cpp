@@ -367,7 +367,6 @@ HostStatus MassRun::writeReport() const {
 }
 
 class CKvMasspropCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MasspropCmd"; }
   int execute() override { return MassRun().run(); }
 };
 ANNOUNCE_COMMAND(CKvMasspropCmd);

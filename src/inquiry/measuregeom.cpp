@@ -244,7 +244,6 @@ constexpr Task runs[] = {{{52560, L"Distance"}, measureDistance},
 
 // Enter does again what was done last.
 class CKvMeasuregeomCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MEASUREGEOMCMD"; }
   int execute() override {
     size_t task = 0;
     for (bool isFirst = true;; isFirst = false) {

@@ -231,7 +231,6 @@ void reportMachine() {
 }
 
 class CKvStatusCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"STATUSCMD"; }
   int execute() override {
     const KvApDocument* document = kvDocManagerPtr()->curDocument();
     if (!document) return RTERROR;

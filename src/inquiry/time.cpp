@@ -66,7 +66,6 @@ void reportTimes(const OdDbDatabase& drawing) {
 }
 
 class TimeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TIMECMD"; }
   int execute() override {
     enum { kDisplay = 1, kOn, kOff, kReset };
     OdDbDatabase* drawing = curDatabase();

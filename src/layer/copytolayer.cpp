@@ -38,7 +38,6 @@ constexpr Keywords nameOption{L"N Type _Name Type"};
 constexpr Keywords baseOptions{L"D X _ Displacement eXit"};
 
 class CKvCopyToLayerCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"COPYTOLAYERCMD"; }
   int execute() override;
   bool moveCopies(const RxSelectSet& copies);
 
@@ -144,7 +143,6 @@ bool CKvCopyToLayerCmd::moveCopies(const RxSelectSet& copies) {
 }
 
 class CKvSubCopyToLayerCmd final : public CKvCopyToLayerCmd {
-  const wchar_t* internalName() const override { return L"-COPYTOLAYER"; }
   bool askDestinationLayer(OdString& name) override { return typeDestinationLayer(name); }
 };
 

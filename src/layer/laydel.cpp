@@ -102,7 +102,6 @@ OdString reasonForbidden(const OdDbObjectIdArray& layers) {
 }
 
 class CKvSubLaydelCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"-LAYDELCMD"; }
   int execute() override;
   void undoLast();
   void showHiddenAgain(OdDbObjectId layer);
@@ -266,7 +265,6 @@ class LayersToDeleteDialog final : public CKvUiDialog {
 };
 
 class CKvLaydelCmd final : public CKvSubLaydelCmd {
-  const wchar_t* internalName() const override { return L"LAYDELCMD"; }
   Next nameLayers() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLaydelCmd::nameLayers();
     OdDbObjectIdArray candidates;

@@ -38,8 +38,6 @@ constexpr Keywords optionsWithStyles{LAYER_WORDS L" PStyle"};
 #undef LAYER_WORDS
 
 class CKvSubLayerCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-LayerCmd"; }
-
  public:
   int execute() override;
 };

@@ -205,7 +205,6 @@ void LayersDialog::makeCurrent(int row) {
 }
 
 class LayerCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYERCMD"; }
   int execute() override;
 };
 

@@ -29,7 +29,6 @@ bool pickOne(const ObjectQuestion& question, const Text& whenEnter, OdDbObjectId
 }
 
 class CKvLaylckCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYLCKCMD"; }
   int execute() override;
 };
 
@@ -56,7 +55,6 @@ int CKvLaylckCmd::execute() {
 }
 
 class CKvLayUlkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYULKCMD"; }
   int execute() override;
 };
 
@@ -71,7 +69,6 @@ int CKvLayUlkCmd::execute() {
 }
 
 class CKvLayonCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYONCMD"; }
   int execute() override;
 };
 
@@ -87,7 +84,6 @@ int CKvLayonCmd::execute() {
 }
 
 class CKvLayThwCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYTHWCMD"; }
   int execute() override;
 };
 

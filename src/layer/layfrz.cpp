@@ -35,7 +35,6 @@ constexpr LayerToolSetting nesting{L"FRZ_BlockNesting", 2, kInBlock, kInBlock};
 constexpr LayerToolSetting inThisViewport{L"FRZ_Vpfreeze", 1, 1, 1};
 
 class CKvLayfrzCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYFRZCMD"; }
   int execute() override;
   bool takeOption();
   bool freezeLayerOf(OdDbObjectId object);

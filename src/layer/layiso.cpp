@@ -57,7 +57,6 @@ enum Mode { kOff, kInViewport, kLock };
 constexpr LayerToolSetting others{L"ISO_Vpfreeze", 2, kInViewport, kInViewport};
 
 class CKvLayisoCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYISOCMD"; }
   int execute() override;
 };
 
@@ -209,7 +208,6 @@ int CKvLayisoCmd::execute() {
 // ---- Back again
 
 class CKvLayunisoCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYUNISOCMD"; }
   int execute() override;
 };
 

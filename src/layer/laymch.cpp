@@ -25,7 +25,6 @@ constexpr Text askUseCurrent{21215, L"\nUse current layer? [Yes/No] <Yes>: "};
 constexpr Keywords targetOptions{L"T N _Type-it Name"};
 
 class CKvLaymchCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYMCHCMD"; }
   int execute() override;
   bool askTargetLayer(OdString& name);
 
@@ -79,7 +78,6 @@ bool CKvLaymchCmd::nameTargetLayer(OdString& name) {
 }
 
 class CKvSubLaymchCmd final : public CKvLaymchCmd {
-  const wchar_t* internalName() const override { return L"-LAYMCHCMD"; }
   bool nameTargetLayer(OdString& name) override { return askOrMakeLayer(name); }
 };
 

@@ -140,7 +140,6 @@ class MergeIntoDialog final : public LayerNameDialog {
 // ---- The command
 
 class CKvLaymrgCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYMRGCMD"; }
   int execute() override;
   bool chooseLayers();
   bool nameLayers();
@@ -303,7 +302,6 @@ int CKvLaymrgCmd::execute() {
 }
 
 class CKvSubLaymrgCmd final : public CKvLaymrgCmd {
-  const wchar_t* internalName() const override { return L"-LAYMRGCMD"; }
   bool atCommandLine() const override { return true; }
 };
 

@@ -42,7 +42,6 @@ constexpr LayerToolSetting inThisViewport{L"OFF_Vpfreeze", 1, 0, 0};
 constexpr LayerToolSetting nesting{L"OFF_BlockNesting", 2, kInBlock, kOutermost};
 
 class CKvLayoffCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYOFFCMD"; }
   int execute() override;
   HostStatus takeOption(const OdString& option);
   void switchOff(OdDbObjectId layer);

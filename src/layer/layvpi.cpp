@@ -41,7 +41,6 @@ constexpr LayerToolSetting onlyThisLayout{L"VPI_Layout", 1, 0, 0};
 constexpr LayerToolSetting nesting{L"VPI_BlockNesting", 2, kOutermost, kOutermost};
 
 class CKvLayvpiCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYVPICMD"; }
   int execute() override;
   bool takeOption();
   void isolateLayerOf(OdDbObjectId object);

@@ -421,7 +421,6 @@ void LayerWalkDialog::OnCancel() {
 }
 
 class CKvLayWalkCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LayWalkCmd"; }
   int execute() override {
     beginUndoGroup(L"laywalk");
     undoMark();

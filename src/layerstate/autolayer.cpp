@@ -299,7 +299,6 @@ void AutoLayerDialog::OnOK() {
 }
 
 class CKvAutoLayerCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AutoLayerCmd"; }
   int execute() override {
     AutoLayerDialog dialog;
     if (dialog.DoModal() != IDOK) return RTCAN;

@@ -21,7 +21,6 @@ constexpr Text askMode{21040, L"\nEnter LAYERP mode [ON/OFF] <%s>: "}, on{21041,
 constexpr Keywords modeWords{L"ON OFF 1 0"};
 
 class CKvLayerpCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYERPCMD"; }
   int execute() override;
 };
 
@@ -42,7 +41,6 @@ void setMode(bool isOn) {
 }
 
 class CKvLayerpmodeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYERPMODECMD"; }
   int execute() override {
     const bool wanted = isLayerPreviousWanted();
     kvedInitGet(0, modeWords);

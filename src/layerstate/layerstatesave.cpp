@@ -7,8 +7,6 @@
 namespace {
 
 class CKvLayerstateSaveCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYERSTATESAVECMD"; }
-
  public:
   int execute() override {
     NewStateDialog dialog;

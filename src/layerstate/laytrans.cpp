@@ -557,7 +557,6 @@ void LayerTranslator::OnCancel() {
 }
 
 class CKvLayTransCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYTRANSCMD"; }
   int execute() override {
     LayerTranslator().DoModal();
     lmutads::KvedRegenAll();

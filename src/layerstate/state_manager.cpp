@@ -436,8 +436,6 @@ void LayerStatesManager::OnCancel() {
 }
 
 class CKvLayerstateCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYERSTATECMD"; }
-
  public:
   int execute() override {
     beginUndoGroup();

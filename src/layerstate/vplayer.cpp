@@ -102,7 +102,6 @@ bool askForViewports(OdDbObjectIdArray& viewports) {
 }
 
 class CKvVPLayerCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VPLAYERCMD"; }
   int execute() override;
 
   bool askLayers(const OdString& prompt, OdDbObjectIdArray& layers, bool maySelect = true) const;

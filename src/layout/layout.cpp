@@ -76,7 +76,6 @@ OdString makeLayoutCopyName(const OdString& name) {
 }
 
 class CKvLayoutCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LAYOUTCMD"; }
   int execute() override;
   static HostStatus set();
   static HostStatus create();

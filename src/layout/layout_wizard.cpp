@@ -38,7 +38,6 @@ constexpr Text invalidWindow{20553, L"\nInvalid window specification.\n"};
 constexpr double smallest = 1e-6;
 
 class CKvLayoutWizCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"Layoutwizardcmd"; }
   int execute() override {
     const TemporaryVariable echo(L"CMDECHO", 1);
     beginUndoGroup();

@@ -32,7 +32,6 @@ constexpr Keywords formats{L"Spline STraight Arrow None eXit Exit"};
 enum Format { kSpline = 1, kStraight, kArrow, kNoArrow, kExit, kExitInFull };
 
 class CKvLeaderCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"LEADERCMD"; }
   int execute() override;
   int askPoints(OdDbLeader& leader);
   void askLeaderFormat(OdDbLeader& leader);

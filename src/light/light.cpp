@@ -29,7 +29,6 @@ const Choice* findKind(const OdString& keyword) {
 }
 
 class CKvLightCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LightCmd"; }
   int execute() override;
 };
 

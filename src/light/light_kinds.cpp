@@ -39,11 +39,9 @@ const LightKind targetPoint{
     L"Name Intensity Status Photometry Hotspot Falloff shadoW Attenuation Color filterColor eXit"};
 
 class CKvPointLightCmd final : public CKvMultiLight {
-  const wchar_t* internalName() const override { return L"POINTLIGHTCMD"; }
   const LightKind& kind() const override { return pointLight; }
 };
 class CKvTargetPointCmd final : public CKvMultiLight {
-  const wchar_t* internalName() const override { return L"TargetPointCmd"; }
   const LightKind& kind() const override { return targetPoint; }
 };
 
@@ -87,7 +85,6 @@ void setFalloff(OdDbLight& light, double degrees) {
 }
 
 class CKvSpotLightCmd final : public CKvMultiLight {
-  const wchar_t* internalName() const override { return L"SPOTLIGHTCMD"; }
   const LightKind& kind() const override { return spotLight; }
   void promptHotspot() override;
   void promptFalloff() override;
@@ -118,7 +115,6 @@ void CKvSpotLightCmd::promptFalloff() {
 }
 
 class CKvFreeSpotCmd final : public CKvMultiLight {
-  const wchar_t* internalName() const override { return L"FREESPOTCMD"; }
   const LightKind& kind() const override { return freeSpot; }
   void promptHotspot() override;
   void promptFalloff() override;
@@ -174,11 +170,9 @@ class WebLightCommand : public CKvMultiLight {
   }
 };
 class CKvWebLightCmd final : public WebLightCommand {
-  const wchar_t* internalName() const override { return L"WEBLIGHTCMD"; }
   const LightKind& kind() const override { return webLight; }
 };
 class CKvFreeWebCmd final : public WebLightCommand {
-  const wchar_t* internalName() const override { return L"FREEWEBCMD"; }
   const LightKind& kind() const override { return freeWeb; }
 };
 
@@ -209,7 +203,6 @@ const LightKind distantLight{
     L"Name Intensity Status Photometry shadoW Color filterColor eXit"};
 
 class CKvDistantLightCmd final : public CKvMultiLight {
-  const wchar_t* internalName() const override { return L"distantlightCmd"; }
   const LightKind& kind() const override { return distantLight; }
   bool positionLight() override;
   HostStatus promptPhotometricIntensity() override;

@@ -283,7 +283,6 @@ void CKvLightList::setGlyph(int display) {
 ANNOUNCE_CLASS(CKvLightList, CKvRxPaletteSet);
 
 class CKvLightListCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LightListCmd"; }
   int execute() override {
     if (!palette) return RTNORM;
     palette->ShowPane(true, true);
@@ -293,7 +292,6 @@ class CKvLightListCmd final : public RxCommand {
 };
 
 class CKvLightListCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LightListCloseCmd"; }
   int execute() override {
     if (palette) palette->ShowPane(false, true, false);
     return RTNORM;

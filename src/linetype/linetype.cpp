@@ -117,8 +117,6 @@ bool readFile(const OdString& path, std::vector<LinetypeDefinition>& definitions
 }
 
 class CKvSubLintTypeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-LINETYPECMD"; }
-
  public:
   int execute() override;
 
@@ -286,7 +284,6 @@ void CKvSubLintTypeCmd::create() {
 }
 
 class CKVLineTypeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LINETYPECMD"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLintTypeCmd().execute();
     beginUndoGroup();

@@ -17,7 +17,6 @@ constexpr Text needsName{22097, L"\nThe file name cannot be empty."}, loadedFile
     none{24201, L"*None*"};
 
 class CKvLoadCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LOADCMD"; }
   int execute() override;
 };
 

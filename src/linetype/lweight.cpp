@@ -31,8 +31,6 @@ void tellCurrent(bool inches) {
 }
 
 class CKvSubLWeight final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-LWeightCmd"; }
-
  public:
   int execute() override;
 };
@@ -69,7 +67,6 @@ int CKvSubLWeight::execute() {
 }
 
 class CKvLWeightCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LWeightCmd"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLWeight().execute();
     showLineweightSettings();

@@ -40,7 +40,6 @@ constexpr Remembered<OdString> lastFile{L"KV_MKSHAPE_DEFAULT_FILE", RememberedFo
 constexpr Remembered<double> lastResolution{L"KV_MKSHAPE_DEFAULT_RESOLUTION", 128.0};
 
 class CKvMkshapeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MkShapeCmd"; }
   int execute() override;
 };
 

@@ -82,7 +82,6 @@ class ShapeJig final : public KvEdJig {
 };
 
 class CKvShapeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SHAPECMD"; }
   int execute() override;
 };
 

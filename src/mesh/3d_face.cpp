@@ -15,7 +15,6 @@ constexpr Text questions[] = {{21395, L"Specify first point or [Invisible]: "},
 constexpr Keywords invisibleOption{L"Invisible"};
 
 class CKv3dFaceCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"3dFaceCmd"; }
   int execute() override;
   bool makeFace();
 

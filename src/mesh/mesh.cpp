@@ -18,7 +18,6 @@ constexpr Text tooSmooth{520431, L"The maximum smoothness has been exceeded."},
 constexpr Remembered<OdString> lastPrimitive(L"g_KeyMeshGridApp", L"", RememberedFor::kProgram);
 
 class CKvMeshCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MESHCMD"; }
   int execute() override;
   static bool make(const MeshPrimitive& primitive);
 };

@@ -26,7 +26,6 @@ constexpr Text noLayer{24181, L"\nCannot find layer \"%s\".\n"};
 constexpr int kLayer = 3;
 
 class CKvPFaceCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PFACECMD"; }
   int execute() override;
   bool askVertices();
   HostStatus askFaces();

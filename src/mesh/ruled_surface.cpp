@@ -41,7 +41,6 @@ struct Definer {
 };
 
 class RulesurfCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RulesurfCmd"; }
   int execute() override;
   HostStatus askDefiner(const Text& question, OdDbObjectId first, Definer& definer);
   HostStatus askGroupMember(OdDbObjectId& id);

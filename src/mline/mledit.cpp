@@ -68,7 +68,6 @@ struct Pick {
 };
 
 class CKvMleditCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MleditCmd"; }
   int execute() override;
   bool pickLine(const Text& prompt, const Text* promptWithUndo, Pick& pick, OdDbObjectId only = {});
   void apply(int tool, const Pick& first, const Pick& second);

@@ -40,7 +40,6 @@ constexpr Keywords undoWord{L"Undo"}, closeWords{L"Close Undo"};
 constexpr Remembered<OdString> lastFile{L"KV_MLINE_STYLE_FILE", L"", RememberedFor::kProgram};
 
 class CKvMLineCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MLINECMD"; }
   int execute() override;
 };
 

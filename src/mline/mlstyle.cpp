@@ -352,7 +352,6 @@ void StyleManager::save() {
 }
 
 class CKvMLStyleCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MLStyleCmd"; }
   int execute() override {
     beginUndoGroup();
     undoMark();

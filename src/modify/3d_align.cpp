@@ -47,7 +47,6 @@ OdGeMatrix3d frameOf(const OdGePoint3dArray& points) {
 }
 
 class CKv3DAlignCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"3DALIGNCMD"; }
   int execute() override;
   HostStatus askSources();
   HostStatus askDestinations();

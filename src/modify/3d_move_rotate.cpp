@@ -50,7 +50,6 @@ class ShownInSpace {
 };
 
 class CKv3dMoveCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"3DMOVECMD"; }
   int execute() override {
     std::optional<ShownInSpace> shown;
     if (isViewFromAside()) shown.emplace();
@@ -101,7 +100,6 @@ class TurnJig final : public KvEdJig {
 };
 
 class CKv3dRotateCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"3DROTATECMD"; }
   int execute() override;
   static HostStatus rotateAboutAxis();
   static HostStatus askRotationAxis(OdGeVector3d& axis);

@@ -59,7 +59,6 @@ constexpr BasePrompt typedPrompts[] = {
     {{27498, L"\nSpecify base point or [Displacement/mOde/Multiple] <Displacement>: "}, L"Displacement mOde Multiple"}};
 
 class CKvCopyCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"COPYCMD"; }
   int execute() override;
 
  public:

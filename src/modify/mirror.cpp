@@ -134,7 +134,6 @@ HostStatus askMirrorLine(const SelectionSet& selection, MirrorLine& line) {
 }
 
 class CKvMirrorCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MIRRORCMD"; }
   int execute() override;
 };
 

@@ -141,7 +141,6 @@ HostStatus askMirrorPlane(OdGePlane& plane) {
 }
 
 class Mirror3dCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"Mirror3dCmd"; }
   int execute() override;
 };
 

@@ -14,7 +14,6 @@ class CKvMoveCmd final : public RxCommand {
   HostStatus moveSelectionSet(const RxSelectSet& selection) const;  // asks for the points only; nothing is remembered
 
  private:
-  const wchar_t* internalName() const override { return L"MOVECMD"; }
   void moveFromBasePoint(const RxSelectSet& selection, const OdGePoint3d& base);  // WCS
   void moveByDisplacement(const RxSelectSet& selection);
   // kNormal with the displacement, WCS; it stays as it was after Enter.

@@ -90,7 +90,6 @@ OdString turnToString(double angle) {
 }
 
 class CKvRotateCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ROTATECMD"; }
   int execute() override;
 
   void showAngleSettings() const;

@@ -171,7 +171,6 @@ HostStatus askRotationAngle(double& angle) {
 }
 
 class CKvRotate3dCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ROTATE3dCMD"; }
   int execute() override;
 };
 

@@ -87,7 +87,6 @@ class KeptViews {
 };
 
 class CKvScaleCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SCALECMD"; }
   int execute() override;
 
   HostStatus selectObjects();

@@ -164,7 +164,6 @@ class StretchJig final : public KvEdJig {
 };
 
 class kvrxStretchCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"STRETCHCMD"; }
   int execute() override;
 
   HostStatus selectObjects(RxSelectSet& selection);

@@ -253,7 +253,6 @@ void CXxxDlg::saveAs() {
 }
 
 class CKvAliaseditCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ALIASEDITCMD"; }
   int execute() override {
     CAECmdObj data;
     data.loadCommandList();

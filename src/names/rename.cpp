@@ -249,7 +249,6 @@ void KvUiRenameCmdDialog::OnOK() {
 }
 
 class renameCmdWithDlg final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RENAMECMD"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return renameAtCommandLine();
     KvUiRenameCmdDialog().DoModal();

@@ -87,7 +87,6 @@ HostStatus askNewName(const RenamableKind& kind, const OdString& oldName, const 
 }
 
 class renameCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-RENAMECMD"; }
   int execute() override { return renameAtCommandLine(); }
 };
 ANNOUNCE_COMMAND(renameCmd);

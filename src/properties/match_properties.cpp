@@ -36,7 +36,6 @@ constexpr Keywords options{L"Settings"};
 LastingId lastSource;
 
 class CKvMatchPropCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"MatchPropCmd"; }
   int execute() override;
 
  protected:
@@ -49,7 +48,6 @@ class CKvMatchPropCmd : public RxCommand {
 };
 
 class CKvPaintPropCmd final : public CKvMatchPropCmd {
-  const wchar_t* internalName() const override { return L"paintpropCmd"; }
   int execute() override;
 };
 

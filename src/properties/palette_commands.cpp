@@ -18,7 +18,6 @@ constexpr Text askPointOfProperty{23781, L"\nPick a point in the drawing: "};
 constexpr Text noTextSelected{8800024, L"\nNo multiline text is selected."};
 
 class CKvPropertiesCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PROPERTIESCMD"; }
   int execute() override {
     if (auto* palette = CKvPropertiesPaletteSet::instancePtr()) palette->ShowPane(true, true);
     return RTNORM;
@@ -26,7 +25,6 @@ class CKvPropertiesCmd final : public RxCommand {
 };
 
 class CKvPropertiesCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PropertiesCloseCmd"; }
   int execute() override {
     if (auto* palette = CKvPropertiesPaletteSet::instancePtr()) palette->ShowPane(false, true, false);
     return RTNORM;
@@ -34,7 +32,6 @@ class CKvPropertiesCloseCmd final : public RxCommand {
 };
 
 class CKvPGetPointCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"pGetPoint"; }
   int execute() override {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
     OdGePoint3d point;
@@ -52,7 +49,6 @@ class CKvPGetPointCmd final : public RxCommand {
 
 // The texts of several lines that the palette shows, one after the other; of block references the attribute of its row.
 class CKvPEditMtextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PEDITMTEXT"; }
   int execute() override {
     auto* palette = CKvPropertiesPaletteSet::instancePtr();
     const OdDbObjectIdArray ids = palette ? palette->shownObjects() : OdDbObjectIdArray();

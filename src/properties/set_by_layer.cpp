@@ -108,7 +108,6 @@ class CKvSetBylayerDialog final : public CKvUiDialog {
 };
 
 class CKvSetByLayerCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SETBYLAYERCMD"; }
   int execute() override;
   void readSettings();
   HostStatus askBit(const Text (&prompts)[2], int bit);

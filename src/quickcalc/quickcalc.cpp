@@ -85,7 +85,6 @@ void CKvQuickcalcModalDlg::apply() {
 namespace {
 
 class CKvQuickCalcCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"QUICKCALCCMD"; }
   int execute() override;
 };
 
@@ -103,7 +102,6 @@ int CKvQuickCalcCmd::execute() {
 }
 
 class CKvQCcloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"QCCloseCmd"; }
   int execute() override {
     if (palette) palette->ShowPane(false, true, false);
     return RTNORM;

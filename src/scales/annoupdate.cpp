@@ -79,7 +79,6 @@ bool updateFromStyle(OdDbEntity& entity) {
 }
 
 class CKvAnnoUpdateCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"AnnoUpdate"; }
   int execute() override {
     RxSelectSet selection;
     if (selection.impliedSelect() != kSelected && selection.userSelect() != kSelected) return RTCAN;

@@ -25,7 +25,6 @@ class CurrentScaleCommand : public ObjectScaleCommand {
 };
 
 class CKvAiObjectScaleAddCmd final : public CurrentScaleCommand {
-  const wchar_t* internalName() const override { return L"AiObjectScaleAdd"; }
   void change(const SelectionSet& selection, const OdString& name) override {
     ObjectScales scales;
     scales.addNames = {name};
@@ -35,7 +34,6 @@ class CKvAiObjectScaleAddCmd final : public CurrentScaleCommand {
 };
 
 class CKvAiObjectScaleRemoveCmd final : public CurrentScaleCommand {
-  const wchar_t* internalName() const override { return L"AiObjectScaleRemove"; }
   void change(const SelectionSet& selection, const OdString& name) override {
     ObjectScales scales;
     scales.removeNames = {name};

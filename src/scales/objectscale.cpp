@@ -118,7 +118,6 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
 };
 
 class CKvObjectScaleCmd final : public ObjectScaleCommand {
-  const wchar_t* internalName() const override { return L"ObjectScale"; }
   int execute() override {
     const bool dialogWanted = kvedInitDialog(false);
     if (lmutads::isCalledLispOrArx() && !dialogWanted) {

@@ -16,8 +16,6 @@ constexpr Keywords options{L"Add Delete ?"};
 enum Option { kAdd = 1, kDelete, kList };
 
 class CKvSubObjectScaleCmd final : public ObjectScaleCommand {
-  const wchar_t* internalName() const override { return L"-OBJECTSCALE"; }
-
  public:
   int execute() override;
 

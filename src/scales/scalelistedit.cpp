@@ -90,7 +90,6 @@ class CScaleListEditDlg final : public ScaleListDialog {
 };
 
 class CKvScaleListEditCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ScaleListEditCmd"; }
   int execute() override {
     CScaleListEditDlg().DoModal();
     return RTNORM;

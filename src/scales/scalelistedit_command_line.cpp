@@ -51,8 +51,6 @@ bool parseScaleRatio(const OdString& text, ScaleListEntry& scale) {
 }
 
 class CKvScaleListEditSubCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-ScaleListEditCmd"; }
-
  public:
   int execute() override;
 

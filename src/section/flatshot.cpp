@@ -181,7 +181,6 @@ void CFlatShotDlg::OnOK() {
 }
 
 class CKvFlatShotCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"FlatShotCmd"; }
   int execute() override;
 };
 

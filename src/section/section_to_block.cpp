@@ -385,7 +385,6 @@ void CKvSectionPlaneToBlockDlg::generate() const {
 }
 
 class CKvSectionPlaneToBlockCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SectionPlaneToBlockCmd"; }
   int execute() override {
     CKvSectionPlaneToBlockDlg dialog(selectedSection());
     if (dialog.DoModal() == IDOK) dialog.generate();

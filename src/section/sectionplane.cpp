@@ -40,7 +40,6 @@ constexpr Text askFirst{26986, L"\nSpecify start point: "}, askNext{26987, L"\nS
 constexpr Text baseName{55290, L"Section Plane"};
 
 class CKvSectionPlaneCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SectionPlaneCmd"; }
   int execute() override;
 
   bool getModelExtents();

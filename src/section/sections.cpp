@@ -52,7 +52,6 @@ constexpr Text askJog{55303, L"\nSpecify a point on the section line to add jog:
     missedLine{55305, L"Select a point on the section line to create a jog."};
 
 class CKvLiveSectionCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LiveSectionCmd"; }
   int execute() override {
     if (!isInModelSpace(liveRefused)) return RTERROR;
     const OdDbObjectId id = askSection(liveSection);
@@ -96,7 +95,6 @@ OdGePoint3d onLineNear(const OdDbSection& section, const OdGePoint3d& picked) {
 }
 
 class CKvSectionPlaneJogCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SectionPlaneJogCmd"; }
   int execute() override {
     if (!isInModelSpace(jogRefused)) return RTERROR;
     const OdDbObjectId id = askSection(jogSection);

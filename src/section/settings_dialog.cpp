@@ -140,7 +140,6 @@ void CKvSPSettingsDlg::OnOK() {
 }
 
 class CKvSectionPlaneSettingsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SECTIONPLANESETTINGSCMD"; }
   int execute() override {
     editSectionSettings(nullptr, {.section = selectedSection()});
     return RTNORM;

@@ -29,7 +29,6 @@ constexpr Text noViews{8800023, L"\nThere are no views to draw into. SOLVIEW mak
 constexpr Text nothingSelected{8800165, L"\nNo entity selected."}, noSolids{8800166, L"\nNo solids found."};
 
 class CKvSolDrawCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"soldrawCmd"; }
   int execute() override;
   void draw(OdDbObjectId viewport, DrawingView view);
   static OdDbEntityArray cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer);

@@ -52,7 +52,6 @@ struct View {
 };
 
 class CKvSolViewCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SolViewCmd"; }
   int execute() override;
 
   Status byUcs();

@@ -267,7 +267,6 @@ void CKvFilterDialog::apply() {
 namespace {
 
 class CKvFilterCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"FILTERCMD"; }
   int execute() override;
 };
 

@@ -502,7 +502,6 @@ void CKvUiQSelectDialog::OnOK() {
 namespace {
 
 class tarnQSelectCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"QSELECTCMD"; }
   int execute() override {
     CKvUiQSelectDialog dialog;
     return dialog.DoModal() == IDOK ? kvedSSSetFirst(dialog.result()) : RTNORM;

@@ -7,7 +7,6 @@
 namespace {
 
 class CKvSelectCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SELECTCMD"; }
   int execute() override;
 };
 
@@ -22,7 +21,6 @@ int CKvSelectCmd::execute() {
 }
 
 class CKvPSelectCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"pselect"; }
   int execute() override;
 };
 

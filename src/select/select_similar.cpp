@@ -114,7 +114,6 @@ OdString Likeness::of(const OdDbEntity& entity) {
 }
 
 class CKvSelectsimilarCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SELECTSIMILARCMD"; }
   int execute() override;
   static HostStatus askSources(SelectionSet& sources);
 };

@@ -13,7 +13,6 @@ constexpr Text needsPage{20155, L"\nAn integer between 0 and 32767 is required."
 constexpr int lastPage = 32767;
 
 class CKvPlusDSettings final : public RxCommand {
-  const wchar_t* internalName() const override { return L"+DSETTINGSCMD"; }
   int execute() override {
     kvedInitGet(0);
     OdString answer;
@@ -26,7 +25,6 @@ class CKvPlusDSettings final : public RxCommand {
 };
 
 class CKvPlusUcsmanCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"+UCSMANCMD"; }
   int execute() override {
     for (;;) {
       kvedInitGet(0);
@@ -43,7 +41,6 @@ class CKvPlusUcsmanCmd final : public RxCommand {
 };
 
 class CKvPlusCustomizeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"+CUSTOMIZECMD"; }
   int execute() override { return RTNORM; }
 };
 

@@ -22,12 +22,10 @@ constexpr Text notWhileBusy{28001, L"The Options dialog box cannot be used while
 enum Control { kTabs = 1020, kOptions = 1065 };
 
 class CKvDsettingCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DSETTINGSCMD"; }
   int execute() override { return CKvdlgDSetting().DoModal(), RTNORM; }
 };
 
 class CKvOsnapdlg final : public RxCommand {
-  const wchar_t* internalName() const override { return L"OSNAPCMD"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
     if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvOsnapCmd"), RTNORM;

@@ -12,7 +12,6 @@ constexpr Text usualMode[] = {{26771, L"<OFF>: "}, {26772, L"<ON>: "}, {26773, L
 constexpr Keywords modes{L"OFf ON Auto"};  // in the order of the variable's values
 
 class CKvDragModeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DragModeCmd"; }
   int execute() override;
 };
 

@@ -13,7 +13,6 @@ constexpr Keywords modes{L"ON OFf 1 0"};
 enum Mode { kOn = 1, kOff, kOne, kZero };
 
 class CKvFillCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"FILLCMD"; }
   int execute() override;
 };
 

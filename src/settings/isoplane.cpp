@@ -13,7 +13,6 @@ constexpr Text askPlane{23004, L"\nEnter isometric plane setting [Left/Top/Right
 constexpr Keywords planes{L"Left Top Right"};
 
 class CKvIsoPlaneCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"isoplaneCmd"; }
   int execute() override;
 };
 

@@ -20,7 +20,6 @@ constexpr Text needsFlatPoint{20348, L"A corner point or an option keyword is re
 constexpr Keywords onOrOff{L"ON OFf"};
 
 class CKvLimitsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LIMITSCMD"; }
   int execute() override;
 };
 

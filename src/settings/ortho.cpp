@@ -12,7 +12,6 @@ constexpr Keywords modes{L"ON OFf 1 0"};
 enum Mode { kOn = 1, kOff, kOne, kZero };
 
 class CKvOrthoCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ORTHOCMD"; }
   int execute() override;
 };
 

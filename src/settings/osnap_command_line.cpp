@@ -23,7 +23,6 @@ constexpr Text modeNames[] = {{22117, L"Endpoint"},   {22118, L",Midpoint"},    
 constexpr int quickOnly = 1024;
 
 class CKvOsnapCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-OSNAPCMD"; }
   int execute() override;
 };
 

@@ -169,7 +169,6 @@ class CKvdlgDdptype final : public CKvUiDialog {
 };
 
 class CKvDdptypeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DDPTYPECMD"; }
   int execute() override { return CKvdlgDdptype().DoModal(), RTNORM; }
 };
 

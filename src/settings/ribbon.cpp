@@ -26,17 +26,14 @@ int showRibbon(bool on, const wchar_t* command) {
 }
 
 class CKvRibbonCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RibbonCmd"; }
   int execute() override { return showRibbon(true, L"RIBBON"); }
 };
 
 class CKvRibbonCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RibbonCloseCmd"; }
   int execute() override { return showRibbon(false, L"RIBBONCLOSE"); }
 };
 
 class CKvSecurityOptionsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SECURITYOPTIONSCMD"; }
   int execute() override {
     if (auto* security = CLmSystem::instance().find<CLmSecurity>(L"CLmSecurity")) {
       security->showOptions();

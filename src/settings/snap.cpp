@@ -32,7 +32,6 @@ constexpr Keywords aspectOption{L"Aspect"};
 constexpr Keywords types{L"Polar Grid"};
 
 class CKvSnapCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SNAPCMD"; }
   int execute() override;
   HostStatus askAspect(), askForStyle(), askForType(), askTurn();
   HostStatus useStandard(), useIsometric();

@@ -44,7 +44,6 @@ constexpr int degMinSecPrecision[] = {0, 1, 1, 2, 2, 3, 4, 5, 6};
 constexpr Remembered<int> lastDecimals{L"GlbKey_Units_AngleDecimals", 0, RememberedFor::kProgram};
 
 class CKvSubUnitsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-UnitsCmd"; }
   int execute() override;
   HostStatus askLinearFormat(), askLinearPrecision(), askAngleFormat(), askAnglePrecision(), askAngleBase(),
       askDirection();

@@ -231,7 +231,6 @@ class UnitsDlg final : public CKvUiDialog {
 };
 
 class CKvUnitsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"UnitsCmd"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
     if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubUnitsCmd"), RTNORM;

@@ -341,7 +341,6 @@ class CKvBoxCmd final : public BlockCommand {
   CKvBoxCmd() : BlockCommand(boxTexts, false) {}
 
  private:
-  const wchar_t* internalName() const override { return L"BOXCMD"; }
 };
 
 class CKvWedgeCmd final : public BlockCommand {
@@ -349,7 +348,6 @@ class CKvWedgeCmd final : public BlockCommand {
   CKvWedgeCmd() : BlockCommand(wedgeTexts, true) {}
 
  private:
-  const wchar_t* internalName() const override { return L"WedgeCmd"; }
 };
 
 ANNOUNCE_COMMAND(CKvBoxCmd);

@@ -260,7 +260,6 @@ class CKvConeCmd final : public ConeCommand {
   CKvConeCmd() : ConeCommand(true) {}
 
  private:
-  const wchar_t* internalName() const override { return L"ConeCmd"; }
 };
 
 class CCylinderCmd final : public ConeCommand {
@@ -268,7 +267,6 @@ class CCylinderCmd final : public ConeCommand {
   CCylinderCmd() : ConeCommand(false) {}
 
  private:
-  const wchar_t* internalName() const override { return L"CylinderCmd"; }
 };
 
 ANNOUNCE_COMMAND(CKvConeCmd);

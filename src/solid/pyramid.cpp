@@ -39,7 +39,6 @@ constexpr Remembered<bool> lastCircumscribed(L"key_Pyramid_isDefaultCircumscribe
 constexpr double least = 1e-6;
 
 class CKvPyramidCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PYRAMIDCMD"; }
   int execute() override;
   HostStatus askBase();
   HostStatus askNumberOfSides();

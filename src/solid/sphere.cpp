@@ -40,7 +40,6 @@ std::unique_ptr<OdDbEntity> sphere(const OdGePoint3d& center, double radius) {
 }
 
 class CKvSphereCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SphereCmd"; }
   int execute() override;
 };
 
@@ -104,7 +103,6 @@ class CKvDishCmd final : public HalfSphereCommand {
   CKvDishCmd() : HalfSphereCommand(false) {}
 
  private:
-  const wchar_t* internalName() const override { return L"DishCmd"; }
 };
 
 class CKvDomeCmd final : public HalfSphereCommand {
@@ -112,7 +110,6 @@ class CKvDomeCmd final : public HalfSphereCommand {
   CKvDomeCmd() : HalfSphereCommand(true) {}
 
  private:
-  const wchar_t* internalName() const override { return L"DomeCmd"; }
 };
 
 ANNOUNCE_COMMAND(CKvSphereCmd);

@@ -34,7 +34,6 @@ constexpr Remembered<double> lastRingRadius(L"KeyDefaultObjectMajorRadiusDoc"),
     lastTubeRadius(L"KeyDefaultObjectMinorRadiusDoc");
 
 class CKvTorusCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TorusCmd"; }
   int execute() override;
   HostStatus askTubeRadius(double& radius);
   HostStatus askTubeByPoints(double& radius);

@@ -111,7 +111,6 @@ OdDbObjectIdArray remaining(const OdDbObjectIdArray& ids) {
 }
 
 class CKvUnionCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"UnionCmd"; }
   int execute() override;
 };
 
@@ -140,7 +139,6 @@ int CKvUnionCmd::execute() {
 }
 
 class CKvSubtractCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SUBTRACTCMD"; }
   int execute() override;
   static bool select(BodyOperands& operands, const BodyOperands& excluded);
 };
@@ -215,7 +213,6 @@ int CKvSubtractCmd::execute() {
 }
 
 class CKvIntersectCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"IntersectCmd"; }
   int execute() override;
   static bool allMeet(const OdDbObjectIdArray& solids);
   static void intersectWithSurfaces(const BodyOperands& operands);

@@ -45,7 +45,6 @@ constexpr Remembered<bool> lastErases(L"g_DeleteObj_EXTRUDECMD", true, Remembere
 constexpr double longest = 100000;
 
 class CKvExtrudeCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"EXTRUDECMD"; }
   int execute() override;
   HostStatus askForm();
   HostStatus askDirection();

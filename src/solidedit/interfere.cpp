@@ -47,7 +47,6 @@ constexpr Text askNext{20945, L"\nEnter an option [Next/eXit] <Next>: "};
 constexpr Keywords nestedOptions{L"X _ eXit"}, stepOptions{L"N X _ Next eXit"};
 
 class CKvSubInterfereCmd : public RxCommand {
-  const wchar_t* internalName() const override { return L"-INTERFERECMD"; }
   bool rejectSelectedObject(OdDbObjectId id) override { return first_.contains(id) || !holdsBody(id); }
   virtual void review();
   virtual SelectionPrompts prompts(bool isSecond) const;
@@ -212,7 +211,6 @@ void CKvSubInterfereCmd::review() {
 }
 
 class CKvInterfereCmd final : public CKvSubInterfereCmd {
-  const wchar_t* internalName() const override { return L"INTERFERECMD"; }
   int execute() override;
   void review() override { reviewInterference(found_); }
   SelectionPrompts prompts(bool isSecond) const override;

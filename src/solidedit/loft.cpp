@@ -37,7 +37,6 @@ constexpr Text swingsTooFar{
 constexpr Remembered<bool> lastErases(L"key_DeleteObjStatus_App", true, RememberedFor::kProgram);
 
 class CKvLoftCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LOFTCMD"; }
   int execute() override;
   HostStatus loftThroughSections();
   HostStatus loftAlongPath();

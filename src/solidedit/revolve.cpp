@@ -40,7 +40,6 @@ constexpr Text failedOne{20402, L"\nCannot revolve the selected object."},
 constexpr Remembered<bool> lastErases(L"g_KeyDefaultDeleteObject", true, RememberedFor::kProgram);
 
 class CKvRevolveCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RevolveCmd"; }
   int execute() override;
   HostStatus askAxis();
   HostStatus takeAxisFromObject();

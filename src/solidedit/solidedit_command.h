@@ -4,7 +4,6 @@
 #include "solids/modeller.h"
 
 class CKvSolidEditCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SOLIDEDITCMD"; }
   int execute() override;
   void undoBack() override;  // through what was done since a face, an edge or a body was last asked for
 

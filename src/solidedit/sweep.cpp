@@ -50,7 +50,6 @@ constexpr Remembered<bool> lastBanks(L"g_KeyDefaultSweepIsBank", false, Remember
     lastErases(L"g_DeleteObj_SWEEPCMD", true, RememberedFor::kProgram);
 
 class CKvSweepCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"SWEEPCMD"; }
   int execute() override;
   HostStatus askPath();
   bool takePath(const OdGePoint3d& point);

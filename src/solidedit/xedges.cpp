@@ -16,7 +16,6 @@ constexpr Text noEdges{52901, L"\nThe object has no edges."};
 constexpr Text notBodies{8800027, L"\nOnly solids, surfaces and regions have edges to extract."};
 
 class CKvXEdgesCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"XEdgesCmd"; }
   int execute() override;
 };
 

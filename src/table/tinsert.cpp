@@ -59,7 +59,6 @@ bool refuseBlock(OdDbObjectId block, OdDbObjectId table) {
 }
 
 class CKvTinsertcmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TinsertCmd"; }
   int execute() override;
   int insert(OdDbObjectId table, const CellRange& range, int replaced);
 };

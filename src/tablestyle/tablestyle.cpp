@@ -200,7 +200,6 @@ void CKvTableStyleXS::openMenu(Notification& click) {
 }
 
 class CKvTableStyleCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TableStyleCmd"; }
   int execute() override {
     saveSysVar(L"QTEXTMODE");
     lmutads::setVar(L"QTEXTMODE", 0);

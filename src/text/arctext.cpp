@@ -318,7 +318,6 @@ void CArcTextDlg::OnOK() {
 }
 
 class KvArcTect final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ARCTEXTCMD"; }
   int execute() override;
 };
 

@@ -7,7 +7,6 @@
 namespace {
 
 class FindCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"FINDCMD"; }
   int execute() override {
     const OdDbObjectIdArray selected = kvedSSGetFirst().ids();
     clearPickfirst();

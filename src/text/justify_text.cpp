@@ -36,7 +36,6 @@ OdString labelOf(const OdString& keyword) {
 }
 
 class CKvJustifytextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"JustifyTextCmd"; }
   int execute() override;
 };
 

@@ -11,7 +11,6 @@ constexpr Text on{26619, L"ON"}, off{26620, L"OFF"};
 constexpr Keywords modes{L"ON OFf 1 0"};
 
 class CKvQTextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"QTextCmd"; }
   int execute() override;
 };
 

@@ -170,7 +170,6 @@ HostStatus editRemoteText(OdDbObjectId id) {
 namespace {
 
 class KvRTedit final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RTEDITCMD"; }
   int execute() override;
 };
 

@@ -29,7 +29,6 @@ constexpr wchar_t lastType[] = L"KvetRText:type", lastPath[] = L"KvetRText:path"
 ProfileKey settingsKey() { return fixedProfile() / L"General"; }
 
 class KvRtext final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RTEXTCMD"; }
   int execute() override;
 
   HostStatus askSource();

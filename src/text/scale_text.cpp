@@ -172,7 +172,6 @@ void Scaling::scale(OdDbObjectId id) {
 }
 
 class CKvScaleTextCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ScaleTextCmd"; }
   int execute() override;
 
   HostStatus askBasePoint();

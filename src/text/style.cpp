@@ -7,7 +7,6 @@ namespace {
 
 // An expression or a script that wants no dialog is asked at the command line.
 class CKvStyleCmdDlg final : public RxCommand {
-  const wchar_t* internalName() const override { return L"STYLECMD"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog();
     if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvStyleCmd"), RTNORM;
@@ -17,7 +16,6 @@ class CKvStyleCmdDlg final : public RxCommand {
 };
 
 class CKvDDStyleCmdDlg final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DDSTYLECMD"; }
   int execute() override {
     runTextStyleDialog();
     return RTNORM;

@@ -373,7 +373,6 @@ HostStatus askAndListTextStyles(bool onlyOwn) {
 namespace {
 
 class CKvStyleCmd final : public CKvDimRxCommand {
-  const wchar_t* internalName() const override { return L"-STYLECMD"; }
   int execute() override { return dimTypeCode_ == 0 ? setDimensionTextStyle() : editStyles(); }
   static HostStatus setDimensionTextStyle();
   static HostStatus editStyles();

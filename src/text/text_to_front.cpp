@@ -15,7 +15,6 @@ constexpr Text broughtForward{26699, L"\nObjects brought to front: %d."};
 constexpr Keywords kinds{L"Text Dimensions Leaders All"};
 
 class CKvTextToFrontCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"TextToFrontCmd"; }
   int execute() override;
 };
 

@@ -492,7 +492,6 @@ ANNOUNCE(renamePalettes);
 // ---- Commands ----
 
 class CKvToolpalettesCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"toolpalettes"; }
   int execute() override {
     if (toolPalettes && !toolPalettes->isVisible()) toolPalettes->ShowPane(true, true);
     return RTNORM;
@@ -500,7 +499,6 @@ class CKvToolpalettesCmd final : public RxCommand {
 };
 
 class CKvToolpalettescloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"toolpalettesclose"; }
   int execute() override {
     if (toolPalettes && toolPalettes->isVisible()) toolPalettes->ShowPane(false, true, false);
     return RTNORM;
@@ -509,7 +507,6 @@ class CKvToolpalettescloseCmd final : public RxCommand {
 
 // Runs the tool that was clicked last.
 class CKvExecutetoolCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"executetool"; }
   int execute() override {
     if (currentToolId().empty()) return RTNORM;
     const auto* tool = dynamic_cast<YbTcTool*>(getScheme().findById(currentToolId()));

@@ -160,7 +160,6 @@ void CKvEtransmitDlg::OnOK() {
 }
 
 class CKvEtransmitCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"EtransmitCmd"; }
   int execute() override {
     const bool isSaved = makeSureDrawingIsSaved([](SaveReason reason) {
       const bool isNew = reason == SaveReason::kNoFile;

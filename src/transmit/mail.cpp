@@ -27,7 +27,6 @@ OdString copyOfDrawing(OdDbDatabase& drawing) {
 }
 
 class CKvMailCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MailCmd"; }
   int execute() override {
     OdDbDatabase* drawing = curDatabase();
     const OdString copy = drawing ? copyOfDrawing(*drawing) : OdString();

@@ -103,7 +103,6 @@ constexpr Keywords yesNo{L"Yes No"}, replaceOptions{L"Yes No All Cancel"},
 enum Option { kCreate = 1, kCurrent, kChoose, kFolder, kZip, kReport };
 
 class CKvSubEtransmitCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-EtransmitCmd"; }
   int execute() override;
   HostStatus chooseSetup() const;
   HostStatus askPackageQuestions();

@@ -58,7 +58,6 @@ bool isPolyline(const OdDbCurve& curve) { return dynamic_cast<const SegmentedCur
 bool same(double a, double b) { return std::abs(a - b) < near; }
 
 class CKvBreakCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"BREAKCMD"; }
   int execute() override;
 
   HostStatus breakObject();

@@ -49,7 +49,6 @@ class CKvBExtendCmd : public CKvTrimCmd {
   }
 
  protected:
-  const wchar_t* internalName() const override { return L"BExtendCmd"; }
   int execute() override { return runWithBlocks(false); }
   int runWithBlocks(bool trims);
 
@@ -62,7 +61,6 @@ class CKvBExtendCmd : public CKvTrimCmd {
 };
 
 class CKvBTrimCmd final : public CKvBExtendCmd {
-  const wchar_t* internalName() const override { return L"BTrimCmd"; }
   int execute() override { return runWithBlocks(true); }
 };
 

@@ -3,7 +3,6 @@
 namespace {
 
 class CKvExtendCmd final : public CKvTrimCmd {
-  const wchar_t* internalName() const override { return L"ExtendCmd"; }
   int execute() override { return run(false); }
 };
 

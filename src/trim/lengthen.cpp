@@ -150,7 +150,6 @@ HostStatus changeAngle(OdDbObjectId id, const OdGePoint3d& at, const Text& refus
 }
 
 class CKvLengthenCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"LengthenCmd"; }
   int execute() override;
   void undoBack() override;
 

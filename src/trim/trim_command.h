@@ -14,7 +14,6 @@ class CKvTrimCmd : public RxCommand {
   bool drawsFence() const { return drawsFence_; }
 
  protected:
-  const wchar_t* internalName() const override { return L"TrimCmd"; }
   int execute() override { return run(true); }
   bool rejectSelectedObject(OdDbObjectId id) override { return !TrimEdges::isPossible(id); }
   void reportRejectedObjects(const OdDbObjectIdArray& selected, const OdDbObjectIdArray& newlySelected,

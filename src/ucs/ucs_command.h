@@ -5,7 +5,6 @@
 // The options lie beside each other: names and sides in ucs.cpp, points and angles in ucs_by_points.cpp, objects in
 // ucs_by_object.cpp. Each answers how its last question ended.
 class UcsCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"UCSCMD"; }
   int execute() override;
   HostStatus dispatchOption(const OdString& option);
 

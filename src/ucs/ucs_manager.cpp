@@ -13,7 +13,6 @@ constexpr Text titles[] = {{21349, L"Named UCSs"}, {21350, L"Orthographic UCSs"}
 constexpr int templates[] = {560, 613, 624}, tabControl = 565;
 
 class CKvUcsmanCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"UcsmanCmd"; }
   int execute() override {
     if (kvdbGetBeditBlockTableRecord()) {
       kvedRefuse(notInBlockEditor);

@@ -16,7 +16,6 @@ constexpr Keywords options{L"Properties ORigin Noorigin All OFf ON"};
 constexpr Keywords optionsForAll{L"Properties ORigin Noorigin OFf ON"};
 
 class CKvUcsicon final : public RxCommand {
-  const wchar_t* internalName() const override { return L"UCSICONCMD"; }
   int execute() override;
 };
 

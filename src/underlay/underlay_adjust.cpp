@@ -75,11 +75,9 @@ HostStatus adjust(const UnderlayKind& kind) {
 }
 
 class CKvPdfAdjustCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PDFadjustCmd"; }
   int execute() override { return adjust(pdfUnderlays()); }
 };
 class CKvDgnadjustCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DgnadjustCmd"; }
   int execute() override { return adjust(dgnUnderlays()); }
 };
 ANNOUNCE_COMMAND(CKvPdfAdjustCmd);

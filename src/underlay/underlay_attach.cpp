@@ -20,19 +20,16 @@ int attach(AttachKind kind) {
 }
 
 class CKvPdfAttachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PDFAttachCmd"; }
   int execute() override { return attach(AttachKind::kPdf); }
 };
 ANNOUNCE_COMMAND(CKvPdfAttachCmd);
 
 class CKvDwfattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DwfattachCmd"; }
   int execute() override { return attach(AttachKind::kDwf); }
 };
 ANNOUNCE_COMMAND(CKvDwfattachCmd);
 
 class CKvDgnattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DgnattachCmd"; }
   int execute() override { return attach(AttachKind::kDgn); }
 };
 ANNOUNCE_COMMAND(CKvDgnattachCmd);

@@ -161,11 +161,9 @@ bool UnderlayClip::selectPolyline() {
 }
 
 class CKvPdfClipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PdfClipCmd"; }
   int execute() override;
 };
 class CKvDgnClipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DgnClipCmd"; }
   int execute() override;
 };
 

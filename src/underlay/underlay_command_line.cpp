@@ -117,7 +117,6 @@ HostStatus askFileAndPage(const UnderlayKind& kind, const FileTexts& texts, cons
 }
 
 class CKvSubPdfattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-PdfattachCmd"; }
   int execute() override;
 };
 
@@ -135,7 +134,6 @@ int CKvSubPdfattachCmd::execute() {
 ANNOUNCE_COMMAND(CKvSubPdfattachCmd);
 
 class CKvSubDwfattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-DwfattachCmd"; }
   int execute() override {  // nothing reads them
     for (OdString path;;) {
       if (const HostStatus status = askFile(dwf, path); status != RTNORM) return status == RTNONE ? RTNORM : RTERROR;
@@ -146,7 +144,6 @@ class CKvSubDwfattachCmd final : public RxCommand {
 ANNOUNCE_COMMAND(CKvSubDwfattachCmd);
 
 class CKvSubDgnattachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-DgnattachCmd"; }
   int execute() override;
 };
 

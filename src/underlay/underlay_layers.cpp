@@ -192,15 +192,12 @@ HostStatus editLayers(const UnderlayKind& kind, const KindTexts& texts) {
 }
 
 class DgnLayersCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DgnLayersCmd"; }
   int execute() override { return editLayers(dgnUnderlays(), dgnTexts); }
 };
 class DwfLayersCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DwfLayersCmd"; }
   int execute() override { return editLayers(dwfUnderlays(), dwfTexts); }
 };
 class PdfLayersCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"PdfLayersCmd"; }
   int execute() override { return editLayers(pdfUnderlays(), pdfTexts); }
 };
 ANNOUNCE_COMMAND(DgnLayersCmd);

@@ -180,7 +180,6 @@ void chooseViewpoint() { CDdvPointDlg().DoModal(); }
 namespace {
 
 class CDdvPointCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"DdvPointCmd"; }
   int execute() override {
     if (!lmutads::isModelSpace()) {
       kvedRefuse(L"%s", OdString(notOnPaper));

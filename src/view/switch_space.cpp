@@ -17,7 +17,6 @@ bool isModelTab() { return shortVariable(L"TILEMODE", 1) == 1; }
 bool isOnPaper() { return shortVariable(L"CVPORT") == 1; }
 
 struct KVMSpaceCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"MSPACECMD"; }
   int execute() override {
     if (isModelTab()) return kvedRefuse(noModelInModelTab), RTNORM;
     if (!isOnPaper()) return kvedPrompt(inModelAlready), RTNORM;
@@ -27,7 +26,6 @@ struct KVMSpaceCmd final : RxCommand {
 ANNOUNCE_COMMAND(KVMSpaceCmd);
 
 struct PSpaceCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"PSPACECMD"; }
   int execute() override {
     if (isModelTab()) return kvedRefuse(noPaperInModelTab), RTNORM;
     if (isOnPaper()) return kvedPrompt(onPaperAlready), RTNORM;
@@ -37,7 +35,6 @@ struct PSpaceCmd final : RxCommand {
 ANNOUNCE_COMMAND(PSpaceCmd);
 
 struct KVModelCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"MODELCMD"; }
   int execute() override { return lmutads::setVar(L"TILEMODE", 1); }
 };
 ANNOUNCE_COMMAND(KVModelCmd);

@@ -6,7 +6,6 @@ class CKvsubViewCmd final : public RxCommand {
   int execute() override;
 
  private:
-  const wchar_t* internalName() const override { return L"-VIEWCMD"; }
   static HostStatus promptListViews();
   static HostStatus promptDeleteViews();
   static HostStatus promptOrthographicView();

@@ -322,7 +322,6 @@ void CDlgViewManage::OnCancel() {
 }
 
 class CKvViewCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VIEWCMD"; }
   int execute() override {
     if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvsubViewCmd().execute();
     OdString scale, newScale;

@@ -12,7 +12,6 @@ constexpr Text outOfRange{22431, L"\nAn integer between 1 and 20000 is required.
 
 // How finely circles are drawn. All zooms are fast: that answer changes nothing.
 class CKvViewresCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VIEWRESCMD"; }
   int execute() override;
 };
 

@@ -119,7 +119,6 @@ class CKvM2LVportLayoutDlg final : public CKvUiDialog {
 };
 
 class CKvM2LVportCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"M2LVPORTCMD"; }
   int execute() override;
   HostStatus captureRange(Range range);
   static HostStatus chooseTargetLayout();

@@ -11,7 +11,6 @@ class OdDbViewportTableRecord;
 // The command and what makes viewports stand in mview.cpp, rows and columns of them in mview_arrangements.cpp, what
 // changes viewports that are there in mview_properties.cpp.
 class CKvMviewCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"MVIEW"; }
   int execute() override;
   HostStatus ask();
   HostStatus runOption(const OdString& option);

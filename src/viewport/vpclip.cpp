@@ -39,7 +39,6 @@ constexpr Text hasNoOutline{20629, L"Viewport has no associated clipping boundar
 void tell(const Text& text) { kvutPrintf(L"\n%s", OdString(text)); }
 
 class CKvVPClipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VPCLIPCMD"; }
   int execute() override;
 
   HostStatus selectViewportPickFirst();

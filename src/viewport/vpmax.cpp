@@ -26,7 +26,6 @@ constexpr Text notInModelTab{26954, L"This command can only be used on a layout.
 bool isModelTab() { return shortVariable(L"TILEMODE", 1) == 1; }
 
 struct CKvVPMaxCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"VPMaxCMD"; }
   int execute() override;
 };
 
@@ -57,7 +56,6 @@ int CKvVPMaxCmd::execute() {
 ANNOUNCE_COMMAND(CKvVPMaxCmd);
 
 struct CKvVPMinCmd final : RxCommand {
-  const wchar_t* internalName() const override { return L"VPMinCMD"; }
   int execute() override;
 };
 

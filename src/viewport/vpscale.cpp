@@ -31,7 +31,6 @@ void print(double scale) {
 }
 
 class CKvVpscaleCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VPSCALECMD"; }
   int execute() override;
   static HostStatus select(OdDbObjectId& id);
 };

@@ -335,7 +335,6 @@ void CKvVisualStylePanel::remove() {
 ANNOUNCE_CLASS(CKvVisualStylePanel, CKvRxPaletteSet);
 
 class CKvVisualStylesCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VisualStylesCmd"; }
   int execute() override {
     if (palette) palette->ShowPane(true, true);
     return RTNORM;
@@ -343,7 +342,6 @@ class CKvVisualStylesCmd final : public RxCommand {
 };
 
 class CKvVisualStylesCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VisualStylesCloseCmd"; }
   int execute() override {
     if (palette) palette->ShowPane(false, true, false);
     return RTNORM;

@@ -16,7 +16,6 @@ constexpr Text onlyInModel{22685, L"\nThis command can only be used in model spa
 constexpr wchar_t styleName[] = L"*RENDER";
 
 class CKvRenderCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"RENDERCMD"; }
   int execute() override;
   static OdDbObjectId makeStyle();
 };

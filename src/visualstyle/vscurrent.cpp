@@ -24,7 +24,6 @@ constexpr Keywords optionsWithCurrent{
 constexpr Keywords options{L"2DWIREFRAME,2 3DWIREFRAME,3 3DHIDDEN,H REALISTIC,R CONCEPTUAL,C OTHER,O"};
 
 class CKvVSCurrentCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VSCurrentCmd"; }
   int execute() override;
   static HostStatus askOther(OdDbObjectId& style);
 };

@@ -26,7 +26,6 @@ constexpr Text askReplace{23434, L"\nReplace existing visual style? [Yes/No/Try 
 constexpr Keywords replaceOptions{L"Yes No Try"};
 
 class CKvVSSaveCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"VSSaveCmd"; }
   int execute() override;
   static HostStatus askForName(OdDbObjectId current, OdString& name);
 };

@@ -37,7 +37,6 @@ bool isClippableImage(OdDbObjectId id) {
 }
 
 class CKvClipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"CLIPCMD"; }
   int execute() override;
   static bool clip(OdDbObjectId id);
 };

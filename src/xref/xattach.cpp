@@ -40,7 +40,6 @@ void tellMissing(OdString path) {
 }
 
 class CKvXAttachCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"XAttachCmd"; }
   int execute() override;
   HostStatus typeFile() const;
 };

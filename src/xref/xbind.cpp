@@ -154,7 +154,6 @@ void CKvxbindDlg::OnOK() {
 }
 
 class CKvXBindCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"xbindCmd"; }
   int execute() override { return CKvxbindDlg().DoModal(), RTNORM; }
 };
 

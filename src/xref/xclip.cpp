@@ -68,7 +68,6 @@ struct DepthPlane {
 };
 
 class CKvXClipCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"XCLIPCMD"; }
   int execute() override;
 
   void changeClips(const std::function<bool(OdDbSpatialFilter&)>& change) const;

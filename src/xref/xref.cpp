@@ -32,7 +32,6 @@ void showExternalReferencesPalette() {
 }
 
 class CKvXRefCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"XRefCmd"; }
   int execute() override {
     const bool wantsDialog = kvedInitDialog(false);
     if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubXRefCmd"), RTNORM;
@@ -41,12 +40,10 @@ class CKvXRefCmd final : public RxCommand {
 };
 
 class CKvExternalReferencesCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ExternalReferencesCmd"; }
   int execute() override { return showExternalReferencesPalette(), RTNORM; }
 };
 
 class CKvExternalReferencesCloseCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"ExternalReferencesCloseCmd"; }
   int execute() override {
     if (auto* palette = CKvXRefControlPanel::instancePtr()) palette->hide();
     return RTNORM;

@@ -97,7 +97,6 @@ bool isUsablePath(const OdString& path) {
 }
 
 class CKvSubXRefCmd final : public RxCommand {
-  const wchar_t* internalName() const override { return L"-XRefCmd"; }
   int execute() override;
 
   HostStatus withNames(const OdString& prompt, void (CKvSubXRefCmd::*act)());

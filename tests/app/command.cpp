@@ -22,7 +22,6 @@ std::vector<OdString> innermost;  // commands as they see themselves
 void addLine() { appendEntityToCurrentSpace(std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 1, 0))); }
 
 struct Inner final : RxCommand {
-  const wchar_t* internalName() const override { return L"INNERCMD"; }
   int execute() override {
     innermost.push_back(RxCmdManager::currentCommand()->internalName());
     addLine();
@@ -32,7 +31,6 @@ struct Inner final : RxCommand {
 
 // Changes a variable twice, draws, runs another command and asks; fails when the answer is 13.
 struct Outer final : RxCommand {
-  const wchar_t* internalName() const override { return L"OUTERCMD"; }
   int execute() override {
     for (int value : {1, 2}) {
       saveSysVar(L"OSMODE");
@@ -49,7 +47,6 @@ struct Outer final : RxCommand {
 };
 
 struct Marks final : RxCommand {
-  const wchar_t* internalName() const override { return L"MARKSCMD"; }
   int execute() override {
     beginUndoGroup();
     for (int i = 0; i < 2; ++i) undoMark(), addLine();
@@ -98,7 +95,7 @@ TEST_F(Command, RestoresVariablesHoweverItEnds) {
 
 TEST_F(Command, NestsAndIsOneStepOfUndo) {
   type(L"OUTER 5 ");
-  EXPECT_EQ(innermost, (std::vector<OdString>{L"INNERCMD", L"OUTERCMD"}));
+  EXPECT_EQ(innermost, (std::vector<OdString>{L"INNER", L"OUTER"}));
   EXPECT_EQ(Marks::count(), 2);
   EXPECT_EQ(curDatabase()->undoSteps(1), 1);
   EXPECT_EQ(Marks::count(), 0);

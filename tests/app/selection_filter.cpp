@@ -15,7 +15,6 @@
 namespace {
 
 struct NoCircles final : RxCommand {
-  const wchar_t* internalName() const override { return L"NOCIRCLESCMD"; }
   int execute() override { return RTNORM; }
   bool rejectSelectedObject(OdDbObjectId id) override { return id.objectClass() == OdDbCircle::desc(); }
   void reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,

@@ -11,7 +11,6 @@
 using ArrayDialog = CommandLine;
 
 struct AnyCommand final : RxCommand {
-  const wchar_t* internalName() const override { return L"ANYCMD"; }
   int execute() override { return RTNORM; }
 };
 
