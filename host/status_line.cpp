@@ -3,7 +3,6 @@
 #include "annotation/annotative.h"
 #include "core/translation.h"
 #include "core/units.h"
-#include "core/value_format.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/unrecorded.h"
@@ -49,13 +48,8 @@ static double scaleOfViewport() {
   return 0;
 }
 
-static bool isScale(const OdDbAnnotationScale& scale, double factor) {
-  double own = 0;
-  return scale.getScale(own) == eOk && std::abs(own - factor) <= 1e-6 * own;
-}
-
 // Looked up again only after a change: the mouse asks at each move, and drawings may have collected many scales.
-static OdString nameOfScale(double factor) {
+static OdString nameOfScaleAtWork(double factor) {
   static const OdDbDatabase* drawing = nullptr;
   static uint64_t changes = 0;
   static double asked = 0;
@@ -63,12 +57,7 @@ static OdString nameOfScale(double factor) {
   const uint64_t changesNow = changeCount(kvDocManagerPtr()->curDocument());
   if (drawing == curDatabase() && changes == changesNow && asked == factor) return name;
   drawing = curDatabase(), changes = changesNow, asked = factor;
-  const std::vector<OdDbAnnotationScale> known = getDatabaseScaleList(drawing);
-  const auto same = std::ranges::find_if(known, [&](const auto& scale) { return isScale(scale, factor); });
-  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
-  return name = same != known.end() ? same->getName()
-                : factor <= 1       ? OdString(L"1:" + number(1 / factor))
-                                    : OdString(number(factor) + L":1");
+  return name = nameOfScale(drawing, factor);
 }
 
 // What a title block may say of the view: its own scale, and that of its texts when they have another.
@@ -77,7 +66,7 @@ static OdString scaleAtWork() {
   const OdString name = ofTexts ? ofTexts->getName() : OdString();
   const double factor = scaleOfViewport();
   if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
-  return nameOfScale(factor) + L" (" + name + L")";
+  return nameOfScaleAtWork(factor) + L" (" + name + L")";
 }
 
 void StatusLine::follow() {

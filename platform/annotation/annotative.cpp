@@ -11,6 +11,7 @@
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -404,6 +405,19 @@ std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* dat
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database) {
   auto* scales = scaleCollection(database);
   return scales ? scales->contexts() : std::vector<OdDbAnnotationScale>();
+}
+
+bool isScale(const OdDbAnnotationScale& scale, double factor) {
+  double own = 0;
+  return scale.getScale(own) == eOk && std::abs(own - factor) <= 1e-6 * own;
+}
+
+OdString nameOfScale(const OdDbDatabase* database, double factor) {
+  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database)) {
+    if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
+  }
+  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
+  return factor <= 1 ? L"1:" + number(1 / factor) : number(factor) + L":1";
 }
 
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {

@@ -50,6 +50,10 @@ std::unique_ptr<OdDbAnnotationScale> getObjectCurrentAnnotataiveScale(const OdDb
 std::vector<OdDbAnnotationScale> getObjectAnnotationScales(const OdDbObject* object);
 std::unique_ptr<OdDbAnnotationScale> getAnnotataiveScale(const OdDbDatabase* database, const OdString& name);
 std::vector<OdDbAnnotationScale> getDatabaseScaleList(const OdDbDatabase* database);
+bool isScale(const OdDbAnnotationScale& scale, double factor);  // paper units for one of the drawing
+// What people call it: as the drawing's own scale of this ratio is called, else "1:200". Those that came with
+// references have odd names.
+OdString nameOfScale(const OdDbDatabase* database, double factor);
 // Units of the drawing for one on paper: at the scale at work, or at the one that an object is drawn at. 1 for what
 // isn't annotative.
 double modelPerPaper(const OdDbDatabase& drawing);

@@ -368,6 +368,8 @@ static bool followAtAllScales(OdDbDimension& dimension, const std::function<bool
 
 OdDbDimAssoc::Points OdDbDimAssoc::points() const {
   Points points;
+  OdGeVector3d first;
+  const OdGeTol same(1e-6);
   const auto annotation = open<OdDbEntity>(dimension_);
   const auto* dimension = castTo<OdDbDimension>(annotation.get());
   for (int i = 0; dimension && i < 4; ++i) {
@@ -377,8 +379,13 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
     if (!reference || !own) continue;
     OdDbOsnapPointRef::Place place;
     ++points.all;
-    points.inPlace += reference->find(*own, place, other) && place.point.isEqualTo(*own, OdGeTol(1e-6));
+    if (!reference->find(*own, place, other)) continue;
+    const OdGeVector3d way = place.point - *own;
+    points.haveMovedAlike = points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(first, same);
+    if (points.found == 1) first = way;
+    points.inPlace += way.isZeroLength(same);
   }
+  points.haveMovedAlike &= points.found == points.all;
   return points;
 }
 

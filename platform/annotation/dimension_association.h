@@ -56,6 +56,7 @@ class OdDbOsnapPointRef {
   // A perpendicular or tangent is drawn from the other point of the dimension.
   bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
   bool isThere() const;  // everything that the paths name
+  const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
 
  private:
   friend class OdDbDimAssoc;
@@ -88,7 +89,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   void followUp() override;
   void followGeometry();  // which has changed without notice
   struct Points {
-    int all = 0, inPlace = 0;  // where the geometry has them
+    int all = 0, found = 0, inPlace = 0;  // where the geometry has them
+    bool haveMovedAlike = false;          // several, all by the same way
   };
   Points points() const;
   // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it is.

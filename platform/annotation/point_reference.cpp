@@ -3,6 +3,7 @@
 #include "annotation/nested_entity.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
+#include "database/external_references.h"
 #include "entities/curve.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -25,18 +26,30 @@ struct Target {
 struct Nested {
   OdDbObjectId id;
   OdGeMatrix3d toWorld;
+  OdDbDatabase* file = nullptr;  // that the last handle belongs to
 };
+
+Opened<OdDbBlockTableRecord> blockOf(OdDbObjectId insert) {
+  const auto reference = open<OdDbBlockReference>(insert);
+  return open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
+}
+bool isReference(OdDbObjectId insert) {
+  const auto block = blockOf(insert);
+  return block && block->isFromExternalReference();
+}
 
 Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   if (ids.isEmpty() || !std::ranges::all_of(ids, &OdDbObjectId::isResident)) return {};
-  if (!handles.isEmpty()) {
-    auto insert = open<OdDbBlockReference>(ids.last());
-    auto block = open<OdDbBlockTableRecord>(insert ? insert->blockTableRecord() : OdDbObjectId());
-    OdDbDatabase* other = block ? block->xrefDatabase() : nullptr;
-    if (!other) return {};
-    for (OdDbHandle handle : handles) ids.append(other->getOdDbObjectId(handle));
+  Nested nested;
+  const OdDbDatabase& drawing = *ids[0].database();
+  for (OdDbHandle handle : handles) {
+    const bool isOtherFile = isReference(ids.last());
+    if (isOtherFile || !nested.file) nested.file = fileShownBy(ids.last(), drawing);
+    const OdDbObjectId id = nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId();
+    if (!id.isResident()) return {{}, {}, nested.file};
+    ids.append(id);
   }
-  Nested nested{ids.last(), {}};
+  nested.id = ids.last();
   for (size_t i = 0; i + 1 < ids.size(); ++i) {
     if (auto container = open<OdDbBlockReference>(ids[i]))
       nested.toWorld = nested.toWorld * container->blockTransform();
@@ -62,15 +75,14 @@ int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
 }
 
 Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles, bool inWorld = true) {
-  OdDbObjectIdArray ids = path.objectIds;
   int segment = path.subentId.index - 1;
-  if (auto vertex = open<OdDbVertex>(ids.isEmpty() ? OdDbObjectId() : ids.last())) {
+  Nested nested = atEndOf(path.objectIds, handles);
+  if (auto vertex = open<OdDbVertex>(nested.id)) {
     auto polyline = open<OdDbEntity>(vertex->ownerId());
-    if (auto* flat = castTo<OdDb2dPolyline>(polyline.get())) segment = indexOfVertex(*flat, ids.last());
-    if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, ids.last());
-    ids.last() = vertex->ownerId();
+    if (auto* flat = castTo<OdDb2dPolyline>(polyline.get())) segment = indexOfVertex(*flat, nested.id);
+    if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, nested.id);
+    nested.id = vertex->ownerId();
   }
-  const Nested nested = atEndOf(ids, handles);
   Target target{copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d()), nullptr, {}};
   if (!inWorld) target.toWorld = nested.toWorld;
   auto* curve = castTo<OdDbCurve>(target.entity.get());
@@ -155,6 +167,24 @@ std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<O
   return copyOf(nested.id, nested.toWorld);
 }
 
+OdDbDatabase* fileShownBy(OdDbObjectId insert, const OdDbDatabase& drawing) {
+  const auto block = blockOf(insert);
+  OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
+  if (!file || block->database() == &drawing) return file;
+  // The drawing may have loaded it anew since the reference around it was loaded.
+  const auto here = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(block->getName()));
+  OdDbDatabase* newer = here ? here->xrefDatabase() : nullptr;
+  return newer && newer->getFilename() == file->getFilename() ? newer : file;
+}
+
+void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
+  const auto outer = std::ranges::find_if(ids, isReference);
+  while (outer != ids.end() && &ids.last() != &*outer) {
+    handles.insertAt(0, originalHandle(ids.last()));
+    ids.removeAt(ids.length() - 1);
+  }
+}
+
 OdResult OdDbOsnapPointRef::setIdPath(const OdDbFullSubentPath& path) {
   if (path.objectIds.isEmpty()) return eInvalidInput;
   path_ = path;
@@ -165,6 +195,8 @@ OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
   otherPath_ = path;
   return eOk;
 }
+
+const OdDbDatabase* OdDbOsnapPointRef::file() const { return atEndOf(path_.objectIds, handles_).file; }
 
 bool OdDbOsnapPointRef::isThere() const {
   const auto isGone = [](OdDbObjectId id) { return !id.isResident(); };

@@ -2,6 +2,7 @@
 #pragma once
 #include "database/database.h"
 #include "database/id_mapping.h"
+#include "database/styles/annotation_scale.h"
 
 class OdDbSymbolTableRecord;
 
@@ -35,7 +36,7 @@ class Cloner {
   OdResult store(const Job& job);
   void link(const Job& job);
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
-  OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(L"_XREF"); }  // of a reference
+  OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(suffixOfReferenceScales); }
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;
   bool isNamedAnew(const OdDbObject& object) const;

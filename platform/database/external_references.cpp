@@ -14,6 +14,8 @@
 #include "database/styles/layer_states.h"
 #include "database/unrecorded.h"
 
+void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
+
 // ---- What the block tells ----
 
 // Undoing can take the contents away again.
@@ -43,7 +45,10 @@ static const DrawingState::Reference* loadedFile(const OdDbBlockTableRecord& blo
 OdDbHandle originalHandle(OdDbObjectId copy) {
   for (const auto& [block, reference] : copy.database()->state().references) {
     const auto original = reference.originals.find(copy);
-    if (original != reference.originals.end()) return original->second;
+    if (original == reference.originals.end()) continue;
+    // There it may have come with a reference, too.
+    const OdDbObjectId there = reference.drawing->getOdDbObjectId(original->second);
+    return there ? originalHandle(there) : original->second;
   }
   return copy.handle();
 }
@@ -139,6 +144,25 @@ Shown shownBy(const OdDbDatabase& host, const OdDbBlockTableRecord& block) {
   return shown;
 }
 
+// How many references lie around it at most.
+int depthOf(OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  int depth = 0;
+  for (OdDbObjectId outer : shownBy(*block->database(), *block).byReferences)
+    depth = std::max(depth, 1 + depthOf(outer));
+  return depth;
+}
+
+// By the drawing itself or by a reference that isn't in it only for that one.
+bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block || id == reference) return false;
+  const Shown shown = shownBy(*block->database(), *block);
+  return shown.byDrawing || std::ranges::any_of(shown.byReferences, [&](OdDbObjectId outer) {
+           return isShownBeside(reference, outer);
+         });
+}
+
 // ---- Loading ----
 
 // A nested one lies where the reference that shows it found it. The drawing may have another file at the same path.
@@ -192,9 +216,16 @@ std::vector<OdDbObjectId> dependents(const OdDbDatabase& drawing, const OdString
 void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records);
 void eraseDefinitions(const OdDbDatabase& drawing, const OdString& reference);
 
-// Of a drawing that is shown in another. Its overlays are for itself alone, and what leads back ends here.
+std::vector<OdDbObjectId> insertedReferences(const OdDbDatabase& drawing) {
+  std::vector<OdDbObjectId> ids = referencesOf(drawing);
+  std::erase_if(ids, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
+  return ids;
+}
+
+// Of a drawing that is shown in another. Its overlays are for itself alone, with all that these show, and what leads
+// back ends here.
 void loadNested(OdDbDatabase& drawing, const Way& way, Loading& loading) {
-  for (OdDbObjectId id : referencesOf(drawing)) {
+  for (OdDbObjectId id : insertedReferences(drawing)) {
     auto block = open<OdDbBlockTableRecord>(id);
     const bool isOverlay = block->isFromOverlayReference(), isUnloaded = block->isUnloaded();
     const OdString name = block->getName();
@@ -239,6 +270,7 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   const int circles = loading.circles;
   recallUnloaded(*file);
   loadNested(*file, way, loading);
+  if (nestedReferencesLoaded) nestedReferencesLoaded(*file);
   if (loading.circles == circles) loading.files[path] = file;  // otherwise it lacks what leads back on this way only
   return file;
 }
@@ -253,11 +285,11 @@ bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name
         const auto outer = blockAround(id);
         return outer && belongsToReference(*outer);
       });
-  if (isShownByOthersOnly) {  // what the one around showed until now doesn't count
+  if (isShownByOthersOnly) {  // what the one around and those within it showed until now doesn't count
     return std::ranges::any_of(showersOf(host, name), [&](OdDbObjectId shower) {
       const OdDbDatabase& drawing = *host.state().references.at(shower).drawing;
       const auto inner = open<OdDbBlockTableRecord>(drawing.getBlockTable()->getAt(name));
-      const OdDbDatabase* shown = shower == around ? nullptr : inner->xrefDatabase();
+      const OdDbDatabase* shown = isShownBeside(around, shower) ? inner->xrefDatabase() : nullptr;
       return shown && !isSamePath(shown->getFilename(), file);
     });
   }
@@ -312,7 +344,9 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   renameNested(host, id, *file);
 
   std::vector<OdDbObjectId> known;  // nested ones that are there keep their records, but not what these show
-  for (OdDbObjectId inner : referencesOf(*file)) {
+  std::vector<OdDbObjectId> nested = referencesOf(*file);
+  std::ranges::stable_sort(nested, {}, depthOf);  // those around others tell where these are
+  for (OdDbObjectId inner : nested) {
     const auto record = open<OdDbBlockTableRecord>(inner);
     const OdDbObjectId there =
         record->getBlockReferenceIds().isEmpty() ? OdDbObjectId() : host.getBlockTable()->getAt(record->getName());
@@ -577,8 +611,7 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
 void loadReferences(OdDbDatabase& drawing) {
   recallUnloaded(drawing);
   Loading loading;
-  std::vector<OdDbObjectId> next = referencesOf(drawing);
-  std::erase_if(next, [](OdDbObjectId id) { return open<OdDbBlockTableRecord>(id)->getBlockReferenceIds().isEmpty(); });
+  std::vector<OdDbObjectId> next = insertedReferences(drawing);
   for (int round = 0; round < 3; ++round, next = referencesOf(drawing)) {
     for (OdDbObjectId id : next) {
       const bool isMissing = !open<OdDbBlockTableRecord>(id)->isUnloaded() && !drawing.state().references.contains(id);

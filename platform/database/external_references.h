@@ -14,6 +14,8 @@ OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdSt
                          OdDbObjectId& block);
 // Loads every reference that the drawing does not keep unloaded. Done when a document is opened.
 void loadReferences(OdDbDatabase& drawing);
+// A drawing that is shown in another now shows what its own references have become. Set by the library that follows.
+extern void (*nestedReferencesLoaded)(const OdDbDatabase& drawing);
 
 struct OdDbXRefMan {
   // eFileNotFound, eSelfReference for a file that is shown around itself, or what reading it gave. Then the contents

@@ -4,6 +4,8 @@
 
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/dimensions_on_references.h"
+#include "annotation/nested_entity.h"
 #include "blocks/block_reference.h"
 #include "core/failures.h"
 #include "core/shown_path.h"
@@ -54,8 +56,7 @@ class DimensionsOnBound {
  public:
   explicit DimensionsOnBound(OdDbObjectId block) {
     const auto record = open<OdDbBlockTableRecord>(block);
-    OdDbDatabase* file = record ? record->xrefDatabase() : nullptr;
-    for (OdDbObjectId insert : file ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
+    for (OdDbObjectId insert : record && record->xrefDatabase() ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
       const auto reference = open<OdDbObject>(insert);
       for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
         const auto association = open<OdDbDimAssoc>(id);
@@ -63,13 +64,13 @@ class DimensionsOnBound {
           const OdDbOsnapPointRef* point = association->pointRef(i);
           if (!point || point->xrefHandles().isEmpty() || !point->xrefIntHandles().isEmpty()) continue;
           if (point->getIdPath().objectIds.last() == insert)
-            points_.push_back({id, i, places(*file, point->xrefHandles())});
+            points_.push_back({id, i, places(insert, point->xrefHandles())});
         }
         const auto breaks = open<OdDbBreakData>(id);
         for (size_t i = 0; breaks && i < breaks->getBreakPointRefs().size(); ++i) {
           const OdDbBreakPointRef& reference = breaks->getBreakPointRefs()[i];
           if (reference.xrefHandles().isEmpty() || reference.breakPointId().objectIds.last() != insert) continue;
-          points_.push_back({id, int(i), places(*file, reference.xrefHandles())});
+          points_.push_back({id, int(i), places(insert, reference.xrefHandles())});
         }
       }
     }
@@ -79,17 +80,20 @@ class DimensionsOnBound {
       if (places.empty()) continue;
       if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) {
         OdDbBreakPointRef reference = breaks->getBreakPointRefs()[size_t(index)];
-        reference.setBreakPointId(continued(reference.breakPointId(), places)), reference.setXrefHandles({});
+        OdArray<OdDbHandle> handles;
+        reference.setBreakPointId(continued(reference.breakPointId(), places, handles));
+        reference.setXrefHandles(handles);
         breaks->setBreakPointRef(size_t(index), reference);
         continue;
       }
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
       if (!association) continue;
       OdDbOsnapPointRef point = *association->pointRef(index);
-      const OdDbFullSubentPath path = continued(point.getIdPath(), places);
+      OdArray<OdDbHandle> handles;
+      const OdDbFullSubentPath path = continued(point.getIdPath(), places, handles);
       const OdDbOsnapPointRef before = point;
       const int inPlace = association->points().inPlace;
-      point.setIdPath(path), point.setXrefHandles({});
+      point.setIdPath(path), point.setXrefHandles(handles);
       association->setPointRef(index, &point);
       const auto object = open<OdDbObject>(path.objectIds.last(), OdDb::kForWrite, kOpenOnLockedLayer);
       if (object && association->points().inPlace > inPlace)
@@ -105,11 +109,14 @@ class DimensionsOnBound {
     int index;
     std::vector<size_t> places;  // from the outermost block inwards; empty: it can't follow
   };
-  OdDbFullSubentPath continued(OdDbFullSubentPath path, const std::vector<size_t>& places) {
+  // Below references that stay such it goes on by handles.
+  OdDbFullSubentPath continued(OdDbFullSubentPath path, const std::vector<size_t>& places,
+                               OdArray<OdDbHandle>& handles) {
     for (size_t place : places) {
       const std::vector<OdDbObjectId>& objects = contents(blockOf(path.objectIds.last()));
       path.objectIds.append(place < objects.size() ? objects[place] : OdDbObjectId());
     }
+    splitXrefIdPath(path.objectIds, handles);
     return path;
   }
   static OdDbObjectId blockOf(OdDbObjectId insert) {
@@ -123,18 +130,22 @@ class DimensionsOnBound {
       for (OdDbObjectId id : record->newIterator()) at->second.push_back(id);
     return at->second;
   }
-  std::vector<size_t> places(OdDbDatabase& file, const OdArray<OdDbHandle>& handles) {
+  std::vector<size_t> places(OdDbObjectId insert, const OdArray<OdDbHandle>& handles) {
     std::vector<size_t> places;
-    OdDbObjectId block = file.getModelSpaceId();
+    const OdDbDatabase& drawing = *insert.database();
+    OdDbDatabase* file = nullptr;
+    OdDbObjectId id = insert;
     for (OdDbHandle handle : handles) {
-      const OdDbObjectId id = file.getOdDbObjectId(handle);
+      OdDbDatabase* other = fileShownBy(id, drawing);
+      const OdDbObjectId block = other ? other->getModelSpaceId() : blockOf(id);
+      if (other) file = other;
+      id = file->getOdDbObjectId(handle);
       std::unordered_map<OdDbObjectId, size_t>& known = places_[block];
       if (known.empty())
         for (OdDbObjectId each : contents(block)) known.emplace(each, known.size());
       const auto at = known.find(id);
       if (at == known.end()) return {};
       places.push_back(at->second);
-      block = blockOf(id);
     }
     return places;
   }
@@ -167,47 +178,18 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
   return OdDbXRefMan::unload(blockNamed(drawing, name));
 }
 
-// They know what the reference shows by its handles in the other file. Where few points lie in place that file was
-// written anew, and these handles are those of other objects.
-static OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block, bool isSameFile) {
-  const auto record = open<OdDbBlockTableRecord>(block);
-  if (!record || !record->xrefDatabase()) return {};
-  OdDbDimAssoc::Points all;
-  OdDbObjectIdArray moved;
-  for (OdDbObjectId insert : record->getBlockReferenceIds()) {
-    const auto reference = open<OdDbObject>(insert);
-    for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
-      const auto association = open<OdDbDimAssoc>(id);
-      if (!association) continue;
-      const OdDbDimAssoc::Points points = association->points();
-      if (points.inPlace == points.all) association->setIsLost(false);
-      if (association->isLost()) continue;
-      all.all += points.all, all.inPlace += points.inPlace;
-      if (points.inPlace < points.all) moved.push_back(id);
-    }
-  }
-  if (isSameFile || 2 * all.inPlace >= all.all) return moved;
-  for (OdDbObjectId id : moved) open<OdDbDimAssoc>(id)->setIsLost(true);
-  return {};
-}
-OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block) { return dimensionsToFollow(block, false); }
-
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const int64_t before = timeOfFileLoadedLast(id);
   const OdResult result = OdDbXRefMan::load(id);
   const bool isSameFile =
       before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
   const auto block = open<OdDbBlockTableRecord>(id);
-  for (OdDbObjectId moved : result ? OdDbObjectIdArray() : dimensionsToFollow(id, isSameFile))
-    if (const auto association = open<OdDbDimAssoc>(moved, OdDb::kForWrite)) association->followGeometry();
-  for (OdDbObjectId insert : block && !result ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
-    const auto reference = open<OdDbObject>(insert);
-    for (OdDbObjectId follower : OdDbObjectIdArray(reference->persistentReactors()))
-      if (const auto breaks = open<OdDbBreakData>(follower, OdDb::kForWrite)) breaks->followUp();
-  }
+  const std::vector<FollowedFile> followed =
+      result ? std::vector<FollowedFile>() : followReferences({id}, isSameFile);
   if (quiet || !block) return result;
   if (!result) {
     kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
+    tellFollowed(followed);
   } else {
     const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
                             : result == eSelfReference ? L"it leads back to this drawing"
@@ -221,11 +203,20 @@ OdResult kvedXrefReload(const OdString& name, bool quiet, OdDbDatabase* drawing)
   return reload(blockNamed(drawing, name), quiet);
 }
 
+// Nested ones are found through those around them. Who shows them is known once these are loaded.
 OdResult kvdbReloadXrefs(OdDbDatabase*, const OdDbObjectIdArray& blocks, bool quiet) {
   OdResult first = eOk;
-  for (OdDbObjectId block : blocks) {
-    const OdResult result = reload(block, quiet);
+  for (OdDbObjectIdArray left = blocks; !left.isEmpty();) {
+    const auto isOutermost = [&](OdDbObjectId id) {
+      const auto block = open<OdDbBlockTableRecord>(id);
+      return block && !block->getBlockReferenceIds().isEmpty() &&
+             std::ranges::none_of(referencesAround(id), [&](OdDbObjectId outer) { return left.contains(outer); });
+    };
+    auto next = std::ranges::find_if(left, isOutermost);
+    if (next == left.end()) next = left.begin();
+    const OdResult result = reload(*next, quiet);
     if (!first) first = result;
+    left.erase(next);
   }
   return first;
 }

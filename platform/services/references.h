@@ -25,5 +25,3 @@ OdResult kvdbXBindXrefs(OdDbDatabase* drawing, const OdDbObjectIdArray& symbols,
 OdResult kvdbGetHostDwgXrefGraph(OdDbDatabase* drawing, OdDbXrefGraph& graph, bool includeGhosts = true);
 // The references whose files were written since they were loaded. False when that can't be told.
 bool kvdbGetXrefNeedReloadList(OdDbDatabase* drawing, OdDbObjectIdArray& blocks);
-// What hasn't followed the objects that a reference shows, since its file was changed meanwhile. Loading it anew does.
-OdDbObjectIdArray dimensionsToFollow(OdDbObjectId block);

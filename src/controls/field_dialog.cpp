@@ -1,7 +1,7 @@
 #include "controls/field_dialog.h"
 
 #include "blocks/attribute.h"
-#include "database/object.h"
+#include "database/external_references.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
@@ -119,7 +119,14 @@ void FieldDialog::showProperties(const OdString& chosen) {
 
 void FieldDialog::selectObject() {
   NestedPick picked;
-  if (pick([&] { return statusOf(pickNested({L"\nSelect object: "}, {}, picked)); }) != RTNORM) return;
+  // What an external reference shows comes anew each time that it is loaded.
+  const auto lasts = [](const NestedPick& one) {
+    const auto attribute = open<OdDbAttribute>(one.id);
+    if (!attribute || !isStoredElsewhere(*attribute)) return true;
+    kvutPrintf(L"\nFields cannot show attributes within external references.");
+    return false;
+  };
+  if (pick([&] { return statusOf(pickNested({L"\nSelect object: "}, lasts, picked)); }) != RTNORM) return;
   // Of a block reference its attributes have values of their own, its other parts don't.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
   showProperties(L"TextString");  // what most want of a text

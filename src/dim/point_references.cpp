@@ -5,7 +5,6 @@
 #include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
-#include "database/external_references.h"
 #include "entities/helix.h"
 #include "entities/mtext.h"
 #include "entities/point.h"
@@ -90,18 +89,6 @@ void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPo
 }
 
 }  // namespace
-
-void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles) {
-  const int insert = !ids.isEmpty() && open<OdDbViewport>(ids[0]) ? 1 : 0;
-  if (ids.length() < insert + 2) return;
-  auto reference = open<OdDbBlockReference>(ids[insert]);
-  auto block = open<OdDbBlockTableRecord>(reference ? reference->blockTableRecord() : OdDbObjectId());
-  if (!block || !block->xrefDatabase()) return;
-  while (ids.length() > insert + 1) {
-    handles.insertAt(0, originalHandle(ids.last()));
-    ids.removeAt(ids.length() - 1);
-  }
-}
 
 bool isAssociableEntity(const OdDbEntity& entity) {
   if (getObjectAnnotative(&entity)) return false;

@@ -1,6 +1,7 @@
 // How the points of a new dimension were given: which end, centre or crossing of which object each one is.
 #pragma once
 #include "annotation/dimension_association.h"
+#include "annotation/nested_entity.h"
 #include "editor/selection.h"
 
 struct DimAssocPointRef {
@@ -18,9 +19,6 @@ bool isAssociableEntity(const OdDbEntity& entity);
 // Names the point of this object, the last of the path, by its place there: the segment of a polyline, the parameter,
 // which end it is. `point` lies in the coordinates of the object.
 void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRef& reference);
-
-// Below an external reference objects go by their handles: these move over.
-void splitXrefIdPath(OdDbObjectIdArray& ids, OdArray<OdDbHandle>& handles);
 
 // Right after a prompt: how its point was snapped. False, and nothing added, for a free point and for one on an object
 // that dimensions don't follow.

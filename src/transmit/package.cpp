@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <map>
 
+#include "annotation/dimensions_on_references.h"
 #include "core/failures.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
@@ -423,6 +424,7 @@ OdString questionAboutOthers(const std::vector<OdString>& fromElsewhere) {
 
 void bindReferences(OdDbDatabase& drawing, bool insert) {
   loadReferences(drawing);
+  followReferences(drawing);
   OdDbObjectIdArray references;
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getBlockTableId())->newIterator()) {
     const auto block = open<OdDbBlockTableRecord>(id);

@@ -211,7 +211,9 @@ void CKvSubXRefCmd::unload() {
 
 // Each tells how it went; one that fails doesn't keep back the others.
 void CKvSubXRefCmd::reload() {
-  for (const Reference& reference : selected_) kvedXrefReload(reference.name);
+  OdDbObjectIdArray blocks;
+  for (const Reference& reference : selected_) blocks.append(reference.id);
+  std::ignore = kvdbReloadXrefs(nullptr, blocks);
   kvedPostRegen(kRegenEverything);
 }
 

@@ -30,6 +30,8 @@ class OdDbScale : public OdDbObject {
 // For the keys of the scale list: their order is that of the list.
 OdString freeScaleKey(const OdDbDictionary& scales);
 
+inline constexpr wchar_t suffixOfReferenceScales[] = L"_XREF";  // of those that came with a reference
+
 // A scale as a value. Its identifier is the id of its OdDbScale; null for one that is in no drawing.
 class OdDbAnnotationScale {
  public:

@@ -1,0 +1,101 @@
+#include "annotation/dimensions_on_references.h"
+
+#include <map>
+
+#include "annotation/dimension_association.h"
+#include "annotation/dimension_breaks.h"
+#include "core/path.h"
+#include "database/block_record.h"
+#include "database/database.h"
+#include "database/external_references.h"
+#include "database/id_set.h"
+#include "windows/resources.h"
+
+namespace {
+
+// They hang on the outermost insertion: that of the reference or of one around it.
+OdDbObjectIdArray dimensionsOn(OdDbObjectIdArray blocks) {
+  IdSet dimensions;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    for (OdDbObjectId around : referencesAround(blocks[i])) {
+      if (!blocks.contains(around)) blocks.append(around);
+    }
+    const auto block = open<OdDbBlockTableRecord>(blocks[i]);
+    for (OdDbObjectId insert : block ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
+      const auto reference = open<OdDbObject>(insert);
+      if (!reference) continue;
+      for (OdDbObjectId id : reference->persistentReactors()) dimensions.add(id);
+    }
+  }
+  return OdDbObjectIdArray(dimensions.all().begin(), dimensions.all().end());
+}
+
+const OdDbDatabase* fileOf(const OdDbDimAssoc& association) {
+  for (int i = 0; i < 4; ++i) {
+    const OdDbOsnapPointRef* point = association.pointRef(i);
+    if (const OdDbDatabase* file = point ? point->file() : nullptr) return file;
+  }
+  return nullptr;
+}
+
+struct OnFile {
+  int all = 0, inPlace = 0;
+  OdDbObjectIdArray moved;
+};
+
+}  // namespace
+
+std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool isSameFile) {
+  std::map<const OdDbDatabase*, OnFile> files;
+  for (OdDbObjectId id : dimensionsOn(blocks)) {
+    if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
+    const auto association = open<OdDbDimAssoc>(id);
+    const OdDbDatabase* file = association ? fileOf(*association) : nullptr;
+    if (!file) continue;
+    const OdDbDimAssoc::Points points = association->points();
+    if (points.inPlace == points.all) association->setIsLost(false);
+    if (association->isLost()) continue;
+    OnFile& found = files[file];
+    found.all += points.all, found.inPlace += points.haveMovedAlike ? points.all : points.inPlace;
+    if (points.inPlace < points.all) found.moved.append(id);
+  }
+  std::vector<FollowedFile> told;
+  for (const auto& [file, found] : files) {
+    if (found.moved.isEmpty()) continue;
+    // Where few points lie in place the file was written anew.
+    const bool isLost = !isSameFile && 2 * found.inPlace < found.all;
+    const int count = found.moved.length();
+    for (OdDbObjectId id : found.moved) {
+      const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+      if (association) isLost ? association->setIsLost(true) : association->followGeometry();
+    }
+    told.push_back({fileName(file->getFilename()), isLost ? 0 : count, isLost ? count : 0});
+  }
+  return told;
+}
+
+std::vector<FollowedFile> followReferences(const OdDbDatabase& drawing) {
+  OdDbObjectIdArray references;
+  for (OdDbObjectId id : drawing.getBlockTable()->newIterator()) {
+    if (open<OdDbBlockTableRecord>(id)->isFromExternalReference()) references.append(id);
+  }
+  const std::vector<FollowedFile> followed = followReferences(references);
+  followUpNow(&drawing);
+  return followed;
+}
+
+void tellFollowed(const std::vector<FollowedFile>& files) {
+  for (const FollowedFile& file : files) {
+    if (file.followed)
+      kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
+    if (file.lost)
+      kvutPrintf(Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."}, file.name,
+                 file.lost);
+  }
+}
+
+// What a reference itself tells of those within it is up to date, too.
+static const bool nestedFollow = [] {
+  nestedReferencesLoaded = [](const OdDbDatabase& file) { std::ignore = followReferences(file); };
+  return true;
+}();
