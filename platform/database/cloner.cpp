@@ -183,6 +183,8 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
         job.home == Home::kBlock && reference.objectClass() == OdDbLayerTableRecord::desc();  // by a viewport
     if (isOwned && other->ownerId() == id) {
       plan(reference, job.place, false);
+    } else if (isHidden && from_ != &to_ && static_cast<const OdDbSymbolTableRecord*>(other)->isDependent()) {
+      frozenLayers_.append(reference);
     } else if ((kind == Reference::kHardPointer || isHidden) && from_ != &to_) {
       counterpart(reference);
     }
@@ -337,7 +339,17 @@ void Cloner::link(const Job& job) {
   }
 }
 
+// Those of references that neither come along nor are there have nothing to freeze.
+void Cloner::planFrozenLayers() {
+  for (OdDbObjectId id : std::exchange(frozenLayers_, {})) {
+    const OdString& name = static_cast<const OdDbSymbolTableRecord*>(objectOf(id))->getName();
+    const OdDbObjectId reference = from_->getBlockTable()->getAt(OdString(name.substr(0, name.find(L'|'))));
+    if (mapping_.find(reference) || existing(to_.getLayerTableId(), Home::kTable, name)) counterpart(id);
+  }
+}
+
 OdResult Cloner::run() {
+  planFrozenLayers();
   for (size_t i = 0; i < jobs_.size(); ++i) {
     if (OdResult result = store(jobs_[i])) return result;
   }

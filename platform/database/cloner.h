@@ -35,6 +35,7 @@ class Cloner {
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
+  void planFrozenLayers();
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
   OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(suffixOfReferenceScales); }
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
@@ -50,5 +51,6 @@ class Cloner {
   const OdDbDatabase* from_ = nullptr;
   OdString prefix_;
   std::vector<Job> jobs_;
+  OdDbObjectIdArray frozenLayers_;  // of references, in viewports that are copied
   OdResult failure_ = eOk;
 };

@@ -648,6 +648,18 @@ void takePlainNames(std::vector<OdDbObjectId>& records) {
   });
 }
 
+// Layers and blocks that go on as those of the drawing that have their names: what they show may look otherwise.
+OdString namesTaken(const std::vector<OdDbObjectId>& records, OdDbObjectId table) {
+  OdString names;
+  for (OdDbObjectId id : records) {
+    const auto record = open<OdDbSymbolTableRecord>(id);
+    const OdString name = record && record->ownerId() == table ? plainName(*record) : OdString();
+    if (name.empty() || name[0] == L'*' || !open<OdDbSymbolTable>(table)->has(name)) continue;
+    names += (names.empty() ? L"" : L", ") + name;
+  }
+  return names;
+}
+
 // Symbols that stay, and styles that came along under their own names, go on with those of the drawing.
 void leadToPlainNames(OdDbDatabase& drawing, const std::vector<OdDbObjectId>& records) {
   std::unordered_map<OdDbObjectId, OdDbObjectId> own;
@@ -687,6 +699,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   const std::vector<OdDbObjectId> inner = shownOnlyBy(host, *block, *file);
 
   Transaction transaction(&host);
+  OdString mergedLayers, mergedBlocks;
   FoundFiles files;
   for (OdDbObjectId nested : inner) files.note(nested);
   if (!insertBind) {
@@ -699,6 +712,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   if (insertBind) {  // once more, under plain names: what is there already counts
     eraseContents(*block);
     takePlainNames(came);
+    mergedLayers = namesTaken(came, host.getLayerTableId()), mergedBlocks = namesTaken(came, host.getBlockTableId());
     OdDbObjectIdArray ids;
     for (OdDbObjectId entity : open<OdDbBlockTableRecord>(file->getModelSpaceId())->newIterator()) {
       ids.push_back(entity);
@@ -726,7 +740,12 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     for (OdDbObjectId record : came) makeOwn(record, last);
     renameDefinitions(host, block->getName(), block->getName() + L"$0$");
   }
+  const OdString name = block->getName();
   block.close();
+  if (!mergedLayers.empty())
+    kvutPrintf(L"\nLayers of \"%s\" merged with those of this drawing: %s", name, mergedLayers);
+  if (!mergedBlocks.empty())
+    kvutPrintf(L"\nBlocks of \"%s\" replaced by those of this drawing: %s", name, mergedBlocks);
   for (OdDbObjectId nested : inner) std::ignore = bind(nested, insertBind);  // one without its file stays a reference
   files.leadThere();
   transaction.end();

@@ -328,17 +328,12 @@ const Rows<Raster> image{imageRow(L"Brightness", &Raster::brightness, &Raster::s
 
 using View = OdDbViewport;
 bool isFree(const View& viewport) { return !viewport.isLocked(); }
-// "1:200"
-bool ratioOf(const OdString& name, double& factor) {
-  double paper = 0, drawing = 0;
-  if (std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) != 2 || paper <= 0 || drawing <= 0) return false;
-  return factor = paper / drawing, true;
-}
 OdString scaleNameOf(const View& viewport) {
   const double factor = viewport.customScale();
   const OdString name = factor > 0 ? nameOfScale(viewport.database(), factor) : OdString();
-  double shown = 0;
-  const bool isEven = ratioOf(name, shown) && std::abs(shown / factor - 1) < 1e-6;  // not 1:72.9927
+  double paper = 0, drawing = 0;
+  const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
+                      std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
   if (isEven || getAnnotataiveScale(viewport.database(), name)) return name;
   return viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely;
 }
@@ -347,8 +342,7 @@ OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == scaledFreely) return viewport.setStandardScale(OdDb::kCustomScale);
   const auto scale = getAnnotataiveScale(viewport.database(), name);
   double factor = 1;
-  const bool isKnown = scale ? scale->getScale(factor) == eOk : ratioOf(name, factor);
-  return isKnown ? viewport.setCustomScale(factor) : eKeyNotFound;
+  return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;
 }
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},

@@ -422,7 +422,7 @@ void CXrefPanelDlg::open() {
     if (KvApDocument* known = lmutads::findDwgDoc(path)) {
       kvDocManagerPtr()->activate(known);
     } else if (kind == kDrawing) {
-      kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(), L"_.OPEN\n" + path + L"\n");
+      kvDocManagerPtr()->sendStringToExecute(kvDocManagerPtr()->curDocument(), L"_.OPEN\n" + shownPath(path) + L"\n");
     } else {
       openAddress(path);
     }

@@ -157,8 +157,12 @@ HostStatus CKvSubXRefCmd::withNames(const OdString& prompt, void (CKvSubXRefCmd:
 
 void CKvSubXRefCmd::list() {
   std::vector<std::vector<OdString>> rows;
-  for (const Reference& one : selected_)
-    rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment, shownSavedPath(one.path)});
+  for (const Reference& one : selected_) {
+    // The path of a nested one leads from the file around it.
+    const OdString file = referencesAround(one.id).empty() ? OdString() : oddbGetXrefActivePath(one.id);
+    rows.push_back({L"\"" + one.name + L"\"", one.isOverlay ? overlay : attachment,
+                    file.empty() ? shownSavedPath(one.path) : shownPath(file)});
+  }
   const TextTable table(listHeader, rows);
   kvutPrintf(L"%s", table.heading);
   for (const OdString& line : table.lines) kvutPrintf(L"%s\n", line);
