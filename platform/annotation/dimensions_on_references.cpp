@@ -46,6 +46,8 @@ struct OnFile {
 }  // namespace
 
 std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool isSameFile) {
+  if (blocks.isEmpty()) return {};
+  const OdDbDatabase& drawing = *blocks[0].database();
   std::map<const OdDbDatabase*, OnFile> files;
   for (OdDbObjectId id : dimensionsOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
@@ -62,8 +64,8 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   std::vector<FollowedFile> told;
   for (const auto& [file, found] : files) {
     if (found.moved.isEmpty()) continue;
-    // Where few points lie in place the file was written anew.
-    const bool isLost = !isSameFile && 2 * found.inPlace < found.all;
+    // Where few points lie in place another drawing has taken the place of the file.
+    const bool isLost = !isSameFile && !isKnownFile(drawing, *file) && 2 * found.inPlace < found.all;
     const int count = found.moved.length();
     for (OdDbObjectId id : found.moved) {
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);

@@ -62,6 +62,7 @@ class DrawingState {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
+    bool isKnown = false;                                      // the same drawing as when it was loaded before
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

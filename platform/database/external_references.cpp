@@ -53,6 +53,12 @@ OdDbHandle originalHandle(OdDbObjectId copy) {
   return copy.handle();
 }
 
+bool isKnownFile(const OdDbDatabase& drawing, const OdDbDatabase& file) {
+  return std::ranges::any_of(drawing.state().references, [&](const auto& loaded) {
+    return loaded.second.drawing.get() == &file && loaded.second.isKnown;
+  });
+}
+
 OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
   const DrawingState::Reference* file = loadedFile(*this);
   return file ? file->drawing.get() : nullptr;
@@ -297,13 +303,22 @@ bool isOther(const OdDbDatabase& host, OdDbObjectId around, const OdString& name
   return !path.empty() && !isSamePath(path, file);
 }
 
-// A drawing that is opened has the names from before: a record with a number waits for this file. Empty: none does.
+bool isInsertedByDrawing(const OdDbBlockTableRecord& block) {
+  return std::ranges::any_of(block.getBlockReferenceIds(), [](OdDbObjectId id) {
+    const auto around = blockAround(id);
+    return around && !belongsToReference(*around);
+  });
+}
+
+// The drawing has the names from before: a record with a number, or one that the user has renamed, waits for this file.
+// Empty: none does.
 OdString nameFromBefore(const OdDbDatabase& host, const OdString& name, const OdString& path) {
   const auto there = open<OdDbBlockTableRecord>(host.getBlockTable()->getAt(name));
   if (there && (equalNoCase(there->pathName(), path) || !there->getBlockReferenceIds().isEmpty())) return {};
   for (OdDbObjectId id : referencesOf(host)) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const OdString known = block->getName();
+    if (!there && equalNoCase(block->pathName(), path) && !isInsertedByDrawing(*block)) return known;
     const bool isNumbered = known.length() > name.length() && equalNoCase(known.left(name.length()), name) &&
                             known.find_first_not_of(L"0123456789", name.length()) == known.npos;
     if (isNumbered && equalNoCase(block->pathName(), path) && block->getBlockReferenceIds().isEmpty()) return known;
@@ -325,6 +340,18 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
     }
     OdDbXRefMan::rename(inner, free);
   }
+}
+
+// A drawing keeps the time when it was made through all that is done to it. True: it is the one from before.
+bool noteWhenMade(OdDbBlockTableRecord& block, const OdDbDatabase& file) {
+  constexpr wchar_t application[] = L"TARN_REFERENCE_MADE";
+  constexpr double same = 1e-8;  // days
+  const double made = file.tdcreate().days;
+  const OdResBufList before = block.xData(application);
+  if (before.size() == 2 && std::abs(before[1].real() - made) < same) return true;
+  registerApplication(block.database(), application);
+  block.setXData({{1001, application}, {1040, made}});
+  return false;
 }
 
 OdResult load(OdDbObjectId id, Way way, Loading& loading) {
@@ -358,6 +385,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setOrigin(file->insbase());
   block->setBlockInsertUnits(file->insunits());
   block->setUnloaded(false);
+  const bool isKnown = noteWhenMade(*block, *file);
   OdDbObjectIdArray ids;
   for (OdDbObjectId entity : open<OdDbBlockTableRecord>(file->getModelSpaceId())->newIterator()) ids.push_back(entity);
   OdDbIdMapping mapping;
@@ -378,6 +406,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());
   }
+  loaded.isKnown = isKnown;
   loading.blocks.insert(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);

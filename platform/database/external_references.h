@@ -39,6 +39,8 @@ std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other re
 OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
 int64_t timeOfFileLoadedLast(OdDbObjectId block);                // also when it has been unloaded; 0: none was
+// A loaded file holds the drawing that it held before, whatever has changed there: objects have kept their handles.
+bool isKnownFile(const OdDbDatabase& drawing, const OdDbDatabase& file);
 OdDbHandle originalHandle(OdDbObjectId copy);                    // in the file that an object of a reference comes from
 OdString oddbGetXrefActivePath(OdDbObjectId block);              // of the file that is loaded
 

@@ -186,6 +186,7 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   const auto block = open<OdDbBlockTableRecord>(id);
   const std::vector<FollowedFile> followed =
       result ? std::vector<FollowedFile>() : followReferences({id}, isSameFile);
+  if (!followed.empty()) followUpNow(id.database());  // the next reference that is loaded finds them in place
   if (quiet || !block) return result;
   if (!result) {
     kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
