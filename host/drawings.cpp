@@ -54,7 +54,7 @@ struct KnownFile {
   bool isDamaged = false;  // more may lie in it than could be read
   int usualVersion = OdDb::k2018;
   bool isFromOthers = false;
-  OdString simpler = {};  // what of it becomes so for them, as it was told last
+  OdString simpler = {};                    // what of it becomes so for them, as it was told last
   std::vector<FollowedFile> followed = {};  // dimensions that went along when it was opened
 };
 std::map<const OdDbDatabase*, KnownFile>& files() {

@@ -381,7 +381,8 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
     ++points.all;
     if (!reference->find(*own, place, other)) continue;
     const OdGeVector3d way = place.point - *own;
-    points.haveMovedAlike = points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(first, same);
+    points.haveMovedAlike =
+        points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(first, same);
     if (points.found == 1) first = way;
     points.inPlace += way.isZeroLength(same);
   }

@@ -55,7 +55,7 @@ class OdDbOsnapPointRef {
   // Where the geometry has the point now; the nearest one to `before` where there are several. False: it is gone.
   // A perpendicular or tangent is drawn from the other point of the dimension.
   bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
-  bool isThere() const;  // everything that the paths name
+  bool isThere() const;              // everything that the paths name
   const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
 
  private:
@@ -93,7 +93,8 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
     bool haveMovedAlike = false;          // several, all by the same way
   };
   Points points() const;
-  // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it is.
+  // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it
+  // is.
   bool isLost() const { return isLost_; }
   void setIsLost(bool lost) { isLost_ = lost; }
   OdResBufList xData(const OdString& application) const override;

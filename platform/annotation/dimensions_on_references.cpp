@@ -5,11 +5,11 @@
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/id_set.h"
-#include "windows/resources.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/translation.h"
 #include "database/cloner.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
@@ -164,9 +165,8 @@ bool isShownBeside(OdDbObjectId reference, OdDbObjectId id) {
   const auto block = open<OdDbBlockTableRecord>(id);
   if (!block || id == reference) return false;
   const Shown shown = shownBy(*block->database(), *block);
-  return shown.byDrawing || std::ranges::any_of(shown.byReferences, [&](OdDbObjectId outer) {
-           return isShownBeside(reference, outer);
-         });
+  return shown.byDrawing ||
+         std::ranges::any_of(shown.byReferences, [&](OdDbObjectId outer) { return isShownBeside(reference, outer); });
 }
 
 // ---- Loading ----
@@ -772,9 +772,9 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
   const OdString name = block->getName();
   block.close();
   if (!mergedLayers.empty())
-    kvutPrintf(L"\nLayers of \"%s\" merged with those of this drawing: %s", name, mergedLayers);
+    kvutPrintf(Text{7113057, L"\nLayers of \"%s\" merged with those of this drawing: %s"}, name, mergedLayers);
   if (!mergedBlocks.empty())
-    kvutPrintf(L"\nBlocks of \"%s\" replaced by those of this drawing: %s", name, mergedBlocks);
+    kvutPrintf(Text{7113058, L"\nBlocks of \"%s\" replaced by those of this drawing: %s"}, name, mergedBlocks);
   for (OdDbObjectId nested : inner) std::ignore = bind(nested, insertBind);  // one without its file stays a reference
   files.leadThere();
   transaction.end();

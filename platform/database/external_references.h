@@ -41,8 +41,8 @@ bool isOutdated(OdDbObjectId block);                             // its file was
 int64_t timeOfFileLoadedLast(OdDbObjectId block);                // also when it has been unloaded; 0: none was
 // A loaded file holds the drawing that it held before, whatever has changed there: objects have kept their handles.
 bool isKnownFile(const OdDbDatabase& drawing, const OdDbDatabase& file);
-OdDbHandle originalHandle(OdDbObjectId copy);                    // in the file that an object of a reference comes from
-OdString oddbGetXrefActivePath(OdDbObjectId block);              // of the file that is loaded
+OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from
+OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 
 // A picture or a page of another file, known in its drawing by a name.
 bool isFileDefinition(const OdRxClass* type);

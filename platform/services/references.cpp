@@ -56,7 +56,8 @@ class DimensionsOnBound {
  public:
   explicit DimensionsOnBound(OdDbObjectId block) {
     const auto record = open<OdDbBlockTableRecord>(block);
-    for (OdDbObjectId insert : record && record->xrefDatabase() ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
+    for (OdDbObjectId insert :
+         record && record->xrefDatabase() ? record->getBlockReferenceIds() : OdDbObjectIdArray()) {
       const auto reference = open<OdDbObject>(insert);
       for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
         const auto association = open<OdDbDimAssoc>(id);
@@ -184,8 +185,7 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
   const bool isSameFile =
       before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
   const auto block = open<OdDbBlockTableRecord>(id);
-  const std::vector<FollowedFile> followed =
-      result ? std::vector<FollowedFile>() : followReferences({id}, isSameFile);
+  const std::vector<FollowedFile> followed = result ? std::vector<FollowedFile>() : followReferences({id}, isSameFile);
   if (!followed.empty()) followUpNow(id.database());  // the next reference that is loaded finds them in place
   if (quiet || !block) return result;
   if (!result) {
