@@ -102,7 +102,23 @@ bool EditedList::hasEditor(int column) const {
 }
 
 void EditedList::EditCell(int row, int column) {
-  if (hasEditor(column) && row >= 0 && row < GetItemCount()) editors_[size_t(column)].begin(*this, row, column);
+  if (hasEditor(column) && row >= 0 && row < GetItemCount() && leaveCell())
+    editors_[size_t(column)].begin(*this, row, column);
+}
+
+// Takes what is typed; false while that is still to be corrected.
+bool EditedList::leaveCell() {
+  edit_->finish(true);
+  endNames(true);
+  return !isCellOpen();
+}
+
+bool EditedList::isCellOpen() const { return edit_->isEditing() || namedRow_ >= 0; }
+
+// Whoever goes on in the same window comes back to what was refused, except to leave it.
+bool EditedList::comesBack() const {
+  Window* focus = focusWindow();
+  return focus && focus->topLevel() == window()->topLevel() && focus->id != IDCANCEL;
 }
 
 void EditedList::type(int row, int column, const OdString& shown) {
@@ -110,14 +126,14 @@ void EditedList::type(int row, int column, const OdString& shown) {
   edit_->begin(window(), window()->revealItem(row, column), shown, [=, this](const wchar_t* text) {
     // A refused text that is left as it is has been spoken of.
     if (!text || before == text || (shown == text && !edit_->endedByEnter())) return;
+    const bool mayCorrect = comesBack();
     give(row, column, text);
     const bool isRefused = GetItemText(row, column) == before && before != OdString(text).trim();
-    if (isRefused && edit_->endedByEnter()) type(row, column, text);
+    if (isRefused && mayCorrect) type(row, column, text);
   });
 }
 
 void EditedList::chooseName(int row, int column, const std::vector<OdString>& names) {
-  endNames(true);
   const CRect place = window()->revealItem(row, column);
   if (!names_) {
     names_ = std::make_unique<CComboBox>();
@@ -148,8 +164,9 @@ void EditedList::endNames(bool accept, bool byEnter) {
   const OdString before = GetItemText(row, column), refused = std::exchange(refusedName_, {});
   // A refused text that is left as it is has been spoken of.
   if (!accept || text == before || (!refused.empty() && text == refused && !byEnter)) return;
+  const bool mayCorrect = comesBack();
   give(row, column, text);
-  if (byEnter && GetItemText(row, column) == before) showNames(row, column, refusedName_ = text);
+  if (mayCorrect && GetItemText(row, column) == before) showNames(row, column, refusedName_ = text);
 }
 
 BOOL EditedList::PreTranslateMessage(MSG* message) {
@@ -175,11 +192,10 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
   const bool plain = GetKeyState(VK_CONTROL) >= 0 && GetKeyState(VK_SHIFT) >= 0;
   const bool wasSelected = row >= 0 && GetItemState(row, LVIS_SELECTED);
   clicked_ = column;
+  SetFocus();
+  if (isCellOpen()) return;  // what was typed there is refused
   if (row < 0 || !plain || !hasEditor(column)) return CListCtrl::OnLButtonDown(flags, at);
-  if (wasSelected)
-    SetFocus();  // several rows stay selected
-  else
-    CListCtrl::OnLButtonDown(flags, at);
+  if (!wasSelected) CListCtrl::OnLButtonDown(flags, at);  // several rows stay selected
   if (wasSelected || !editors_[size_t(column)].waits) EditCell(row, column);
 }
 
@@ -212,8 +228,7 @@ static int compareCells(const OdString& a, const OdString& b) {
 
 void EditedList::SortByColumn(int column, bool ascending) {
   if (column < 0 || column >= GetColumnCount()) return;
-  edit_->finish(true);
-  endNames(true);
+  if (!leaveCell()) return;
   sorted_ = column, ascending_ = ascending;
   std::vector<OdString> texts;
   for (int row = 0; row < GetItemCount(); ++row) texts.push_back(GetItemText(row, column));

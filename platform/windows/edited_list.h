@@ -49,7 +49,7 @@ class EditedList : public CListCtrl {
   void MarkColumn(int column) const;                           // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
   void SortAgain() { SortByColumn(sorted_, ascending_); }  // after the rows were filled in anew
-  void KeepWidths();  // in the dialog's settings
+  void KeepWidths();                                       // in the dialog's settings
 
  protected:
   void OnLButtonDown(UINT flags, CPoint at) override;
@@ -64,6 +64,9 @@ class EditedList : public CListCtrl {
   void chooseName(int row, int column, const std::vector<OdString>& names);
   void showNames(int row, int column, const OdString& text);
   void endNames(bool accept, bool byEnter = false);
+  bool leaveCell();
+  bool isCellOpen() const;
+  bool comesBack() const;
   bool hasEditor(int column) const;
 
   std::vector<Editor> editors_;

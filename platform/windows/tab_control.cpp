@@ -36,8 +36,18 @@ class TabWindow final : public Window {
     return {scaled(x), 0, scaled(x + widths[size_t(i)]), barHeight()};
   }
 
+  // What is being typed on the page is taken first. Where it is refused, its field takes the focus back.
   void choose(int page) {
     if (page == current || page < 0 || page >= itemCount()) return;
+    const Window* typedInto = focusWindow();
+    const HWND before = typedInto && typedInto != this && typedInto->isInside(topLevel()) ? typedInto->handle : nullptr;
+    if (before) setFocus(this);
+    if (before && focusWindow() != this) return;
+    turnTo(page);
+    if (before && focusWindow() == this) setFocus(nextFocus(Window::of(before)));
+  }
+
+  void turnTo(int page) {
     Notification n;
     n.code = TCN_SELCHANGING, n.item = page;
     if (notify(n) || SendMessage(handle, CTabCtrl::kPageLeaving)) return;
@@ -46,6 +56,16 @@ class TabWindow final : public Window {
     SendMessage(handle, CTabCtrl::kPageShown);
     n.code = TCN_SELCHANGE;
     notify(n);
+  }
+
+  // Where it was, or the first field of the new page. What follows a page without any may be a button, which letters
+  // would press.
+  Window* nextFocus(Window* before) {
+    if (before && before->isShown() && before->isEnabled()) return before;
+    Window* next = nextTabStop(topLevel(), this, 1);
+    const CPoint origin = screenOrigin();
+    const CRect own{origin.x, origin.y, origin.x + frame.Width(), origin.y + frame.Height()};
+    return next && own.PtInRect(next->screenOrigin()) ? next : this;
   }
 
   void tell(int code, int page, CPoint at) {

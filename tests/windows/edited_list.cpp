@@ -21,7 +21,7 @@ struct LayerDialog final : CKvUiDialog {
     CKvUiDialog::OnInitDialog();
     const auto put = [this](LPARAM row, const OdString& text) {
       log.push_back(formatText(L"%d %s", int(row), text));
-      return text != L"bad";
+      return text != L"bad" && text != L"worse";
     };
     list.AddColumn(L"Name", 100, EditedList::typed(put));
     list.AddColumn(L"On", 50, EditedList::switched(L"yes", L"no", put));
@@ -59,6 +59,15 @@ TEST_F(EditedLists, TakeWhatWasTypedWhenTheCellIsLeft) {
       {L"click 5 2 0", L"click 5 2 0", L"enter 5 Grid", L"click 5 0 0", L"enter 5 0 0 bad", L"key Esc", L"ok"});
   EXPECT_EQ(d.DoModal(), IDOK);
   const std::vector<OdString> expected{L"2 Grid", L"0 bad"};
+  EXPECT_EQ(d.log, expected);
+}
+
+TEST_F(EditedLists, KeepWhatWasRefusedOpenForCorrection) {
+  LayerDialog d;
+  answerWindows({L"click 5 2 0", L"click 5 2 0", L"enter 5 bad", L"click 5 0 1", L"enter 5 worse", L"press 1",
+                 L"enter 5 Grid", L"press 1"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  const std::vector<OdString> expected{L"2 bad", L"2 worse", L"2 Grid"};
   EXPECT_EQ(d.log, expected);
 }
 
