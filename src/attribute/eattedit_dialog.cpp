@@ -44,6 +44,9 @@ class CKvEAttributeDlg final : public LivePage {
   explicit CKvEAttributeDlg(EditedReference& reference) : LivePage(32807), reference_(reference) {
     on(EN_CHANGE, kValue, &CKvEAttributeDlg::valueTyped);
     on(LVN_ITEMCHANGED, kList, &CKvEAttributeDlg::rowChosen);
+    on(NM_CLICK, kList, [this](Notification& click) {
+      if (click.item >= 0) begin();  // what is typed next is its value
+    });
     on(NM_CUSTOMDRAW, kList, &CKvEAttributeDlg::colorRow);
     on(BN_CLICKED, kLines, &CKvEAttributeDlg::editLines);
   }
