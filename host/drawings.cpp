@@ -68,7 +68,7 @@ enum DrawingChanges { kObjectsChanged = 1, kVariablesChanged = 4, kViewChanged =
 const KvApDocument* standIn = nullptr;
 
 // Notes what changed in each drawing since it was read or saved: DBMOD.
-class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
+class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, OdEditorReactor {
  public:
   static ChangeRecord& instance() {
     static ChangeRecord& record = *new ChangeRecord;
@@ -92,6 +92,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
  private:
   ChangeRecord() {
     kvDocManagerPtr()->addReactor(this);
+    odedEditor()->addReactor(this);
     computeVariable(L"DBMOD", [this] { return OdResBuf(RTSHORT, curDatabase() ? of(curDatabase()) : 0); });
   }
   // Of grid and snap: they belong to a view, but are set like variables of the drawing.
@@ -149,8 +150,9 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
   // Who only looks at another sheet has nothing to save.
   static bool isView(const OdString& name) { return name == L"TILEMODE" || name == L"CTAB" || name == L"CVPORT"; }
   void headerSysVarWillChange(const OdDbDatabase* drawing, const OdString& name) override {
-    if (isView(name)) return void(++changes_[drawing].looksElsewhere);
-    changes_[drawing].variables.try_emplace(name, valueOf(drawing, name));
+    Changes& changes = changes_[drawing];
+    if (isView(name)) return void(++changes.looksElsewhere);
+    if (!changes.looksElsewhere) changes.variables.try_emplace(name, valueOf(drawing, name));
   }
   void headerSysVarChanged(const OdDbDatabase* drawing, const OdString& name) override {
     Changes& changes = changes_[drawing];
@@ -160,6 +162,10 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
       return void(changes.objects |= kViewChanged);
     }
     auto& before = changes.variables;
+    if (changes.looksElsewhere) {  // each sheet has its own: what was changed on the last one stays so
+      if (const auto known = before.find(name); known != before.end()) known->second = {};
+      return void(changes.objects |= kViewChanged);
+    }
     const auto known = before.try_emplace(name).first;  // undone: what was saved isn't known
     if (known->second == valueOf(drawing, name)) before.erase(known);
   }
@@ -167,6 +173,14 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor {
     document->database()->addReactor(this);
     forget(document->database());
     isNew_ = true;
+  }
+  // A part of a drawing may be written onto its own file: then only the window has the rest.
+  void saveComplete(OdDbDatabase* written, const OdString& path) override {
+    const KvApDocument* document = lmutads::findDwgDoc(path);
+    const OdDbDatabase* drawing = document ? document->database() : written;
+    if (drawing == written) return;
+    files()[drawing].file = std::make_unique<OpenFile>(path);
+    changes_[drawing].objects |= kObjectsChanged, ++changes_[drawing].count;
   }
   // Whoever has opened it: commands that import do so, too.
   void documentActivated(KvApDocument*) override {

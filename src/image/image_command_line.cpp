@@ -210,6 +210,7 @@ HostStatus CKvSubImageCmd::changePaths() {
     auto definition = open<OdDbRasterImageDef>(images_[i].id, OdDb::kForWrite);
     definition->setSourceFileName(paths[i]);
     const bool isThere = !definition->load();
+    if (!isThere) definition->setSourceFileName(images_[i].path), definition->load();
     definition.close();
     if (!isThere) kvedRefuse(notReloaded, images_[i].name);
     redraw(images_[i]);
