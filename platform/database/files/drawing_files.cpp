@@ -240,7 +240,14 @@ OdString simplerForOthers(OdDbDatabase& drawing) {
 }
 
 int countLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version, OdDbObjectIdArray* which) {
-  if (version >= OdDb::k2013) return 0;
+  if (version >= OdDb::k2013) {  // these hold all but bodies that can't be brought into their form
+    OdDbObjectIdArray lost;
+    drawing.state().slots.forEach([&](OdDbStub& slot) {
+      if (losesContents && !slot.isErased() && losesContents(*slot.object, version)) lost.append(OdDbObjectId(&slot));
+    });
+    if (which) *which = lost;
+    return lost.length();
+  }
   DxfOutput nowhere(version, 16, {});
   const WrittenDrawing written = writeDrawing(drawing, nowhere, {version, true, {}, version == OdDb::kShared}, false);
   if (which) *which = written.leftOutHere;
