@@ -261,7 +261,17 @@ static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix
   }
 }
 
+// Beyond these sizes areas, and what is worked out with them, are no numbers any more. Laying flat is no scale.
+static bool hasUsableScale(const OdGeMatrix3d& matrix) {
+  for (int i = 0; i < 3; ++i) {
+    const double length = matrix.column(i).length();
+    if (length != 0 && !(length > 1e-50 && length < 1e50)) return false;
+  }
+  return true;
+}
+
 OdResult OdDbEntity::transformBy(const OdGeMatrix3d& matrix) {
+  if (!hasUsableScale(matrix)) return eInvalidInput;
   assertWriteEnabled();
   std::function<void()> finish;
   if (otherScales && extensionDictionary()) {

@@ -283,7 +283,7 @@ bool CKvRevcloud_Cmd::convert(OdDbObjectId id, HostStatus& status) {
     if (length / settings_.least > mostArcs) return kvedRefuse(tooLarge), false;
     OdGePlane plane;
     OdDb::Planarity planarity;
-    const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity == OdDb::kPlanar;
+    const bool isFlat = curve->getPlane(plane, planarity) == eOk && planarity != OdDb::kNonPlanar;
     cloud = newEntity<OdDbPolyline>();
     cloud->setNormal(isFlat ? plane.normal() : curve->normal());
     const int count = int(length / settings_.least + 0.5);
