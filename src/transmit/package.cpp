@@ -20,6 +20,7 @@
 #include "images/underlay_definition.h"
 #include "packages/archive.h"
 #include "services/open_file.h"
+#include "services/references.h"
 #include "tables/data_link.h"
 #include "transmit/self_extractor.h"
 
@@ -433,10 +434,10 @@ void bindReferences(OdDbDatabase& drawing, bool insert) {
   }
   for (OdDbObjectId id : references) {
     const bool isLoaded = !open<OdDbBlockTableRecord>(id)->isUnloaded() || OdDbXRefMan::load(id) == eOk;
-    const OdResult result = isLoaded ? OdDbXRefMan::bind(id, insert) : eFileNotFound;
+    const OdString name = open<OdDbBlockTableRecord>(id)->getName();
+    const OdResult result = isLoaded ? kvedXrefBind(name, insert, true, &drawing) : eFileNotFound;
     if (result == eOk || result == eNotApplicable) continue;  // some are bound with the one that shows them
-    kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."},
-               open<OdDbBlockTableRecord>(id)->getName());
+    kvutPrintf(Text{8800185, L"\n\"%s\" stays a reference: its file cannot be read."}, name);
   }
 }
 
