@@ -6,8 +6,8 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/session.h"
+#include "long_waits.h"
 #include "services/references.h"
-#include "silent_disk.h"
 #include "windows/message_loop.h"
 
 void tellChangedReferences() {

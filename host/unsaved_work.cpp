@@ -22,7 +22,7 @@
 #include "editor/document.h"
 #include "editor/session.h"
 #include "entities/previews.h"
-#include "silent_disk.h"
+#include "long_waits.h"
 #include "windows/message_loop.h"
 
 namespace {

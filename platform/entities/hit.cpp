@@ -31,11 +31,11 @@ struct Offer {
   bool isArea = false;
 };
 
-// Of one entity. Of two areas the one in front counts, and of lines over each other where there are faces.
-bool isBetter(double distance, double depth, bool countsDepth, const std::optional<Hit>& best, double tie) {
+// Of one entity. Of what lies over each other the nearest to the viewer counts.
+bool isBetter(double distance, double depth, const std::optional<Hit>& best, double tie) {
   if (!best) return true;
   const double farther = distance - best->distance;
-  return farther < -tie || (farther <= tie && countsDepth && depth > best->depth + tie);
+  return farther < -tie || (farther <= tie && depth > best->depth + tie);
 }
 
 // The faces over a pick box: what lies behind them can't be seen.
@@ -115,8 +115,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   std::vector<Offer> offers;
   void chooseFromOffers() {
     for (Offer& offer : offers) {
-      if (isBetter(offer.hit.distance, offer.hit.depth, true, best, tie()) &&
-          !cover->hides(region_.seen(offer.hit.point))) {
+      if (isBetter(offer.hit.distance, offer.hit.depth, best, tie()) && !cover->hides(region_.seen(offer.hit.point))) {
         best = std::move(offer.hit);
       }
     }
@@ -312,7 +311,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     // before the lines that end at them.
     const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
     const double distance = seen.convert2d().distanceTo(middle_) + handicap;
-    if (!cover && !isBetter(distance, seen.z, isArea, best, tie())) return;
+    if (!cover && !isBetter(distance, seen.z, best, tie())) return;
     Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
     hit.slack = slack_, hit.toWorld = getModelToWorldTransform();

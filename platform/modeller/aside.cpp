@@ -1,16 +1,30 @@
 #include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
 #include <unistd.h>
 #include <BinTools.hxx>
 
+#include <chrono>
+#include <cstring>
+#include <list>
 #include <sstream>
+#include <thread>
 
 #include "core/child_process.h"
+#include "core/user_break.h"
 #include "modeller/model_body.h"
 
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using Works = std::function<TopoDS_Shape(size_t)>;
+
 // The first letter of the answer tells whether a shape or a reason follows.
-static std::string answerOf(const std::function<TopoDS_Shape()>& work) {
+std::string answerOf(const Works& work, size_t i) {
   try {
-    const TopoDS_Shape made = work();
+    const TopoDS_Shape made = work(i);
     if (made.IsNull()) return "-nothing made";
     std::ostringstream out;
     BinTools::Write(made, out);
@@ -22,36 +36,7 @@ static std::string answerOf(const std::function<TopoDS_Shape()>& work) {
   }
 }
 
-struct Helper {
-  pid_t process;
-  int answer;
-};
-
-static Helper started(double seconds, const std::function<TopoDS_Shape()>& work) {
-  int ends[2];
-  if (pipe2(ends, O_CLOEXEC) != 0) throw Standard_Failure("no pipe");
-  const pid_t child = fork();
-  if (child < 0) {
-    close(ends[0]), close(ends[1]);
-    throw Standard_Failure("no process");
-  }
-  if (child == 0) {
-    workAside(unsigned(seconds) + 5);  // nothing of the parent is written or closed
-    const std::string answer = answerOf(work);
-    for (size_t at = 0; at < answer.size();) {
-      const ssize_t count = write(ends[1], answer.data() + at, answer.size() - at);
-      if (count <= 0) break;
-      at += size_t(count);
-    }
-    _exit(0);
-  }
-  close(ends[1]);
-  return {child, ends[0]};
-}
-
-static TopoDS_Shape madeBy(const Helper& helper, double seconds) {
-  std::string answer;
-  if (!readChild(helper.process, helper.answer, seconds, answer)) throw Standard_Failure("took too long");
+TopoDS_Shape shapeIn(const std::string& answer) {
   if (answer.empty()) throw Standard_Failure("broke down");
   if (answer[0] == '-') throw Standard_Failure(answer.c_str() + 1);
   std::istringstream in(answer.substr(1));
@@ -60,23 +45,172 @@ static TopoDS_Shape madeBy(const Helper& helper, double seconds) {
   return shape;
 }
 
-TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work) {
-  return madeBy(started(seconds, work), seconds);
+bool writeAll(int pipe, std::string_view text) {
+  while (!text.empty()) {
+    const ssize_t count = write(pipe, text.data(), text.size());
+    if (count <= 0) return false;
+    text.remove_prefix(size_t(count));
+  }
+  return true;
 }
 
-std::vector<TopoDS_Shape> tryAllAside(double seconds, const std::vector<std::function<TopoDS_Shape()>>& works) {
-  std::vector<std::optional<Helper>> helpers;
-  for (const auto& work : works) {
-    try {
-      helpers.push_back(started(seconds, work));
-    } catch (const Standard_Failure&) {
-      helpers.push_back({});
-    }
+// Works that are done in turn by processes aside. Each answer is told as soon as it is there: so one that never comes
+// takes no other along, and who is free can take over what another process hasn't begun.
+class WorkAside {
+ public:
+  WorkAside(double seconds, size_t count, const Works& work, bool endsWithEsc)
+      : seconds_(seconds), work_(work), endsWithEsc_(endsWithEsc && !isAside()), answers_(count) {}
+  ~WorkAside() {
+    while (!helpers_.empty()) end(helpers_.begin());
   }
-  std::vector<TopoDS_Shape> made(works.size());
-  for (size_t i = 0; i < works.size(); ++i) {
+  WorkAside(const WorkAside&) = delete;
+
+  std::vector<std::string> answers(size_t fewest) {
+    const size_t count = answers_.size(), most = std::clamp(std::thread::hardware_concurrency(), 1u, 8u),
+                 parts = std::clamp<size_t>(count / fewest, 1, most);
+    for (size_t part = 0; part < parts; ++part) start(count * part / parts, count * (part + 1) / parts);
+    const Clock::time_point begin = Clock::now();
+    while (!helpers_.empty()) {
+      const bool isQuiet = !listen();
+      const double waited = secondsSince(begin);
+      if (endsWithEsc_ && isEscTyped()) {
+        for (const Helper& helper : helpers_)
+          for (size_t i = helper.next; i < helper.end; ++i) answers_[i] = "-ended by Esc";
+        break;
+      }
+      if (waited < 1) continue;
+      if (endsWithEsc_ && isQuiet && tellOfLongWork) tellOfLongWork(waited);
+      if (helpers_.size() < most) share();
+    }
+    return std::move(answers_);
+  }
+
+ private:
+  struct Helper {
+    pid_t process;
+    int pipe;
+    size_t next, end;
+    Clock::time_point since = Clock::now();  // it works at the next one
+    std::string written = {};
+  };
+  using Place = std::list<Helper>::iterator;
+
+  static double secondsSince(Clock::time_point time) {
+    return std::chrono::duration<double>(Clock::now() - time).count();
+  }
+
+  void start(size_t from, size_t until) {
+    if (from == until) return;
+    const auto fail = [&](const char* reason) { std::fill_n(answers_.begin() + long(from), until - from, reason); };
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) return fail("-no pipe");
+    const bool isNested = isAside();
+    const pid_t child = fork();
+    if (child < 0) return close(ends[0]), close(ends[1]), fail("-no process");
+    if (child == 0) {
+      if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // who is ended takes its own helpers along
+      const unsigned patience = unsigned(seconds_) + 5;
+      workAside(patience);  // nothing of the parent is written or closed
+      for (size_t i = from; i < until; ++i) {
+        alarm(patience);
+        const std::string answer = answerOf(work_, i);
+        const uint64_t size = answer.size();
+        if (!writeAll(ends[1], {reinterpret_cast<const char*>(&size), sizeof size}) || !writeAll(ends[1], answer))
+          break;
+      }
+      _exit(0);
+    }
+    close(ends[1]);
+    helpers_.push_back({child, ends[0], from, until});
+  }
+
+  void end(Place helper) {
+    close(helper->pipe);
+    kill(helper->process, SIGKILL);
+    while (waitpid(helper->process, nullptr, 0) < 0 && errno == EINTR) {
+    }
+    helpers_.erase(helper);
+  }
+
+  // The others of its works are for a new process.
+  void giveUp(Place helper, const char* answer) {
+    answers_[helper->next] = answer;
+    const size_t from = helper->next + 1, until = helper->end;
+    end(helper);
+    start(from, until);
+  }
+
+  // Whether anything came.
+  bool listen() {
+    constexpr double pause = 0.15;  // until it looks for Esc again
+    double wait = pause;
+    std::vector<pollfd> pipes;
+    for (const Helper& helper : helpers_) {
+      pipes.push_back({helper.pipe, POLLIN, 0});
+      wait = std::min(wait, seconds_ - secondsSince(helper.since));
+    }
+    const bool isAny = poll(pipes.data(), pipes.size(), std::max(0, int(wait * 1000) + 1)) > 0;
+    auto pipe = pipes.begin();
+    for (Place helper = helpers_.begin(); pipe != pipes.end(); ++pipe) {
+      const Place one = helper++;
+      if (isAny && pipe->revents) {
+        read(one);
+      } else if (secondsSince(one->since) > seconds_) {
+        giveUp(one, "-took too long");
+      }
+    }
+    return isAny;
+  }
+
+  void read(Place helper) {
+    char buffer[1 << 16];
+    const ssize_t count = ::read(helper->pipe, buffer, sizeof buffer);
+    if (count < 0 && errno == EINTR) return;
+    if (count <= 0) return giveUp(helper, "");
+    std::string& written = helper->written;
+    written.append(buffer, size_t(count));
+    size_t at = 0;
+    for (uint64_t size; written.size() - at >= sizeof size && helper->next < helper->end;) {
+      memcpy(&size, written.data() + at, sizeof size);
+      if (written.size() - at - sizeof size < size) break;
+      answers_[helper->next++] = written.substr(at + sizeof size, size);
+      at += sizeof size + size, helper->since = Clock::now();
+    }
+    written.erase(0, at);
+    if (helper->next == helper->end) end(helper);
+  }
+
+  // Half of what waits longest gets a process of its own.
+  void share() {
+    const Place longest = std::ranges::max_element(helpers_, {}, [](const Helper& h) { return h.end - h.next; });
+    if (longest == helpers_.end() || longest->end - longest->next < 2) return;
+    const size_t until = longest->end, from = until - (until - longest->next) / 2;
+    longest->end = from;
+    start(from, until);
+  }
+
+  const double seconds_;
+  const Works& work_;
+  const bool endsWithEsc_;
+  std::vector<std::string> answers_;
+  std::list<Helper> helpers_;
+};
+
+}  // namespace
+
+TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc) {
+  const Works works = [&](size_t) { return work(); };
+  return shapeIn(WorkAside(seconds, 1, works, endsWithEsc).answers(1)[0]);
+}
+
+std::vector<TopoDS_Shape> tryEachAside(double seconds, size_t count, size_t fewest,
+                                       const std::function<TopoDS_Shape(size_t)>& work, bool endsWithEsc) {
+  std::vector<TopoDS_Shape> made(count);
+  if (!count) return made;
+  const std::vector<std::string> answers = WorkAside(seconds, count, work, endsWithEsc).answers(fewest);
+  for (size_t i = 0; i < count; ++i) {
     try {
-      if (helpers[i]) made[i] = madeBy(*helpers[i], seconds);
+      made[i] = shapeIn(answers[i]);
     } catch (const Standard_Failure&) {
     }
   }

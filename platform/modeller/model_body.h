@@ -86,7 +86,10 @@ std::vector<TopoDS_Shape> readBodies(int version, const BodyRecords& records);  
 void writeBody(const ModelBody& body, BodyOutput& out);                         // throws
 
 constexpr double longest = 30;  // seconds that an operation may take
-// Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing.
-TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work);
-// Several at the same time, each in a process of its own. Null for what gave nothing.
-std::vector<TopoDS_Shape> tryAllAside(double seconds, const std::vector<std::function<TopoDS_Shape()>>& works);
+// Runs in a process aside, so that a crash or an endless loop does no harm. Throws when it gave nothing. Esc ends it,
+// but not what reads a file: that would lose bodies.
+TopoDS_Shape tryAside(double seconds, const std::function<TopoDS_Shape()>& work, bool endsWithEsc = true);
+// Many, by a few processes for all: to start one costs more than most works, so each gets at least `fewest`. They take
+// some seconds each at most. Null for what gave nothing.
+std::vector<TopoDS_Shape> tryEachAside(double seconds, size_t count, size_t fewest,
+                                       const std::function<TopoDS_Shape(size_t)>& work, bool endsWithEsc = true);

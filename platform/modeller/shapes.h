@@ -72,6 +72,18 @@ gp_Trsf towardOrigin(const TopoDS_Shape& shape);  // from a body that lies farth
 // is exactly the same: they are put together again. All shapes are copies.
 void alignAxes(const std::vector<TopoDS_Shape>& shapes);
 
+std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& face);        // points on it
+bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body);  // has parts on both sides
+
+// ---- Seams and poles (seams.cpp) ----
+
+// Round faces that are joined need to lie away from where their surfaces begin and end: the kernel would go round them
+// forever.
+TopoDS_Shape awayFromSeams(const TopoDS_Shape& shape);
+// The same body, as good as it goes, with seams and poles elsewhere: where they ran into the edges of others, the
+// kernel may find its way now.
+TopoDS_Shape spun(const TopoDS_Shape& body, double angle);
+
 // ---- Profiles: wires, and faces with one outline (profiles.cpp) ----
 
 TopoDS_Wire wireOf(std::span<const BodyCurve> curves);  // in any order

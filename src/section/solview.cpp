@@ -320,13 +320,14 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   const LineTexts& texts = planeTexts[isSection];
   type_ = isSection ? L"SECT" : L"AUX";
   if (!enterModelViewport(texts.needsViewport)) return kAskAgain;
-  const OdDbObjectId viewport = kvedGetCurViewportObjectId();
+  OdDbObjectId viewport;  // that of the first point: a click makes it current
   OdGePoint3d a, b, side;
   const auto ask = [&](const OdGePoint3d* from, const Text& question, OdGePoint3d& point) {
     for (;;) {
       const HostStatus status = kvedGetPoint(from, question, point);
       if (status == RTNONE) continue;
       if (status != RTNORM) return false;
+      if (!viewport) viewport = kvedGetCurViewportObjectId();
       if (kvedGetCurViewportObjectId() == viewport) return true;
       kvedRefuse(otherViewport);
     }

@@ -202,7 +202,7 @@ OdGeVector3d BlockCommand::toward(const OdGePoint3d& point) const {
 // A size that is typed is that of the whole body; one that is shown from the centre is half of it.
 BlockCommand::Edges BlockCommand::cube(const SizeDrag& drag) const {
   double edge = drag.size(), height = std::abs(edge);
-  const bool isAligned = slopes_ || drag.isOffered() || lmutads::isCalledLispOrArx();
+  const bool isAligned = (slopes_ && !bodies().makesMeshes()) || drag.isOffered() || lmutads::isCalledLispOrArx();
   const OdGeVector3d along = isAligned ? x_ : toward(drag.point());
   if (slopes_ && edge < 0) {
     edge *= 2, height = -edge;

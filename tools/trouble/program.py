@@ -2,6 +2,7 @@
 import os
 import struct
 import subprocess
+import time
 from pathlib import Path
 
 TARN = os.path.abspath(os.environ.get("TARN", Path(__file__).resolve().parents[2] / "build/tarn"))
@@ -20,6 +21,13 @@ def run(folder, script, *arguments, **options):
 def save(folder, old, new):
     """Opens a drawing and saves it under another name."""
     run(folder, "", "--save", new, old, check=True)
+
+
+def processor_time(pid):
+    """Seconds that a process and those it has started and ended took, of all threads."""
+    own = time.clock_gettime((~pid << 3) | 2)
+    children = Path(f"/proc/{pid}/stat").read_text().rsplit(")", 1)[1].split()[13:15]
+    return own + sum(map(int, children)) / os.sysconf("SC_CLK_TCK")
 
 
 def leave_to_others(path):

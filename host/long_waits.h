@@ -1,7 +1,8 @@
-// What happens while a network disk doesn't answer: core/network_disk.h.
+// What happens while work takes long (core/user_break.h), or a network disk doesn't answer (core/network_disk.h).
 #pragma once
 #include <string>
 
+void tellThatItTakesLong(double seconds);
 bool tellOfSilentDisk(const std::string& disk, double seconds, double silentSeconds);  // until Esc is pressed
 bool waitBriefly(const std::string& disk, double seconds, double silentSeconds);       // nobody can be told yet
 

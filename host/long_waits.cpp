@@ -1,4 +1,4 @@
-#include "silent_disk.h"
+#include "long_waits.h"
 
 #include "core/network_disk.h"
 #include "core/text.h"
@@ -15,15 +15,26 @@ static void keepWindowsShown() {
   for (int i = 0; screen() && i < some; ++i) screen()->wait(nullptr, 0, 0);
 }
 
+static const wchar_t* endKey() { return screen() ? L"Esc" : L"Ctrl+C"; }
+
+static void tell(const OdString& text) {
+  kvutPrintf(L"%s", text);
+  screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
+}
+
+void tellThatItTakesLong(double seconds) {
+  static double last = 0;
+  if (seconds < last || last == 0) tell(formatText(Text{0, L"\nThis takes a while. %s ends it."}, endKey()));
+  last = seconds;
+  keepWindowsShown();
+}
+
 bool tellOfSilentDisk(const std::string& disk, double seconds, double) {
   static double last = 0;
   const bool isNew = seconds < last || last == 0;
   last = seconds;
-  if (isNew) {
-    kvutPrintf(Text{7113037, L"\nWaiting for the disk %s. %s goes on without it."}, fromUtf8(disk),
-               screen() ? L"Esc" : L"Ctrl+C");
-    screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
-  }
+  if (isNew)
+    tell(formatText(Text{7113037, L"\nWaiting for the disk %s. %s goes on without it."}, fromUtf8(disk), endKey()));
   const bool goesOn = !isEscTyped();
   keepWindowsShown();
   if (!goesOn) last = 0;
