@@ -95,6 +95,28 @@ const std::vector<FacetJoint>& KeptFaces::joints() const {
   return *joints_;
 }
 
+const std::vector<int>& KeptFaces::foldedFacets() const {
+  if (folded_) return *folded_;
+  std::vector<int>& folded = folded_.emplace();
+  if (!isBody || !isTriangles) return folded;
+  const auto normal = [&](int facet) {
+    const auto corner = [&](int i) { return points[size_t(faces[size_t(facet + i)])]; };
+    return (corner(2) - corner(1)).crossProduct(corner(3) - corner(1));
+  };
+  std::set<int> turned;
+  const auto turn = [&](int facet) { return turned.contains(facet) ? -1 : 1; };
+  for (size_t before = 1; before != turned.size();) {  // next to one there may be others
+    before = turned.size();
+    for (const FacetJoint& joint : joints()) {
+      const OdGeVector3d one = normal(joint.oneFacet), other = normal(joint.otherFacet);
+      if (one.dotProduct(other) * turn(joint.oneFacet) * turn(joint.otherFacet) < 0)
+        turned.insert(one.lengthSqrd() < other.lengthSqrd() ? joint.oneFacet : joint.otherFacet);
+    }
+  }
+  folded.assign(turned.begin(), turned.end());
+  return folded;
+}
+
 const OdGeVector3d& KeptFaces::normalAt(size_t place) const {
   if (normalOf_.empty()) {
     // Most facets share it with those beside them.

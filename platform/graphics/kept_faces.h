@@ -51,6 +51,8 @@ class KeptFaces {
   const std::shared_ptr<const OdGeExtents3d> closedBody;
 
   const std::vector<FacetJoint>& joints() const;
+  // Narrow facets of a curved face that turned over when it was divided: where they begin.
+  const std::vector<int>& foldedFacets() const;
   const OdGeVector3d& normalAt(size_t place) const;  // in the list of faces
   using Edge = std::pair<int, int>;                  // from point to point
   // What shows, each once. Between facets that bend less than so nothing does; above 1: everywhere.
@@ -59,6 +61,7 @@ class KeptFaces {
  private:
   const std::vector<uint8_t>* const visible_ = nullptr;  // null: all
   mutable std::optional<std::vector<FacetJoint>> joints_;
+  mutable std::optional<std::vector<int>> folded_;
   mutable std::vector<int> normalOf_;
   mutable std::vector<OdGeVector3d> normals_;
   mutable double cosine_ = 0;  // none yet

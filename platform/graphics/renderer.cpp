@@ -454,6 +454,8 @@ void Renderer::drawSilhouettes(Points vertices, std::span<const int> faces) {
     note(facet, area);
   }
   if (!isAnyHere || !isAnyAway) return;
+  if (kept_)
+    for (const int facet : kept_->foldedFacets()) looksHere_[size_t(facet)] = !looksHere_[size_t(facet)];
   const double width = lineWidth(look());
   setPen(argb(look()));
   if (depths) depths->darkOnFaces = false;

@@ -17,6 +17,9 @@
 #include <TopExp.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 
+#include "geometry/arc3d.h"
+#include "geometry/linear3d.h"
+#include "geometry/nurbs3d.h"
 #include "modeller/shapes.h"
 
 // The edges of a polyline follow each other: they share their ends without a search among all. Null when they don't, or
@@ -82,6 +85,53 @@ TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
     addEdges(*curve, edges);
   }
   return chained(edges);
+}
+
+// A line or an arc, where it is one.
+static BodyCurve asLineOrArc(const OdGeCurve3d& curve) {
+  const OdGeInterval range = curve.getInterval();
+  const auto at = [&](double part) { return curve.evalPoint(range.lowerBound() + range.length() * part); };
+  const OdGePoint3d from = at(0), middle = at(0.5), to = at(1);
+  const double near = 1e-8 * curve.length();
+  const auto runsAlong = [&](const OdGeCurve3d& simple) {
+    return std::abs(simple.length() - curve.length()) <= 10 * near &&
+           std::ranges::all_of(std::array{0.15, 0.3, 0.7, 0.85},
+                               [&](double part) { return simple.distanceTo(at(part)) <= near; });
+  };
+  if (from.distanceTo(to) <= near) return nullptr;
+  if (const OdGeLineSeg3d line(from, to); runsAlong(line)) return std::make_shared<OdGeLineSeg3d>(line);
+  if ((middle - from).crossProduct(to - from).length() <= near * curve.length()) return nullptr;
+  if (const OdGeCircArc3d arc(from, middle, to); runsAlong(arc)) return std::make_shared<OdGeCircArc3d>(arc);
+  return nullptr;
+}
+
+std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path) {
+  std::vector<BodyCurve> all;
+  for (const BodyCurve& curve : path) {
+    const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
+    std::vector<double> joints;
+    for (size_t i = 0; spline && i < spline->knots().size(); ++i) {
+      const double knot = spline->knots()[i];
+      const bool isJoint = std::ranges::count_if(spline->knots(), [&](double k) {
+                             return std::abs(k - knot) < 1e-12;
+                           }) >= spline->degree();
+      if (isJoint && (joints.empty() || knot - joints.back() > 1e-12)) joints.push_back(knot);
+    }
+    if (joints.size() < 3 || spline->degree() < 2) {
+      all.push_back(curve);
+      continue;
+    }
+    for (size_t from = 0, until; from + 1 < joints.size(); from = until) {
+      BodyCurve piece = spline->trimmed(joints[from], joints[until = from + 1]);
+      for (size_t end = until; end < joints.size(); ++end) {  // an arc may have joints of its own
+        const BodyCurve simple = asLineOrArc(*spline->trimmed(joints[from], joints[end]));
+        if (!simple) break;
+        piece = simple, until = end;
+      }
+      all.push_back(piece);
+    }
+  }
+  return all;
 }
 
 TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way) {

@@ -87,6 +87,8 @@ TopoDS_Shape spun(const TopoDS_Shape& body, double angle);
 // ---- Profiles: wires, and faces with one outline (profiles.cpp) ----
 
 TopoDS_Wire wireOf(std::span<const BodyCurve> curves);  // in any order
+// Lines and arcs that were joined into a spline, one by one: along them faces are simple, and can be told apart.
+std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path);
 // The parameters of its splines are scaled, too, so that these pass at their old speed: the kernel stumbles over slow
 // ones.
 TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way);
