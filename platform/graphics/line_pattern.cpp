@@ -8,12 +8,15 @@ double LinePattern::length() const {
   return sum;
 }
 
+bool isTooLongForDashes(const LinePattern& pattern, double scale, double lineLength) {
+  return lineLength > 1e12 * pattern.length() * scale;
+}
+
 void layDashes(const LinePattern& pattern, double scale, double lineLength, double from, double to,
                const std::function<void(double, double)>& dash,
                const std::function<void(double, const LinePattern::Dash&)>& mark) {
   double period = pattern.length() * scale;
-  constexpr double mostRepeats = 1e12;  // beyond, rounding leaves nothing of a dash
-  if (!(period > 0) || lineLength < period || lineLength > mostRepeats * period)
+  if (!(period > 0) || lineLength < period || isTooLongForDashes(pattern, scale, lineLength))
     return dash(std::max(from, 0.0), std::min(to, lineLength));
 
   // The first dash is cut so that the last one comes out equally long.

@@ -22,6 +22,9 @@ struct LinePattern {
   double length() const;
 };
 
+// Where rounding leaves nothing of a dash: the line is drawn as one.
+bool isTooLongForDashes(const LinePattern& pattern, double scale, double lineLength);
+
 // Lays the pattern along a line so that it begins and ends with a dash. A line too short for it stays whole.
 // Only what touches [from, to] is given.
 void layDashes(const LinePattern& pattern, double scale, double lineLength, double from, double to,

@@ -648,8 +648,9 @@ void Renderer::drawLine(Points points, bool takesLineType) {
   const LinePattern* pattern = takesLineType && !drawsShapes ? context()->linePattern(how.lineType) : nullptr;
   double scale = context()->lineTypeScale * traits().lineTypeScale();
   // Dashes that would run into one another are drawn as one line.
-  if (pattern && pattern->length() * scale > densestDashes * viewport().pixelSize()) {
-    return patternedLine(points, *pattern, scale, width);
+  if (pattern && pattern->length() * scale > densestDashes * viewport().pixelSize() &&
+      patternedLine(points, *pattern, scale, width)) {
+    return;
   }
   if (depths) {
     const double lift = isEdge && style->edgesOnTop ? DepthCanvas::onTop : DepthCanvas::usualLift;
@@ -754,15 +755,17 @@ void Renderer::layInSight(Points points, const MeasuredLine& line, const LinePat
     isDense ? dash(from, to) : layDashes(pattern, scale, line.length(), from, to, dash, mark);
 }
 
-void Renderer::patternedLine(Points points, const LinePattern& pattern, double scale, double width) {
+// False when the line is too long for dashes.
+bool Renderer::patternedLine(Points points, const LinePattern& pattern, double scale, double width) {
   const MeasuredLine whole(points);
   const double length = whole.length();
+  if (isTooLongForDashes(pattern, scale, length)) return false;
   OdGePoint3dArray piece;
   const uint32_t color = pen_;
   auto dash = [&](double a, double b) {
     whole.cutPiece(a, b, piece);
     if (piece.empty()) return;
-    if (b - a < 1e-9 * length) piece.resize(1);
+    if (b <= a) piece.resize(1);
     stroke(piece, width);
   };
   auto mark = [&](double at, const LinePattern::Dash& symbol) {
@@ -775,6 +778,7 @@ void Renderer::patternedLine(Points points, const LinePattern& pattern, double s
     setPen(color);
   };
   layInSight(points, whole, pattern, scale, dash, mark);
+  return true;
 }
 
 static bool isUpsideDown(const OdGeVector3d& direction, const OdGeVector3d& normal) {
@@ -836,6 +840,8 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
     return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
   }
   const MeasuredLine whole(points);
+  if (isTooLongForDashes(*pattern, scale, whole.length()))
+    return OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
   OdGePoint3dArray piece;
   const auto widthAt = [&](double at) {
     const size_t i = whole.segmentAt(at);

@@ -121,7 +121,7 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   using Mark = std::function<void(double at, const LinePattern::Dash& symbol)>;
   void layInSight(Points points, const MeasuredLine& line, const LinePattern& pattern, double scale, const Dash& dash,
                   const Mark& mark, double margin = 4096) const;
-  void patternedLine(Points points, const LinePattern& pattern, double scale, double width);
+  bool patternedLine(Points points, const LinePattern& pattern, double scale, double width);
   void drawMark(const OdGePoint3d& at, const OdGeVector3d& direction, const OdGeVector3d& up, double scale,
                 const LinePattern::Dash& dash);
   OdGePoint2d toDevice(const OdGePoint3d& p) const;

@@ -122,6 +122,13 @@ bool CHatchAssocWatcherPE::hasStayed(const OdDbHatch& hatch) const {
   return before && hatch.hasSameLoopsAs(*before);
 }
 
+// A copy that its boundaries came with.
+bool cameWithBoundaries(const OdDbHatch& hatch) {
+  OdDbObjectIdArray ids;
+  hatch.getAssocObjIds(ids);
+  return isNewInCommand(hatch.objectId()) && std::ranges::all_of(ids, isNewInCommand);
+}
+
 void CHatchAssocWatcherPE::remember(const Run& run) {
   const auto keep = [&](OdDbObjectId id) {
     if (const auto hatch = open<OdDbHatch>(id)) left_[id] = cloneOf(*hatch);
@@ -138,6 +145,7 @@ void CHatchAssocWatcherPE::evaluatePending(Run run) {
     auto hatch = open<OdDbHatch>(id, OdDb::kForWrite);
     if (!hatch || hasStayed(*hatch)) continue;
     const Run::Boundaries& boundaries = run.boundaries[id];
+    if (boundaries.changed.empty() && cameWithBoundaries(*hatch)) continue;
     if (boundaries.changed.size() < boundaries.all.size() || boundaries.changed.empty()) {
       dropAssociativity(hatch.get());
       run.boundaries.erase(id);

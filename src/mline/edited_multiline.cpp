@@ -185,6 +185,7 @@ void EditedMultiline::cut(int element, const Place& first, const Place& second) 
   Path& its = elements_[size_t(element)];
   double from = distanceAlong(element, first), to = distanceAlong(element, second);
   if (from > to) std::swap(from, to);
+  if (to - from <= 1e-8) return;  // one place is no gap
   const auto remove = [&](double from, double to) {
     std::vector<Span> left;
     for (const Span& span : its.drawn) {

@@ -72,7 +72,9 @@ OdDbEntityArray CKvFlattenCmd::flattened(const OdDbEntity& entity) {
     if (copy) made.append(std::move(copy));
     return made;
   }
-  if (OdGePlane own; entity.normal().isParallelTo(toward) && !castTo<OdDbCurve>(&entity)) {
+  // What has points at heights of their own, or a thickness, doesn't lie in one plane.
+  const bool hasHeights = castTo<OdDbCurve>(&entity) || castTo<OdDbDimension>(&entity) || castTo<OdDbPoint>(&entity);
+  if (OdGePlane own; entity.normal().isParallelTo(toward) && !hasHeights) {
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool isFlat = entity.getPlane(own, planarity) == eOk && own.normal().isParallelTo(toward);
     if (isFlat)
