@@ -49,15 +49,24 @@ bool OdGeNurbCurve2d::isEqualTo(const OdGeCurve2d& other, const OdGeTol& tol) co
          std::equal(curve.weights.begin(), curve.weights.end(), data_.weights.begin(), data_.weights.end(), near);
 }
 double OdGeNurbCurve2d::sweptArea(OdGePoint2d from) const {
+  OdGeNurbsData near = data_;  // far from the origin rounding would hide the area
+  double reach = 0;
+  for (OdGePoint3d& p : near.points) {
+    p -= OdGePoint3d(from).asVector();
+    reach = std::max(reach, p.asVector().length());
+  }
   auto growth = [&](double t) {
-    OdGeVector2d d;
-    OdGePoint2d p = evaluate(t, 1, &d);
-    return (p - from).crossProduct(d) / 2;
+    OdGeVector3d d;
+    OdGePoint3d p = near.evaluate(t, 1, &d);
+    return (p.x * d.y - p.y * d.x) / 2;
   };
+  const bool isExactAtOnce = !near.isRational() && near.degree <= 10;
   double sum = 0;
-  for (int i = data_.degree; data_.isValid() && i < data_.points.length(); ++i) {
-    double lo = data_.knots[i], hi = data_.knots[i + 1];
-    if (hi > lo) sum += quadrature::integrate(growth, lo, hi, quadrature::gauss(growth, lo, hi), 1e-12, 8);
+  for (int i = near.degree; near.isValid() && i < near.points.length(); ++i) {
+    double lo = near.knots[i], hi = near.knots[i + 1];
+    if (hi <= lo) continue;
+    double whole = quadrature::gauss(growth, lo, hi);
+    sum += isExactAtOnce ? whole : quadrature::integrate(growth, lo, hi, whole, 1e-13 * reach * reach, 8);
   }
   return sum;
 }
