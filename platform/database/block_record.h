@@ -114,7 +114,7 @@ class OdDbSortentsTable : public OdDbObject {
   uint64_t keyOf(OdDbObjectId id) const;          // else the higher one is drawn later
   // The ids keep their order among themselves. The reference counts for above and below only.
   OdResult place(const OdDbObjectIdArray& ids, Place where, OdDbObjectId reference = {});
-  void setDrawOrder(const std::vector<OdDbObjectId>& order);  // all entities of the block, back to front
+  void setDrawOrder(const std::vector<OdDbObjectId>& order);  // back to front: all, or some in a row
   OdDbObjectId blockId() const { return block_; }
   void setBlockId(OdDbObjectId block);
 
@@ -122,6 +122,9 @@ class OdDbSortentsTable : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  // Of the entities with these keys; of all where the keys tell nothing yet.
+  OdDbObjectIdArray drawOrderBetween(uint64_t low, uint64_t high) const;
+
   std::unordered_map<OdDbObjectId, uint64_t> keys_;  // entities that are drawn as if their handles were these
   OdDbObjectId block_;
 };

@@ -36,17 +36,25 @@ uint64_t OdDbSortentsTable::keyOf(OdDbObjectId id) const {
   return at == keys_.end() ? uint64_t(id.handle()) : at->second;
 }
 
-OdDbObjectIdArray OdDbSortentsTable::getFullDrawOrder() const {
+OdDbObjectIdArray OdDbSortentsTable::getFullDrawOrder() const { return drawOrderBetween(0, UINT64_MAX); }
+
+OdDbObjectIdArray OdDbSortentsTable::drawOrderBetween(uint64_t low, uint64_t high) const {
   OdDbObjectIdArray ids;
   auto block = open<OdDbBlockTableRecord>(block_);
   if (!block) return ids;
-  if (isEmpty()) {
+  std::vector<std::pair<uint64_t, OdDbObjectId>> order;
+  bool followsKeys = true;  // while nothing is kept here, the order of appending counts
+  uint64_t last = 0;
+  for (OdDbObjectId id : block->newIterator()) {
+    const uint64_t key = keyOf(id);
+    followsKeys &= key >= last, last = key;
+    if (key >= low && key <= high) order.emplace_back(key, id);
+  }
+  if (!followsKeys && isEmpty()) {
     for (OdDbObjectId id : block->newIterator()) ids.push_back(id);
     return ids;
   }
-  std::vector<std::pair<uint64_t, OdDbObjectId>> order;
-  for (OdDbObjectId id : block->newIterator()) order.emplace_back(keyOf(id), id);
-  std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
+  if (!followsKeys) std::stable_sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first < b.first; });
   ids.reserve(order.size());
   for (auto& [key, id] : order) ids.push_back(id);
   return ids;
@@ -78,8 +86,15 @@ OdResult OdDbSortentsTable::place(const OdDbObjectIdArray& ids, Place where, OdD
   }();
   const bool relative = where == kAbove || where == kBelow;
   if (relative && moved.count(reference)) return eInvalidInput;
+  // What is drawn before all of them, or behind, keeps its key.
+  uint64_t low = UINT64_MAX, high = 0;
+  const auto include = [&](OdDbObjectId id) { low = std::min(low, keyOf(id)), high = std::max(high, keyOf(id)); };
+  for (OdDbObjectId id : ids) include(id);
+  if (relative) include(reference);
+  if (where == kToFront) high = UINT64_MAX;
+  if (where == kToBack) low = 0;
   std::vector<OdDbObjectId> rest, group;
-  for (OdDbObjectId id : getFullDrawOrder()) (moved.count(id) ? group : rest).push_back(id);
+  for (OdDbObjectId id : drawOrderBetween(low, high)) (moved.count(id) ? group : rest).push_back(id);
   if (group.size() != moved.size()) return eKeyNotFound;
   auto at = where == kToFront ? rest.end() : rest.begin();
   if (relative) {

@@ -166,6 +166,7 @@ Steps Glow::Work::run() {
     std::vector<InView> here;
     forEachInView(block, strip, [&](const InView& one) {
       if (!highlightedParts(one.id).isEmpty() && isHere(one.box)) here.push_back(one);
+      return true;
     });
     for (const InView& one : here) {
       co_yield Steps::pause;

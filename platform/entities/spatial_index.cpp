@@ -357,13 +357,14 @@ void visit(OdDbObjectId block, const ViewPrism& region, const std::function<bool
   visitWhere(block, touching(region), found);
 }
 
-void forEachInView(OdDbObjectId block, const ViewPrism& region, const std::function<void(const InView&)>& seen) {
+void forEachInView(OdDbObjectId block, const ViewPrism& region, const std::function<bool(const InView&)>& seen) {
   if (!block.database()) return;
   const BlockIndex& index = indexes().upToDate(block);
   const auto isSeen = touching(region);
-  for (OdDbObjectId id : index.endless) seen({id, {}});
-  index.boxes.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, entry.box}), true; });
-  index.looks.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, {}}), true; });
+  for (OdDbObjectId id : index.endless)
+    if (!seen({id, {}})) return;
+  if (!index.boxes.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, entry.box}); })) return;
+  index.looks.visit(isSeen, [&](const BoxTree::Entry& entry) { return seen({entry.id, {}}); });
 }
 
 void visitSigns(OdDbObjectId block, const OdGsView& view, const ViewPrism& region,

@@ -5,6 +5,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "boundary/loop_finder.h"
@@ -108,9 +109,9 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   void clearSelectedObjects();
   OdDbObjectIdArray activeDrawnBoundaries() const;
   bool keepsDrawnEntities() const { return keepsDrawn_; }
-  // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; none when it
-  // shows nothing.
-  OdDbObjectIdArray unusedObjects(int most) const;
+  // Without the outlines of the loops. Beyond the screen only when there are no more than this in all; empty when it
+  // shows nothing, null when it shows more.
+  std::optional<OdDbObjectIdArray> unusedObjects(int most) const;
   HatchLoopInfo* findShownLoopWithObject(OdDbObjectId id) const;
   bool highlightBoundaryObject(OdDbObjectId id, bool on);  // the whole loop that it shows; false: it bounds nothing
   // The outline of a loop, drawn: one polyline, or a curve for each edge.

@@ -101,9 +101,10 @@ bool CHpRepviewLoops::previewLoopsAt(OdDbHatch& hatch, const OdGePoint3d& world)
 
 // Whether the loops around any point can be told.
 bool CHpRepviewLoops::prepare(const OdGeVector3d& normal) {
-  if (viewChanged() || objects_.isEmpty()) {
-    objects_ = command_.unusedObjects(mostObjects);
-    needsEvaluation_ = true, isTooMuch_ = objects_.size() > mostObjects || verticesOf(objects_) > mostEdges;
+  if (viewChanged() || (objects_.isEmpty() && !isTooMuch_)) {
+    const auto objects = command_.unusedObjects(mostObjects);
+    objects_ = objects.value_or(OdDbObjectIdArray());
+    needsEvaluation_ = true, isTooMuch_ = !objects || verticesOf(objects_) > mostEdges;
   }
   if (!needsEvaluation_) return true;
   if (isTooMuch_) return false;

@@ -1,6 +1,8 @@
 // Ids, opening and closing, tables and dictionaries.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "database/dictionary.h"
 #include "database/group.h"
 #include "database/layout.h"
@@ -194,6 +196,28 @@ TEST(DrawOrder, StaysWhenNewEntitiesCome) {
   const OdDbObjectId last = addDot(drawing, 0);
   EXPECT_EQ(order->getFullDrawOrder().last(), last);
   EXPECT_EQ(order->place({d[0]}, Sort::kBelow, d[0]), eInvalidInput);
+}
+
+TEST(DrawOrder, MovesOnlyWhatItIsAskedTo) {
+  OdDbDatabase drawing;
+  std::vector<OdDbObjectId> expected;
+  for (int i = 0; i < 9; ++i) expected.push_back(addDot(drawing, i));
+  auto space = open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite);
+  auto order = space->getSortentsTable(OdDb::kForWrite, true);
+  std::mt19937 dice(7);
+  for (int round = 0; round < 300; ++round) {
+    const auto where = OdDbSortentsTable::Place(1 + dice() % 4);
+    const OdDbObjectId reference = expected[dice() % 9], first = expected[dice() % 9], second = expected[dice() % 9];
+    const auto isMoved = [&](OdDbObjectId id) { return id == first || id == second; };
+    if (isMoved(reference)) continue;
+    ASSERT_EQ(order->place({first, second}, where, reference), eOk);
+    const auto moved = std::stable_partition(expected.begin(), expected.end(), std::not_fn(isMoved));
+    auto to = where == OdDbSortentsTable::kToFront ? moved : expected.begin();
+    if (where == OdDbSortentsTable::kBelow || where == OdDbSortentsTable::kAbove)
+      to = std::find(expected.begin(), moved, reference) + (where == OdDbSortentsTable::kAbove);
+    std::rotate(to, moved, expected.end());
+    ASSERT_TRUE(std::ranges::equal(order->getFullDrawOrder(), expected)) << round;
+  }
 }
 
 TEST(NewDrawing, HoldsWhatIsLookedUpByName) {
