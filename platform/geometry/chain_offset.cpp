@@ -280,7 +280,8 @@ class ChainOffset {
   bool isCorner(const OdGeCurve3d& curve) const {
     if (curve.type() != OdGeType::circArc) return false;
     const auto& arc = static_cast<const OdGeCircArc3d&>(curve);
-    return std::abs(arc.radius() - std::abs(distance_)) < tol_ && std::ranges::any_of(sources_, [&](const auto* source) {
+    return std::abs(arc.radius() - std::abs(distance_)) < tol_ &&
+           std::ranges::any_of(sources_, [&](const auto* source) {
              return Ends(*source).start.isEqualTo(arc.center(), OdGeTol(tol_));
            });
   }

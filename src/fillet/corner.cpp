@@ -180,9 +180,8 @@ static bool planeOfLines(const CornerLeg& first, const CornerLeg& second, OdGePl
     points.append({leg->pick - along, leg->pick + along});
   }
   spanOf(points, plane, OdGeTol(1e-8));
-  return std::ranges::all_of(points, [&](const OdGePoint3d& point) {
-    return std::abs(plane.signedDistanceTo(point)) <= 1e-6 * reach;
-  });
+  return std::ranges::all_of(
+      points, [&](const OdGePoint3d& point) { return std::abs(plane.signedDistanceTo(point)) <= 1e-6 * reach; });
 }
 
 bool planeOfCorner(const CornerLeg& first, const CornerLeg& second, const OdGeVector3d& up, OdGeVector3d& normal) {
