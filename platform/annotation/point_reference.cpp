@@ -4,9 +4,11 @@
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/external_references.h"
+#include "entities/circle.h"
 #include "entities/curve.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/segmented_curve.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
@@ -156,6 +158,13 @@ bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Pla
   }
 }
 
+// A polyline is referred to by its segments, and a circle has no ends.
+bool canHave(Ref::OsnapType type, const Target& target) {
+  const bool isEnd = type == Ref::kStart || type == Ref::kEnd || type == Ref::kMid;
+  if (castTo<OdDbCircle>(target.entity.get())) return !isEnd;
+  return target.segment || !isEnd || !dynamic_cast<const SegmentedCurve*>(target.entity.get());
+}
+
 OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
   return type == Ref::kInt || type == Ref::kApint ? OdDb::kSnapIntersection : OdDb::OsnapMode(type);
 }
@@ -209,6 +218,7 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGe
   const bool isToldOfItself = type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
   const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
   if (!target.entity) return false;
+  if (!handles_.isEmpty() && !canHave(type_, target)) return false;  // in the other file that is another object now
   const OdDbEntity& entity = *target.entity;
   OdGePoint3dArray points;
   if (type_ == kInt || type_ == kApint) {
