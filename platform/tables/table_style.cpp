@@ -37,14 +37,17 @@ std::vector<TableCellStyle> usualStyles(OdDbObjectId textStyle, bool inInches) {
   return styles;
 }
 
+bool isInInches(const OdDbDatabase* drawing) {
+  OdResBuf measurement;
+  return drawing && drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
+}
+
 void addStandard(OdDbDatabase* drawing) {
   auto styles = open<OdDbDictionary>(drawing->getTableStyleDictionaryId(true), OdDb::kForWrite);
   if (!styles) return;
   OdDbObjectId id = styles->getAt(L"Standard");
   if (!id) {
-    OdResBuf measurement;
-    const bool inInches = drawing->headerVar(L"MEASUREMENT", measurement) && measurement.integer() == 0;
-    auto style = std::make_unique<OdDbTableStyle>(standardTextStyle(drawing), inInches);
+    auto style = std::make_unique<OdDbTableStyle>(standardTextStyle(drawing), isInInches(drawing));
     id = styles->setAt(L"Standard", std::move(style))->objectId();
   }
   // Dialogs of other programs leave the style of their samples behind.
@@ -197,9 +200,9 @@ OdResult OdDbTableStyle::dxfOutFields(OdDbDxfFiler& filer) const {
 OdResult OdDbTableStyle::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTableStyle")) return eBadDxfSequence;
-  styles_ = usualStyles({}, false);
+  styles_ = usualStyles({}, isInInches(filer.database()));  // files may leave all sizes out
   hasTitle_ = hasHeader_ = true;
-  double across = 1.5, down = 1.5;
+  double across = styles_[0].format.margins[CellFormat::kLeft], down = across;
   int at = -1;
   bool isFilled = true;
   while (int group = filer.nextItem()) {

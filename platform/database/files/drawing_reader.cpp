@@ -194,9 +194,6 @@ OdResult DrawingReader::read() {
   if (hasUnowned_) findOwners();
   breakRings();
   findSheets();
-  for (const auto& [name, value] : header_) {  // tells the sizes of the styles that are missing
-    if (name == L"MEASUREMENT") database_.setHeaderVar(name, value);
-  }
   database_.addMissingContents();
   for (const Arrow& arrow : arrows_) {
     auto style = open<OdDbDimStyleTableRecord>(arrow.style, OdDb::kForWrite);
@@ -304,6 +301,8 @@ void DrawingReader::header() {
     } else if (!name.empty()) {
       header_.emplace_back(variableOfHeader(name.substr(1)), filer_.rdResBuf());
       if (group == 50) header_.back().second.value = filer_.rdAngle();
+      // Tells the sizes of styles that are missing, or don't name them.
+      if (header_.back().first == L"MEASUREMENT") database_.setHeaderVar(L"MEASUREMENT", header_.back().second);
       name.clear();
     }
   }
