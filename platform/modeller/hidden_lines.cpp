@@ -114,7 +114,7 @@ class Cover {
   explicit Cover(const TopoDS_Shape& body) {
     for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
       faces_.emplace_back().face = TopoDS::Face(face);
-      BRepBndLib::Add(face, faces_.back().box);
+      BRepBndLib::Add(face, faces_.back().box, false);
       box_.Add(faces_.back().box);
     }
   }

@@ -18,7 +18,7 @@ class Skin {
   explicit Skin(const TopoDS_Shape& body) : body_(body) {
     for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
       faces_.emplace_back().face = TopoDS::Face(face);
-      BRepBndLib::Add(face, faces_.back().box);
+      BRepBndLib::Add(face, faces_.back().box, false);
       box_.Add(faces_.back().box);
     }
   }

@@ -222,7 +222,7 @@ static OdGeExtents3d extentsOf(const ModelBody& body) {
 
 BodyMeasures measuresOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
-  BRepBndLib::Add(shape, box);
+  BRepBndLib::Add(shape, box, false);
   BodyMeasures m;
   if (box.IsVoid()) return m;
   const gp_XYZ origin = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;

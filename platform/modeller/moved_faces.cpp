@@ -119,7 +119,7 @@ bool isAt(const TopoDS_Shape& face, const gp_Vec& way, double height) {
 TopoDS_Shape endBeyond(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces, const gp_Vec& way,
                        double height) {
   Bnd_Box box;
-  BRepBndLib::Add(body, box);
+  BRepBndLib::Add(body, box, false);
   const double reach = 2 * std::sqrt(box.SquareExtent()) + 1;
   const gp_XYZ middle = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
   const gp_Pnt foot(middle + way.XYZ() * (height - middle.Dot(way.XYZ())));
@@ -217,7 +217,7 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
   }
   if (isStraight) return BRepPrimAPI_MakePrism(face, out * distance).Shape();
   Bnd_Box box;
-  BRepBndLib::Add(body, box);
+  BRepBndLib::Add(body, box, false);
   const double reach = 2 * std::sqrt(box.SquareExtent()) + 4 * std::abs(distance);
   TopTools_ListOfShape faces;
   faces.Append(face);
@@ -523,8 +523,8 @@ bool isConvex(const TopoDS_Shape& body) {
 TopoDS_Shape withinMovedPlanes(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen,
                                const gp_Trsf& matrix) {
   Bnd_Box box;
-  BRepBndLib::Add(body, box);
-  BRepBndLib::Add(BRepBuilderAPI_Transform(body, matrix, true).Shape(), box);
+  BRepBndLib::Add(body, box, false);
+  BRepBndLib::Add(BRepBuilderAPI_Transform(body, matrix, true).Shape(), box, false);
   const double reach = 2 * std::sqrt(box.SquareExtent()) + 1;
   const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
   TopTools_ListOfShape faces;

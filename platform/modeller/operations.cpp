@@ -42,7 +42,7 @@ namespace {
 // Large enough for what it cuts, and no larger.
 TopoDS_Face largeFace(const OdGePlane& plane, const TopoDS_Shape& around) {
   Bnd_Box box;
-  BRepBndLib::Add(around, box);
+  BRepBndLib::Add(around, box, false);
   const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
   gp_Pln near = kernelPlane(plane);  // its own origin may lie far away, and the kernel fails with faces that large
   near.SetLocation(middle.Translated(gp_Vec(near.Axis().Direction()) *
@@ -768,15 +768,36 @@ class KernelModeller final : public Modeller {
     return shape;
   }
 
-  // Two that only touch, in a line or a point, stand side by side.
+  // What can't be done at once may work one by one, in the other order, or with what one body adds to the other. Two
+  // that only touch, in a line or a point, stand side by side.
   static TopoDS_Shape united(const TopoDS_Shape& body, const TopTools_ListOfShape& others) {
     try {
       return built<BRepAlgoAPI_Fuse>(body, others);
     } catch (const Standard_Failure&) {
-      if (others.Extent() != 1 || !pieces(built<BRepAlgoAPI_Common>(body, others), TopAbs_SOLID).empty()) throw;
+    }
+    if (others.Extent() > 1) {
+      TopoDS_Shape whole = body;
+      for (const TopoDS_Shape& other : others) whole = united(whole, list(other));
+      return whole;
+    }
+    const TopoDS_Shape& other = others.First();
+    const auto added = [](const TopoDS_Shape& to, const TopoDS_Shape& more) {
+      return built<BRepAlgoAPI_Fuse>(to, list(built<BRepAlgoAPI_Cut>(more, list(to))));
+    };
+    const std::function<TopoDS_Shape()> ways[] = {[&] { return built<BRepAlgoAPI_Fuse>(other, list(body)); },
+                                                  [&] { return added(body, other); },
+                                                  [&] { return added(other, body); }};
+    if (!pieces(built<BRepAlgoAPI_Common>(body, others), TopAbs_SOLID).empty()) {
+      for (const auto& way : ways) {
+        try {
+          return way();
+        } catch (const Standard_Failure&) {
+        }
+      }
+      throw Standard_Failure("cannot be united");
     }
     std::vector<TopoDS_Shape> solids = pieces(body, TopAbs_SOLID);
-    std::ranges::copy(pieces(others.First(), TopAbs_SOLID), std::back_inserter(solids));
+    std::ranges::copy(pieces(other, TopAbs_SOLID), std::back_inserter(solids));
     return together(solids);
   }
 
@@ -792,7 +813,7 @@ class KernelModeller final : public Modeller {
   static BodyShape turnedFrom(const BodyShape& body, const std::vector<BodyShape>& others) {
     Bnd_Box box;
     for (const BodyShape& other : others)
-      if (other != body) BRepBndLib::Add(of(other), box);
+      if (other != body) BRepBndLib::Add(of(other), box, false);
     if (box.IsVoid()) return body;
     const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
     return withPoles(body, [&](const gp_Sphere& ball) {

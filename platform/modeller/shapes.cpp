@@ -101,7 +101,7 @@ void alignAxes(const std::vector<TopoDS_Shape>& shapes) {
 gp_Trsf towardOrigin(const TopoDS_Shape& shape) {
   gp_Trsf way;
   Bnd_Box box;
-  BRepBndLib::Add(shape, box);
+  BRepBndLib::Add(shape, box, false);
   if (box.IsVoid()) return way;
   const gp_XYZ center = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
   if (center.SquareModulus() > std::max(box.SquareExtent(), 100.0))
@@ -112,8 +112,8 @@ gp_Trsf towardOrigin(const TopoDS_Shape& shape) {
 gp_Trsf toModerateSize(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   constexpr double least = 1, most = 64;
   Bnd_Box box;
-  BRepBndLib::Add(shape, box);
-  for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box);
+  BRepBndLib::Add(shape, box, false);
+  for (const TopoDS_Shape& tool : tools) BRepBndLib::Add(tool, box, false);
   gp_Trsf place = towardOrigin(shape);
   if (box.IsVoid()) return place;
   const double size = std::sqrt(box.SquareExtent());
@@ -177,11 +177,11 @@ namespace {
 // Whether a point on the skin of a body lies within the other.
 bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
   Bnd_Box room;
-  BRepBndLib::Add(other, room);
+  BRepBndLib::Add(other, room, false);
   BRepClass3d_SolidClassifier inside(other);
   return std::ranges::any_of(pieces(body, TopAbs_FACE), [&](const TopoDS_Shape& face) {
     Bnd_Box box;
-    BRepBndLib::Add(face, box);
+    BRepBndLib::Add(face, box, false);
     return !room.IsOut(box) && std::ranges::any_of(spreadOver(face), [&](const gp_Pnt& point) {
       return !room.IsOut(point) && (inside.Perform(point, 1e-5), inside.State() == TopAbs_IN);
     });
@@ -193,7 +193,7 @@ bool reachesInto(const TopoDS_Shape& body, const TopoDS_Shape& other) {
 bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body) {
   const gp_Vec normal(plane.Axis().Direction());
   Bnd_Box box;
-  BRepBndLib::Add(body, box);
+  BRepBndLib::Add(body, box, false);
   const double near = 1e-5 * std::sqrt(box.SquareExtent());
   bool isBefore = false, isBehind = false;
   const auto look = [&](const gp_Pnt& point) {
@@ -216,10 +216,10 @@ namespace {
 
 bool mayCross(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   Bnd_Box box;
-  BRepBndLib::Add(shape, box);
+  BRepBndLib::Add(shape, box, false);
   return std::ranges::any_of(tools, [&](const TopoDS_Shape& tool) {
     Bnd_Box other;
-    BRepBndLib::Add(tool, other);
+    BRepBndLib::Add(tool, other, false);
     return !box.IsOut(other);
   });
 }

@@ -136,7 +136,7 @@ class WallSpace {
     for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
       if (isOneOf(face, openFaces)) continue;
       Part& part = parts_.emplace_back(face);
-      BRepBndLib::Add(face, part.box);
+      BRepBndLib::Add(face, part.box, false);  // its triangles lie within a round face
       for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
         for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
           if (!isOneOf(other, openFaces)) continue;
@@ -201,7 +201,7 @@ class WallSpace {
           if (along.Magnitude() > 1e-12) joint.edges.push_back(along.Normalized());
         }
       }
-      BRepBndLib::Add(key, joint.box);
+      BRepBndLib::Add(key, joint.box, false);
       joints_.push_back(std::move(joint));
     }
   }
@@ -226,10 +226,14 @@ class WallSpace {
         const double height = heightOver(parts_[place].face, point) * side_;
         return height < thickness && (joint.isBulging || height > 0) && !isCutOff(parts_[place]);
       };
-      const auto isBeyond = [&](size_t place) { return heightOver(parts_[place].face, point) * side_ >= thickness; };
-      if (!std::ranges::all_of(joint.parts, isWithin) || std::ranges::any_of(joint.beside, isBeyond)) continue;
+      if (!std::ranges::all_of(joint.parts, isWithin)) continue;
       const BRepExtrema_DistShapeShape way(there, joint.shape);
       if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
+      const auto isBeyond = [&](size_t place) {  // a round edge may come round to the back of what cuts it off
+        const auto depth = [&](const gp_Pnt& p) { return heightOver(parts_[place].face, p) * side_; };
+        return depth(point) >= thickness && depth(way.PointOnShape2(1)) < 1e-4 * thickness;
+      };
+      if (std::ranges::any_of(joint.beside, isBeyond)) continue;
       const gp_Vec away(way.PointOnShape2(1), point);
       const auto isBeyondIt = [&] {  // of all that meets there nothing else is nearer
         if (joint.shape.ShapeType() == TopAbs_VERTEX)
@@ -264,7 +268,7 @@ class WallSpace {
     const std::vector<TopoDS_Shape> skin = pieces(body, TopAbs_FACE), walls = pieces(made, TopAbs_FACE);
     const auto steps = [](size_t faces) { return faces < 15 ? 4 : faces < 40 ? 3 : faces < 150 ? 2 : 1; };
     std::vector<Part> skinParts;
-    for (const TopoDS_Shape& face : skin) BRepBndLib::Add(face, skinParts.emplace_back(face).box);
+    for (const TopoDS_Shape& face : skin) BRepBndLib::Add(face, skinParts.emplace_back(face).box, false);
     const auto isOnSkin = [&](const gp_Pnt& point) {
       const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
       return std::ranges::any_of(skinParts, [&](const Part& part) {
