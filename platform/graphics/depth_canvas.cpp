@@ -158,6 +158,14 @@ std::optional<std::array<OdGePoint3dArray, 2>> halvesOfTwisted(std::span<const O
   const OdGeVector3d normal = (p[2] - p[0]).crossProduct(p[3] - p[1]);
   if (std::abs((p[1] - p[0]).dotProduct(normal)) <= leeway * std::abs(normal.z)) return std::nullopt;
   const auto turn = [&](size_t a, size_t b, size_t c) { return (p[b] - p[a]).crossProduct(p[c] - p[a]).z; };
+  for (const size_t i :
+       {0, 1}) {  // two of its sides cross: there it is seen edge-on, and covers what lies on both hands
+    const size_t j = i + 1, k = i + 2, l = (i + 3) % 4;
+    const double first = turn(k, l, i), second = turn(k, l, j);
+    if (first * second >= 0 || turn(i, j, k) * turn(i, j, l) >= 0) continue;
+    const OdGePoint3d crossing = lerp(p[i], p[j], first / (first - second));
+    return std::array{OdGePoint3dArray{p[j], p[k], crossing}, OdGePoint3dArray{p[l], p[i], crossing}};
+  }
   const size_t from = turn(0, 1, 2) * turn(0, 2, 3) >= 0 ? 0 : 1;
   const OdGePoint3d &a = p[from], &b = p[from + 1], &c = p[from + 2], &d = p[(from + 3) % 4];
   return std::array{OdGePoint3dArray{a, b, c}, OdGePoint3dArray{a, c, d}};

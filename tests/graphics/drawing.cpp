@@ -267,6 +267,20 @@ TEST(Drawing, TwistedFacesDoNotHideTheLinesBetweenThem) {
   for (int y = 15; y < 85; ++y) EXPECT_NE(seen.at(50, y) & 0xFFFFFF, 0u) << y;
 }
 
+TEST(Drawing, FoldedFacesShowAllTheirSides) {
+  const Drawable fold([](OdGiWorldDraw& draw) {  // two sides cross in the view, one far before the other
+    const OdGePoint3d corners[] = {{10, 10, 0}, {90, 90, 0}, {90, 10, 60}, {10, 90, 60}};
+    const int faces[] = {4, 0, 1, 2, 3};
+    draw.geometry().shell(corners, faces);
+  });
+  const Pixels seen = picture(fold, OdGsView::kHiddenLine);
+  for (int x = 15; x < 85; ++x) {
+    int lines = 0;
+    for (int y = 0; y < 100; ++y) lines += (seen.at(x, y) & 0xFFFFFF) != 0;
+    EXPECT_GE(lines, x == 49 || x == 50 ? 1 : 2) << x;
+  }
+}
+
 TEST(Drawing, ThickCirclesHideTheFarHalfOfTheirBase) {
   const Drawable pillar([](OdGiWorldDraw& draw) {
     draw.subEntityTraits().setThickness(60);
