@@ -224,6 +224,14 @@ bool mayCross(const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   });
 }
 
+// Where faces don't meet, the kernel says that they do within a wide corner.
+double widestCorner(const TopoDS_Shape& body) {
+  double widest = 0;
+  for (const TopoDS_Shape& corner : pieces(body, TopAbs_VERTEX))
+    widest = std::max(widest, BRep_Tool::Tolerance(TopoDS::Vertex(corner)));
+  return widest;
+}
+
 constexpr double unsure = 0.01;  // no faces crossed where they might, and nothing else tells whether that is right
 
 // Whether a body has a volume that its sources allow, and fills the space that they leave it: 0 when it does, 1 when it
@@ -272,10 +280,17 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
     return 1;
   std::vector<TopoDS_Shape> sources{shape};
   sources.insert(sources.end(), tools.begin(), tools.end());
-  return doubtsAbout(made, sources, [](const std::vector<bool>& holding) {
-    const bool byOthers = std::find(holding.begin() + 1, holding.end(), true) != holding.end();
-    return isUnion ? holding[0] || byOthers : holding[0] && byOthers == isCommon;
-  });
+  Bnd_Box box;
+  double known = 0;
+  for (const TopoDS_Shape& source : sources)
+    BRepBndLib::Add(source, box, false), known = std::max(known, widestCorner(source));
+  const double gap = (widestCorner(made) - 2 * known) / std::sqrt(box.SquareExtent());
+  if (gap > 0.005) return 1;
+  const double byGap = gap > 1e-4 ? gap : 0;
+  return std::max(byGap, doubtsAbout(made, sources, [](const std::vector<bool>& holding) {
+                    const bool byOthers = std::find(holding.begin() + 1, holding.end(), true) != holding.end();
+                    return isUnion ? holding[0] || byOthers : holding[0] && byOthers == isCommon;
+                  }));
 }
 
 // Done at another place, and brought back.
