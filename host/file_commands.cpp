@@ -235,8 +235,18 @@ static bool save(KvApDocument* document) {
   return mayReplace(document, path) && saveAs(document, path);
 }
 
-static int askToSave(const KvApDocument* document) {
-  return ask(formatText(Text{7120101, L"Save changes to %s?"}, document->title()), MB_YESNOCANCEL,
+OdString saveMeanwhile() {
+  KvApDocument* document = current();
+  const OdString path = fromUtf8(nativePath(document->fileName()));
+  if (path.empty() || isLeftOver(path) || !dangerOfSaving(document, path).empty()) return {};
+  OdString lacking;
+  const OdString problem = saveDrawing(document, path, {}, &lacking);
+  if (!problem.empty() || !lacking.empty()) return problem + lacking;
+  return formatText(Text{7140012, L"Saved as %s. What the command has only begun is not in it."}, path);
+}
+
+static int askToSave(const KvApDocument* document, const OdString& remark = {}) {
+  return ask(formatText(Text{7120101, L"Save changes to %s?"}, document->title()) + remark, MB_YESNOCANCEL,
              {L"Save", L"Don't save"});
 }
 
@@ -260,11 +270,12 @@ bool quitRequested() { return quitting; }
 static std::map<const KvApDocument*, int> answersBeforeQuit;
 void forgetAnswersBeforeQuit() { answersBeforeQuit.clear(); }
 
-bool askBeforeQuit(bool isTextBegun) {
+bool askBeforeQuit(bool hasBegun, const OdString& remark) {
   std::map<const KvApDocument*, int> answers;
   for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (!isChanged(document.get()) && !(isTextBegun && document.get() == current())) continue;
-    const int answer = answers[document.get()] = askToSave(document.get());
+    const bool isCurrent = document.get() == current();
+    if (!isChanged(document.get()) && !(hasBegun && isCurrent)) continue;
+    const int answer = answers[document.get()] = askToSave(document.get(), isCurrent ? remark : OdString());
     if (answer != IDYES && answer != IDNO) return false;
   }
   answersBeforeQuit = std::move(answers);

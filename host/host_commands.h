@@ -21,7 +21,8 @@ void addTextCommands();
 void addDefaultScalesCommand();
 
 bool quitRequested();
+OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask
 // Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the
-// command goes on. A text that he is writing counts as a change.
-bool askBeforeQuit(bool isTextBegun);
+// command goes on. What he has begun counts as a change; the remark tells what may become of it.
+bool askBeforeQuit(bool hasBegun, const OdString& remark);
 void forgetAnswersBeforeQuit();  // once something else is asked

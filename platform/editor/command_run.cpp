@@ -28,7 +28,7 @@ class ChangeWatcher final : public OdDbDatabaseReactor {
   ~ChangeWatcher() override {
     if (database_) database_->removeReactor(this);
   }
-  bool changed() const { return changed_; }
+  const bool& changed() const { return changed_; }
 
  private:
   void objectAppended(const OdDbDatabase*, const OdDbObject*) override { changed_ = true; }
@@ -102,6 +102,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   CommandEnd end = CommandEnd::kEnded;
   {
     ChangeWatcher watcher(database);
+    session.running.back().hasChangedObjects = &watcher.changed();
     if (!callSafely(command, command.function)) {
       end = CommandEnd::kFailed;
     } else if (session.status == RTCAN && !watcher.changed()) {

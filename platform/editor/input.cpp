@@ -307,6 +307,7 @@ bool isNumber(const OdString& text) {
 }  // namespace lmutads
 
 bool kvedManuallyInput() { return session().endedByUser; }
+bool isUserLeaving() { return session().isLeft; }
 bool lmedIsPressShift() { return session().shiftHeld; }
 void kvedTerminalLsp() {
   EditorSession& current = session();

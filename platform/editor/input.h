@@ -79,6 +79,8 @@ inline bool kvedUsrBrk() { return isEscTyped(); }
 // The user ended the last prompt himself, Esc included; false when a macro, another command or the closing of the
 // document did. A dialog hidden for a pick comes back on true and closes on false.
 bool kvedManuallyInput();
+// The program is being closed: what has been begun is kept where that makes sense, not given up as after Esc.
+bool isUserLeaving();
 // After a refused answer: drops what is left of the script, expression or kvedCommand that feeds the prompt.
 void kvedTerminalLsp();
 // Shift was held at the last pick.

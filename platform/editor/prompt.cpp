@@ -89,6 +89,8 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
+    const bool isSaid = answer.isText() || answer.isPoint() || answer.kind == Answer::kSet;
+    if (isSaid && answer.fromUser && !session.running.empty()) session.running.back().isBegun = true;
     return answer;
   }
 }

@@ -254,7 +254,10 @@ HostStatus SelectionRun::askUser() {
     session_.keywords = keywords;  // each prompt uses them up
     Prompt prompt(promptText());
     Next next = Next::kAsk;
-    if (prompt.ask()) {
+    Held all(session_.takesAllObjects, mode_.offers(L"A"));
+    const bool isAnswered = prompt.ask();
+    all.end();
+    if (isAnswered) {
       next = handle(prompt.answer());
     } else if (prompt.status() == RTCAN) {
       status_ = RTCAN, next = Next::kDone;

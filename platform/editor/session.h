@@ -22,6 +22,8 @@ struct RunningCommand {
   bool transparent = false;  // runs inside the prompt of the one before it
   bool selects = false;      // the pick-first set is its own work and outlasts it
   bool hasReadPickfirst = false;
+  bool isBegun = false;  // the user has answered
+  const bool* hasChangedObjects = nullptr;
 };
 
 // The answers of a program that runs commands. Once it is broken off, the user goes on answering.
@@ -51,6 +53,7 @@ struct EditorSession {
   InputQueue& feed();                   // what the next prompt reads
   bool cancelRequested = false;         // from outside: the prompt that waits ends
   bool inputEnded = false;              // nobody answers any more
+  bool isLeft = false;                  // the user ends the program in the middle of a command
 
   // For the next prompt, from kvedInitGet
   int bits = 0;
@@ -92,6 +95,7 @@ struct EditorSession {
   const KeywordList* words = nullptr;  // that answer the question, too
   bool opensWindow = false;            // it is that of a selection
   bool picksObjects = false;           // objects are asked for: the cursor is a box
+  bool takesAllObjects = false;        // ALL answers
 
   struct KeptUcs {
     OdGeMatrix3d system;

@@ -273,14 +273,16 @@ int CDialog::DoModal() {
   modal_ = true, ended_ = false, result_ = -1;
   if (!createWindow(parent, false)) return -1;
   CenterWindow();
-  // The owner keeps the focus until the first control of the dialog takes it.
-  const bool wasEnabled = !(parent->GetStyle() & WS_DISABLED);
-  parent->window()->style |= WS_DISABLED;
-  ::SendMessage(owner, WM_ENABLE, FALSE);
+  // What lies below keeps the focus until the first control of the dialog takes it.
+  Window* const closed = parent->window()->kind == L"PaletteFrame" ? mainFrame()->window() : parent->window();
+  const HWND below = closed->handle;
+  const bool wasEnabled = !(closed->style & WS_DISABLED);
+  closed->style |= WS_DISABLED;
+  ::SendMessage(below, WM_ENABLE, FALSE);
   const HWND self = m_hWnd;
   const auto close = [&] {
     ShowWindow(SW_HIDE);
-    if (Window* w = Window::of(owner); w && wasEnabled) w->enable(true);
+    if (Window* w = Window::of(below); w && wasEnabled) w->enable(true);
     Window* next = Window::of(activeBefore);
     activate(next && next->isShown() ? next : Window::of(owner));
     if (IsWindow(self)) DestroyWindow();

@@ -198,7 +198,10 @@ void Window::setFont(const CFont& next) {
 }
 
 bool Window::isShown() const { return style & WS_VISIBLE && (!parent || parent->isShown()); }
-bool Window::isEnabled() const { return !(style & WS_DISABLED) && (!parent || parent->isEnabled()); }
+bool Window::isEnabled() const {
+  const Window* over = parent ? parent : kind == L"PaletteFrame" ? owner() : nullptr;
+  return !(style & WS_DISABLED) && (!over || over->isEnabled());
+}
 bool Window::looksEnabled() const { return !parent || (!(style & WS_DISABLED) && parent->looksEnabled()); }
 
 void Window::show(bool on) {

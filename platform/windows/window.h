@@ -79,7 +79,7 @@ class Window {
   void destroy();
   bool isDestroyed() const { return destroyed_; }
   bool isShown() const;       // with all its parents
-  bool isEnabled() const;     // with all its parents
+  bool isEnabled() const;     // with all its parents, a palette in a window of its own with the main window
   bool looksEnabled() const;  // so do the controls of a dialog that waits behind another one
   void show(bool on);
   void enable(bool on);

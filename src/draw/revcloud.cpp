@@ -112,7 +112,7 @@ class CKvRevCloud_CmdJig final : public KvEdJig {
   bool draw() {
     while (!isClosed_) {
       const int status = drag();
-      if (status == kNull) break;
+      if (status == kNull || isUserLeaving()) break;
       if (status != kNormal) return false;
       if (!isClosed_ && !cursor_.isEqualTo(points_.last())) points_.append(cursor_);
     }
@@ -250,7 +250,7 @@ HostStatus CKvRevcloud_Cmd::finish(std::unique_ptr<OdDbPolyline> cloud, bool ask
     bool reverses = false;
     const HostStatus status = askYesNo(askReverse, false, reverses);
     auto made = open<OdDbPolyline>(id, OdDb::kForWrite);
-    if (status != RTNORM) return made->erase(), status;
+    if (status != RTNORM && !isUserLeaving()) return made->erase(), status;
     double first = 0;
     made->getBulgeAt(0, first);
     for (int i = 0; reverses && i < made->numVerts(); ++i) made->setBulgeAt(i, -first);

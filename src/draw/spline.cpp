@@ -133,7 +133,7 @@ bool SPlineCmd::askFitPoints() {
         if (jig_.points.size() > 1) jig_.points.removeAt(jig_.points.size() - 1);
         break;
       case KvEdJig::kCancel:
-        return false;
+        return isUserLeaving() && askEndTangents();
     }
   }
 }

@@ -120,7 +120,7 @@ int CKvLeaderCmd::askPoints(OdDbLeader& leader) {
         undoPoint(leader);
         break;
       default:
-        return RTCAN;
+        return isUserLeaving() && given >= 2 ? RTNORM : RTCAN;
     }
   }
 }
@@ -163,7 +163,7 @@ int CKvLeaderCmd::execute() {
   const HostStatus status = isComplete ? annotate(id) : RTCAN;
   if (isDimMode()) {
     leaveParts(id);
-  } else if (status != RTNORM) {
+  } else if (status != RTNORM && !isUserLeaving()) {
     open<OdDbLeader>(id, OdDb::kForWrite, kOpenOnLockedLayer)->erase();
     return status;
   } else {

@@ -125,7 +125,9 @@ void LeaderAnnotation::add(std::unique_ptr<OdDbEntity> annotation) {
 HostStatus askMoreLines(const OdString& prompt, OdString& contents) {
   for (;;) {
     OdString line;
-    if (const HostStatus status = kvedGetDrawingText(prompt, line); status != RTNORM) return status;
+    const HostStatus status = kvedGetDrawingText(prompt, line);
+    if (isUserLeaving()) return RTNORM;
+    if (status != RTNORM) return status;
     if (line.empty()) return RTNORM;
     contents += L"\\P" + line;
   }

@@ -263,7 +263,8 @@ HostStatus CKvMLeaderCmd::askPoints() {
         return RTNORM;
       }
     } else if (answer != KvEdJig::kNormal) {
-      return RTCAN;
+      const bool hasText = given && order_ == kContentFirst && !shown_.contents().empty();
+      return isUserLeaving() && hasText ? RTNORM : RTCAN;  // as it shows
     } else if (given == 0 || !point.isEqualTo(points_.back())) {
       points_.push_back(point);
       if (given == 0 && (order_ == kContentFirst || !hasLeader)) {
@@ -358,7 +359,7 @@ HostStatus CKvMLeaderCmd::askLanding() {
   double length = std::abs(look().doglegLength);
   const HostStatus status = kvedGetDist(&from, formatText(askLandingLength, kvdbRToS(length, kDecimal, 4)), length);
   if (status == RTNORM) changeLook([&](MLeaderLook& look) { look.doglegLength = length / look.factor(); });
-  return status == RTCAN ? RTCAN : RTNORM;
+  return status == RTCAN && !isUserLeaving() ? RTCAN : RTNORM;
 }
 
 HostStatus CKvMLeaderCmd::finishContent() {
