@@ -21,8 +21,6 @@ struct DimVarRecord {
   };
   const wchar_t* name;
   Kind kind;
-  int lowest = 0, highest = 1;                      // of integers
-  bool zeroAllowed = true, negativeAllowed = true;  // of real numbers
 };
 
 OdString fullDimVarName(OdString typed);               // "_tad" → "DIMtad"

@@ -5,7 +5,7 @@
 #include "core/resbuf.h"
 #include "database/id.h"
 
-// getter, Setter, variable, code in extended data and files, kind
+// getter, Setter, variable, code in extended data and files, kind. Initial values and limits: core/variable_table.cpp.
 #define DIMENSION_VARIABLES(X)                                     \
   X(dimadec, Dimadec, DIMADEC, 179, kShort)                        \
   X(dimalt, Dimalt, DIMALT, 170, kBool)                            \
@@ -91,9 +91,9 @@ struct DimensionVariable {
   const wchar_t* name;
   int code;
   Kind kind;
-  const wchar_t* metric;   // in a new drawing
-  const wchar_t* english;  // in a new one with English units
-  double lowest, highest;
+  const wchar_t* metric = L"";   // in a new drawing
+  const wchar_t* english = L"";  // in a new one with English units
+  double lowest = 0, highest = 0;
   bool isId() const { return kind >= kArrow; }
 };
 
