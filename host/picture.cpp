@@ -6,8 +6,8 @@
 #include "database/database.h"
 #include "editor/document.h"
 #include "entities/picture.h"
+#include "file_refusals.h"
 #include "graphics/image_file.h"
-#include "output_file.h"
 #include "plot/page_output.h"
 
 static bool saveImageOf(OdDbObjectId space, const OdString& path) {

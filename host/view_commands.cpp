@@ -9,9 +9,9 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/screen_picture.h"
+#include "file_refusals.h"
 #include "graphics/image_file.h"
 #include "host_commands.h"
-#include "output_file.h"
 #include "tables/text_fields.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "output_file.h"
+#include "file_refusals.h"
 
 #include <climits>
 
