@@ -366,14 +366,12 @@ OdResult OdDbDatabase::setHeaderVar(std::wstring_view name, const OdResBuf& valu
 
 // ---- Accessors ----
 
-namespace {
-// The place of a variable in the list, looked up once for each that has an accessor.
-template <int>
-int placeOf(const wchar_t* name) {
-  static const int place = findHeaderVariable(name);
-  return place;
-}
-}  // namespace
+// The place of a variable in the list, looked up once for each use.
+#define PLACE_OF(variable)                                 \
+  ([] {                                                    \
+    static const int place = findHeaderVariable(variable); \
+    return place;                                          \
+  }())
 
 OdDbObjectId OdDbDatabase::headerId(std::wstring_view name) const {
   const int i = findHeaderVariable(name);
@@ -391,11 +389,11 @@ OdResult OdDbDatabase::setHeaderId(std::wstring_view name, OdDbObjectId id) {
 }
 
 #define GETTER(Type, name, variable, Kept) \
-  Type OdDbDatabase::name() const { return Type(std::get<Kept>(state_->header[placeOf<__LINE__>(variable)])); }
-#define SETTER(Type, name, variable, Kept)                       \
-  OdResult OdDbDatabase::name(Type value) {                      \
-    state_->setHeader(placeOf<__LINE__>(variable), Kept(value)); \
-    return eOk;                                                  \
+  Type OdDbDatabase::name() const { return Type(std::get<Kept>(state_->header[PLACE_OF(variable)])); }
+#define SETTER(Type, name, variable, Kept)              \
+  OdResult OdDbDatabase::name(Type value) {             \
+    state_->setHeader(PLACE_OF(variable), Kept(value)); \
+    return eOk;                                         \
   }
 #define REFERENCE(getter, setter, variable)            \
   GETTER(OdDbObjectId, getter, variable, OdDbObjectId) \
@@ -450,7 +448,7 @@ OdResult OdDbDatabase::setClayer(OdDbObjectId id) {
 }
 
 OdCmTransparency OdDbDatabase::cetransparency() const {
-  const auto& text = std::get<OdString>(state_->header[placeOf<__LINE__>(L"CETRANSPARENCY")]);
+  const auto& text = std::get<OdString>(state_->header[PLACE_OF(L"CETRANSPARENCY")]);
   if (equalNoCase(text, L"ByLayer")) return {};
   if (equalNoCase(text, L"ByBlock")) return OdCmTransparency(uint32_t(OdCmTransparency::kByBlock) << 24);
   return OdCmTransparency::fromPercent(int(std::wcstol(text.c_str(), nullptr, 10)));
@@ -460,7 +458,7 @@ OdResult OdDbDatabase::setCetransparency(OdCmTransparency t) {
   const OdString text = t.isByLayer()   ? OdString(L"ByLayer")
                         : t.isByBlock() ? OdString(L"ByBlock")
                                         : formatText(L"%d", t.percent());
-  state_->setHeader(placeOf<__LINE__>(L"CETRANSPARENCY"), text);
+  state_->setHeader(PLACE_OF(L"CETRANSPARENCY"), text);
   return eOk;
 }
 
@@ -515,7 +513,7 @@ void OdDbDatabase::setUSRTIMER(bool runs) {
   if (runs == getUSRTIMER()) return;
   state_->timerBefore = tdusrtimer();
   state_->timerStarted = sinceStart();
-  state_->setHeader(placeOf<__LINE__>(L"USRTIMER"), int64_t(runs));
+  state_->setHeader(PLACE_OF(L"USRTIMER"), int64_t(runs));
 }
 
 void odDbSetTDUSRTIMER(OdDbDatabase* database, OdDbDate time) {

@@ -100,6 +100,8 @@ bool isCalledLispOrArx();
 }
 // The next command may use its dialog although it was called so: set with true; reading takes the request away.
 bool kvedInitDialog(bool request = false);
+// A command that has a dialog shows it: the user started it, or it was requested. Asked once, as that takes the request.
+bool isDialogWanted();
 void kvedPostCommandPrompt();
 
 // The objects that ERASE removed last, for OOPS.

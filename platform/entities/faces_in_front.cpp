@@ -3,6 +3,7 @@
 #include "entities/drawing_context.h"
 #include "entities/entity.h"
 #include "entities/spatial_index.h"
+#include "geometry/polygon.h"
 #include "graphics/face_display.h"
 #include "graphics/vectorizer.h"
 
@@ -55,20 +56,12 @@ FacesInFront::FacesInFront(OdDbObjectId block, const OdGsView& view, const ViewP
   });
 }
 
-static bool isInside(const OdGePoint3dArray& loop, const OdGePoint3d& p) {
-  bool inside = false;
-  for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
-    const OdGePoint3d &a = loop[i], &b = loop[j];
-    if ((a.y <= p.y) != (b.y <= p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-  }
-  return inside;
-}
-
 bool FacesInFront::hide(const OdGePoint3d& point) const {
   const OdGePoint3d p = region_.seen(point);
   return std::ranges::any_of(faces_, [&](const Face& face) {
     const OdGePoint3dArray& outline = face.loops[0];
-    if (std::ranges::count_if(face.loops, [&](const auto& loop) { return isInside(loop, p); }) % 2 == 0) return false;
+    if (std::ranges::count_if(face.loops, [&](const auto& loop) { return isInside(loop, p.convert2d()); }) % 2 == 0)
+      return false;
     for (size_t i = 2; i < outline.size(); ++i) {
       const OdGeVector3d normal = (outline[i - 1] - outline[0]).crossProduct(outline[i] - outline[0]);
       if (std::abs(normal.z) <= 1e-9 * normal.length()) continue;

@@ -2,16 +2,20 @@
 
 #include <utility>
 
-bool isInside(const OdGePoint2dArray& polygon, OdGePoint2d p) {
+template <class Points>
+static bool holds(const Points& polygon, OdGePoint2d p) {
   bool inside = false;
   for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
-    OdGePoint2d a = polygon[i], b = polygon[j];
+    auto a = polygon[i], b = polygon[j];
     if ((a.y <= p.y) == (b.y <= p.y)) continue;
     if (a.y > b.y) std::swap(a, b);
     if (p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
   }
   return inside;
 }
+
+bool isInside(const OdGePoint2dArray& polygon, OdGePoint2d point) { return holds(polygon, point); }
+bool isInside(const OdGePoint3dArray& polygon, OdGePoint2d point) { return holds(polygon, point); }
 
 void addPassages(const OdGePoint2dArray& polygon, OdGePoint2d from, OdGePoint2d to, std::vector<double>& passages) {
   const OdGeVector2d way = to - from;

@@ -6,6 +6,7 @@
 
 #include "core/path.h"
 #include "geometry/clip_boundary.h"
+#include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/font.h"
 #include "graphics/hairline.h"
@@ -20,30 +21,13 @@ struct Cut {
   bool isInverted;
 
   bool shows(const OdGePoint2d& point) const {
-    bool isInside = false;
-    for (const OdGePoint2dArray& loop : loops) {
-      for (size_t i = 0; i < loop.size(); ++i) {
-        const OdGePoint2d a = loop[i], b = loop[(i + 1) % loop.size()];
-        if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (point.y - a.y) / (b.y - a.y) * (b.x - a.x))
-          isInside = !isInside;
-      }
-    }
-    return isInside != isInverted;
+    return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2 != isInverted;
   }
 
   // Where a segment crosses the outline, from 0 to 1, with both ends.
   std::vector<double> crossings(const OdGePoint2d& from, const OdGePoint2d& to) const {
     std::vector<double> places{0, 1};
-    const OdGeVector2d along = to - from;
-    for (const OdGePoint2dArray& loop : loops) {
-      for (size_t i = 0; i < loop.size(); ++i) {
-        const OdGeVector2d edge = loop[(i + 1) % loop.size()] - loop[i], away = loop[i] - from;
-        const double turn = along.crossProduct(edge);
-        if (turn == 0) continue;
-        const double onLine = away.crossProduct(edge) / turn, onEdge = away.crossProduct(along) / turn;
-        if (onLine > 0 && onLine < 1 && onEdge >= 0 && onEdge <= 1) places.push_back(onLine);
-      }
-    }
+    for (const OdGePoint2dArray& loop : loops) addPassages(loop, from, to, places);
     std::ranges::sort(places);
     return places;
   }

@@ -6,6 +6,7 @@
 #include "geometry/bulge.h"
 #include "geometry/clip_boundary.h"
 #include "geometry/edge_tree.h"
+#include "geometry/polygon.h"
 
 namespace {
 
@@ -149,15 +150,6 @@ class Family {
   std::map<int64_t, std::vector<Crossing>> rows_;
 };
 
-bool contains(const OdGePoint2dArray& loop, OdGePoint2d p) {
-  bool inside = false;
-  for (size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
-    OdGePoint2d a = loop[i], b = loop[j];
-    if ((a.y <= p.y) != (b.y <= p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-  }
-  return inside;
-}
-
 }  // namespace
 
 void HatchLoop::addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to) {
@@ -279,7 +271,7 @@ class Nesting {
     int depth = 0;
     tree_.visit({point, point}, [&](int i) {
       const bool isLarger = std::pair(areas_[i], loop) > std::pair(areas_[loop], size_t(i));  // of twins the first
-      if (i != int(loop) && isLarger) depth += contains(polygon(i), point);
+      if (i != int(loop) && isLarger) depth += isInside(polygon(i), point);
     });
     return depth;
   }
@@ -289,7 +281,7 @@ class Nesting {
     int parent = -1;
     tree_.visit({point, point}, [&](int i) {
       const bool isNearer = areas_[i] > areas_[loop] && (parent < 0 || areas_[i] < areas_[parent]);
-      if (isNearer && contains(polygon(i), point)) parent = i;
+      if (isNearer && isInside(polygon(i), point)) parent = i;
     });
     return parent;
   }

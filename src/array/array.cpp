@@ -55,8 +55,7 @@ HostStatus CKvNewArrayCmd::askArrayType() {
 
 int CKvNewArrayCmd::execute() {
   if (isCurrentLayerLocked()) return RTCAN;
-  const bool dialogRequested = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !dialogRequested) return runCommandLineArray();
+  if (!isDialogWanted()) return runCommandLineArray();
   if (!selectObjects()) return RTCAN;
   run_.arrayType = shortVariable(L"ARRAYTYPE");
   run_.associative = shortVariable(L"ARRAYASSOCIATIVITY") != 0;

@@ -12,8 +12,7 @@ constexpr Text found{25802, L"\n%d found"};
 
 class CKvArrayCmd final : public RxCommand {
   int execute() override {
-    const bool dialogWanted = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !dialogWanted) return runCommandLineArray();
+    if (!isDialogWanted()) return runCommandLineArray();
     TemporaryVariable angularUnit(L"AUNITS");
     if (shortVariable(L"AUNITS") == kSurveyor) lmutads::setVar(L"AUNITS", kDegMinSec);
     RxSelectSet selection;

@@ -66,8 +66,7 @@ bool place(OdDbAttributeDefinition& definition, const CKvAttdefDlg& dialog) {
 }
 
 int CKvAttdefCmd::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttdefCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("CKvSubAttdefCmd"), RTNORM;
 
   const OdDbObjectId previous = findLastAttributeDefinition();
   CKvAttdefDlg dialog(!previous.isNull());

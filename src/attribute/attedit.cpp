@@ -64,8 +64,7 @@ int CKvDDAtteCmd::execute() {
 }
 
 int CKvAtteditCmd::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAtteditCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("CKvSubAtteditCmd"), RTNORM;
   return CKvDDAtteCmd::execute();
 }
 

@@ -155,8 +155,7 @@ void CKvAttextDlg::OnCancel() {
 }
 
 int CKvAttextCmd::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubAttextCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("CKvSubAttextCmd"), RTNORM;
   CKvAttextDlg().DoModal();
   return RTNORM;
 }

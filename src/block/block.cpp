@@ -88,8 +88,7 @@ OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sour
 }
 
 int BlockCmdWithDlg::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("BlockCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("BlockCmd"), RTNORM;
 
   KvUiBlockCmdDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK || !askTheRest(dialog)) return RTCAN;

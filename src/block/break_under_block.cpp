@@ -11,6 +11,7 @@
 #include "editor/selection.h"
 #include "entities/curve.h"
 #include "geometry/plane.h"
+#include "geometry/polygon.h"
 #include "images/block_mask.h"
 #include "trim/cut.h"
 
@@ -54,15 +55,11 @@ static OdDbObjectIdArray curvesNear(const OdDbBlockReference& reference) {
 
 static bool isInside(const std::vector<OdGePoint3dArray>& loops, const OdGeMatrix3d& toPlane,
                      const OdGePoint3d& point) {
-  const OdGePoint3d p = toPlane * point;
-  bool inside = false;
-  for (const OdGePoint3dArray& loop : loops) {
-    for (size_t i = 0, before = loop.size() - 1; i < loop.size(); before = i++) {
-      const OdGePoint3d a = toPlane * loop[before], b = toPlane * loop[i];
-      if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-    }
-  }
-  return inside;
+  const auto isIn = [&](OdGePoint3dArray loop) {
+    for (OdGePoint3d& corner : loop) corner.transformBy(toPlane);
+    return isInside(loop, (toPlane * point).convert2d());
+  };
+  return std::ranges::count_if(loops, isIn) % 2;
 }
 
 static OdGeDoubleArray sortedParams(const OdDbCurve& curve, const OdGePoint3dArray& points) {

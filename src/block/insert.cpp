@@ -24,8 +24,7 @@ HostStatus runInsertDialog(const OdString& block = {}, const OdString& file = {}
 int CKvDDInsertCmd::execute() { return runInsertDialog(); }
 
 int CKvInsertCmd::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubInsertCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("CKvSubInsertCmd"), RTNORM;
   return runInsertDialog();
 }
 

@@ -47,8 +47,7 @@ HostStatus convertToBlock(const CKvWblockDialog& dialog) {
 }
 
 int CKvWBlockCmd::execute() {
-  const bool wantsDialog = kvedInitDialog();
-  if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubWblockCmd"), RTNORM;
+  if (!isDialogWanted()) return runCommandObject("CKvSubWblockCmd"), RTNORM;
 
   CKvWblockDialog dialog(selectedObjects());
   if (dialog.DoModal() != IDOK) return RTNORM;

@@ -158,8 +158,7 @@ class CKvBoundaryCmd final : public RxCommand {
 };
 
 int CKvBoundaryCmd::execute() {
-  const bool isDialogWanted = kvedInitDialog(false);
-  if (lmutads::isCalledLispOrArx() && !isDialogWanted) {
+  if (!isDialogWanted()) {
     runCommandObject("CKvSubBoundaryCmd");
     return RTNORM;
   }

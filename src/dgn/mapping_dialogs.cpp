@@ -200,12 +200,13 @@ CCreateDGNMappingDlg::CCreateDGNMappingDlg(MappingSetups& setups, const OdString
   on(CBN_SELCHANGE, kBase, &CCreateDGNMappingDlg::baseChanged);
 }
 
+void CCreateDGNMappingDlg::DoDataExchange(CDataExchange& dx) { DDX_Control(dx, kBase, bases_); }
+
 BOOL CCreateDGNMappingDlg::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  const CComboBox& bases = item<CComboBox>(kBase);
-  for (const OdString& name : setups_.names(false)) bases.AddString(name);
-  bases.SetCurSel(std::max(0, bases.FindStringExact(-1, base_)));
-  base_ = bases.GetWindowText();
+  for (const OdString& name : setups_.names(false)) bases_.AddString(name);
+  bases_.SetCurSel(std::max(0, bases_.FindStringExact(-1, base_)));
+  base_ = bases_.GetWindowText();
   SetDlgItemText(kNewName, suggestion());
   CheckDlgButton(lastType.get() ? kIsImport : kIsExport, true);
   EnableItems({kIsImport}, mayImport_), EnableItems({kIsExport}, mayExport_);
@@ -223,7 +224,7 @@ OdString CCreateDGNMappingDlg::suggestion() const {
 // A name of the user's own stays.
 void CCreateDGNMappingDlg::baseChanged() {
   const bool isUntouched = GetDlgItemText(kNewName) == suggestion();
-  base_ = item<CComboBox>(kBase).GetWindowText();
+  base_ = bases_.GetWindowText();
   if (isUntouched) SetDlgItemText(kNewName, suggestion());
   GotoDlgCtrl(GetDlgItem(kNewName));
 }

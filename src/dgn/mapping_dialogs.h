@@ -1,5 +1,6 @@
 // DGNMAPPING: the setups, a new one, and what one of them maps to what.
 #pragma once
+#include "controls/tip_combo_box.h"
 #include "dgn/mapping.h"
 #include "windows/edited_list.h"
 #include "windows/host_dialog.h"
@@ -31,6 +32,7 @@ class CCreateDGNMappingDlg final : public CKvUiDialog {
   MappingSetup setup;
 
  private:
+  void DoDataExchange(CDataExchange& dx) override;
   BOOL OnInitDialog() override;
   void OnOK() override;
   OdString suggestion() const;
@@ -39,6 +41,7 @@ class CCreateDGNMappingDlg final : public CKvUiDialog {
   MappingSetups& setups_;
   OdString base_;
   const bool mayImport_, mayExport_;
+  CLMTipComboBox bases_;
 };
 
 class CDGNMapSettingDlg final : public CKvUiDialog {

@@ -396,7 +396,7 @@ void CKvDimstyleMainDlg::openMenu(Notification& click) {
 
 struct CKvDimstyleCmd final : RxCommand {
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvSubDimstyleCmd"), RTNORM;
     const ChosenStandardBlocks blocks;
     return CKvDimstyleMainDlg().DoModal() == IDOK ? RTNORM : RTCAN;
   }

@@ -398,8 +398,7 @@ void CGroupDlg::OnCancel() {
 
 class CKvGroupCmd final : public RxCommand {
   int execute() override {
-    const bool dialogWanted = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !dialogWanted) return CKvSubGroupCmd().execute();
+    if (!isDialogWanted()) return CKvSubGroupCmd().execute();
     Transaction changes(curDatabase());
     if (CGroupDlg().DoModal() != IDOK) return RTCAN;
     changes.end();

@@ -6,8 +6,6 @@
 
 namespace {
 
-bool isDialogWanted() { return kvedInitDialog(false) || !lmutads::isCalledLispOrArx(); }
-
 class CKvHatchCmd final : public RxCommand {
   int execute() override { return isDialogWanted() ? CKvHatchDlg().DoModal(), RTNORM : hatchFromProgram(); }
 };

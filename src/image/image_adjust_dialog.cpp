@@ -112,7 +112,7 @@ class CKvImageadjustCmd final : public RxCommand {
 };
 
 int CKvImageadjustCmd::execute() {
-  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return askImageAdjustment();
+  if (!isDialogWanted()) return askImageAdjustment();
   RxSelectSet selection;
   if (selection.impliedSelect(imageFilter()) != kSelected &&
       selection.userSelect(askImages, askImages, imageFilter()) != kSelected) {

@@ -320,8 +320,7 @@ class CKvImageCmd final : public RxCommand {
 
 int CKvImageCmd::execute() {
   constexpr const wchar_t* palette = L"_EXTERNALREFERENCES";
-  const bool asksForDialog = !lmutads::isCalledLispOrArx() || kvedInitDialog();
-  return asksForDialog && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
+  return isDialogWanted() && kvedCmdLookup(palette) ? kvedCommand(palette) : CKvSubImageCmd().execute();
 }
 
 ANNOUNCE_COMMAND(CKvImageCmd);

@@ -78,7 +78,7 @@ Picked pickLayer(const ObjectQuestion& question, OdString& name) {
 }
 
 bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
-  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return typeDestinationLayer(name);
+  if (!isDialogWanted()) return typeDestinationLayer(name);
   const Picked picked = pickLayer({askDestination, missed, nameOption}, name);
   if (picked == Picked::kObject || picked == Picked::kNothing) return picked == Picked::kObject;
   LayerNameDialog dialog(LayerNameDialog::kDestination);

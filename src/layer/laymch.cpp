@@ -34,7 +34,7 @@ class CKvLaymchCmd : public RxCommand {
 };
 
 int CKvLaymchCmd::execute() {
-  calledBack_ = !kvedInitDialog() && lmutads::isCalledLispOrArx();
+  calledBack_ = !isDialogWanted();
   RxSelectSet selection;
   selection.setRejectNonCurrentSpace(true);
   selection.setFilterLockedLayer(true);

@@ -285,7 +285,7 @@ void CKvSubLintTypeCmd::create() {
 
 class CKVLineTypeCmd final : public RxCommand {
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLintTypeCmd().execute();
+    if (!isDialogWanted()) return CKvSubLintTypeCmd().execute();
     beginUndoGroup();
     undoMark();
     const bool kept = showLinetypeManager();

@@ -68,7 +68,7 @@ int CKvSubLWeight::execute() {
 
 class CKvLWeightCmd final : public RxCommand {
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubLWeight().execute();
+    if (!isDialogWanted()) return CKvSubLWeight().execute();
     showLineweightSettings();
     return RTNORM;
   }

@@ -16,6 +16,7 @@
 #include "editor/selection.h"
 #include "entities/polyline.h"
 #include "entities/viewport.h"
+#include "geometry/polygon.h"
 
 namespace {
 
@@ -41,7 +42,6 @@ struct StretchRecord {
 // Inside, or on the boundary.
 bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
   constexpr double near = 1e-7;
-  bool inside = false;
   for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
     const OdGePoint2d a = polygon[j], b = polygon[i];
     const OdGeVector2d edge = b - a, to = p - a;
@@ -50,9 +50,8 @@ bool isPointInPolygon2d(OdGePoint2d p, const OdGePoint2dArray& polygon) {
     if (along >= -near && along <= length + near && std::abs(edge.crossProduct(to)) <= near * std::max(length, 1.0)) {
       return true;
     }
-    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + edge.x * (p.y - a.y) / edge.y) inside = !inside;
   }
-  return inside;
+  return isInside(polygon, p);
 }
 
 // Of an object that a crossing area has taken only what lies in the area moves, as seen in the view; others move whole.

@@ -250,7 +250,7 @@ void KvUiRenameCmdDialog::OnOK() {
 
 class renameCmdWithDlg final : public RxCommand {
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return renameAtCommandLine();
+    if (!isDialogWanted()) return renameAtCommandLine();
     KvUiRenameCmdDialog().DoModal();
     return RTNORM;
   }

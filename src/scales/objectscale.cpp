@@ -119,8 +119,7 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
 
 class CKvObjectScaleCmd final : public ObjectScaleCommand {
   int execute() override {
-    const bool dialogWanted = kvedInitDialog(false);
-    if (lmutads::isCalledLispOrArx() && !dialogWanted) {
+    if (!isDialogWanted()) {
       return runCommandObject("CKvSubObjectScaleCmd"), RTNORM;
     }
     beginUndoGroup();

@@ -22,8 +22,7 @@ class CKvSubColorCmd final : public RxCommand {
 
 class CKvColorCmd final : public RxCommand {
   int execute() override {
-    const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubColorCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvSubColorCmd"), RTNORM;
     OdDbDatabase* drawing = workingDatabase();
     OdCmColor ofLayer, color = drawing->cecolor();
     if (const auto layer = open<OdDbLayerTableRecord>(drawing->clayer())) {

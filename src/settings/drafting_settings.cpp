@@ -27,8 +27,7 @@ class CKvDsettingCmd final : public RxCommand {
 
 class CKvOsnapdlg final : public RxCommand {
   int execute() override {
-    const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvOsnapCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvOsnapCmd"), RTNORM;
     return CKvdlgDSetting(CKvdlgDSetting::kObjectSnap).DoModal(), RTNORM;
   }
 };

@@ -232,8 +232,7 @@ class UnitsDlg final : public CKvUiDialog {
 
 class CKvUnitsCmd final : public RxCommand {
   int execute() override {
-    const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubUnitsCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvSubUnitsCmd"), RTNORM;
     return UnitsDlg().DoModal(), RTNORM;
   }
 };

@@ -224,7 +224,7 @@ SelectionPrompts CKvInterfereCmd::prompts(bool isSecond) const {
 }
 
 int CKvInterfereCmd::execute() {
-  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvSubInterfereCmd().execute();
+  if (!isDialogWanted()) return CKvSubInterfereCmd().execute();
   return CKvSubInterfereCmd::execute();
 }
 

@@ -139,7 +139,7 @@ HostStatus CKvLoftCmd::loftThroughSections() {
     shape = hasEnough ? shapeFor(changed) : nullptr;
     return bodyFrom(shape, isSolid_);
   };
-  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) {
+  if (!isDialogWanted()) {
     rebuild(form);
   } else if (!editLoftForm(form, rebuild)) {
     return RTREJ;

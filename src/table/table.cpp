@@ -21,7 +21,7 @@ class CKvTableCmd final : public RxCommand {
 };
 
 int CKvTableCmd::execute() {
-  if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return insertTableByPrompts();
+  if (!isDialogWanted()) return insertTableByPrompts();
   saveSysVar(L"QTEXTMODE");
   lmutads::setVar(L"QTEXTMODE", 0);
   CKvTableCmdDlg dialog;

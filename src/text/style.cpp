@@ -8,8 +8,7 @@ namespace {
 // An expression or a script that wants no dialog is asked at the command line.
 class CKvStyleCmdDlg final : public RxCommand {
   int execute() override {
-    const bool wantsDialog = kvedInitDialog();
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvStyleCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvStyleCmd"), RTNORM;
     runTextStyleDialog();
     return RTNORM;
   }

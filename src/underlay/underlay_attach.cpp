@@ -11,8 +11,8 @@ namespace {
 // The External References palette may have chosen the file already.
 int attach(AttachKind kind) {
   const OdString path = pendingAttachPathSet ? pendingAttachPath : OdString();
-  const bool isCalled = !kvedInitDialog() && lmutads::isCalledLispOrArx();
-  const bool inDialog = pendingAttachDialog || (shortVariable(L"FILEDIA", 1) && !isCalled);
+  const bool isWanted = isDialogWanted();
+  const bool inDialog = pendingAttachDialog || (isWanted && shortVariable(L"FILEDIA", 1));
   clearPendingAttach();
   if (!path.empty()) return attachGivenFile(path), RTNORM;
   chooseAndAttachFile(kind, inDialog, kind == AttachKind::kDgn || shortVariable(L"FILEDIA", 1) == 1);

@@ -323,7 +323,7 @@ void CDlgViewManage::OnCancel() {
 
 class CKvViewCmd final : public RxCommand {
   int execute() override {
-    if (!kvedInitDialog() && lmutads::isCalledLispOrArx()) return CKvsubViewCmd().execute();
+    if (!isDialogWanted()) return CKvsubViewCmd().execute();
     OdString scale, newScale;
     lmutads::getVar(L"CANNOSCALE", scale);
     const bool isTaken = CDlgViewManage().DoModal() == IDOK;

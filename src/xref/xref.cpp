@@ -33,8 +33,7 @@ void showExternalReferencesPalette() {
 
 class CKvXRefCmd final : public RxCommand {
   int execute() override {
-    const bool wantsDialog = kvedInitDialog(false);
-    if (lmutads::isCalledLispOrArx() && !wantsDialog) return runCommandObject("CKvSubXRefCmd"), RTNORM;
+    if (!isDialogWanted()) return runCommandObject("CKvSubXRefCmd"), RTNORM;
     return showExternalReferencesPalette(), RTNORM;
   }
 };
