@@ -6,7 +6,6 @@
 #include "core/text.h"
 #include "database/id.h"
 #include "geometry/point.h"
-#include "prompts/number_text.h"
 
 class OdDbDatabase;
 class OdDbEntity;

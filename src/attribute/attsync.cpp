@@ -2,7 +2,6 @@
 #include "app/command.h"
 #include "attribute/attributed_blocks.h"
 #include "attribute/synchronize.h"
-#include "block/block_names.h"
 #include "blocks/block_reference.h"
 #include "blocks/dynamic_block.h"
 #include "core/translation.h"
@@ -12,6 +11,7 @@
 #include "editor/preferred_objects.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "prompts/block_names.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 

@@ -2,7 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "attribute/attribute_value.h"
-#include "block/reference_attributes.h"
+#include "attribute/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "controls/enter_key.h"

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "prompts/number_text.h"
 
 namespace {
 

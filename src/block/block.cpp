@@ -3,7 +3,6 @@
 #include "app/command.h"
 #include "attribute/value_dialog.h"
 #include "block/block_dialog.h"
-#include "block/block_names.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
 #include "core/translation.h"
@@ -15,6 +14,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "prompts/block_names.h"
 
 namespace {
 

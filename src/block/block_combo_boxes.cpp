@@ -2,6 +2,7 @@
 
 #include "block/standard_blocks.h"
 #include "block/user_block_dialog.h"
+#include "prompts/block_names.h"
 
 // ---- Arrowheads ----
 

@@ -3,7 +3,6 @@
 #include "app/command.h"
 #include "app/object_lists.h"
 #include "block/block_list.h"
-#include "block/block_names.h"
 #include "block/new_definition.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -13,6 +12,7 @@
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 
 namespace {

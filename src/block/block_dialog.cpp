@@ -3,7 +3,6 @@
 #include "annotation/annotative.h"
 #include "annotation/hyperlink.h"
 #include "app/profile_value.h"
-#include "block/block_names.h"
 #include "block/new_definition.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
@@ -14,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/selection.h"
 #include "entities/previews.h"
+#include "prompts/block_names.h"
 #include "select/quick_select.h"
 #include "windows/pictures.h"
 

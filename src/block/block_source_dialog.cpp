@@ -1,11 +1,11 @@
 #include "block/block_source_dialog.h"
 
-#include "block/block_names.h"
 #include "block/drawing_as_block.h"
 #include "block/new_block_name.h"
 #include "controls/command_file_dialog.h"
 #include "controls/notice.h"
 #include "core/shown_path.h"
+#include "prompts/block_names.h"
 #include "windows/choice_box.h"
 #include "windows/file_dialog.h"
 

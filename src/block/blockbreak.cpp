@@ -1,6 +1,5 @@
 // BLOCKBREAK: symbols on lines, which end at their outlines.
 #include "app/command.h"
-#include "block/block_names.h"
 #include "block/block_source_dialog.h"
 #include "block/break_under_block.h"
 #include "block/insertion.h"
@@ -11,6 +10,7 @@
 #include "editor/coordinates.h"
 #include "editor/pick_object.h"
 #include "editor/selection.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // INSERT, DDINSERT: a block or a drawing file, as the dialog says.
 #include "app/command.h"
-#include "block/block_names.h"
 #include "block/insert_dialog.h"
 #include "core/path.h"
 #include "editor/command_stack.h"
+#include "prompts/block_names.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "block/insert_dialog.h"
 
-#include "block/block_names.h"
 #include "block/insertion.h"
 #include "block/unit_names.h"
 #include "core/shown_path.h"
@@ -10,6 +9,7 @@
 #include "database/drawing_file.h"
 #include "editor/coordinates.h"
 #include "entities/previews.h"
+#include "prompts/block_names.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "annotation/annotative.h"
 #include "attribute/synchronize.h"
 #include "attribute/value_dialog.h"
-#include "block/block_names.h"
 #include "block/unit_names.h"
 #include "blocks/attribute.h"
 #include "core/translation.h"
@@ -14,6 +13,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "prompts/block_names.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 

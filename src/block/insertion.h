@@ -4,7 +4,7 @@
 //   insertion.setScale({2, 2, 2});
 //   insertion.dragInsert(block);
 #pragma once
-#include "block/reference_attributes.h"
+#include "attribute/reference_attributes.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "editor/jig.h"

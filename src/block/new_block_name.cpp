@@ -1,7 +1,7 @@
 #include "block/new_block_name.h"
 
-#include "block/block_names.h"
 #include "controls/name_messages.h"
+#include "prompts/block_names.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 

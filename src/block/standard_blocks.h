@@ -17,7 +17,6 @@ bool arrowFromText(CString text, CString& name);
 // 1 "_DetailCallout" to 6 "_TagTriangle".
 OdDbObjectId createPredefBlock(int number);
 CString predefBlockDisplayName(const CString& blockName);
-extern const wchar_t* const predefBlocks[6];
 
 // Lists make the blocks that are chosen in them. Those that nothing uses in the end go again.
 class ChosenStandardBlocks {
@@ -32,4 +31,3 @@ class ChosenStandardBlocks {
 
 bool databaseHasBlock(std::wstring_view name, const OdDbDatabase* database);
 OdDbObjectId getBlockIdByName(std::wstring_view name);  // in the current drawing; null when it has none
-bool isNotReservedBlockName(std::wstring_view name);    // none of the blocks above

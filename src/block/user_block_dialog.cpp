@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/document.h"
+#include "prompts/block_names.h"
 #include "windows/data_exchange.h"
 
 CKvUserDimArrowsDlg::CKvUserDimArrowsDlg() : CKvUiDialog(342) { SetDialogName(L"dimension_styles_userblock"); }

@@ -1,7 +1,6 @@
 // WBLOCK: a block, objects or the whole drawing in a file of its own, as the dialog says.
 #include "app/command.h"
 #include "attribute/value_dialog.h"
-#include "block/block_names.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
 #include "block/wblock_dialog.h"
@@ -12,6 +11,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
+#include "prompts/block_names.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // -WBLOCK: a block, objects or the whole drawing in a file of its own.
 #include "app/command.h"
 #include "block/dxf_options.h"
+#include "controls/save_formats.h"
 #include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -9,7 +10,6 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
-#include "exchange/save_formats.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
 #include "windows/message_box.h"

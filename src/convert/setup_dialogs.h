@@ -1,5 +1,5 @@
 #pragma once
+#include "controls/setup_manager.h"
 #include "convert/setup.h"
-#include "transmit/setup_manager.h"
 
 const SetupStore& conversionSetupStore();

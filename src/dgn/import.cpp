@@ -3,6 +3,7 @@
 
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "controls/input_file.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "core/wildcards.h"
@@ -18,7 +19,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "entities/plane_image.h"
-#include "exchange/input_file.h"
 #include "services/folders.h"
 #include "windows/file_dialog.h"
 

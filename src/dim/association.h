@@ -1,6 +1,6 @@
 // Makes new dimensions follow what they measure, and tells how existing ones do.
 #pragma once
-#include "dim/point_references.h"
+#include "prompts/point_references.h"
 
 class OdDbDimension;
 

@@ -1,7 +1,7 @@
 // DIM and DIM1: a prompt of their own for everything that has to do with dimensions.
+#include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "dim/dim_command.h"
 #include "dim/variable_prompts.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"

@@ -1,9 +1,9 @@
 // DIMLINEAR, and with their direction preset DIMHORIZONTAL, DIMVERTICAL and DIMROTATED.
 #include "annotation/linear_dimension.h"
+#include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"

@@ -1,8 +1,8 @@
 // DIMRADIUS and DIMDIAMETER.
 #include "annotation/radial_dimension.h"
+#include "app/dim_command.h"
 #include "core/translation.h"
 #include "core/variables.h"
-#include "dim/dim_command.h"
 #include "dim/dimension_drag.h"
 #include "dim/extension_origins.h"
 #include "dim/new_dimension.h"

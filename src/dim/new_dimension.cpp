@@ -5,6 +5,7 @@
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
 #include "annotation/radial_dimension.h"
+#include "app/dimension_scale.h"
 #include "app/variable_store.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -139,11 +140,6 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 
 void tellDimensionText(const OdDbDimension& dimension) { kvedPromptF(dimensionTextIs, measuredText(dimension)); }
 
-double dimensionScale() {
-  if (getObjectIdAnnotative(curDatabase()->dimstyle())) return modelPerPaper(*curDatabase());
-  const double scale = realVariable(L"DIMSCALE", 1);
-  return scale ? scale : 1;
-}
 double dimLineSpacing() { return realVariable(L"DIMDLI") * dimensionScale(); }
 
 void setLastDimension(OdDbObjectId id) {

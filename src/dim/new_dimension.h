@@ -31,7 +31,6 @@ OdDbObjectId postNewDimension(std::unique_ptr<OdDbDimension> dimension, const Di
 
 void tellDimensionText(const OdDbDimension& dimension);
 
-double dimensionScale();  // DIMSCALE, or that of the annotation scale
 double dimLineSpacing();  // of a baseline and of the texts of ordinates, as DIMDLI and the scale say
 
 void setLastDimension(OdDbObjectId id);

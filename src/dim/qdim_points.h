@@ -1,6 +1,6 @@
 // What QDIM measures: the points that the selected objects offer, and their arcs and circles.
 #pragma once
-#include "dim/point_references.h"
+#include "prompts/point_references.h"
 
 struct QDimPoint {
   OdGePoint3d point;             // as the object has it, WCS

@@ -1,4 +1,5 @@
 #include "entities/circle.h"
+#include "prompts/number_text.h"
 
 #include "app/command.h"
 #include "app/command_services.h"
@@ -7,7 +8,6 @@
 #include "database/database.h"
 #include "draw/circle_jigs.h"
 #include "draw/circle_meeting.h"
-#include "draw/tangent_radius_circle.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -19,6 +19,7 @@
 #include "editor/snap.h"
 #include "entities/arc.h"
 #include "prompts/refusals.h"
+#include "prompts/tangent_radius_circle.h"
 
 namespace {
 

@@ -14,6 +14,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/last_point.h"
+#include "prompts/number_text.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "prompts/last_point.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "editor/refusal.h"
 #include "entities/polyline.h"
 #include "geometry/measure.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 
 namespace {

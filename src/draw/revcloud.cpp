@@ -1,12 +1,12 @@
 // REVCLOUD: arcs that follow the cursor, or a curve, as a cloud.
 #include "app/command.h"
 #include "app/command_services.h"
+#include "app/dimension_scale.h"
 #include "app/new_entity.h"
 #include "core/profile.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
-#include "dim/new_dimension.h"
 #include "edit/marks_on_curve.h"
 #include "editor/current_space.h"
 #include "editor/document.h"

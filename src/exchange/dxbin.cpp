@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "app/command.h"
+#include "controls/input_file.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
@@ -12,7 +13,6 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/refusal.h"
-#include "exchange/input_file.h"
 
 namespace {
 

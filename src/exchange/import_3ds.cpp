@@ -5,6 +5,7 @@
 
 #include "app/command.h"
 #include "app/remembered.h"
+#include "controls/input_file.h"
 #include "core/code_page.h"
 #include "core/path.h"
 #include "core/text_file.h"
@@ -22,7 +23,6 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "exchange/import_3ds_dialogs.h"
-#include "exchange/input_file.h"
 #include "exchange/scene_3ds.h"
 #include "layer/layers.h"
 #include "services/folders.h"

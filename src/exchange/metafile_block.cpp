@@ -3,6 +3,7 @@
 #include "app/announce.h"
 #include "app/command_services.h"
 #include "blocks/block_reference.h"
+#include "controls/input_file.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -14,7 +15,6 @@
 #include "editor/output.h"
 #include "entities/polyline2d.h"
 #include "entities/text.h"
-#include "exchange/input_file.h"
 #include "graphics/metafile.h"
 
 namespace {

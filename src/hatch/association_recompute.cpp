@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "blocks/block_reference.h"
+#include "boundary/edited_loops.h"
 #include "boundary/loop_finder.h"
 #include "boundary/loop_geometry.h"
 #include "boundary/loop_nesting.h"
@@ -11,7 +12,6 @@
 #include "database/follow_up.h"
 #include "entities/curve.h"
 #include "geometry/curve3d.h"
-#include "hatch/edited_loops.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 #include <optional>
 
 #include "annotation/hatch.h"
+#include "boundary/edited_loops.h"
 #include "boundary/loop_finder.h"
 #include "boundary/loop_geometry.h"
 #include "geometry/arc2d.h"
 #include "geometry/linear2d.h"
-#include "hatch/edited_loops.h"
 
 namespace {
 

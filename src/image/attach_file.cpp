@@ -1,5 +1,6 @@
 #include "image/attach_file.h"
 
+#include "app/announce.h"
 #include "app/command.h"
 #include "controls/message_dialog.h"
 #include "core/profile.h"
@@ -11,7 +12,6 @@
 #include "image/attach_image.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
-#include "underlay/underlay_attach.h"
 #include "windows/file_dialog.h"
 #include "windows/message_box.h"
 #include "xref/xattach.h"
@@ -72,8 +72,9 @@ OdString kindOf(const OdString& path) {
 // DWF files are refused: nothing reads them.
 bool attachFile(const OdString& path) {
   const OdString kind = kindOf(path);
-  return kind == L"PDF"     ? attachPdfUnderlay(path)
-         : kind == L"DGN"   ? attachDgnUnderlay(path)
+  using Attach = bool(const OdString&);  // above this folder
+  return kind == L"PDF"     ? announced<Attach>("attachPdfUnderlay")(path)
+         : kind == L"DGN"   ? announced<Attach>("attachDgnUnderlay")(path)
          : kind == L"DWG"   ? attachDwgReferenceFile(path) != RTERROR
          : kind == L"IMAGE" ? attachImageFile(path)
                             : false;

@@ -1,5 +1,3 @@
-#include "image/image_clip.h"
-
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/current_space.h"
@@ -207,6 +205,13 @@ void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dA
   image->setClipInverted(hidesInside_);
 }
 
+// CLIP asks for it by name.
+HostStatus clipPickedImage(OdDbObjectId image) {
+  if (lmutads::isObjLocked(image)) return kvutPrintf(L"\n%s", OdString(isLocked)), RTERROR;
+  return ImageClip(image).askWhat();
+}
+ANNOUNCE(clipPickedImage);
+
 class CKvImageclipCmd final : public RxCommand {
   int execute() override;
 };
@@ -226,8 +231,3 @@ int CKvImageclipCmd::execute() {
 ANNOUNCE_COMMAND(CKvImageclipCmd);
 
 }  // namespace
-
-HostStatus clipPickedImage(OdDbObjectId image) {
-  if (lmutads::isObjLocked(image)) return kvutPrintf(L"\n%s", OdString(isLocked)), RTERROR;
-  return ImageClip(image).askWhat();
-}

@@ -1,10 +1,10 @@
 #include "inquiry/custom_properties.h"
 
-#include "block/block_names.h"
 #include "controls/notice.h"
 #include "core/translation.h"
 #include "database/summary_info.h"
 #include "editor/document.h"
+#include "prompts/block_names.h"
 
 namespace {
 

@@ -25,8 +25,8 @@
 #include "plot/page_output.h"
 #include "plot/plot_settings.h"
 #include "prompts/prompts.h"
-#include "view/view_fitting.h"
 #include "viewport/printable_area.h"
+#include "viewport/view_fitting.h"
 #include "viewport/viewport_maker.h"
 #include "windows/property_sheet.h"
 

@@ -1,5 +1,6 @@
 // LAYOUT SAveas: one sheet in a drawing of its own.
 #include "block/dxf_options.h"
+#include "controls/save_formats.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -9,7 +10,6 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
-#include "exchange/save_formats.h"
 #include "layout/layout_command.h"
 #include "plot/layout_manager.h"
 #include "prompts/prompts.h"

@@ -1,7 +1,7 @@
 // The next point of a leader follows the cursor.
 #pragma once
-#include "dim/point_references.h"
 #include "editor/jig.h"
+#include "prompts/point_references.h"
 
 class OdDbLeader;
 

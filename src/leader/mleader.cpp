@@ -5,6 +5,7 @@
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "app/command_services.h"
+#include "app/current_layer.h"
 #include "app/remembered.h"
 #include "block/standard_blocks.h"
 #include "blocks/attribute.h"
@@ -21,9 +22,9 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/text_editing.h"
-#include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
 #include "leader/leader_drag.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 
 namespace {

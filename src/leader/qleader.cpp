@@ -1,6 +1,7 @@
 // QLEADER: a leader as the settings of the drawing say.
 #include "annotation/leader.h"
 #include "app/command.h"
+#include "app/current_layer.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -8,7 +9,6 @@
 #include "dim/new_dimension.h"
 #include "editor/drawing_text.h"
 #include "editor/text_editing.h"
-#include "layer/current_layer.h"
 #include "leader/leader_drag.h"
 #include "leader/new_leader.h"
 #include "leader/qleader_dialog.h"

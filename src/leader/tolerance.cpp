@@ -3,12 +3,12 @@
 #include "annotation/feature_control_frame.h"
 #include "app/command.h"
 #include "app/command_services.h"
+#include "app/current_layer.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "dim/new_dimension.h"
 #include "drag/following_drag.h"
 #include "editor/document.h"
-#include "layer/current_layer.h"
 #include "leader/leader_annotation.h"
 
 namespace {

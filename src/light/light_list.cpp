@@ -2,13 +2,13 @@
 #include <algorithm>
 
 #include "app/command.h"
+#include "app/modeless_change.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "light/light_command.h"
-#include "properties/selected_objects.h"
 #include "services/palette_set.h"
 #include "windows/controls.h"
 #include "windows/device_context.h"

@@ -1,5 +1,7 @@
+#include "entities/shape.h"
 #include "app/command.h"
 #include "app/command_services.h"
+#include "app/current_layer.h"
 #include "app/new_entity.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -8,8 +10,6 @@
 #include "core/wildcards.h"
 #include "editor/coordinates.h"
 #include "editor/jig.h"
-#include "entities/shape.h"
-#include "layer/current_layer.h"
 #include "linetype/loaded_shapes.h"
 #include "prompts/prompts.h"
 

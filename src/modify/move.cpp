@@ -7,6 +7,7 @@
 #include "drag/transform_jig.h"
 #include "editor/input.h"
 #include "modify/exported_transforms.h"
+#include "prompts/number_text.h"
 #include "prompts/ucs_points.h"
 
 namespace {

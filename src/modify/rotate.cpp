@@ -12,6 +12,7 @@
 #include "editor/selection.h"
 #include "modify/exported_transforms.h"
 #include "modify/rotated_viewports.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 
 namespace {

@@ -12,6 +12,7 @@
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "modify/exported_transforms.h"
+#include "prompts/number_text.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "block/block_names.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -13,6 +12,7 @@
 #include "database/symbol_tables.h"
 #include "editor/document.h"
 #include "plot/plot_style_table.h"
+#include "prompts/block_names.h"
 #include "prompts/name_lists.h"
 
 namespace {

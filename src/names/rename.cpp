@@ -2,13 +2,13 @@
 #include <set>
 
 #include "app/command.h"
-#include "block/block_names.h"
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/transactions.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "names/renamable.h"
+#include "prompts/block_names.h"
 #include "prompts/name_lists.h"
 #include "services/folders.h"
 #include "windows/controls.h"

@@ -3,6 +3,7 @@
 #include "annotation/hatch.h"
 #include "annotation/multileader.h"
 #include "app/announce.h"
+#include "app/modeless_change.h"
 #include "block/standard_blocks.h"
 #include "block/user_block_dialog.h"
 #include "blocks/attribute.h"

@@ -20,8 +20,3 @@ bool changeObjects(const OdDbObjectIdArray& ids, const PropertyChanges& changes)
 // For dialogs that change the objects themselves: true when some lie on locked layers. They are no longer selected, and
 // the user is told.
 bool refuseLocked(const OdDbObjectIdArray& ids);
-
-// Around each change that a palette makes.
-struct ModelessChange : ModelessOperation {
-  ModelessChange();
-};

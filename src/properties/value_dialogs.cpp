@@ -2,6 +2,7 @@
 
 #include "annotation/feature_control_frame.h"
 #include "annotation/hatch.h"
+#include "app/modeless_change.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"

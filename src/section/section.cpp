@@ -8,7 +8,7 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/curve.h"
-#include "section/cutting_plane.h"
+#include "solidedit/cutting_plane.h"
 #include "solidedit/operands.h"
 #include "solids/region.h"
 #include "solids/solid3d.h"

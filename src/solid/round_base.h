@@ -3,7 +3,7 @@
 #pragma once
 #include "core/translation.h"
 #include "drag/size_drag.h"
-#include "draw/tangent_radius_circle.h"
+#include "prompts/tangent_radius_circle.h"
 
 struct RoundBase {
   OdGePoint3d center;  // WCS

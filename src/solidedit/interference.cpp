@@ -11,7 +11,7 @@
 #include "entities/spatial_index.h"
 #include "solidedit/operands.h"
 #include "solids/solid3d.h"
-#include "view/view_fitting.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
-#include "section/cutting_plane.h"
+#include "solidedit/cutting_plane.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"

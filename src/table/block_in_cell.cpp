@@ -1,12 +1,12 @@
 #include "table/block_in_cell.h"
 
 #include "app/remembered.h"
-#include "block/block_names.h"
 #include "controls/notice.h"
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "database/filer.h"
 #include "entities/previews.h"
+#include "prompts/block_names.h"
 #include "tablestyle/table_words.h"
 #include "windows/choice_box.h"
 

@@ -1,6 +1,7 @@
 // -STYLE: text styles made, changed and listed at the command line.
 #include <algorithm>
 
+#include "app/dim_command.h"
 #include "app/remembered.h"
 #include "core/path.h"
 #include "core/translation.h"
@@ -9,7 +10,6 @@
 #include "core/wildcards.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
-#include "dim/dim_command.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/input.h"

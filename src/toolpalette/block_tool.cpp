@@ -1,8 +1,8 @@
 #include "toolpalette/block_tool.h"
 
 #include "annotation/annotative.h"
+#include "attribute/reference_attributes.h"
 #include "block/insertion.h"
-#include "block/reference_attributes.h"
 #include "blocks/attribute.h"
 #include "core/shown_path.h"
 #include "core/variables.h"

@@ -1,8 +1,8 @@
 // The dialog around a package or a conversion: the files that come along, as a tree and as a table, and the setups.
 #pragma once
+#include "controls/setup_manager.h"
 #include "core/translation.h"
 #include "transmit/files.h"
-#include "transmit/setup_manager.h"
 #include "windows/tab_dialog.h"
 #include "windows/tree_view.h"
 

@@ -1,7 +1,7 @@
 // How a package is made: which files come along, in what form, and where it goes. Setups are kept by name.
 #pragma once
+#include "controls/kept_setups.h"
 #include "database/filer.h"
-#include "transmit/kept_setups.h"
 
 // What packages of any kind have in common.
 struct PackageSetup {

@@ -1,6 +1,6 @@
 // The dialogs that list and edit transmittal setups.
 #pragma once
+#include "controls/setup_manager.h"
 #include "transmit/setup.h"
-#include "transmit/setup_manager.h"
 
 const SetupStore& transmittalSetupStore();

@@ -1,7 +1,7 @@
 #include "transmit/setup_editor.h"
 
+#include "controls/setup_manager.h"
 #include "core/path.h"
-#include "transmit/setup_manager.h"
 #include "windows/message_box.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "trim/attached_points.h"
 
 #include "annotation/dimension.h"
-#include "dim/point_references.h"
 #include "entities/curve.h"
 #include "entities/vertex.h"
+#include "prompts/point_references.h"
 
 namespace {
 

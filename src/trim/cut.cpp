@@ -15,10 +15,10 @@
 #include "entities/ellipse.h"
 #include "entities/line.h"
 
+#include "boundary/edited_loops.h"
 #include "entities/polyline.h"
 #include "entities/ray.h"
 #include "entities/xline.h"
-#include "hatch/edited_loops.h"
 
 namespace {
 

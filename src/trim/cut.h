@@ -2,10 +2,10 @@
 #pragma once
 #include <memory>
 
+#include "boundary/edited_loops.h"
 #include "core/translation.h"
 #include "editor/selection_set.h"
 #include "entities/entity.h"
-#include "hatch/edited_loops.h"
 #include "trim/edges.h"
 
 class OdDbCurve;

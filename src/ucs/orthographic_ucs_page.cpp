@@ -4,6 +4,7 @@
 #include "core/units.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "prompts/number_text.h"
 #include "ucs/ucs_pages.h"
 #include "windows/list_view.h"
 #include "windows/menu.h"

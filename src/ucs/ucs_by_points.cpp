@@ -8,6 +8,7 @@
 #include "editor/output.h"
 #include "editor/views.h"
 #include "geometry/screen_axes.h"
+#include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_command.h"
 

@@ -1,5 +1,6 @@
 #include "app/command_services.h"
 #include "core/translation.h"
+#include "prompts/number_text.h"
 #include "ucs/ucs_pages.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "prompts/number_text.h"
 
 OdDbObjectIdArray savedUcsIds() {
   OdDbObjectIdArray ids;

@@ -1,4 +1,5 @@
 // The dialog that attaches pages of PDF files and models of design files.
+#include "app/announce.h"
 #include "app/remembered.h"
 #include "controls/attach_dialog.h"
 #include "core/shown_path.h"
@@ -232,3 +233,5 @@ static bool attachPages(const KindOfDialog& of, const OdString& path) {
 
 bool attachPdfUnderlay(const OdString& path) { return attachPages(pdf, path); }
 bool attachDgnUnderlay(const OdString& path) { return attachPages(dgn, path); }
+ANNOUNCE(attachPdfUnderlay);
+ANNOUNCE(attachDgnUnderlay);

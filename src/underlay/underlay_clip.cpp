@@ -1,5 +1,3 @@
-#include "underlay/underlay_clip.h"
-
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/current_space.h"
@@ -167,6 +165,13 @@ class CKvDgnClipCmd final : public RxCommand {
   int execute() override;
 };
 
+// CLIP asks for it by name.
+HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
+  if (lmutads::isObjLocked(underlay)) return kvutPrintf(isOnLockedLayer), RTERROR;
+  return UnderlayClip(underlay).askWhat();
+}
+ANNOUNCE(clipPickedUnderlay);
+
 int clipUnderlayOf(const UnderlayKind& kind) {
   OdDbObjectId id;
   const UnderlayPickTexts texts{formatText(askUnderlay, kind.name), formatText(otherKind, kind.name),
@@ -180,8 +185,3 @@ ANNOUNCE_COMMAND(CKvPdfClipCmd);
 ANNOUNCE_COMMAND(CKvDgnClipCmd);
 
 }  // namespace
-
-HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
-  if (lmutads::isObjLocked(underlay)) return kvutPrintf(isOnLockedLayer), RTERROR;
-  return UnderlayClip(underlay).askWhat();
-}

@@ -3,7 +3,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/views.h"
-#include "view/view_fitting.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

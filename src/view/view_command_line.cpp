@@ -14,7 +14,7 @@
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "view/named_view.h"
-#include "view/view_fitting.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "view/viewpoint.h"
 
 #include "editor/views.h"
-#include "view/view_fitting.h"
+#include "viewport/view_fitting.h"
 
 ViewpointAngles anglesOf(const OdGeVector3d& direction) {
   const OdGeVector2d flat = direction.convert2d();

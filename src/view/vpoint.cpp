@@ -8,8 +8,8 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
-#include "view/view_fitting.h"
 #include "view/viewpoint.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

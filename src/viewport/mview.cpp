@@ -2,6 +2,7 @@
 #include "editor/refusal.h"
 #include "viewport/maximized.h"
 
+#include "app/current_layer.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "database/layout.h"
@@ -16,7 +17,6 @@
 #include "editor/views.h"
 #include "entities/polyline2d.h"
 #include "entities/viewport.h"
-#include "layer/current_layer.h"
 #include "viewport/clip_boundary.h"
 #include "viewport/sheet_viewports.h"
 #include "viewport/viewport_maker.h"

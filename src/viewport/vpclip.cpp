@@ -1,4 +1,5 @@
 #include "app/command.h"
+#include "app/current_layer.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/group.h"
@@ -9,7 +10,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
-#include "layer/current_layer.h"
 #include "prompts/name_lists.h"
 #include "prompts/prompts.h"
 #include "viewport/clip_boundary.h"

@@ -11,9 +11,9 @@
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/viewport.h"
-#include "view/view_fitting.h"
 #include "viewport/maximized.h"
 #include "viewport/sheet_viewports.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

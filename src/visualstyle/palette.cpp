@@ -1,5 +1,6 @@
 // The Visual Styles palette: the styles of the drawing, and what the selected one is like.
 #include "app/command.h"
+#include "app/modeless_change.h"
 #include "core/held.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -9,7 +10,6 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "entities/viewport.h"
-#include "properties/selected_objects.h"
 #include "services/palette_set.h"
 #include "visualstyle/name_dialog.h"
 #include "visualstyle/style_rows.h"

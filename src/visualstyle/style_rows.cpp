@@ -1,11 +1,11 @@
 #include "visualstyle/style_rows.h"
 
+#include "app/modeless_change.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
 #include "editor/active_viewport.h"
 #include "editor/document.h"
-#include "properties/selected_objects.h"
 #include "windows/color_dialog.h"
 #include "windows/message_box.h"
 

@@ -1,6 +1,5 @@
 #include "xref/attach_dialog.h"
 
-#include "block/block_names.h"
 #include "block/new_block_name.h"
 #include "block/unit_names.h"
 #include "controls/message_dialog.h"
@@ -15,6 +14,7 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "entities/previews.h"
+#include "prompts/block_names.h"
 #include "prompts/number_text.h"
 #include "services/references.h"
 #include "windows/controls.h"

@@ -10,12 +10,10 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
-#include "image/image_clip.h"
 #include "images/raster_image.h"
 #include "images/underlay_reference.h"
 #include "prompts/prompts.h"
 #include "tables/table.h"
-#include "underlay/underlay_clip.h"
 #include "viewport/sheet_viewports.h"
 
 namespace {
@@ -56,8 +54,9 @@ bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
   if (lmutads::isObjLocked(id)) return kvutPrintf(L"%s\n", isLocked), false;
-  if (isClippableImage(id)) return clipPickedImage(id) != RTERROR;
-  if (open<OdDbUnderlayReference>(id)) return clipPickedUnderlay(id) != RTERROR;
+  using Clip = HostStatus(OdDbObjectId);  // above this folder
+  if (isClippableImage(id)) return announced<Clip>("clipPickedImage")(id) != RTERROR;
+  if (open<OdDbUnderlayReference>(id)) return announced<Clip>("clipPickedUnderlay")(id) != RTERROR;
   if (isClippableReference(id)) return runCommandObject("CKvXClipCmd", selected), true;
   return kvedRefuse(invalidSelection), false;
 }

@@ -2,7 +2,6 @@
 
 #include "app/command.h"
 #include "app/command_services.h"
-#include "block/block_names.h"
 #include "controls/command_file_dialog.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -16,6 +15,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
+#include "prompts/block_names.h"
 #include "prompts/prompts.h"
 #include "prompts/text_table.h"
 #include "services/folders.h"

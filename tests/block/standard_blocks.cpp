@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "entities/circle.h"
 #include "entities/polyline.h"
+#include "prompts/block_names.h"
 
 using StandardBlocks = CommandLine;
 

@@ -1,4 +1,4 @@
-#include "layer/current_layer.h"
+#include "app/current_layer.h"
 
 #include "database/database.h"
 #include "database/styles/layer_record.h"

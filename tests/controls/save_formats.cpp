@@ -1,4 +1,4 @@
-#include "exchange/save_formats.h"
+#include "controls/save_formats.h"
 
 #include <gtest/gtest.h>
 

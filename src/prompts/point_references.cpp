@@ -1,4 +1,4 @@
-#include "dim/point_references.h"
+#include "prompts/point_references.h"
 
 #include "annotation/annotative.h"
 #include "annotation/leader.h"

@@ -1,4 +1,4 @@
-#include "section/cutting_plane.h"
+#include "solidedit/cutting_plane.h"
 
 #include "core/variables.h"
 #include "editor/coordinates.h"

@@ -1,4 +1,4 @@
-#include "block/reference_attributes.h"
+#include "attribute/reference_attributes.h"
 
 #include "annotation/annotative.h"
 #include "attribute/attribute_value.h"

@@ -1,4 +1,4 @@
-#include "draw/tangent_radius_circle.h"
+#include "prompts/tangent_radius_circle.h"
 
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -12,6 +12,7 @@
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "prompts/number_text.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "transmit/setup_manager.h"
+#include "controls/setup_manager.h"
 
 #include "core/translation.h"
 #include "core/variables.h"

@@ -1,4 +1,4 @@
-#include "hatch/edited_loops.h"
+#include "boundary/edited_loops.h"
 
 #include <gtest/gtest.h>
 

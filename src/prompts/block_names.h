@@ -15,6 +15,9 @@ bool isExternalReferenceBlockName(std::wstring_view name);  // attached, or with
 int countBlockReferences(OdDbObjectId block);
 OdArray<OdString> collectOrdinaryBlockNames();  // those that the user made
 
+extern const wchar_t* const predefBlocks[6];          // callouts and tags of multileaders
+bool isNotReservedBlockName(std::wstring_view name);  // neither of these nor an arrowhead
+
 OdString getInsName();  // the block that INSERT offers; "*" before it: in parts
 void setInsName(const OdString& name, bool exploded = false);
 OdString makeGuidBlockName();  // one that no block has

@@ -1,4 +1,4 @@
-#include "exchange/save_formats.h"
+#include "controls/save_formats.h"
 
 #include "core/translation.h"
 #include "database/database.h"

@@ -1,26 +1,33 @@
-#include "block/block_names.h"
+#include "prompts/block_names.h"
 
 #include <algorithm>
 
-#include "block/standard_blocks.h"
 #include "core/guid.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/styles/dimension_settings.h"
 #include "database/symbol_names.h"
 #include "editor/document.h"
+
+const wchar_t* const predefBlocks[6] = {L"_DetailCallout", L"_TagBox",  L"_TagCircle",
+                                        L"_TagHexagon",    L"_TagSlot", L"_TagTriangle"};
+
+bool isNotReservedBlockName(std::wstring_view name) {
+  const auto isName = [&](const wchar_t* reserved) { return *reserved && equalNoCase(name, reserved); };
+  return std::ranges::none_of(arrowheadBlocks, isName) && std::ranges::none_of(predefBlocks, isName);
+}
 
 BlockNameFault checkBlockName(const OdString& typed) {
   const OdString name = OdString(typed).trim();
   if (name.empty()) return BlockNameFault::kEmpty;
   const bool hasLongNames = shortVariable(L"EXTNAMES", 1) != 0;
   if (name.length() > (hasLongNames ? 255 : 32)) return BlockNameFault::kTooLong;
-  return hasBadLetters(name, hasLongNames ? L"" : L"()^~#%&+@") ? BlockNameFault::kInvalidCharacters : BlockNameFault::kNone;
+  return hasBadLetters(name, hasLongNames ? L"" : L"()^~#%&+@") ? BlockNameFault::kInvalidCharacters
+                                                                : BlockNameFault::kNone;
 }
 
-bool isValidBlockName(std::wstring_view name) {
-  return !name.empty() && !hasBadLetters(name);
-}
+bool isValidBlockName(std::wstring_view name) { return !name.empty() && !hasBadLetters(name); }
 
 OdDbObjectId findBlockRecordId(std::wstring_view name) {
   const OdDbDatabase* drawing = curDatabase();

@@ -1,4 +1,4 @@
-#include "view/view_fitting.h"
+#include "viewport/view_fitting.h"
 
 #include "core/translation.h"
 #include "core/variables.h"

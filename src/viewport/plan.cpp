@@ -9,8 +9,8 @@
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "ucs/ucs_listing.h"
-#include "view/view_fitting.h"
 #include "viewport/plan_view.h"
+#include "viewport/view_fitting.h"
 
 namespace {
 

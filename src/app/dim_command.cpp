@@ -1,4 +1,4 @@
-#include "dim/dim_command.h"
+#include "app/dim_command.h"
 
 #include "core/variables.h"
 

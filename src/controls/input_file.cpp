@@ -1,4 +1,4 @@
-#include "exchange/input_file.h"
+#include "controls/input_file.h"
 
 #include "core/path.h"
 #include "core/shown_path.h"

@@ -2,7 +2,7 @@
 #pragma once
 #include <functional>
 
-#include "transmit/kept_setups.h"
+#include "controls/kept_setups.h"
 #include "windows/controls.h"
 #include "windows/label_edit.h"
 
