@@ -19,6 +19,7 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/follow_up.h"
+#include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/proxy.h"

@@ -17,6 +17,7 @@
 #include "database/database.h"
 #include "database/external_references.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "drawings.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"

@@ -6,6 +6,7 @@
 #include "database/dictionary.h"
 #include "database/drawing_state.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/header_variables.h"
 #include "database/object_access.h"
 #include "database/objects_of_class.h"

@@ -35,6 +35,7 @@ struct OdDbXRefManExt {
 };
 // Single symbols of references become the drawing's own: "$0$" for "|", or the plain name when it is wanted and free.
 OdResult bindSymbols(const OdDbObjectIdArray& symbols, bool plainNames);
+std::vector<OdDbObjectId> referencesOf(const OdDbDatabase& drawing);
 std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other references that show it
 OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
@@ -59,27 +60,6 @@ OdString nameOfReferenceIn(const OdDbDatabase& drawing, const OdDbBlockTableReco
 OdDbObjectId sameDefinition(const OdDbDictionary& definitions, const OdDbObject& definition);
 // Copies from another drawing find the same files as their sources, and references among them are shown.
 void followFiles(OdDbDatabase& drawing, const OdDbIdMapping& copies);
-// The path that a reference, a picture or a page keeps; it isn't loaded anew.
-OdResult storePath(OdDbObjectId id, const OdString& path);
-
-// A drawing on its way into another file: relative paths lead from there to the same files as before. Unless it is
-// kept, its own file and the paths are put back.
-class MovedDrawing {
- public:
-  MovedDrawing(OdDbDatabase& drawing, const OdString& path);
-  ~MovedDrawing();
-  MovedDrawing(const MovedDrawing&) = delete;
-  void keep() { isKept_ = true; }
-
- private:
-  OdDbDatabase& drawing_;
-  const OdString before_;
-  std::vector<std::pair<OdDbObjectId, OdString>> paths_;  // as they were
-  bool isKept_ = false;
-};
-
-// Undo and redo may bring back paths that led from where the drawing lay before: they lead to the same files again.
-void followMoves(OdDbDatabase& drawing);
 
 // Who shows whom, from a drawing downwards. A reference that several others show is one node.
 struct OdDbXrefGraphNode {

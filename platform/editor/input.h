@@ -14,6 +14,7 @@ enum InputBits {
   kNoZero = 2,
   kNoNegative = 4,
   kNoLimits = 8,       // LIMCHECK does not apply
+  kDashedBand = 32,    // rubber band or window dashed
   kFlatDistance = 64,  // distances in the XY plane only
   kAnyText = 128,      // text that is no value comes back as RTKWORD
   kNoOrthoInZ = 1024,

@@ -78,7 +78,7 @@ HostStatus Center::askAxis() {
     kvedRefuse(baseOnAxis);
   }
   for (;;) {
-    kvedInitGet(kNoEnter);
+    kvedInitGet(kNoEnter | kDashedBand);
     if (HostStatus status = kvedGetPoint(&first, askAxisEnd, second); status != RTNORM) return status;
     if (second.isEqualTo(first)) {
       kvedRefuse(samePoints);

@@ -7,6 +7,7 @@
 #include "database/block_record.h"
 #include "database/drawing_file.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/refusal.h"

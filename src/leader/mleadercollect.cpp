@@ -46,7 +46,7 @@ class CKvMLeaderCollectCmd final : public RxCommand {
 };
 
 HostStatus CKvMLeaderCollectCmd::askWrap() {
-  kvedInitGet(kNoLimits, numberWord);
+  kvedInitGet(kNoLimits | kDashedBand, numberWord);
   const OdString usual = wrapsByNumber_ ? OdString(number) : formatText(L"%.6f", width_);
   const HostStatus status = kvedGetDist(nullptr, formatText(askWidth, usual), width_);
   if (status == RTNORM) wrapsByNumber_ = false;

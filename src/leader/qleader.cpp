@@ -78,7 +78,7 @@ HostStatus CKvQleaderCmd::askTextWidth(const LeaderAnnotation& annotation) {
   const OdGePoint3d base = kvdbWcs2Ucs(annotation.end());
   for (;;) {
     double width = settings_.textWidth;
-    kvedInitGet(kAnyText);
+    kvedInitGet(kAnyText | kDashedBand);
     switch (kvedGetDist(&base, formatText(askWidth, kvdbRToS(settings_.textWidth)), width)) {
       case RTNORM:
       case RTNONE:

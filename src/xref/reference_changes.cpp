@@ -6,6 +6,7 @@
 #include "core/variables.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "dgn/design_pages.h"
 #include "editor/command_stack.h"
 #include "editor/output.h"

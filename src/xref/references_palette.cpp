@@ -9,6 +9,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/followed_files.h"
 #include "database/reactors.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"

@@ -7,6 +7,7 @@
 #include "core/path.h"
 #include "database/database.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/styles/layer_record.h"
 #include "entities/line.h"
 
