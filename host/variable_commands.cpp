@@ -131,7 +131,11 @@ static OdString whatItTakes(const SystemVariable& variable) {
   if (variable.rule == VariableRule::kColor) return OdString(Text{7134006, L"a color"}) + orPoint;
   if (variable.rule == VariableRule::kTransparency)
     return OdString(Text{7134007, L"ByLayer, ByBlock or 0 to 90"}) + orPoint;
-  if (limited) return formatText(Text{7134008, L"values from %g to %g"}, variable.lowest, variable.highest);
+  const auto shown = [&](double limit) {
+    return variable.rule == VariableRule::kAngle ? shownAngle(variable, limit) : shownNumber(limit);
+  };
+  if (limited)
+    return formatText(Text{7134008, L"values from %s to %s"}, shown(variable.lowest), shown(variable.highest));
   if (variable.lowest > 0) return Text{7134009, L"values above zero"};
   if (variable.lowest == 0) return Text{7134010, L"no negative values"};
   return {};
