@@ -941,6 +941,22 @@ class KernelModeller final : public Modeller {
       BRepAlgoAPI_Section cut(of(body), kernelPlane(plane));
       return cut.Shape();
     }
+    const auto isBall = [](const TopoDS_Shape& face) {
+      return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_Sphere;
+    };
+    if (std::ranges::any_of(pieces(of(body), TopAbs_FACE),
+                            isBall)) {  // a plane through its poles can cut it in two only
+      const TopoDS_Shape halves = slicedBy(plane, body);
+      const gp_Pln cut = kernelPlane(plane);
+      std::vector<TopoDS_Shape> all;
+      for (const TopoDS_Shape& face : pieces(TopoDS_Iterator(halves).Value(), TopAbs_FACE)) {
+        const auto flat = planeOf(face);
+        if (!flat.IsNull() && outwards(face) * gp_Vec(cut.Axis().Direction()) < -1 + 1e-9 &&
+            cut.Distance(flat->Location()) < 1e-6)
+          all.push_back(face);
+      }
+      if (!all.empty()) return merged(sewn(all, false));
+    }
     return merged(built<BRepAlgoAPI_Common>(largeFace(plane, of(body)), list(of(body))));
   }
 
