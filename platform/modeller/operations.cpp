@@ -303,7 +303,8 @@ class KernelModeller final : public Modeller {
       return built<BRepAlgoAPI_Cut>(bodies[0], holes);
     };
     return aside([&]() -> TopoDS_Shape {
-      const TopoDS_Wire along = form.bank ? wireOf(path) : wireOf(withoutJoints(path));
+      const bool isEven = !form.bank && form.twist == 0 && form.scale == 1 && form.draft == 0;
+      const TopoDS_Wire along = isEven ? wireOf(withoutJoints(path)) : wireOf(path);
       const gp_Trsf place = toModerateSize(along);
       const TopoDS_Shape near = BRepBuilderAPI_Transform(of(profile), place, true).Shape();
       const bool isNear = place.Form() == gp_Identity;
