@@ -5,13 +5,19 @@
 #include "blocks/block_reference.h"
 #include "database/follow_up.h"
 #include "editor/coordinates.h"
+#include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/picking.h"
+#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "entities/mtext.h"
+#include "entities/spatial_index.h"
+#include "entities/text.h"
 #include "entities/viewport.h"
+#include "geometry/polygon.h"
 #include "shortcuts.h"
 #include "tables/table.h"
 
@@ -40,6 +46,37 @@ static bool isOnCell(const OdGePoint3d& point) {
   return tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), table, row, column);
 }
 
+static bool surrounds(const OdDbEntity& text, CPoint pixel) {
+  OdGePoint3dArray corners;
+  if (const auto* line = castTo<OdDbText>(&text)) line->getBoundingPoints(corners);
+  if (const auto* lines = castTo<OdDbMText>(&text)) lines->getBoundingPoints(corners);
+  if (corners.size() != 4) return false;
+  OdGePoint2dArray box;
+  for (size_t i : {0, 1, 3, 2}) box.push_back(lmtfWorld2Screen(corners[i]));
+  const CPoint inTile = pixel - currentTile().TopLeft();
+  return isInside(box, OdGePoint2d(inTile.x, inTile.y));
+}
+
+// Anywhere on its words, also between the letters: the object that has the text.
+static OdDbObjectId textAround(CPoint pixel, const OdGePoint3d& point) {
+  OdDbObjectId found;
+  const ViewPrism place = ViewPrism::aperture(currentGsView(), kvdbUcs2Wcs(point), 1);
+  for (OdDbObjectId id : drawOrder(lmutads::getCurrentSpaceId(), place)) {
+    const auto entity = open<OdDbEntity>(id);
+    bool isThere = entity && surrounds(*entity, pixel);
+    if (const auto* block = castTo<OdDbBlockReference>(entity.get())) {
+      for (const OdDbAttribute* attribute : block->attributes()) isThere |= surrounds(*attribute, pixel);
+    } else if (entity && !isThere && hasEditableText(*entity) && !castTo<OdDbText>(entity.get()) &&
+               !castTo<OdDbMText>(entity.get())) {
+      OdDbEntityArray pieces;
+      entity->explode(pieces);
+      for (const auto& piece : pieces) isThere |= surrounds(*piece, pixel);
+    }
+    if (isThere) found = id;
+  }
+  return found;
+}
+
 void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
   EditorSession& current = session();
   OdDbObjectId id;
@@ -48,6 +85,9 @@ void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
   else if (current.isBusy())
     return;
   if (const auto under = objectsAt(point); !id && !under.isEmpty()) id = under[0].id;
+  if (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc())) {
+    if (const OdDbObjectId text = textAround(pixel, point)) id = text;
+  }
   const auto entity = open<OdDbEntity>(id);
   if (entity) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));  // whatever was selected besides
   if (entity && !castTo<OdDbViewport>(entity.get()) && !castTo<OdDbTable>(entity.get())) {

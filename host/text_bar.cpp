@@ -8,7 +8,8 @@
 #include "windows/window.h"
 
 static constexpr int margin = 3, rowHeight = 24, colorWidth = 120, heightWidth = 70;
-static constexpr int barWidth = 5 * margin + 3 * rowHeight + colorWidth + heightWidth;
+static constexpr int stackWidth = 36, barHeight = rowHeight + 2 * margin;
+static constexpr int barWidth = 6 * margin + 3 * rowHeight + stackWidth + colorWidth + heightWidth;
 
 void TextBar::Switch::OnPaint() {
   CPaintDC dc(*this);
@@ -34,7 +35,7 @@ BOOL TextBar::HeightField::PreTranslateMessage(MSG* message) {
 }
 
 TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) {
-  Create(L"TextBar", L"", WS_CHILD, {0, 0, barWidth, rowHeight + 2 * margin}, drawingView(), 0);
+  Create(L"TextBar", L"", WS_CHILD, {0, 0, barWidth, barHeight}, drawingView(), 0);
   window()->isPlain = false;
   constexpr std::pair<const wchar_t*, Text> letters[] = {{L"B", {9720020, L"Bold (Ctrl+B)"}},
                                                          {L"I", {9720021, L"Italic (Ctrl+I)"}},
@@ -46,6 +47,10 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
     switches_[i].SetTip(letters[i].second);
   }
   x += margin;
+  stack_.Create(L"Switch", L"a/b", WS_CHILD | WS_VISIBLE, {x, margin, x + stackWidth, margin + rowHeight}, this,
+                kStack);
+  stack_.SetTip(L"Stacks a fraction, like 3/4, or undoes that");
+  x += stackWidth + margin;
   color_.Create(L"ComboBox", L"", WS_CHILD | WS_VISIBLE | CBS_DROPDOWNLIST | CBS_OWNERDRAWFIXED | CBS_HASSTRINGS,
                 {x, margin, x + colorWidth, margin + rowHeight}, this, kColor);
   color_.AddItems();
@@ -54,7 +59,7 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   height_.Create(L"Edit", L"", WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
                  {x, margin, x + heightWidth, margin + rowHeight}, this, kHeight);
   height_.SetTip(Text{9720024, L"Height of the letters. Enter applies it"});
-  on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight}, &TextBar::choose);
+  on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight, kStack}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
   ShowWindow(SW_SHOW);
 }
@@ -81,14 +86,23 @@ void TextBar::show(const Look& look) {
   if (!height_.HasFocus()) height_.SetWindowText(kvdbRToS(look.height)), height_.SetModify(false);
 }
 
-// Below it where there is no room above.
-void TextBar::placeAbove(const CRect& text) {
-  const CRect room = drawingView()->GetClientRect();
-  constexpr int gap = 8, height = rowHeight + 2 * margin;
-  const int above = text.top - gap - height, below = text.bottom + gap;
-  const int top = above >= 0 ? above : below + height <= room.bottom ? below : 0;
-  const int left = std::clamp(text.left, 0, std::max(room.right - barWidth, 0));
-  if (const CRect place{left, top, left + barWidth, top + height}; place != window()->frame) MoveWindow(place);
+int TextBar::topBeside(const CRect& text) const {
+  constexpr int around = 60;  // pixels: the line or the row above stays in sight
+  const int below = drawingView()->GetClientRect().bottom - barHeight;
+  return text.top - around < barHeight && text.bottom + around <= below ? below : 0;
+}
+
+CRect TextBar::roomBeside(const CRect& text, const CRect& window) const {
+  CRect room = window;
+  const int top = topBeside(text);
+  top ? room.bottom = std::min(room.bottom, top) : room.top = std::max(room.top, barHeight);
+  return room;
+}
+
+void TextBar::placeBeside(const CRect& text) {
+  const int top = topBeside(text), right = drawingView()->GetClientRect().right;
+  const int left = std::clamp(text.left, 0, std::max(right - barWidth, 0));
+  if (const CRect place{left, top, left + barWidth, top + barHeight}; place != window()->frame) MoveWindow(place);
 }
 
 void TextBar::OnPaint() {

@@ -9,11 +9,13 @@ class TextBar final : public CWnd {
     OdCmColor color;
     double height = 0;
   };
-  enum Part { kBold = 1, kItalic, kUnderlined, kColor, kHeight };
+  enum Part { kBold = 1, kItalic, kUnderlined, kColor, kHeight, kStack };
   explicit TextBar(std::function<void(Part)> chosen);
   ~TextBar() override { DestroyWindow(); }
   void show(const Look& look);
-  void placeAbove(const CRect& text);  // in the drawing
+  // At the edge of the window, where it hides nothing around the text.
+  void placeBeside(const CRect& text);
+  CRect roomBeside(const CRect& text, const CRect& window) const;  // for the text
   const Look& look() const { return look_; }
   void choose(int part);  // as a click on it
 
@@ -33,7 +35,9 @@ class TextBar final : public CWnd {
 
   const std::function<void(Part)> chosen_;
   Look look_;
-  Switch switches_[3];
+  int topBeside(const CRect& text) const;
+
+  Switch switches_[3], stack_;
   CKvUiTrueColorComboBox color_;
   HeightField height_;
 };

@@ -15,6 +15,7 @@
 #include "editor/screen_picture.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "tables/text_fields.h"
 #include "windows/clipboard.h"
 #include "windows/device_context.h"
 #include "windows/main_window.h"
@@ -24,8 +25,11 @@
 
 static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
 static constexpr Text askKeep{9720007, L"Keep the changes of the text?"};
+static constexpr int edge = 8;  // pixels that stay free around the text
 static TextEditor* editor = nullptr;
-TextEditor* TextEditor::current() { return editor; }
+
+// What comes after the click that ends it is no longer for the text.
+TextEditor* TextEditor::current() { return editor && editor->state_ == kWrites ? editor : nullptr; }
 
 bool TextEditor::edit(OdDbMText& text) {
   TextEditor writing(text);
@@ -34,17 +38,52 @@ bool TextEditor::edit(OdDbMText& text) {
   return !writing.edited_.isChanged() || text.setContents(writing.edited_.contents()) == eOk;
 }
 
+// The old text of a cell can't be hidden alone: it is covered.
+class TextEditor::Shown final : public OdDbMText {
+ public:
+  Shown(const OdDbMText& text, const OdGePoint3dArray& covered) : OdDbMText(text), covered_(covered) {}
+
+ private:
+  bool subWorldDraw(OdGiWorldDraw* draw) const override {
+    if (!covered_.empty()) {
+      OdGiArea mask;
+      mask.inBackgroundColor = true;
+      mask.loops.push_back(covered_);
+      draw->geometry().area(mask);
+    }
+    return OdDbMText::subWorldDraw(draw);
+  }
+  const OdGePoint3dArray covered_;
+};
+TextEditor::~TextEditor() = default;
+
+// A code that nobody here understands shows as it is.
+static OdString valueOfField(const OdString& code) {
+  const FieldText field = FieldText::fromNumbers(code, curDatabase());
+  const FieldResult result = evaluateField(field, nullptr, curDatabase());
+  return result.isKnown ? result.text : escapeFormatCodes(code);
+}
+
 TextEditor::TextEditor(OdDbMText& text)
     : text_(text),
       model_(cloneOf(text)),
-      edited_(text.textHeight(), text.contents()),
+      edited_(text.textHeight(), text.contents(), valueOfField),
       bar_([this](TextBar::Part part) { setLook(part); }) {}
 
 // Whatever else ends the question, as closing the window does, keeps what was written.
 bool TextEditor::run() {
   const OdDbObjectId id = text_.objectId();
   if (id) kvedRedraw(id, kHideEntity);
-  if (!id) bringIntoSight();
+  giveDefaults();
+  layOut(edited_.isEmpty() ? OdString(L"|") : edited_.layoutContents());
+  if (text_.backgroundFillOn() && !id) {
+    const double around = model_->textHeight() / 4, right = layout_.width + around, low = -layout_.height - around;
+    for (OdGePoint2d corner :
+         {OdGePoint2d(-around, around), OdGePoint2d(right, around), OdGePoint2d(right, low), OdGePoint2d(-around, low)})
+      oldPlace_.push_back(stands_ * OdGePoint3d(corner));
+  }
+  const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;  // of a dimension: what it measures
+  if (!tabbed && !edited_.isEmpty() && !showsOthers) startAtMouse();
   changed();
   EditorSession& session = ::session();
   const Held preview(session.preview, std::function<const OdDbEntity*()>([this] { return shown_.get(); }));
@@ -75,59 +114,114 @@ bool TextEditor::givesUp() {
   return answer == IDNO;
 }
 
-// A text that belongs to no object yet, as dialogs have, may stand anywhere.
-void TextEditor::bringIntoSight() {
-  if (model_->textHeight() <= 0) {
-    model_->setDatabaseDefaults(curDatabase());
-    model_->setNormal(ucsNormalVector()), model_->setDirection(ucsXDir());
-  }
-  const CRect room = currentTile();
-  const CPoint middle = room.CenterPoint() - room.TopLeft();
-  const OdGePoint2d at = lmtfWorld2Screen(model_->location());
-  if (at.x >= 0 && at.y >= 0 && at.x < room.Width() && at.y < room.Height()) return;
-  const OdGePoint3d there = lmtfScreen2World({double(middle.x), double(middle.y)});
-  model_->transformBy(OdGeMatrix3d::translation(there - model_->location()));
+// One that belongs to no object yet, as dialogs have, may know nothing of itself.
+void TextEditor::giveDefaults() {
+  if (model_->textHeight() > 0) return;
+  model_->setDatabaseDefaults(curDatabase());
+  model_->setNormal(ucsNormalVector()), model_->setDirection(ucsXDir());
 }
 
 void TextEditor::wake() { session().input.enter(); }
 
 // ---- Where it stands
 
+void TextEditor::layOut(const OdString& contents) {
+  layout_ = model_->layoutWhileEdited(contents, stands_);
+  places_ = edited_.placesIn(layout_);
+}
+
 void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
-  layout_ = model_->layoutWhileEdited(contents, toWorld_);
-  places_ = edited_.placesIn(layout_);
-  shown_ = cloneOf(*model_);
-  shown_->setContents(edited_.isEmpty() ? OdString() : contents);
-  scale_ = scaleToRead();
-  if (scale_ > 1) {
-    const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale_, model_->location());
-    shown_->transformBy(larger);
-    toWorld_ = larger * toWorld_;
+  const double scale = scaleToRead();
+  if (tabbed) model_->setWidth(text_.width() / scale);  // larger letters stay in their cell
+  layOut(contents);
+  const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale, model_->location());
+  if (std::exchange(scale_, scale) != scale) {  // it grows around the caret
+    const OdGePoint3d caret = stands_ * OdGePoint3d(places_[size_t(edited_.caret())].base);
+    moved_ = caret - larger * caret;
   }
+  const OdGeMatrix3d toSight = OdGeMatrix3d::translation(moved_) * larger;
+  toWorld_ = toSight * stands_;
+  shown_ = std::make_unique<Shown>(*model_, oldPlace_);
+  shown_->setContents(edited_.isEmpty() ? OdString() : contents);
+  shown_->transformBy(toSight);
+  if (scale > 1) shown_->setBackgroundFill(true), shown_->setUseBackgroundColor(true);  // it lies over others
+  if (tabbed) shown_->setBackgroundScaleFactor(1);                                      // but not over the next rows
+  caretMoved();
+}
+
+void TextEditor::caretMoved() {
+  followCaret();
   showLook();
-  follow();
+  bar_.placeBeside(lettersOnScreen());
   drawingView()->Invalidate();
 }
 
-// Small letters show larger until the text is done.
+// Small letters show larger until the text is done, but lines no wider than the window where they can be read so.
 double TextEditor::scaleToRead() const {
-  constexpr double readable = 14;  // pixels
+  constexpr double least = 9;  // pixels
+  const double readable = tabbed ? least : 14;
   const OdGeVector3d up = model_->normal().crossProduct(model_->direction()) * model_->textHeight();
   const OdGePoint3d foot = model_->location();
   const double height = lmtfWorld2Screen(foot).distanceTo(lmtfWorld2Screen(foot + up));
-  return height > 0.01 && height < readable ? readable / height : 1;
+  if (height <= 0.01 || height >= readable) return 1;
+  const double width = text_.width() / model_->textHeight() * height, room = currentTile().Width() - 2 * edge;
+  const double fitting = width > 0 ? std::max(room / width, least / height) : DBL_MAX;
+  return std::max(std::min(readable / height, fitting), 1.0);
 }
 
-void TextEditor::follow() {
-  if (const double now = scaleToRead(); std::abs(now / scale_ - 1) > 0.01) return changed();
-  const auto box = cornersOf(boxLeft(), 0, boxLeft() + boxWidth(), -layout_.height);
+CRect TextEditor::lettersOnScreen() const {
+  const auto box = cornersOf(0, 0, layout_.width, -layout_.height);
   CRect around{box[0].x, box[0].y, box[0].x, box[0].y};
   for (CPoint p : box) {
     around.left = std::min(around.left, p.x), around.right = std::max(around.right, p.x);
     around.top = std::min(around.top, p.y), around.bottom = std::max(around.bottom, p.y);
   }
-  bar_.placeAbove(around);
+  return around;
+}
+
+void TextEditor::followCaret() {
+  const EditedText::Place& at = places_[size_t(edited_.caret())];
+  const CPoint foot = pixelOf(at.base - OdGeVector2d(0, at.height / 2)),
+               head = pixelOf(at.base + OdGeVector2d(0, at.height * 3 / 2));
+  const CRect all = lettersOnScreen(), room = bar_.roomBeside(all, currentTile());
+  // All of the text comes into sight where that is possible.
+  const auto way = [&](int from, int to, int first, int last, int low, int high) {
+    low += edge, high -= edge;
+    const int needed = from < low ? low - from : to > high ? high - to : 0;
+    if ((!needed && scale_ == 1) || last - first > high - low) return needed;
+    return first < low ? low - first : last > high ? high - last : 0;
+  };
+  const auto [left, right] = std::minmax(foot.x, head.x);
+  const auto [top, bottom] = std::minmax(foot.y, head.y);
+  const int across = way(left, right, all.left, all.right, room.left, room.right);
+  const int down = way(top, bottom, all.top, all.bottom, room.top, room.bottom);
+  if (!across && !down) return;
+  const OdGeVector3d by = lmtfScreen2World({double(across), double(down)}) - lmtfScreen2World({0, 0});
+  const OdGeMatrix3d move = OdGeMatrix3d::translation(by);
+  moved_ += by, toWorld_ = move * toWorld_;
+  shown_->transformBy(move);
+}
+
+void TextEditor::follow() {
+  if (std::abs(scaleToRead() / scale_ - 1) > 0.01) return changed();
+  bar_.placeBeside(lettersOnScreen());
+}
+
+// Where it was opened with a click.
+void TextEditor::startAtMouse() {
+  toWorld_ = stands_;
+  const OdGePoint2d at = lmtfWorld2Screen(kvdbUcs2Wcs(session().cursor));
+  const CPoint mouse = currentTile().TopLeft() + CPoint{int(std::lround(at.x)), int(std::lround(at.y))};
+  if (isOn(mouse)) edited_.moveCaret(letterAt(mouse), false);
+}
+
+void TextEditor::putIntoDrawing() {
+  const OdString contents = edited_.contents();
+  if (text_.objectId()) return text_.setContents(contents), takeTypedField(text_);
+  auto text = cloneOf(*model_);  // of a cell or a dimension it stands beside what it belongs to
+  text->setContents(contents);
+  lmutads::postToDb(std::move(text));
 }
 
 double TextEditor::boxWidth() const { return std::max({model_->width(), layout_.width, model_->textHeight()}); }
@@ -178,20 +272,26 @@ int TextEditor::letterAt(CPoint pixel) const {
 
 void TextEditor::press(CPoint pixel, bool isDouble) {
   if (!isOn(pixel)) return state_ = kAccepts, wake();
+  constexpr DWORD soon = 500;  // milliseconds
   column_.reset();
   const int at = letterAt(pixel);
+  const bool isThird = !isDouble && GetTickCount() - doubleClicked_ < soon;
+  if (isDouble) doubleClicked_ = GetTickCount();
   if (isDouble)
     edited_.selectWord(at);
+  else if (isThird)
+    edited_.selectParagraph(at);
   else
-    edited_.moveCaret(at, GetKeyState(VK_SHIFT) < 0);
+    doubleClicked_ = 0, edited_.moveCaret(at, GetKeyState(VK_SHIFT) < 0);
   showLook();
   drawingView()->Invalidate();
 }
 
+// A hand that shakes keeps the word or paragraph that it has selected.
 void TextEditor::drag(CPoint pixel) {
+  if (GetTickCount() - doubleClicked_ < 1000) return;
   edited_.moveCaret(letterAt(pixel), true);
-  showLook();
-  drawingView()->Invalidate();
+  caretMoved();
 }
 
 void TextEditor::offerChanges(CPoint onScreen) {
@@ -215,26 +315,59 @@ void TextEditor::type(std::wstring_view text) {
   changed();
 }
 
+// With the looks of the letters, as long as nothing else is copied.
+static struct {
+  OdString text;
+  EditedText::Letters letters;
+} copied;
+
 void TextEditor::cut(bool removes) {
   if (edited_.selectionStart() == edited_.selectionEnd()) return;
-  setClipboardText(edited_.selectedText());
+  copied = {edited_.selectedText(), edited_.selected()};
+  setClipboardText(copied.text);
   if (removes) edited_.erase(0), changed();
+}
+
+// Spreadsheets end what they copy with a line end, and set a cell of several lines in quotes.
+static OdString withoutMarksOfCells(OdString text) {
+  if (!text.ends_with(L'\n')) return text;
+  text.pop_back();
+  const bool isQuoted = text.size() > 2 && text.starts_with(L'"') && text.ends_with(L'"');
+  OdString inner = isQuoted ? OdString(text.substr(1, text.size() - 2)) : OdString();
+  inner.replace(L"\"\"", L"\x1");
+  if (inner.find(L'\n') == inner.npos || inner.find(L'"') != inner.npos) return text;
+  inner.replace(L"\x1", L"\"");
+  return inner;
+}
+
+void TextEditor::paste() {
+  column_.reset();
+  OdString text = clipboardText();
+  if (text.empty()) return;
+  if (text == copied.text) return edited_.insert(copied.letters), changed();
+  type(withoutMarksOfCells(pastedText()));
 }
 
 bool TextEditor::takeShortcut(int key) {
   switch (key) {
     case 'A':
       edited_.select(0, edited_.count());
-      return showLook(), true;
+      return caretMoved(), true;
     case 'C':
     case 'X':
       return cut(key == 'X'), true;
     case 'V':
-      return type(clipboardText()), true;
+      return paste(), true;
     case 'Z':
     case 'Y':
-      if (key == 'Z' ? edited_.undo() : edited_.redo()) changed();
+      if (key == 'Z' && GetKeyState(VK_SHIFT) >= 0 ? edited_.undo() : edited_.redo()) changed();
       return true;
+    case VK_BACK:
+    case VK_DELETE:
+      edited_.erase(edited_.wordFrom(edited_.caret(), key == VK_BACK ? -1 : 1) - edited_.caret());
+      return changed(), true;
+    case VK_INSERT:
+      return cut(false), true;
     case 'B':
     case 'I':
     case 'U':
@@ -246,10 +379,17 @@ bool TextEditor::takeShortcut(int key) {
   }
 }
 
+int TextEditor::linesInSight() const {
+  const EditedText::Place& at = places_[size_t(edited_.caret())];
+  constexpr double lineDistance = 5.0 / 3;
+  const CPoint foot = pixelOf(at.base), head = pixelOf(at.base + OdGeVector2d(0, at.height * lineDistance));
+  return std::max(currentTile().Height() / std::max(std::abs(head.y - foot.y), 1) - 2, 1);
+}
+
 void TextEditor::moveByLine(int step, bool selects) {
   const EditedText::Place& from = places_[size_t(edited_.caret())];
   if (!column_) column_ = from.base.x;
-  const size_t line = from.line + size_t(step);
+  const size_t line = size_t(std::clamp(int(from.line) + step, -1, int(layout_.lines.size())));
   int best = step < 0 ? 0 : edited_.count();
   double nearest = DBL_MAX;
   for (int i = 0; i < int(places_.size()); ++i) {
@@ -263,6 +403,7 @@ void TextEditor::move(int key, bool selects) {
   const int caret = edited_.caret();
   const bool isCtrl = GetKeyState(VK_CONTROL) < 0;
   if (key == VK_UP || key == VK_DOWN) return moveByLine(key == VK_UP ? -1 : 1, selects);
+  if (key == VK_PRIOR || key == VK_NEXT) return moveByLine(key == VK_PRIOR ? -linesInSight() : linesInSight(), selects);
   column_.reset();
   const size_t line = places_[size_t(caret)].line;
   int to = caret;
@@ -284,19 +425,23 @@ void TextEditor::move(int key, bool selects) {
 
 void TextEditor::take(const MSG& message) {
   const int key = int(message.wParam);
-  const bool isCtrl = GetKeyState(VK_CONTROL) < 0;
+  const bool isCtrl = GetKeyState(VK_CONTROL) < 0, isShift = GetKeyState(VK_SHIFT) < 0;
   if (isCtrl && takeShortcut(key)) return drawingView()->Invalidate();
+  if (isShift && key == VK_INSERT) return paste();
+  if (isShift && key == VK_DELETE) return cut(true);
+  const bool isMove = key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
+  if (!isMove) column_.reset();
   switch (key) {
     case VK_ESCAPE:
       state_ = kWantsToGiveUp;
       return wake();
     case VK_TAB:
       if (!tabbed) return type(L"\t");
-      *tabbed = GetKeyState(VK_SHIFT) < 0 ? -1 : 1, state_ = kAccepts;
+      *tabbed = isShift ? kToPreviousText : kToNextText, state_ = kAccepts;
       return wake();
-    case VK_RETURN:  // in a table it ends the cell
+    case VK_RETURN:
       if (!tabbed || GetKeyState(VK_MENU) < 0) return type(L"\n");
-      state_ = kAccepts;
+      *tabbed = kToTextBelow, state_ = kAccepts;
       return wake();
     case VK_BACK:
     case VK_DELETE:
@@ -304,13 +449,14 @@ void TextEditor::take(const MSG& message) {
       return changed();
     case VK_UP:
     case VK_DOWN:
+    case VK_PRIOR:
+    case VK_NEXT:
     case VK_LEFT:
     case VK_RIGHT:
     case VK_HOME:
     case VK_END:
-      move(key, GetKeyState(VK_SHIFT) < 0);
-      showLook();
-      return drawingView()->Invalidate();
+      move(key, isShift);
+      return caretMoved();
     default: {
       const wchar_t letter = wchar_t(message.lParam);
       if (letter >= L' ' && !isCtrl) type({&letter, 1});
@@ -320,25 +466,31 @@ void TextEditor::take(const MSG& message) {
 
 // ---- How letters look
 
-OdGiTextStyle TextEditor::styleAtCaret(std::optional<OdCmEntityColor>& color) const {
+OdGiTextStyle TextEditor::styleOf(const OdString& codes, std::optional<OdCmEntityColor>* color) const {
   OdGeMatrix3d unused;
-  const TextLayout letter = model_->layoutWhileEdited(edited_.codesAtCaret() + L"x", unused);
-  color = letter.runs.at(0).color;
-  return letter.runs[0].style;
+  const TextLayout letter = model_->layoutWhileEdited(codes + L"x", unused);
+  if (color) *color = letter.runs.at(0).color;
+  return letter.runs.at(0).style;
 }
 
 void TextEditor::showLook() {
   std::optional<OdCmEntityColor> color;
-  const OdGiTextStyle style = styleAtCaret(color);
+  const OdGiTextStyle style = styleOf(edited_.codesAtCaret(), &color);
   bar_.show({style.bold, style.italic, style.isUnderlined, OdCmColor(color.value_or(model_->color().entityColor())),
              style.textSize});
 }
 
-// Strokes are never bold nor slanted: such letters take the usual outlines.
-static OdString fontCode(const OdGiTextStyle& now, const TextBar::Look& look) {
-  const OdString face = now.typeface.empty() ? OdString(L"Arial") : now.typeface;
-  return formatText(L"\\f%s|b%d|i%d|c%d|p%d;", face, int(look.isBold), int(look.isItalic), now.charset,
-                    now.pitchAndFamily);
+// Strokes are never bold nor slanted: such letters take the usual outlines, and go back to strokes.
+OdString TextEditor::fontCode(const OdString& codes, TextBar::Part part) const {
+  constexpr wchar_t outlines[] = L"Arial";
+  const OdGiTextStyle now = styleOf(codes), own = styleOf({});
+  const bool isBold = part == TextBar::kBold ? bar_.look().isBold : now.bold;
+  const bool isItalic = part == TextBar::kItalic ? bar_.look().isItalic : now.italic;
+  const bool isOwnFont = now.typeface == own.typeface ||
+                         (own.typeface.empty() && now.typeface == outlines && now.pitchAndFamily == own.pitchAndFamily);
+  if (isOwnFont && isBold == own.bold && isItalic == own.italic) return {};
+  return formatText(L"\\f%s|b%d|i%d|c%d|p%d;", now.typeface.empty() ? OdString(outlines) : now.typeface, int(isBold),
+                    int(isItalic), now.charset, now.pitchAndFamily);
 }
 
 static OdString colorCode(const OdCmColor& color) {
@@ -349,11 +501,10 @@ static OdString colorCode(const OdCmColor& color) {
 
 void TextEditor::setLook(TextBar::Part part) {
   const TextBar::Look look = bar_.look();
-  std::optional<OdCmEntityColor> color;
   switch (part) {
     case TextBar::kBold:
     case TextBar::kItalic:
-      edited_.setCode(L'F', fontCode(styleAtCaret(color), look));
+      edited_.changeCode(L'F', [&](const OdString& codes) { return fontCode(codes, part); });
       break;
     case TextBar::kUnderlined:
       edited_.setCode(L'L', look.isUnderlined ? OdString(L"\\L") : OdString());
@@ -363,6 +514,9 @@ void TextEditor::setLook(TextBar::Part part) {
       break;
     case TextBar::kHeight:
       edited_.setCode(L'H', formatText(L"\\H%.10g;", look.height));
+      break;
+    case TextBar::kStack:
+      edited_.stack();
   }
   changed();
 }

@@ -14,7 +14,12 @@ class TextEditor {
   static bool edit(OdDbMText& text);
   static TextEditor* current();  // while one is at work
 
+  // In a copy of the program, which writes the drawing: with what has been written so far.
+  static bool hasUnsavedText() { return current() && current()->edited_.isChanged(); }
+  void putIntoDrawing();
+
   void take(const MSG& key);
+  void paste();
   bool isOn(CPoint pixel) const;  // the text
   void press(CPoint pixel, bool isDouble);
   void drag(CPoint pixel);
@@ -23,13 +28,19 @@ class TextEditor {
 
  private:
   explicit TextEditor(OdDbMText& text);
+  ~TextEditor();
   bool run();
-  void bringIntoSight();
+  void giveDefaults();
+  void layOut(const OdString& contents);
+  void startAtMouse();
   double scaleToRead() const;
+  void followCaret();  // the text moves when the caret would be out of sight
+  void caretMoved();
   void type(std::wstring_view text);
   void move(int key, bool selects);
   void moveByLine(int step, bool selects);
   bool takeShortcut(int key);
+  int linesInSight() const;
   void cut(bool removes);
   void changed();  // lays it out anew
   void wake();     // the loop has something to look at
@@ -37,23 +48,29 @@ class TextEditor {
   void offerChanges(CPoint onScreen);
   void setLook(TextBar::Part part);
   void showLook();
-  OdGiTextStyle styleAtCaret(std::optional<OdCmEntityColor>& color) const;
+  OdGiTextStyle styleOf(const OdString& codes, std::optional<OdCmEntityColor>* color = nullptr) const;
+  OdString fontCode(const OdString& codes, TextBar::Part part) const;
   OdGePoint2d placeOf(CPoint pixel) const;  // in the layout
   CPoint pixelOf(const OdGePoint2d& place) const;
   int letterAt(CPoint pixel) const;
   std::array<CPoint, 4> cornersOf(double left, double top, double right, double bottom) const;  // in the layout
+  CRect lettersOnScreen() const;
   double boxWidth() const;
   double boxLeft() const;
 
   OdDbMText& text_;
   const std::unique_ptr<OdDbMText> model_;  // where and how it stands
-  std::unique_ptr<OdDbMText> shown_;
+  class Shown;                              // in the drawing
+  std::unique_ptr<Shown> shown_;
+  OdGePoint3dArray oldPlace_;  // of what lies below while the text changes
   EditedText edited_;
-  OdGeMatrix3d toWorld_;
+  OdGeMatrix3d stands_, toWorld_;  // where the layout belongs, and where it shows
+  OdGeVector3d moved_;
   TextLayout layout_;
   std::vector<EditedText::Place> places_;
   TextBar bar_;
-  double scale_ = 1;
+  double scale_ = 0;  // until it is known
+  DWORD doubleClicked_ = 0;
   std::optional<double> column_;  // that Up and Down keep to
   enum { kWrites, kAccepts, kWantsToGiveUp } state_ = kWrites;
 };

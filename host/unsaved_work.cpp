@@ -24,6 +24,7 @@
 #include "editor/session.h"
 #include "entities/previews.h"
 #include "long_waits.h"
+#include "text_editor.h"
 #include "windows/message_loop.h"
 
 namespace {
@@ -196,14 +197,20 @@ void UnsavedWork::everyMinute() {
   copyChanged();
 }
 
+// A text that is being written belongs to no drawing yet.
+static bool isWrittenIn(const KvApDocument* document) {
+  return TextEditor::hasUnsavedText() && document == kvDocManagerPtr()->curDocument();
+}
+
 // By a process that has the drawings as they are now: the user goes on meanwhile.
 void UnsavedWork::copyChanged() {
   std::vector<std::pair<KvApDocument*, OdString>> due;
   for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (!isChanged(document.get())) continue;
+    const bool isWritten = isWrittenIn(document.get());
+    if (!isChanged(document.get()) && !isWritten) continue;
     Copy& copy = copyOf(document.get());
     const OdString path = automaticCopy(copy.name);
-    if (std::exchange(copy.changes, changeCount(document.get())) != copy.changes || !fileExists(path))
+    if (std::exchange(copy.changes, changeCount(document.get())) != copy.changes || isWritten || !fileExists(path))
       due.emplace_back(document.get(), path);
   }
   if (due.empty()) return;
@@ -213,6 +220,7 @@ void UnsavedWork::copyChanged() {
   if (writer_ != 0) return;
   workAside(mostSeconds);
   bool isDone = true;
+  if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing();
   for (const auto& [document, path] : due) isDone &= write(document, path, true);
   _exit(isDone ? 0 : 1);
 }
@@ -259,6 +267,11 @@ void UnsavedWork::writeAfterCrash(int signal) {
     for (const auto& document : kvDocManagerPtr()->documents())
       if (isChanged(document.get()))
         write(document.get(), joinPath(work->own_, work->copyOf(document.get()).name + L".dwg"));
+    if (TextEditor::hasUnsavedText()) {  // after all others: it may be what has crashed
+      KvApDocument* const document = kvDocManagerPtr()->curDocument();
+      TextEditor::current()->putIntoDrawing();
+      write(document, joinPath(work->own_, work->copyOf(document).name + L".dwg"));
+    }
     _exit(0);
   }
   while (writer > 0 && waitpid(writer, nullptr, 0) < 0 && errno == EINTR) {

@@ -167,6 +167,8 @@ Answer answerFor(const CommandAnswer& given) {
 CommandEnd runCommand(const OdEdCommand& command) {
   EditorSession& current = session();
   const CommandEnd end = run(current, command, false, false);
+  if (current.running.empty() && current.input.dropPasted(true))
+    kvedPrompt(L"\nThe rest of what was pasted is left out: it was for this command.");
   settle(current);
   return end;
 }

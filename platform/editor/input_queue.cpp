@@ -1,7 +1,7 @@
 #include "editor/input_queue.h"
 
 void InputQueue::typeInto(Items& items, std::wstring_view characters) {
-  if (items.empty() || !items.back().typed) items.push_back({true, {}});
+  if (items.empty() || !items.back().typed || items.back().isPasted) items.push_back({true, {}});
   for (wchar_t c : characters) {
     if (c != L'\r') items.back().answer.text += c;
   }
@@ -10,6 +10,24 @@ void InputQueue::typeInto(Items& items, std::wstring_view characters) {
 void InputQueue::type(std::wstring_view characters) {
   ++received_;
   typeInto(items_, characters);
+}
+
+void InputQueue::typeNext(std::wstring_view characters) {
+  ++received_;
+  items_.push_front({true, {}});
+  items_.front().answer.text = characters;
+}
+
+void InputQueue::paste(std::wstring_view characters, bool isOfCommand) {
+  ++received_;
+  items_.push_back({true, {}, false, isOfCommand ? Item::kForCommand : Item::kYes});
+  items_.back().answer.text = characters;
+}
+
+bool InputQueue::dropPasted(bool onlyOfCommand) {
+  return std::erase_if(items_, [&](const Item& item) {
+           return onlyOfCommand ? item.isPasted == Item::kForCommand : item.isPasted != Item::kNo;
+         }) > 0;
 }
 
 void InputQueue::runMacro(std::wstring_view macro) {

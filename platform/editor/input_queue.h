@@ -45,6 +45,10 @@ class InputQueue {
  public:
   // As typed at the keyboard: "LINE 0,0 10,0\n". Blanks and line ends are Enter, except where a prompt takes blanks.
   void type(std::wstring_view characters);
+  void typeNext(std::wstring_view characters);  // before what waits already
+  // As typed, but what is pasted into a question never leaves its command, and Esc drops the rest.
+  void paste(std::wstring_view characters, bool isOfCommand);
+  bool dropPasted(bool onlyOfCommand = false);  // false: there was nothing left
   // One complete answer, blanks included.
   void answer(const OdString& text) { add({Answer::kText, text, {}, {}, {}, 0}); }
   void enter() { answer({}); }
@@ -85,6 +89,7 @@ class InputQueue {
     bool typed;  // characters, to be cut into answers
     Answer answer;
     bool isPause = false;  // of a macro
+    enum { kNo, kYes, kForCommand } isPasted = kNo;
   };
   using Items = std::deque<Item>;
   std::optional<Answer> takeFrom(Items& items, AnswerEnd end, bool nothingFollows);

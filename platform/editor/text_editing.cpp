@@ -131,23 +131,37 @@ static bool editOneLine(OdString& text, const OdDbText& entity) {
   return true;
 }
 
+// Fields show what they come to where the text is written in its place, and stay what they are.
+static OdString withFieldCodes(const OdDbEntity& text, const OdString& contents) {
+  const FieldText field = writeInPlace ? textField(text) : FieldText();
+  return field.isEmpty() ? contents : field.withNumbers();
+}
+
 bool kvedEditMTextInteractive(OdDbMText& text, OdDbObjectId shownBy) {
-  if (writeInPlace) {
-    const Hidden hidden(shownBy);
-    return writeInPlace(text);
+  if (!writeInPlace) {
+    OdString contents = text.contents();
+    if (!editTextLines(contents)) return false;
+    const TypedText typing(text);
+    return contents == text.contents() || text.setContents(contents) == eOk;
   }
-  OdString contents = text.contents();
-  return editTextLines(contents) && (contents == text.contents() || text.setContents(contents) == eOk);
+  const OdString codes = withFieldCodes(text, text.contents());
+  const Hidden hidden(shownBy ? shownBy : codes == text.contents() ? OdDbObjectId() : text.objectId());
+  if (codes == text.contents()) return writeInPlace(text);
+  const auto written = cloneOf(text);
+  written->setContents(codes);
+  return writeInPlace(*written) && (written->contents() == codes || text.setContents(written->contents()) == eOk);
 }
 
 static bool editLinesOf(OdDbAttribute& attribute) {
   auto lines = attribute.getMTextAttribute();
+  lines->setContents(withFieldCodes(attribute, lines->contents()));
   if (!kvedEditMTextInteractive(*lines, attribute.objectId())) return false;
   return attribute.setMTextAttribute(std::move(lines)) == eOk && attribute.updateMTextAttribute() == eOk;
 }
 
 static bool editLinesOf(OdDbAttributeDefinition& definition) {
   auto lines = definition.getMTextAttributeDefinition();
+  lines->setContents(withFieldCodes(definition, lines->contents()));
   if (!kvedEditMTextInteractive(*lines, definition.objectId())) return false;
   return definition.setMTextAttributeDefinition(std::move(lines)) == eOk &&
          definition.updateMTextAttributeDefinition() == eOk;
@@ -186,7 +200,9 @@ static bool editTextOf(OdDbEntity& entity) {
   auto text = castTo<OdDbText>(&entity);
   if (!text) return false;
   OdString line = text->textString();
-  return editOneLine(line, *text) && text->setTextString(line) == eOk;
+  if (!editOneLine(line, *text)) return false;
+  const TypedText typing(*text);
+  return text->setTextString(line) == eOk;
 }
 
 bool editTextInPlace(OdDbEntity& entity) {

@@ -27,8 +27,8 @@ extern bool (*writeInPlace)(OdDbMText& text);
 // Puts a text into the field of the next answer; null where there is none.
 extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field
-// Where texts have neighbors, as in the cells of a table, Tab ends one and tells here where it leads: 1, or -1 with
-// Shift.
+// Where texts have neighbors, as in the cells of a table, Tab and Enter end one and tell here where they lead.
+enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2 };
 extern int* tabbed;
 extern bool* clickedBeside;  // while a text is edited: a click in the drawing ends it, and tells so here
 bool hasEditableText(const OdDbEntity& entity);

@@ -2,24 +2,93 @@
 
 #include "graphics/text_shape.h"
 
-EditedText::EditedText(double height, const OdString& contents)
-    : original_(contents), letters_(editedLetters(height, contents)) {
+// Codes hold others: "%<\AcObjProp Object(%<\_ObjId 5>%).Area>%". Npos: it has no end.
+static size_t endOfField(std::wstring_view text, size_t begin) {
+  int depth = 0;
+  for (size_t i = begin; i + 1 < text.size(); ++i) {
+    const std::wstring_view mark = text.substr(i, 2);
+    if (mark != L"%<" && mark != L">%") continue;
+    depth += mark == L"%<" ? 1 : -1, ++i;
+    if (depth == 0) return i + 1;
+  }
+  return text.npos;
+}
+
+// While the codes of formats are read, a sign that nobody writes stands for each field.
+EditedText::EditedText(double height, const OdString& contents, ValueOfField valueOfField)
+    : original_(contents), valueOfField_(std::move(valueOfField)) {
+  constexpr wchar_t firstSign = 0xF0000;
+  std::vector<OdString> fields;
+  OdString text = contents;
+  for (size_t at = 0; (at = text.find(L"%<\\", at)) != text.npos; ++at) {
+    const size_t end = endOfField(text, at);
+    if (end == text.npos) continue;
+    fields.emplace_back(text.substr(at, end - at));
+    text.replace(at, end - at, 1, wchar_t(firstSign + int(fields.size()) - 1));
+  }
+  letters_ = editedLetters(height, text);
+  for (EditedLetter& letter : letters_) {
+    const size_t field = size_t(letter.letter) - firstSign;
+    if (letter.letter >= firstSign && field < fields.size()) letter = fieldOf(fields[field], letter.codes);
+  }
   joinSigns();
+  done_.clear();
   if (!letters_.empty()) last_ = letters_.back().codes;
   select(count(), count());
 }
 
-// "%%c" is one sign.
+EditedLetter EditedText::fieldOf(const OdString& code, const EditedLetter::Codes& codes) const {
+  OdString shown = valueOfField_ ? valueOfField_(code) : escapeFormatCodes(code);
+  if (shown.empty()) shown = L"----";
+  return {code, 0, codes, 1, shown};
+}
+
+void EditedText::join(int from, int to, EditedLetter whole) {
+  int anchor = anchor_, caret = caret_;
+  for (int* at : {&anchor, &caret})
+    if (*at > from) *at = std::max(*at - (to - from - 1), from + 1);
+  replace(from, to, {std::move(whole)}, true);
+  anchor_ = anchor, caret_ = caret;
+}
+
+// "%%c" is one sign, and so is a field.
 void EditedText::joinSigns() {
-  for (size_t i = 0; i + 2 < letters_.size(); ++i) {
-    const wchar_t kind = foldCase(letters_[i + 2].letter);
-    if (letters_[i].text != L"%" || letters_[i + 1].text != L"%") continue;
-    if (kind != L'C' && kind != L'D' && kind != L'P') continue;
-    letters_[i].letter = kind == L'C' ? L'\u2205' : kind == L'D' ? L'\u00B0' : L'\u00B1';
-    letters_[i].text += L"%" + letters_[i + 2].text, letters_[i].drawn = 3;
-    letters_.erase(letters_.begin() + long(i) + 1, letters_.begin() + long(i) + 3);
-    for (int* at : {&anchor_, &caret_})
-      if (*at > int(i) + 1) *at = std::max(*at - 2, int(i) + 1);
+  for (int i = 0; i + 2 < count(); ++i) {
+    const auto letter = [&](int at) { return letters_[size_t(at)].letter; };
+    if (letter(i) != L'%') continue;
+    const EditedLetter::Codes& codes = letters_[size_t(i)].codes;
+    if (letter(i + 1) == L'%') {
+      const wchar_t kind = foldCase(letter(i + 2));
+      if (kind != L'C' && kind != L'D' && kind != L'P') continue;
+      const wchar_t sign = kind == L'C' ? L'\u2205' : kind == L'D' ? L'\u00B0' : L'\u00B1';
+      join(i, i + 3, {L"%%" + OdString(1, letter(i + 2)), sign, codes, 3});
+    } else if (letter(i + 1) == L'<' && letter(i + 2) == L'\\') {
+      OdString code;
+      int end = i;
+      while (end < count() && letter(end) != L'\n' && endOfField(code, 0) == code.npos) {
+        const EditedLetter& next = letters_[size_t(end++)];
+        code += next.letter ? OdString(1, next.letter) : next.text;
+      }
+      if (endOfField(code, 0) != code.npos) join(i, end, fieldOf(code, codes));
+    }
+  }
+}
+
+static bool isStackMark(wchar_t c) { return c == L'/' || c == L'#' || c == L'^'; }
+
+// "\S3/4;" as it is typed: its last letter is there now.
+void EditedText::joinFraction(int end) {
+  constexpr int longest = 40;
+  OdString text;
+  bool isStacked = false;
+  for (int i = end - 1; i > std::max(end - longest, 0); --i) {
+    const EditedLetter& letter = letters_[size_t(i)];
+    if (letter.letter < L' ') return;
+    if (letter.letter == L'S' && letters_[size_t(i) - 1].letter == L'\\') {
+      if (isStacked) join(i - 1, end, {L"\\S" + text, 0, letter.codes});
+      return;
+    }
+    isStacked |= isStackMark(letter.letter), text = letter.text + text;
   }
 }
 
@@ -29,8 +98,9 @@ static OdString joined(const EditedLetter::Codes& codes) {
   return text;
 }
 
-// Letters that look alike share a group; a look that all have needs none.
-OdString EditedText::written(std::vector<size_t>* begins) const {
+// Letters that look alike share a group; a look that all have needs none. In a layout a field shows its value, as a
+// group of its own: its words join with none beside it.
+OdString EditedText::written(std::vector<size_t>* begins, bool isLayout) const {
   OdString text;
   const bool isUniform = std::ranges::all_of(letters_, [&](const auto& l) { return l.codes == letters_[0].codes; });
   if (isUniform && !letters_.empty()) text = joined(letters_[0].codes);
@@ -41,26 +111,16 @@ OdString EditedText::written(std::vector<size_t>* begins) const {
       if (i && !letters_[i - 1].codes.empty()) text += L'}';
       if (!letter.codes.empty()) text += L"{" + joined(letter.codes);
     }
+    const bool showsValue = isLayout && !letter.shown.empty();
+    if (showsValue) text += L'{';
     if (begins) begins->push_back(text.size());
     const wchar_t next = i + 1 < letters_.size() ? letters_[i + 1].letter : 0;
-    text += letter.text == L"^" && (next == L'I' || next == L'J') ? OdString(L"\\U+005E") : letter.text;
+    if (showsValue)
+      text += letter.shown + L"}";
+    else
+      text += letter.text == L"^" && (next == L'I' || next == L'J') ? OdString(L"\\U+005E") : letter.text;
   }
   if (!isUniform && !letters_.back().codes.empty()) text += L'}';
-  return text;
-}
-
-// The codes of fields, "%<…>%", are meant as such.
-OdString EditedText::contents() const {
-  if (!isChanged_) return original_;
-  OdString text = written(nullptr);
-  for (size_t start = 0; (start = text.find(L"%<", start)) != text.npos;) {
-    const size_t end = text.find(L">%", start);
-    if (end == text.npos) break;
-    OdString code = text.substr(start, end - start);
-    for (const wchar_t* sign : {L"\\", L"{", L"}"}) code.replace(OdString(L"\\") + sign, sign);
-    text = text.substr(0, start) + code + text.substr(end);
-    start += code.size() + 2;
-  }
   return text;
 }
 
@@ -85,38 +145,60 @@ int EditedText::wordFrom(int at, int step) const {
   return at;
 }
 
-int EditedText::endOfParagraph(int at) const {
-  while (at < count() && letters_[size_t(at)].letter != L'\n') ++at;
-  return at;
+// With its end: it can be taken elsewhere.
+void EditedText::selectParagraph(int at) {
+  int from = limited(at), to = from;
+  while (from > 0 && letters_[size_t(from) - 1].letter != L'\n') --from;
+  while (to < count() && letters_[size_t(to)].letter != L'\n') ++to;
+  select(from, to + 1);
 }
 
 OdString EditedText::selectedText() const {
   OdString text;
-  for (int i = selectionStart(); i < selectionEnd(); ++i) {
-    const EditedLetter& letter = letters_[size_t(i)];
-    text += letter.letter ? OdString(1, letter.letter) : plainText(letter.text);
-  }
+  for (const EditedLetter& letter : selected())
+    text += letter.letter ? OdString(1, letter.letter) : plainText(letter.shown.empty() ? letter.text : letter.shown);
   return text;
 }
 
-void EditedText::change() {
-  isChanged_ = true;
-  done_.push_back({letters_, anchor_, caret_});
-  undone_.clear();
-  constexpr size_t most = 200;
-  if (done_.size() > most) done_.erase(done_.begin());
+EditedText::Step EditedText::exchange(Step step) {
+  const auto begin = letters_.begin() + step.at, end = begin + step.count;
+  Step back{step.at,
+            {std::make_move_iterator(begin), std::make_move_iterator(end)},
+            int(step.letters.size()),
+            anchor_,
+            caret_,
+            step.isFirst};
+  letters_.insert(letters_.erase(begin, end), std::make_move_iterator(step.letters.begin()),
+                  std::make_move_iterator(step.letters.end()));
+  anchor_ = step.anchor, caret_ = step.caret;
+  return back;
 }
 
-bool EditedText::restore(std::vector<Step>& from, std::vector<Step>& to) {
-  if (from.empty()) return false;
-  to.push_back({std::move(letters_), anchor_, caret_});
-  letters_ = std::move(from.back().letters), anchor_ = from.back().anchor, caret_ = from.back().caret;
-  from.pop_back();
-  typing_.reset();
+void EditedText::replace(int from, int to, Letters by, bool goesOn) {
+  const int behind = from + int(by.size());
+  done_.push_back(exchange({from, std::move(by), to - from, behind, behind, !goesOn}));
+  undone_.clear();
+}
+
+bool EditedText::undo() {
+  if (done_.empty()) return false;
+  for (bool isFirst = false; !isFirst && !done_.empty(); done_.pop_back()) {
+    isFirst = done_.back().isFirst;
+    undone_.push_back(exchange(std::move(done_.back())));
+  }
+  typing_.reset(), doing_ = kNothing;
   return true;
 }
-bool EditedText::undo() { return restore(done_, undone_); }
-bool EditedText::redo() { return restore(undone_, done_); }
+
+bool EditedText::redo() {
+  if (undone_.empty()) return false;
+  do {
+    done_.push_back(exchange(std::move(undone_.back())));
+    undone_.pop_back();
+  } while (!undone_.empty() && !undone_.back().isFirst);
+  typing_.reset(), doing_ = kNothing;
+  return true;
+}
 
 // As the letter before it, at the beginning of the text as the first one.
 EditedLetter::Codes EditedText::codesFor(int at) const {
@@ -130,34 +212,75 @@ OdString EditedText::codesAtCaret() const {
 }
 
 void EditedText::type(std::wstring_view text) {
-  change();
   const EditedLetter::Codes codes = anchor_ == caret_ ? codesFor(caret_) : letters_[size_t(selectionStart())].codes;
-  const int at = selectionStart();
-  letters_.erase(letters_.begin() + at, letters_.begin() + selectionEnd());
   Letters typed;
   for (wchar_t c : text) {
-    if (c == L'\r' || (c < L' ' && c != L'\n' && c != L'\t')) continue;
+    if (c < L' ' && c != L'\n' && c != L'\t') continue;
     const bool isCode = c == L'\\' || c == L'{' || c == L'}';
     typed.push_back({c == L'\n' ? OdString(L"\\P") : (isCode ? L"\\" : L"") + OdString(1, c), c, codes});
   }
-  letters_.insert(letters_.begin() + at, typed.begin(), typed.end());
-  anchor_ = caret_ = at + int(typed.size());
+  const int at = selectionStart();
+  const bool isLetter = text.size() == 1 && anchor_ == caret_ && text[0] != L'\n';
+  const bool beginsWord = at > 0 && std::iswspace(wint_t(letters_[size_t(at) - 1].letter)) && text != L" ";
+  replace(at, selectionEnd(), std::move(typed), isLetter && doing_ == kTypes && !beginsWord);
   last_ = codes;
+  for (int i = caret_; i > at; --i)
+    if (letters_[size_t(i) - 1].letter == L';') joinFraction(i);
   joinSigns();
+  typing_.reset(), doing_ = isLetter ? kTypes : kNothing;
+}
+
+void EditedText::insert(Letters letters) {
+  replace(selectionStart(), selectionEnd(), std::move(letters));
+  typing_.reset(), doing_ = kNothing;
 }
 
 void EditedText::erase(int step) {
-  if (anchor_ == caret_) anchor_ = limited(caret_ + step);
-  if (anchor_ == caret_) return;
-  const int from = selectionStart(), to = selectionEnd();
-  change();
+  const bool isLetter = anchor_ == caret_ && std::abs(step) == 1;
+  const int to = anchor_ == caret_ ? limited(caret_ + step) : anchor_, from = std::min(to, caret_),
+            end = std::max(to, caret_);
+  if (from == end) return;
   last_ = letters_[size_t(from)].codes;
-  letters_.erase(letters_.begin() + from, letters_.begin() + to);
-  select(from, from);
+  const bool isBlank = std::iswspace(wint_t(letters_[size_t(from)].letter));
+  replace(from, end, {}, isLetter && doing_ == kErases && !isBlank);
+  typing_.reset(), doing_ = isLetter ? kErases : kNothing;
 }
 
-void EditedText::setCode(wchar_t kind, const OdString& code) {
+void EditedText::stack() {
+  int from = selectionStart(), end = selectionEnd();
+  const auto letter = [&](int at) -> const EditedLetter& { return letters_[size_t(at)]; };
+  const auto isFraction = [&](int at) { return !letter(at).letter && letter(at).shown.empty(); };
+  if (from == end && from > 0 && isFraction(from - 1)) --from;
+  if (from == end) {
+    const auto passDigits = [&] {
+      while (from > 0 && std::iswdigit(wint_t(letter(from - 1).letter))) --from;
+    };
+    passDigits();
+    if (from > 0 && isStackMark(letter(from - 1).letter)) --from, passDigits();
+  }
+  if (from == end) return;
+  const EditedLetter::Codes codes = letter(from).codes;
+  Letters now;
+  if (end == from + 1 && isFraction(from)) {
+    for (wchar_t c : plainText(letter(from).text)) now.push_back({escapeFormatCodes({&c, 1}), c, codes});
+  } else {
+    OdString text;
+    bool isStacked = false;
+    for (int i = from; i < end; ++i) {
+      if (letter(i).letter < L' ') return;
+      isStacked |= i > from && i + 1 < end && isStackMark(letter(i).letter);
+      text += letter(i).letter == L';' ? OdString(L"\\;") : letter(i).text;
+    }
+    if (!isStacked) return;
+    now.push_back({L"\\S" + text + L";", 0, codes});
+  }
+  replace(from, end, std::move(now));
+  typing_.reset(), doing_ = kNothing;
+}
+
+void EditedText::changeCode(wchar_t kind, const CodeFor& codeFor) {
   const auto set = [&](EditedLetter::Codes& codes) {
+    const OdString code = codeFor(joined(codes));
     std::erase_if(codes, [&](const auto& each) { return each.first == kind; });
     if (!code.empty()) codes.push_back({kind, code});
   };
@@ -165,13 +288,20 @@ void EditedText::setCode(wchar_t kind, const OdString& code) {
     typing_ = codesFor(caret_);
     return set(*typing_);
   }
-  change();
-  for (int i = selectionStart(); i < selectionEnd(); ++i) set(letters_[size_t(i)].codes);
+  Letters changed = selected();
+  EditedLetter::Codes before, now;
+  for (EditedLetter& letter : changed) {  // most look like the one before
+    if (&letter == &changed.front() || letter.codes != before) before = now = letter.codes, set(now);
+    letter.codes = now;
+  }
+  const int anchor = anchor_, caret = caret_;
+  replace(selectionStart(), selectionEnd(), std::move(changed));
+  anchor_ = anchor, caret_ = caret, doing_ = kNothing;
 }
 
 std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) const {
   std::vector<size_t> begins;
-  written(&begins);
+  const size_t size = written(&begins, true).size();
   std::vector<Place> places;
   size_t piece = 0, line = 0;
   OdGePoint2d next;  // behind what came before on the line
@@ -187,6 +317,19 @@ std::vector<EditedText::Place> EditedText::placesIn(const TextLayout& layout) co
   for (size_t i = 0; i < letters_.size();) {
     while (line + 1 < layout.lines.size() && layout.lines[line + 1].begin <= begins[i]) begin(line + 1);
     while (piece < layout.pieces.size() && layout.pieces[piece].begin < begins[i]) ++piece;
+    if (!letters_[i].shown.empty()) {  // several words, perhaps in several lines
+      const size_t end = i + 1 < letters_.size() ? begins[i + 1] : size;
+      for (bool isFirst = true; piece < layout.pieces.size() && layout.pieces[piece].begin < end; ++piece) {
+        const TextLayout::Piece& word = layout.pieces[piece];
+        if (word.line != line) begin(word.line);
+        const OdGePoint2d base(word.position.x, layout.lines[line].start.y);
+        if (std::exchange(isFirst, false)) add(base);
+        next = base + OdGeVector2d(word.width, 0);
+      }
+      if (places.size() == i) add(next);
+      ++i;
+      continue;
+    }
     if (piece == layout.pieces.size() || layout.pieces[piece].begin != begins[i]) {
       add(next), ++i;  // the end of a line, or a blank there
       continue;

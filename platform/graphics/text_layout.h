@@ -82,7 +82,8 @@ struct EditedLetter {
   wchar_t letter = 0;                                       // 0: a fraction
   using Codes = std::vector<std::pair<wchar_t, OdString>>;  // 'H' and "\\H5;"
   Codes codes{};
-  int drawn = 1;  // how many letters the layout has for it
+  int drawn = 1;     // how many letters the layout has for it
+  OdString shown{};  // of a field, whose code the text is
 };
 std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view contents);
 // Parts that begin at these places, each with the formats that are in force there, and their whole again.

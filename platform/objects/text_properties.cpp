@@ -23,8 +23,6 @@ Row<T> styleRow() {
           }};
 }
 
-OdResult typed(OdDbEntity& text, OdResult result) { return takeTypedField(text), result; }
-
 // The choices of both kinds of texts agree: 0 to 5 are the horizontal modes, 6 to 14 the nine places from the top left.
 int justificationOf(const OdDbText& text) {
   if (text.verticalMode() == OdDbText::kBaseline) return text.horizontalMode();
@@ -55,7 +53,10 @@ bool hangsOnOnePoint(const OdDbText& text) {
 const Rows<OdDbText> text{
     {L"Thickness", &OdDbText::thickness, &OdDbText::setThickness},
     {L"TextString", [](const OdDbText& t) { return OdString(t.textString()); },
-     [](OdDbText& t, const OdString& s) { return typed(t, t.setTextString(s)); }},
+     [](OdDbText& t, const OdString& s) {
+       const TypedText typing(t);
+       return t.setTextString(s);
+     }},
     styleRow<OdDbText>(),
     {L"Alignment", justificationOf, setJustification},
     {L"Height", &OdDbText::height, &OdDbText::setHeight},
@@ -86,7 +87,10 @@ const Rows<OdDbAttributeDefinition> definition{
     {L"PromptString", [](const OdDbAttributeDefinition& a) { return OdString(a.prompt()); },
      &OdDbAttributeDefinition::setPrompt},
     {L"TextString", [](const OdDbAttributeDefinition& a) { return OdString(a.textString()); },
-     [](OdDbAttributeDefinition& a, const OdString& s) { return typed(a, a.setTextString(s)); }},
+     [](OdDbAttributeDefinition& a, const OdString& s) {
+       const TypedText typing(a);
+       return a.setTextString(s);
+     }},
     styleRow<OdDbAttributeDefinition>(),
     {L"Invisible", &OdDbAttributeDefinition::isInvisible, &OdDbAttributeDefinition::setInvisible},
     {L"Constant", &OdDbAttributeDefinition::isConstant, &OdDbAttributeDefinition::setConstant},
@@ -114,7 +118,10 @@ OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment
 }
 const Rows<OdDbMText> mtext{
     {L"TextString", [](const OdDbMText& t) { return OdString(t.contents()); },
-     [](OdDbMText& t, const OdString& s) { return typed(t, t.setContents(s)); }},
+     [](OdDbMText& t, const OdString& s) {
+       const TypedText typing(t);
+       return t.setContents(s);
+     }},
     styleRow<OdDbMText>(),
     {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
      [](OdDbMText& t, int choice) {

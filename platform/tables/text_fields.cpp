@@ -8,6 +8,7 @@
 #include "database/objects_of_class.h"
 #include "tables/drawing_fields.h"
 #include "tables/field_objects.h"
+#include "tables/kept_fields.h"
 
 static constexpr wchar_t textKey[] = L"TEXT";
 
@@ -71,6 +72,20 @@ void takeTypedField(OdDbEntity& text) {
   if (typed.find(L"%<\\") == typed.npos || !text.database()) return;
   const FieldText field = FieldText::fromNumbers(typed, text.database());
   if (evaluateField(field, nullptr, text.database()).isKnown) setTextField(text, field);
+}
+
+TypedText::TypedText(OdDbEntity& text)
+    : text_(text),
+      field_(textField(text)),
+      moments_(field_.isEmpty() ? 0 : momentsOfField(text.getField(textKey))),
+      before_(contentsOf(text)) {}
+
+TypedText::~TypedText() {
+  const OdString now = contentsOf(text_);
+  if (field_.isEmpty() || now == before_ || now.find(L"%<\\") != now.npos)
+    takeTypedField(text_);
+  else
+    setTextField(text_, fieldAfterTyping(field_, text_.database(), before_, now), moments_);
 }
 
 static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {}) {

@@ -11,6 +11,21 @@ FieldText textField(const OdDbEntity& text);
 // In a block it tells of the sheet with this block; null: of the current one.
 void setTextField(OdDbEntity& text, const FieldText& field, int moments = kAnyMoment, OdDbObjectId sheet = {});
 void takeTypedField(OdDbEntity& text);  // codes that somebody typed into a stored text, open for write, become a field
+
+// While it lives, somebody types another text: then its codes become a field, and the one before goes on in what is
+// left.
+class TypedText {
+ public:
+  explicit TypedText(OdDbEntity& text);
+  ~TypedText();
+  TypedText(const TypedText&) = delete;
+
+ private:
+  OdDbEntity& text_;
+  const FieldText field_;
+  const int moments_;
+  const OdString before_;
+};
 void updateTextFields(OdDbDatabase& drawing, FieldMoment moment);  // as FIELDEVAL and they want it
 // Texts in blocks that tell of the sheet on which they show, whose block it is: its name, its paper …
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment);

@@ -4,4 +4,5 @@
 
 bool setClipboardText(std::wstring_view text);
 OdString clipboardText();
+OdString pastedText();  // with line ends of one kind, and without the signs that nobody sees
 bool clipboardHasText();

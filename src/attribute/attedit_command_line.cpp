@@ -30,8 +30,8 @@
 #include "graphics/text_style.h"
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
+#include "tables/kept_fields.h"
 #include "tables/text_fields.h"
-#include "text/kept_fields.h"
 #include "text/text_search.h"
 #include "text/text_style_rules.h"
 

@@ -15,6 +15,7 @@
 #include "database/database.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/session.h"
 #include "prompts/block_names.h"
 #include "prompts/prompts.h"
 
@@ -84,6 +85,21 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
   return HostStatus(execute());
 }
 
+// "Door 1,2 1 1 0": behind the name of a block that is there the line may go on with a point or an option. "Door 2" is
+// another block.
+static void takeNameOnly(OdString& answer) {
+  if (isBlockDefined(answer)) return;
+  for (size_t blank = answer.rfind(L' '); blank != answer.npos && blank; blank = answer.rfind(L' ', blank - 1)) {
+    const OdString name = OdString(answer.substr(0, blank)).trim();
+    const OdString rest(answer.substr(blank + 1)), next(rest.substr(0, rest.find(L' ')));
+    const bool goesOn = next.find(L',') != next.npos || (next.size() == 1 && std::iswalpha(wint_t(next[0])));
+    if (!goesOn || !isBlockDefined(name)) continue;
+    session().feed().typeNext(rest + L"\n");
+    answer = name;
+    return;
+  }
+}
+
 // ? lists, ~ asks for a file, *name inserts the parts, name=file makes a block of the file.
 HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   if (answer.find(L'|') != OdString::npos) return refuse(dependentBlock);
@@ -92,6 +108,7 @@ HostStatus CKvSubInsertCmd::insertAnswer(OdString answer) {
   const bool explode = answer[0] == L'*';
   if (explode) answer = OdString(answer.mid(1)).trim();
   answer = withDriveRoot(answer);
+  takeNameOnly(answer);
 
   if (const size_t equals = answer.find(L'='); !explode && equals != OdString::npos) {
     const OdString name = OdString(answer.substr(0, equals)).trim(),
@@ -153,7 +170,9 @@ HostStatus CKvSubInsertCmd::insertFile(const OdString& path, const OdString& nam
 
 HostStatus CKvSubInsertCmd::insertNamedFile(const OdString& name, OdString file, bool mayAsk) {
   if (name.empty()) {
-    OdString given;
+    OdString given, path;
+    if (!findDrawingFile(isDrawingFile(file) ? file : OdString(file + L".dwg"), path))
+      return refuse(formatText(L"%s\n", invalid));
     return askNameForFile(given) ? insertNamedFile(given, file, false) : RTCAN;
   }
   if (file.empty()) file = name;

@@ -189,7 +189,8 @@ HostStatus changeWords(OdDbText& text) {
   auto* definition = castTo<OdDbAttributeDefinition>(&text);
   if (!definition) {
     const HostStatus status = askWords(true, askText, askFirstText, text.textString(), words);
-    if (status == RTNORM && !words.isEmpty()) text.setTextString(words), takeTypedField(text);
+    const TypedText typing(text);
+    if (status == RTNORM && !words.isEmpty()) text.setTextString(words);
     return status;
   }
   if (askWords(false, askTag, askFirstTag, definition->tag(), words) == RTCAN) return RTCAN;
@@ -199,7 +200,8 @@ HostStatus changeWords(OdDbText& text) {
     if (!words.isEmpty()) definition->setPrompt(withoutGuard(words));
   }
   if (askWords(false, askValue, askFirstValue, definition->textString(), words) == RTCAN) return RTCAN;
-  if (!words.isEmpty()) definition->setTextString(withoutGuard(words)), takeTypedField(text);
+  const TypedText typing(text);
+  if (!words.isEmpty()) definition->setTextString(withoutGuard(words));
   return RTNORM;
 }
 

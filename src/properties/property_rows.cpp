@@ -68,7 +68,9 @@ class COPMBlockReferanceAttributeProp final : public IDynamicProperty {
     const auto* reference = castTo<OdDbBlockReference>(object);
     const OdString* text = std::get_if<OdString>(&value);
     const auto attribute = reference ? reference->openAttribute(id_, OdDb::kForWrite) : Opened<OdDbAttribute>();
-    return text && attribute && attribute->setTextString(*text) == eOk && (takeTypedField(*attribute), true);
+    if (!text || !attribute) return false;
+    const TypedText typing(*attribute);
+    return attribute->setTextString(*text) == eOk;
   }
 
  private:

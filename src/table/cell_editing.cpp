@@ -210,10 +210,12 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
              all.begin());
 }
 
-// Tab leads to the next cell, from the end of a row to the next one. Each is a step of its own to undo.
-static void goOn(OdDbObjectId id, int row, int column, int step) {
+// Tab leads to the next cell, from the end of a row to the next one, and Enter to the one below. Each is a step of its
+// own to undo.
+static void goOn(OdDbObjectId id, int row, int column, int way) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
+  const int step = way == kToTextBelow ? columns : way;
   for (int at = row * columns + column + step; at >= 0 && at < count; at += step) {
     row = at / columns, column = at % columns;
     if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;

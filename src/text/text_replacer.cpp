@@ -4,8 +4,8 @@
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "database/styles/layer_record.h"
+#include "tables/kept_fields.h"
 #include "tables/text_fields.h"
-#include "text/kept_fields.h"
 #include "text/object_texts.h"
 #include "windows/choice_box.h"
 

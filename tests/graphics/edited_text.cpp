@@ -36,12 +36,39 @@ TEST(EditedText, LooksOfSelectedLettersAndOfThoseTypedNext) {
   EXPECT_EQ(text.contents(), L"\\H3;wider");  // all alike
 }
 
-TEST(EditedText, FieldsAndSigns) {
+TEST(EditedText, FieldsSignsAndFractionsAreOneLetterEach) {
+  const auto valueOf = [](const OdString& code) { return code.find(L"Date") != code.npos ? L"1 May" : L"7"; };
+  EditedText text(2.5, L"Of {\\C1;%<\\AcVar Date>%}", valueOf);
+  EXPECT_EQ(text.count(), 4);
+  EXPECT_EQ(text.layoutContents(), L"Of {\\C1;{1 May}}");
+  for (wchar_t c : OdString(L" %<\\AcExpr (%<\\_ObjId 5>%)>%5%%d\\S3/4;")) text.type({&c, 1});
+  EXPECT_EQ(text.contents(), L"Of {\\C1;%<\\AcVar Date>% %<\\AcExpr (%<\\_ObjId 5>%)>%5%%d\\S3/4;}");
+  EXPECT_EQ(text.count(), 9);
+  text.select(3, 9);
+  EXPECT_EQ(text.selectedText(), L"1 May 75\u00B03/4");
+  const EditedText::Letters copied = text.selected();
+  text.select(0, 9), text.insert(copied);
+  EXPECT_EQ(text.contents(), L"\\C1;%<\\AcVar Date>% %<\\AcExpr (%<\\_ObjId 5>%)>%5%%d\\S3/4;");
+  text.stack();  // back again
+  text.erase(-1), text.type(L"8"), text.stack();
+  EXPECT_TRUE(text.contents().ends_with(L"5%%d\\S3/8;"));
+}
+
+TEST(EditedText, TakesBackWordsAndWholeChanges) {
   EditedText text(2.5, L"");
-  text.type(L"%<\\AcVar Date>% 5%%d");
-  EXPECT_EQ(text.contents(), L"%<\\AcVar Date>% 5%%d");
-  text.erase(-1);  // the sign is one letter
-  EXPECT_EQ(text.contents(), L"%<\\AcVar Date>% 5");
+  for (wchar_t c : OdString(L"two words")) text.type({&c, 1});
+  text.type(L"\npasted lines");
+  for (int i = 0; i < 5; ++i) text.erase(-1);
+  const OdString steps[] = {L"two words\\Ppasted ", L"two words\\Ppasted lines", L"two words", L"two ", L""};
+  for (const OdString& step : steps) {
+    EXPECT_EQ(text.contents(), step);
+    EXPECT_EQ(text.undo(), !step.empty());
+  }
+  for (int i = 3; i >= 0; --i) {
+    EXPECT_TRUE(text.redo());
+    EXPECT_EQ(text.contents(), steps[i]);
+  }
+  EXPECT_FALSE(text.redo());
 }
 
 TEST(EditedText, KnowsWhereItsLettersStand) {

@@ -25,9 +25,9 @@ type "Bath"; xdotool key Return Return
 # A text of several lines is written in its place, all lines in reach. A click beside it ends it.
 settle; type "MTEXT "; click 1000 500; click 1200 600; settle; type "Stone"; xdotool key Return; type "24 cm"
 xdotool key Up Home shift+End; type "Brick"; xdotool key shift+Home ctrl+u; settle; click 800 500
-# Tab leads from cell to cell.
+# Tab leads from cell to cell, Enter to the one below.
 settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; settle; type "Width"; xdotool key Tab
-settle; type "Height"; xdotool key Return
+settle; type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key ctrl+Return
 # The corner of what is selected goes with the mouse, and the hatch with it.
 settle; click 400 300; settle; drag 300 300 200 250
 # A double click changes a text, though something else is selected.

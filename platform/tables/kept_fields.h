@@ -1,4 +1,4 @@
-// Fields go on to change when words beside them are replaced.
+// Fields go on to change when words beside them are replaced or typed.
 #pragma once
 #include <functional>
 #include <optional>
@@ -11,3 +11,6 @@ using PlaceOfPart = std::function<std::optional<size_t>(size_t begin, size_t end
 // The field with what was replaced beside its codes; empty when some of what they show was replaced.
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart);
+// The same for a text that somebody has typed anew: what is left of the old one tells itself.
+FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
+                           const OdString& now);

@@ -1,0 +1,46 @@
+#include "tables/kept_fields.h"
+
+FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
+                              const OdString& now, const PlaceOfPart& placeOfPart) {
+  FieldText changed{{}, field.objects};
+  OdString codes;
+  size_t shownFrom = 0, copied = 0;
+  const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text
+    if (codes.empty()) return true;
+    const std::optional<size_t> place = placeOfPart(shownFrom, shownTo);
+    if (!place) return false;
+    changed.code += now.substr(copied, *place - copied) + codes;
+    copied = *place + (shownTo - shownFrom);
+    return codes.clear(), true;
+  };
+  for (const FieldPart& part : evaluateField(field, nullptr, drawing).parts) {
+    if (!part.code.empty()) {
+      codes += part.code;
+      continue;
+    }
+    const size_t at = before.find(part.text, shownFrom);
+    if (at == before.npos || !takeCodes(at)) return {};
+    shownFrom = at + part.text.size();
+  }
+  if (!takeCodes(before.size())) return {};
+  changed.code += now.substr(copied);
+  return changed;
+}
+
+// What stands at the beginning and the end of both is the same; between them a part counts that both have once.
+FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
+                           const OdString& now) {
+  const size_t front = size_t(std::ranges::mismatch(before, now).in1 - before.begin()),
+               most = std::min(before.size(), now.size());
+  size_t back = 0;
+  while (back < most - front && before[before.size() - back - 1] == now[now.size() - back - 1]) ++back;
+  return fieldAfterReplacing(field, drawing, before, now, [&](size_t begin, size_t end) -> std::optional<size_t> {
+    if (end <= front) return begin;
+    if (begin >= before.size() - back) return begin + now.size() - before.size();
+    const OdString part(before.substr(begin, end - begin));
+    const size_t place = now.find(part);
+    const bool isAlone = place != now.npos && now.find(part, place + 1) == now.npos && before.find(part) == begin &&
+                         before.find(part, begin + 1) == before.npos;
+    return isAlone ? std::optional(place) : std::nullopt;
+  });
+}
