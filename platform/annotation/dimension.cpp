@@ -128,8 +128,9 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   transformBreaks(*this, matrix);
   const OdGeVector3d oldNormal = normal_;
-  textPosition_ = textPosition().transformBy(matrix);
+  const OdGePoint3d text = textPosition().transformBy(matrix);
   lookChanges();
+  textPosition_ = text;
   for (OdGePoint3d* point : points()) point->transformBy(matrix);
   // The text's own angle counts from what is level.
   const double written = turnedText(textRotation_ - horizontalRotation_, matrix, oldNormal, image);
@@ -334,6 +335,13 @@ OdResult OdDbDimension::getGripPoints(OdGePoint3dArray& grips) const {
 }
 
 OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  return movePoints(indices, offset, true);
+}
+OdResult OdDbDimension::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  return movePoints(indices, offset, false);
+}
+
+OdResult OdDbDimension::movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand) {
   if (indices.isEmpty()) return eOk;
   const std::vector<OdGePoint3d*> own = points();
   const int text = int(own.size());
@@ -347,8 +355,8 @@ OdResult OdDbDimension::moveGripPointsAt(const OdArray<int>& indices, const OdGe
   const bool reshapes = measured > 0 && measured + 1 < text;
   const Hold before = reshapes ? hold() : Hold();
   lookChanges();
-  // A text where the style puts it stays so when the dimension becomes longer or shorter.
-  const bool staysCentered = movesText && !isTextPlaced_ && reshapes && line;
+  // A text where the style puts it stays so, unless a hand moves it alone.
+  const bool staysCentered = movesText && !isTextPlaced_ && (reshapes || !byHand) && line;
   if (movesText && !staysCentered) textPosition_ = text0 + offset, textMoved_ = true;
   for (int index : indices) {
     if (index >= 0 && index < text) *own[size_t(index)] += offset;

@@ -86,9 +86,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // what defines it, then the middle of the text
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
-  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
-    return moveGripPointsAt(indices, offset);
-  }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult getOsnapPoints(OdDb::OsnapMode mode, int marker, const OdGePoint3d& pickPoint, const OdGePoint3d& lastPoint,
                           const OdGeMatrix3d& worldToEye, OdGePoint3dArray& points) const override;
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
@@ -163,6 +161,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
   bool movesAlong(const OdGeMatrix3d& matrix);
+  OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
   static void completeBlocks(OdDbDatabase* database);
   static const bool registered_;

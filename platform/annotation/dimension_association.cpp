@@ -5,6 +5,7 @@
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
 #include "annotation/ordinate_dimension.h"
+#include "annotation/radial_dimension.h"
 #include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
 #include "database/database.h"
@@ -385,6 +386,10 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
         points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(first, same);
     if (points.found == 1) first = way;
     points.inPlace += way.isZeroLength(same);
+    const auto* round = dynamic_cast<const RoundDimension*>(dimension);
+    if (!round || place.radius <= 0) continue;
+    const double radius = round->chordPoint().distanceTo(*round->associationPoint(1));
+    points.hasOtherRadius = std::abs(place.radius - radius) > 1e-6;
   }
   points.haveMovedAlike &= points.found == points.all;
   return points;

@@ -91,6 +91,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   struct Points {
     int all = 0, found = 0, inPlace = 0;  // where the geometry has them
     bool haveMovedAlike = false;          // several, all by the same way
+    bool hasOtherRadius = false;          // the circle that is measured, wherever it lies
   };
   Points points() const;
   // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it

@@ -198,8 +198,16 @@ void DimensionDrawing::makeText() {
       contents += blanks + dimension_.inspectionRate();
     }
   }
+  const size_t lineBreak = contents.find(L"\\X");
+  standsOnBothSides_ = lineBreak != contents.npos;
+  if (standsOnBothSides_) {
+    const auto heightOf = [&](const OdString& part) {
+      text->setContents(part);
+      return text->actualHeight();
+    };
+    rise_ = (heightOf(contents.substr(0, lineBreak)) - heightOf(contents.substr(lineBreak + 2))) / 2;
+  }
   text->setContents(contents);
-  standsOnBothSides_ = contents.find(L"\\X") != contents.npos;
   if (int fill = dimension_.dimtfill()) {
     text->setBackgroundFill(true);
     text->setUseBackgroundColor(fill == 1);
@@ -367,6 +375,7 @@ class SpanLayout {
     if (above == 0) {
       text.offset = up * d_.dimtvp() * drawing_.textHeight;
     } else if (drawing_.standsOnBothSides_) {
+      text.offset = c * drawing_.rise_;
       return text;
     } else {
       const double side = above == 4 ? -up : above == 2 && outside_ ? outside_ : up;

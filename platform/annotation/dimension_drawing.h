@@ -83,6 +83,7 @@ class DimensionDrawing {
   std::unique_ptr<OdDbMText> text_;
   double width_ = 0, height_ = 0;
   bool standsOnBothSides_ = false;  // what follows "\\X" comes below the dimension line
+  double rise_ = 0;                 // of the text's middle above the line then
   std::vector<double> fieldEnds_;   // bars of an inspection frame, from the left end of the text
   double extraExtension_[2] = {};   // carries text that stands over an extension line
   OdGePoint2d textMiddle_;

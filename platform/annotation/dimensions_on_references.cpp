@@ -59,7 +59,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     if (association->isLost()) continue;
     OnFile& found = files[file];
     found.all += points.all, found.inPlace += points.haveMovedAlike ? points.all : points.inPlace;
-    if (points.inPlace < points.all) found.moved.append(id);
+    if (points.inPlace < points.all || points.hasOtherRadius) found.moved.append(id);
   }
   std::vector<FollowedFile> told;
   for (const auto& [file, found] : files) {

@@ -60,6 +60,7 @@ class OdDbHatch : public OdDbEntity {
 
   // ---- Pattern ----
   OdResult setPattern(PatternType type, const OdString& name);  // an unknown name changes nothing
+  void copyPattern(const OdDbHatch& from);                      // with its lines, whatever the files here say
   PatternType patternType() const { return patternType_; }
   const OdString& patternName() const { return patternName_; }
   double patternScale() const { return patternScale_; }

@@ -41,13 +41,28 @@ OdResult OdDbHatch::setPattern(PatternType type, const OdString& name) {
     families_.reset(), solid_ = true, lines_.reset();
     return eOk;
   }
+  // The lines that it has may come from a file that is missing here, or has changed.
+  const bool hasLines = families_ && patternType_ != kUserDefined && equalNoCase(name, patternName_);
   PatternType before = std::exchange(patternType_, type);
+  if (hasLines && type != kUserDefined) return eOk;
   if (!layPattern(name)) {
     patternType_ = before;
     return eKeyNotFound;
   }
   if (type == kUserDefined) patternName_ = name;
   return eOk;
+}
+
+void OdDbHatch::copyPattern(const OdDbHatch& from) {
+  assertWriteEnabled();
+  patternType_ = from.patternType_, patternName_ = from.patternName_, solid_ = from.solid_;
+  patternScale_ = from.patternScale_, patternAngle_ = from.patternAngle_;
+  patternSpace_ = from.patternSpace_, patternDouble_ = from.patternDouble_;
+  families_.reset(), lines_.reset();
+  if (!from.families_) return;
+  auto families = std::make_shared<std::vector<HatchFamily>>(*from.families_);
+  for (HatchFamily& family : *families) family.base += originPoint() - from.originPoint();
+  families_ = std::move(families);
 }
 
 // The families may come from a file that this machine lacks: they are changed as they stand.

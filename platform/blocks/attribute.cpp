@@ -53,7 +53,8 @@ std::shared_ptr<const OdDbMText> linesFrom(const OdDbText& text) {
   lines->setNormal(text.normal()), lines->setRotation(text.rotation());
   lines->setTextHeight(text.height()), lines->setTextStyle(text.textStyle());
   int column = text.horizontalMode() == OdDbText::kMiddle ? 1 : std::min<int>(text.horizontalMode(), 2);
-  int row = text.verticalMode() == OdDbText::kTop ? 0 : text.verticalMode() == OdDbText::kVerticalMiddle ? 1 : 2;
+  const bool isMiddle = text.horizontalMode() == OdDbText::kMiddle || text.verticalMode() == OdDbText::kVerticalMiddle;
+  int row = text.verticalMode() == OdDbText::kTop ? 0 : isMiddle ? 1 : 2;
   lines->setAttachment(OdDbMText::AttachmentPoint(row * 3 + column + 1));
   lines->setLocation(text.isDefaultAlignment() ? text.position() : text.alignmentPoint());
   return lines;

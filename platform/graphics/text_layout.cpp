@@ -384,6 +384,9 @@ class Reader {
       return;
     }
     const bool alignsPoints = separator == '^' && above.ends_with(L"  ");
+    // A blank in place of a sign is as wide as the sign; the first one below belongs to the separator.
+    const bool isAboveUnsigned = separator == '^' && above.starts_with(L" ");
+    const bool isBelowUnsigned = separator == '^' && below.starts_with(L"  ");
     Piece& piece = add(Kind::stack, above.trim(L" "));
     piece.begin = begin;
     piece.below = below.trim(L" "), piece.separator = separator;
@@ -391,11 +394,18 @@ class Reader {
     if (alignsPoints) {
       const double further = widthToPoint(piece.text) - widthToPoint(piece.below);
       piece.indent = std::max(-further, 0.0), piece.belowIndent = std::max(further, 0.0);
+    } else {
+      if (isAboveUnsigned) piece.indent = signWidth(piece.below);
+      if (isBelowUnsigned) piece.belowIndent = signWidth(piece.text);
     }
     piece.width = separator == '#' ? piece.width + lower + size * 0.4
                                    : std::max(piece.indent + piece.width, piece.belowIndent + lower);
   }
 
+  double signWidth(const OdString& number) const {
+    const bool isSigned = number.starts_with(L"+") || number.starts_with(L"-");
+    return isSigned ? measureText(now_.style, OdString(number.substr(0, 1))).end.x : 0;
+  }
   double widthToPoint(const OdString& number) const {
     return measureText(now_.style, OdString(number.substr(0, number.find_last_of(L".,")))).end.x;
   }

@@ -48,6 +48,13 @@ OdDbObjectId findLastAttributeDefinition() {
   return isHere && last->second.ucs == kvedGetCurrentUCS() ? last->second.id : OdDbObjectId();
 }
 
+// How much of a text's height lies above the point that it hangs on.
+static double shareAbove(const OdDbText& text) {
+  if (text.verticalMode() == OdDbText::kTop) return 0;
+  const bool isMiddle = text.horizontalMode() == OdDbText::kMiddle || text.verticalMode() == OdDbText::kVerticalMiddle;
+  return isMiddle ? 0.5 : 1;
+}
+
 void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefinition& previous) {
   definition.setTextStyle(previous.textStyle());
   definition.setNormal(previous.normal());
@@ -55,22 +62,35 @@ void placeBelow(OdDbAttributeDefinition& definition, const OdDbAttributeDefiniti
   definition.setHeight(previous.height()), definition.setRotation(previous.rotation());
   definition.setOblique(previous.oblique()), definition.setWidthFactor(previous.widthFactor());
   definition.mirrorInX(previous.isMirroredInX()), definition.mirrorInY(previous.isMirroredInY());
-  const double step = previous.height() * (previous.isMirroredInY() ? 1.64 : -1.64);
-  const OdGeVector3d down =
-      OdGeMatrix3d::planeToWorld(previous.normal()) * OdGeVector3d(0, step, 0).rotateBy(previous.rotation(), {0, 0, 1});
   const bool isFitted = previous.horizontalMode() == OdDbText::kAligned || previous.horizontalMode() == OdDbText::kFit;
   auto lines = linesOf(definition);
-  const bool asCorner = lines && isFitted;  // several lines have no two end points
+  const auto above = linesOf(previous);
+  // Several lines have no two end points and no baseline: they hang by their top, and grow down.
+  const bool isOnBaseline =
+      previous.verticalMode() == OdDbText::kBaseline && previous.horizontalMode() != OdDbText::kMiddle;
+  definition.setHorizontalMode(lines && isFitted ? OdDbText::kRight : previous.horizontalMode());
+  definition.setVerticalMode(!lines || !isOnBaseline ? previous.verticalMode()
+                             : isFitted              ? OdDbText::kBottom
+                                                     : OdDbText::kTop);
+  if (lines) {
+    const int column = previous.horizontalMode() == OdDbText::kMiddle ? 1 : definition.horizontalMode();
+    lines->setAttachment(OdDbMText::AttachmentPoint(int(shareAbove(definition) * 2) * 3 + column + 1));
+    if (above) lines->setWidth(above->width());
+    lines->setTextHeight(previous.height()), lines->setTextStyle(previous.textStyle());
+    lines->setRotation(previous.rotation()), lines->setNormal(previous.normal());
+  }
+  // From the last line above to the first one below.
+  const double height = previous.height(), distance = 1.64 * height;
+  const auto heightOf = [&](const auto& text) { return text ? std::max(text->actualHeight(), height) : height; };
+  const double step =
+      heightOf(above) * (1 - shareAbove(previous)) + distance - height + heightOf(lines) * shareAbove(definition);
+  const OdGeVector3d way(0, previous.isMirroredInY() ? step : -step, 0);
+  const OdGeVector3d down =
+      OdGeMatrix3d::planeToWorld(previous.normal()) * OdGeVector3d(way).rotateBy(previous.rotation(), {0, 0, 1});
+  const OdGePoint3d place = previous.isDefaultAlignment() ? previous.position() : previous.alignmentPoint();
   definition.setPosition(previous.position() + down);
-  definition.setHorizontalMode(asCorner ? OdDbText::kRight : previous.horizontalMode());
-  definition.setVerticalMode(asCorner ? OdDbText::kBottom : previous.verticalMode());
-  if (!definition.isDefaultAlignment()) definition.setAlignmentPoint(previous.alignmentPoint() + down);
-  if (!lines) return;
-  if (const auto above = linesOf(previous)) lines->setWidth(above->width()), lines->setAttachment(above->attachment());
-  lines->setTextHeight(previous.height()), lines->setTextStyle(previous.textStyle());
-  lines->setRotation(previous.rotation());
-  lines->setLocation(previous.isDefaultAlignment() ? previous.position() + down : previous.alignmentPoint() + down);
-  setLines(definition, std::move(lines));
+  if (!definition.isDefaultAlignment()) definition.setAlignmentPoint(place + down);
+  if (lines) lines->setLocation(place + down), setLines(definition, std::move(lines));
 }
 
 OdDbObjectId appendAttributeDefinition(std::unique_ptr<OdDbAttributeDefinition> made, bool annotative) {

@@ -39,6 +39,7 @@ struct Typed {
   OdValue value;
   OdValue::UnitType unit = OdValue::kUnitless;
   OdString format{};
+  bool leavesCellOpen = false;  // for values of other kinds: 5 may become 5.5
 };
 
 Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
@@ -47,7 +48,9 @@ Typed amountOf(const AmountText& amount, OdValue::UnitType unit) {
   if (amount.isWhole) {
     return {OdValue(int64_t(amount.value)), OdValue::kUnitless, formatText(L"%%ps[%s,%s]%%th44", before, after)};
   }
-  return {OdValue(amount.value), unit, formatText(L"%%lu2%%pr2%%ps[%s,%s]", before, after)};
+  int decimals = 2;
+  while (decimals < 8 && textToReal(formatText(L"%.*f", decimals, amount.value)) != amount.value) ++decimals;
+  return {OdValue(amount.value), unit, formatText(L"%%lu2%%pr%d%%ps[%s,%s]", decimals, before, after)};
 }
 
 // The symbol that was typed in place of the one that the format has.
@@ -58,24 +61,27 @@ OdString withSymbol(OdString format, const AmountText& amount) {
   return format.replace(start, end + 1 - start, own), format;
 }
 
-// A number shows in the units in which it was typed, or in those of the drawing when they are the same.
+// A number shows in the units in which it was typed, or in those of the drawing when they are the same; a decimal one
+// with all its digits.
 OdString formatOf(NumberKind kind) {
+  if (kind == NumberKind::kDecimal) return L"%lu2%pr8%zs8";
   const int units = kind == NumberKind::kFractional      ? kFractional
                     : kind == NumberKind::kScientific    ? kScientific
                     : kind == NumberKind::kArchitectural ? kArchitectural
-                    : kind == NumberKind::kEngineering   ? kEngineering
-                                                         : kDecimal;
+                                                         : kEngineering;
   constexpr int ofDrawing = 6;
-  const wchar_t* zeros = units == kDecimal ? L"%zs8" : L"";  // 12.4 stays as it was typed
-  return formatText(L"%%lu%d%s", shortVariable(L"LUNITS") == units ? ofDrawing : units, zeros);
+  return formatText(L"%%lu%d", shortVariable(L"LUNITS") == units ? ofDrawing : units);
 }
 
-// "1:50" is a scale and "10g" a weight: only what shows as it was typed is a time, an angle or a point.
-bool showsAsTyped(const Typed& typed, const OdString& text) {
+OdString shown(const Typed& typed) {
   OdValue value = typed.value;
   value.setUnitType(typed.unit), value.setFormat(typed.format);
-  return value.format() == OdString(text).trim();
+  return value.format();
 }
+
+// "1:50" and "1/50" are scales, and "10g" is a weight: only what shows as it was typed is a time, a fraction, an angle
+// or a point.
+bool showsAsTyped(const Typed& typed, const OdString& text) { return shown(typed) == OdString(text).trim(); }
 
 // What a text looks like.
 Typed typedValue(const OdString& text) {
@@ -85,7 +91,8 @@ Typed typedValue(const OdString& text) {
   NumberKind kind;
   double angle;
   int form;
-  if (isIntegerText(text) && textToReal(text) == textToWhole(text)) return {OdValue(int64_t(textToWhole(text)))};
+  if (isIntegerText(text) && textToReal(text) == textToWhole(text))
+    return {OdValue(int64_t(textToWhole(text))), OdValue::kUnitless, {}, true};
   if (isIntegerText(text)) {
     // Numbers of parts and phones: more digits than a number holds exactly stay as they were typed.
     if (std::abs(textToReal(text)) > 1e15) return {OdValue(text)};
@@ -103,7 +110,12 @@ Typed typedValue(const OdString& text) {
   }
   if (parseCurrencyText(text, amount)) return amountOf(amount, OdValue::kCurrency);
   if (parsePercentText(text, amount)) return amountOf(amount, OdValue::kPercentage);
-  if (isRealNumberText(text, kind)) return {OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind)};
+  if (isRealNumberText(text, kind)) {
+    const bool isDecimal = kind == NumberKind::kDecimal;
+    const Typed typed{OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind), !isDecimal};
+    const bool isWhole = isDecimal ? textToReal(shown(typed)) == textToReal(text) : showsAsTyped(typed, text);
+    return isWhole ? typed : Typed{OdValue(text)};
+  }
   if (parseAngleText(text, angle)) {
     const Typed typed{OdValue(angle), OdValue::kAngle, L"%au5"};
     if (showsAsTyped(typed, text)) return typed;
@@ -171,7 +183,8 @@ CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look
   const auto unit = look.unitType;
   result = written;
   if (written.empty() || !isFixed(type, unit) || type == OdValue::kString) return CellAnswer::kFits;
-  const OdString text = type == OdValue::kDouble || type == OdValue::kLong ? plainNumber(written, look.format) : written;
+  const OdString text =
+      type == OdValue::kDouble || type == OdValue::kLong ? plainNumber(written, look.format) : written;
   result = text;
   if (type == OdValue::kDate) {
     int form;
@@ -209,9 +222,7 @@ bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString&
   Typed typed = typedValue(text);
   typed.value.setUnitType(typed.unit);
   typed.value.setFormat(typed.format);
-  // A plain whole number leaves the cell open for others: 5 may become 5.5.
-  const bool isPlain = typed.value.dataType() == OdValue::kLong && typed.format.empty();
-  if (typed.value.dataType() != OdValue::kString && !isPlain) {
+  if (typed.value.dataType() != OdValue::kString && !typed.leavesCellOpen) {
     table.setDataFormat(row, column, typed.value.dataType(), typed.unit, typed.format);
   }
   return table.setValue(row, column, typed.value) == eOk;

@@ -59,12 +59,7 @@ void copyLook(const OdDbHatch& from, OdDbHatch& to) {
     gradient.fromHatch(from);
     return gradient.applyToHatch(to);
   }
-  to.setPatternAngle(from.patternAngle());
-  if (from.patternType() == OdDbHatch::kUserDefined) {
-    to.setPatternSpace(from.patternSpace()), to.setPatternDouble(from.patternDouble());
-  }
-  to.setPattern(from.patternType(), from.patternName());
-  if (from.patternType() != OdDbHatch::kUserDefined && !from.isSolidFill()) to.setPatternScale(from.patternScale());
+  to.copyPattern(from);
 }
 
 }  // namespace

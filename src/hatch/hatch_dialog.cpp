@@ -737,6 +737,7 @@ bool CKvHatchDlg::fill(OdDbHatch& hatch) const {
   // What is edited keeps its size when it becomes annotative, or is it no more.
   const auto edited = open<OdDbHatch>(edited_);
   const double size = edited ? modelPerPaper(*edited) : isAnnotative_ ? modelPerPaper(*curDatabase()) : 1;
+  if (edited && hatch.objectId() != edited_) hatch.copyPattern(*edited);  // one of several that it becomes
   if (!patternPage_.fill.applyTo(hatch, size)) return false;
   hatch.setColor(patternPage_.color.isNone() ? curDatabase()->cecolor() : patternPage_.color);
   hatch.setBackgroundColor(patternPage_.background);

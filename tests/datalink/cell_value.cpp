@@ -14,21 +14,28 @@ TEST(CellValue, TextsGiveCellsTheirType) {
     OdValue::DataType type;
     OdValue::UnitType unit;
     const wchar_t *format, *shown;
-  } cases[] = {{L"42", OdValue::kGeneral, OdValue::kUnitless, L"", L"42"},
-               {L"3000000000", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr0", L"3000000000"},
-               {L"12345678901234567890", OdValue::kGeneral, OdValue::kUnitless, L"", L"12345678901234567890"},
-               {L"3.5", OdValue::kDouble, OdValue::kUnitless, L"%lu6%zs8", L"3.5"},
-               {L"5,3,2010", OdValue::kGeneral, OdValue::kUnitless, L"", L"5,3,2010"},
-               {L"1.0000, 2.0000, 3.0000", OdValue::k3dPoint, OdValue::kUnitless, L"%lu6%th44", L"1.0000, 2.0000, 3.0000"},
-               {L"1,234.56", OdValue::kGeneral, OdValue::kUnitless, L"", L"1,234.56"},
-               {L"1:50", OdValue::kGeneral, OdValue::kUnitless, L"", L"1:50"},
-               {L"10g", OdValue::kGeneral, OdValue::kUnitless, L"", L"10g"},
-               {L"2010-5-3", OdValue::kDate, OdValue::kUnitless, L"%x", L"5/3/2010"},
-               {L"15%", OdValue::kLong, OdValue::kUnitless, L"%ps[,%]%th44", L"15%"},
-               {L"12.5%", OdValue::kDouble, OdValue::kPercentage, L"%lu2%pr2%ps[,%]", L"12.50%"},
-               {L"$12.25", OdValue::kDouble, OdValue::kCurrency, L"%lu2%pr2%ps[$,]", L"$12.25"},
-               {L"-$5", OdValue::kLong, OdValue::kUnitless, L"%ps[$,]%th44", L"$-5"},
-               {L"hello", OdValue::kGeneral, OdValue::kUnitless, L"", L"hello"}};
+  } cases[] = {
+      {L"42", OdValue::kGeneral, OdValue::kUnitless, L"", L"42"},
+      {L"3000000000", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr0", L"3000000000"},
+      {L"12345678901234567890", OdValue::kGeneral, OdValue::kUnitless, L"", L"12345678901234567890"},
+      {L"3.5", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr8%zs8", L"3.5"},
+      {L"0.00004", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr8%zs8", L"0.00004"},
+      {L"0.0000000004", OdValue::kGeneral, OdValue::kUnitless, L"", L"0.0000000004"},
+      {L"1/50", OdValue::kGeneral, OdValue::kUnitless, L"", L"1/50"},
+      {L"3/5", OdValue::kGeneral, OdValue::kUnitless, L"", L"3/5"},
+      {L"2/4", OdValue::kGeneral, OdValue::kUnitless, L"", L"2/4"},
+      {L"5,3,2010", OdValue::kGeneral, OdValue::kUnitless, L"", L"5,3,2010"},
+      {L"1.0000, 2.0000, 3.0000", OdValue::k3dPoint, OdValue::kUnitless, L"%lu6%th44", L"1.0000, 2.0000, 3.0000"},
+      {L"1,234.56", OdValue::kGeneral, OdValue::kUnitless, L"", L"1,234.56"},
+      {L"1:50", OdValue::kGeneral, OdValue::kUnitless, L"", L"1:50"},
+      {L"10g", OdValue::kGeneral, OdValue::kUnitless, L"", L"10g"},
+      {L"2010-5-3", OdValue::kDate, OdValue::kUnitless, L"%x", L"5/3/2010"},
+      {L"15%", OdValue::kLong, OdValue::kUnitless, L"%ps[,%]%th44", L"15%"},
+      {L"12.5%", OdValue::kDouble, OdValue::kPercentage, L"%lu2%pr2%ps[,%]", L"12.50%"},
+      {L"0.125%", OdValue::kDouble, OdValue::kPercentage, L"%lu2%pr3%ps[,%]", L"0.125%"},
+      {L"$12.25", OdValue::kDouble, OdValue::kCurrency, L"%lu2%pr2%ps[$,]", L"$12.25"},
+      {L"-$5", OdValue::kLong, OdValue::kUnitless, L"%ps[$,]%th44", L"$-5"},
+      {L"hello", OdValue::kGeneral, OdValue::kUnitless, L"", L"hello"}};
   for (const auto& one : cases) {
     OdDbTable table;
     table.setGrid({9}, {60});

@@ -112,6 +112,14 @@ TEST(TextLayout, DecimalPointsStandBelowOneAnother) {
   EXPECT_NEAR(layout.runs[2].position.x, std::max(width(L"+12.5"), indent + width(L"-0.25")), 1e-9);
 }
 
+TEST(TextLayout, DigitsWithoutSignStandBelowDigits) {
+  const TextLayout layout = layOutText({}, L"\\S+0.05^  0;\\S 0^ -0.05;\\S+1^ 0;");
+  ASSERT_EQ(layout.runs.size(), 6u);
+  EXPECT_NEAR(layout.runs[1].position.x - layout.runs[0].position.x, width(L"+"), 1e-9);
+  EXPECT_NEAR(layout.runs[2].position.x - layout.runs[3].position.x, width(L"-"), 1e-9);
+  EXPECT_NEAR(layout.runs[4].position.x, layout.runs[5].position.x, 1e-9);  // the first blank ends the sign before it
+}
+
 TEST(TextLayout, LinesStandFiveThirdsApart) {
   TextFormat format;
   format.style.textSize = 3, format.spacingFactor = 2, format.alignment = 2;
