@@ -240,22 +240,25 @@ template <class Operation>
 double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopTools_ListOfShape& tools) {
   const TopoDS_Shape& made = operation.Shape();
   if (made.IsNull() || !BRepCheck_Analyzer(made).IsValid()) return 1;
+  constexpr bool isSplitter = std::is_same_v<Operation, BRepAlgoAPI_Splitter>;
   const auto isWhole = [&] {  // a plane close to the poles of a ball may leave lines on it and yet not cut it
-    if (!std::is_same_v<Operation, BRepAlgoAPI_Splitter>) return false;
     const TopAbs_ShapeEnum kind = pieces(shape, TopAbs_SOLID).empty() ? TopAbs_FACE : TopAbs_SOLID;
-    const std::vector<TopoDS_Shape> parts = pieces(made, kind);
-    if (parts.size() == pieces(shape, kind).size()) return true;
-    const auto plane =
-        tools.Extent() == 1 && tools.First().ShapeType() == TopAbs_FACE ? planeOf(tools.First()) : nullptr;
-    return plane && std::ranges::any_of(parts, [&](const auto& part) { return liesAcross(plane->Pln(), part); });
+    return isSplitter && pieces(made, kind).size() == pieces(shape, kind).size();
+  };
+  const auto isUncut = [&] {
+    const bool isByFace = isSplitter && tools.Extent() == 1 && tools.First().ShapeType() == TopAbs_FACE;
+    const auto plane = isByFace ? planeOf(tools.First()) : nullptr;
+    return plane && std::ranges::any_of(pieces(made, TopAbs_SOLID),
+                                        [&](const auto& part) { return liesAcross(plane->Pln(), part); });
   };
   const auto byCrossing = [&] {
+    if (isUncut()) return 2 * unsure;  // unless the face ends within the body
     return (operation.SectionEdges().IsEmpty() || isWhole()) && mayCross(shape, tools) ? unsure : 0;
   };
   const auto isSolid = [](const TopoDS_Shape& body) {
     return !pieces(body, TopAbs_SOLID).empty() && pieces(body, TopAbs_FACE, TopAbs_SOLID).empty();
   };
-  if (!isSolid(shape) || !std::ranges::all_of(tools, isSolid)) return byCrossing();
+  if (!isSolid(shape) || (!isSplitter && !std::ranges::all_of(tools, isSolid))) return byCrossing();
   const double first = volumeOf(shape), size = volumeOf(made);
   // Where splines bound a face, the quick volume is wrong by some thousandths, and otherwise once the face is divided.
   const auto errorOf = [](const TopoDS_Shape& body, double volume) {
@@ -263,6 +266,7 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   };
   double others = 0, largest = first, error = errorOf(shape, first);
   for (const TopoDS_Shape& tool : tools) {
+    if (isSplitter) break;
     const double volume = volumeOf(tool);
     others += volume, largest = std::max(largest, volume), error += errorOf(tool, volume);
   }
@@ -272,9 +276,10 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   if (isUnion) least = largest, most = apart = first + others;
   if (std::is_same_v<Operation, BRepAlgoAPI_Cut>) least = first - others;
   if (isCommon) most = std::min(first, others), apart = 0;
+  if (isSplitter) least = first;
   const double slack = 1e-6 * (first + others) + 10 * error;
   if (size < least - slack || size > most + slack) return 1;
-  if (std::is_same_v<Operation, BRepAlgoAPI_Splitter>) return byCrossing();
+  if (isSplitter) return byCrossing();
   if (tools.Extent() == 1 && std::abs(size - apart) <= 1e-6 * std::min(first, others) &&  // a pin changes a slab little
       (reachesInto(shape, tools.First()) || reachesInto(tools.First(), shape)))
     return 1;
