@@ -27,12 +27,19 @@ class HistoryChange final : public LoggedChange {
 
 EditorSession::KeptUcs current() { return {kvedGetCurrentUCS(), currentUcsId(), int(currentUcsView())}; }
 
+// Under its name something else may have been saved meanwhile.
+bool isStillSaved(const EditorSession::KeptUcs& ucs) {
+  const auto saved = open<OdDbUCSTableRecord>(ucs.saved);
+  return saved && OdGeMatrix3d::coordSystem(saved->origin(), saved->xAxis(), saved->yAxis(),
+                                            saved->xAxis().crossProduct(saved->yAxis())) == ucs.system;
+}
+
 OdResult set(OdDbDatabase& database, const EditorSession::KeptUcs& ucs) {
   const OdGeMatrix3d& system = ucs.system;
   const OdGeVector3d x = system.column(0).normal(), z = x.crossProduct(system.column(1)).normal();
   if (z.isZeroLength()) return eInvalidInput;
   if (OdResult result = database.setCurrentUCS(system.origin(), x, z.crossProduct(x))) return result;
-  if (ucs.saved.isResident()) database.setHeaderId(ucsVariable(L"UCSNAME"), ucs.saved);
+  if (isStillSaved(ucs)) database.setHeaderId(ucsVariable(L"UCSNAME"), ucs.saved);
   if (ucs.view) database.setHeaderVar(ucsVariable(L"UCSORTHOVIEW"), {RTSHORT, ucs.view});
   return eOk;
 }

@@ -41,10 +41,11 @@ class OdGiContext {
 
   double lineTypeScale = 1;
   OdDb::LineWeight defaultLineWeight = OdDb::kLnWt025;
-  bool fillMode = true;      // polygons, wide lines, hatches
-  bool quickText = false;    // texts as boxes
-  int attributeMode = 1;     // attributes: 0 none, 1 the visible ones, 2 all
-  bool lineWeights = false;  // lines as thick as they are plotted
-  bool isPlotted = false;    // onto a page: what only helps on the screen is left out
-  bool isOnDark = false;     // the background: pages made for paper show in lighter colours
+  bool fillMode = true;         // polygons, wide lines, hatches
+  bool quickText = false;       // texts as boxes
+  int attributeMode = 1;        // attributes: 0 none, 1 the visible ones, 2 all
+  bool lineWeights = false;     // lines as thick as they are plotted
+  bool showsLayerZero = false;  // though it is off: for samples and blocks, which lie there for want of another
+  bool isPlotted = false;       // onto a page: what only helps on the screen is left out
+  bool isOnDark = false;        // the background: pages made for paper show in lighter colours
 };

@@ -1,6 +1,9 @@
 #include "images/picture_colors.h"
 
 static uint32_t inColors(uint32_t pixel, const PictureColors& colors) {
+  const uint32_t light = pixel & 255;
+  if (colors.isWhiteClear && pixel == (0xFF000000 | light * 0x10101))
+    pixel = (255 - light) * (colors.isInkLight ? 0x1010101 : 0x1000000);
   const int own = int(pixel >> 24), shown = (colors.isTransparent ? own : 255) * (100 - colors.fade) / 100;
   int values[] = {int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255)};
   for (int& value : values) {

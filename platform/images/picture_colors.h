@@ -8,6 +8,8 @@ struct PictureColors {
   int brightness = 50, contrast = 50;  // 50: as they are
   int fade = 0;                        // lets the background through
   bool isTransparent = true;           // the picture's own transparency counts
+  bool isWhiteClear = false;           // paper of scans in black and white: what lies below shows through
+  bool isInkLight = false;             // of these scans, on a dark ground
   bool isMonochrome = false;
   bool isDraft = false;  // large pictures show with a sixteenth of their pixels
   bool operator==(const PictureColors&) const = default;

@@ -66,7 +66,7 @@ std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
     auto read = std::make_shared<Pixels>();
     ImageInfo info;
     const OdString found = foundFile();
-    if (!found.empty() && loadImage(found, *read, info)) pixels_ = std::move(read);
+    if (!found.empty() && loadImage(found, *read, info)) pixels_ = std::move(read), isBitonal_ = info.depth == 1;
   }
   return pixels_;
 }

@@ -33,7 +33,7 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   Units resolutionUnits() const { return units_; }
   int colorDepth() const;
   OdString fileType() const;
-  bool isBitonal() const { return colorDepth() == 1; }
+  bool isBitonal() const { return pixels() ? isBitonal_ : colorDepth() == 1; }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -44,7 +44,8 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
-  mutable int triedIn_ = 0;  // the round of search; 0: it is to be read anew
+  mutable bool isBitonal_ = false;  // known with the pixels
+  mutable int triedIn_ = 0;         // the round of search; 0: it is to be read anew
 };
 
 // Ties an image to its definition: a soft owner of nothing that other programs look for.

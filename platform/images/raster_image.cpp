@@ -135,6 +135,8 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
   if (pixels) {
     PictureColors colors{brightness_, contrast_, fade_, bool(options_ & kTransparent)};
+    colors.isWhiteClear = colors.isTransparent && definition->isBitonal();
+    colors.isInkLight = colors.isWhiteClear && draw->context() && draw->context()->isOnDark;
     const auto settings = OdDbRasterVariables::openRasterVariables(OdDb::kForRead, database());
     colors.isDraft = settings && !settings->imageQuality() && !(draw->context() && draw->context()->isPlotted);
     pixels = colored_.of(pixels, colors);

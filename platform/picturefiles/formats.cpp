@@ -102,7 +102,7 @@ Picture decode(const std::string& file, ImageInfo& info, int& width, int& height
   };
   info.xResolution = resolution("x-dpi"), info.yResolution = resolution("y-dpi");  // in whole pixels
   readResolution(file, info.xResolution, info.yResolution);
-  info.depth = depthOf(file, gdk_pixbuf_get_n_channels(loaded) * 8);
+  info.depth = isTiff(file) ? depthOfTiff(file) : depthOf(file, gdk_pixbuf_get_n_channels(loaded) * 8);
   width = decoding.width, height = decoding.height;
   return Picture(GDK_PIXBUF(g_object_ref(loaded)));
 }

@@ -31,3 +31,4 @@ bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pi
 
 // Pixels per inch as the file states them; false when it doesn't, or in a form that is not known here.
 bool readResolution(std::string_view file, double& x, double& y);
+int depthOfTiff(std::string_view file);  // bits of a pixel

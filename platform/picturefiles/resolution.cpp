@@ -43,24 +43,35 @@ bool ofJpeg(const Bytes& bytes, double& x, double& y) {
   return unit == 1 || unit == 2;
 }
 
-bool ofTiff(const Bytes& bytes, double& x, double& y) {
-  enum Tag { kXResolution = 282, kYResolution = 283, kResolutionUnit = 296 };
-  const bool isLarge = bytes.number(2, 2) == 43;  // it counts with eight bytes
+bool isLargeTiff(const Bytes& bytes) { return bytes.number(2, 2) == 43; }  // it counts with eight bytes
+
+// Calls for each entry with its tag, the number of its values and the place of the first; of values that an entry has
+// no room for with that of their address.
+template <class F>
+void forTiffEntries(const Bytes& bytes, F take) {
+  const bool isLarge = isLargeTiff(bytes);
   const size_t directory = isLarge ? bytes.number(8, 8) : bytes.number(4, 4);
   const size_t countSize = isLarge ? 8 : 2, entrySize = isLarge ? 20 : 12, valueAt = isLarge ? 12 : 8;
+  for (size_t i = 0; i < bytes.number(directory, countSize); ++i) {
+    const size_t entry = directory + countSize + entrySize * i;
+    if (entry >= bytes.file.size()) break;
+    take(bytes.number(entry, 2), bytes.number(entry + 4, isLarge ? 8 : 4), entry + valueAt);
+  }
+}
+
+bool ofTiff(const Bytes& bytes, double& x, double& y) {
+  enum Tag { kXResolution = 282, kYResolution = 283, kResolutionUnit = 296 };
+  const bool isLarge = isLargeTiff(bytes);
   uint32_t unit = 2;  // none, inch, centimetre
   const auto ratio = [&](size_t at) {
     const double below = bytes.number(at + 4, 4);
     return below > 0 ? bytes.number(at, 4) / below : 0;
   };
-  for (size_t i = 0; i < bytes.number(directory, countSize); ++i) {
-    const size_t entry = directory + countSize + entrySize * i, value = entry + valueAt;
-    if (entry >= bytes.file.size()) break;
-    const uint32_t tag = bytes.number(entry, 2);
+  forTiffEntries(bytes, [&](uint32_t tag, uint32_t, size_t value) {
     if (tag == kXResolution) x = ratio(isLarge ? value : bytes.number(value, 4));
     if (tag == kYResolution) y = ratio(isLarge ? value : bytes.number(value, 4));
     if (tag == kResolutionUnit) unit = bytes.number(value, 2);
-  }
+  });
   if (unit == 3) x *= 2.54, y *= 2.54;
   return unit == 2 || unit == 3;
 }
@@ -85,4 +96,16 @@ bool readResolution(std::string_view file, double& x, double& y) {
   if (!isStated || !(across > 0) || !(up > 0)) return false;
   x = across, y = up;
   return true;
+}
+
+int depthOfTiff(std::string_view file) {
+  enum Tag { kBitsPerSample = 258, kSamplesPerPixel = 277 };
+  const Bytes bytes{file, file.starts_with("MM")};
+  uint32_t bits = 1, samples = 1;
+  forTiffEntries(bytes, [&](uint32_t tag, uint32_t count, size_t value) {
+    const bool isApart = count > (isLargeTiff(bytes) ? 4 : 2);
+    if (tag == kBitsPerSample) bits = bytes.number(isApart ? bytes.number(value, 4) : value, 2);
+    if (tag == kSamplesPerPixel) samples = bytes.number(value, 2);
+  });
+  return int(bits * samples);
 }

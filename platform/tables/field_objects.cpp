@@ -68,6 +68,22 @@ int momentsOfField(OdDbObjectId id) {
   return moments;
 }
 
+std::vector<FieldPart> shownParts(OdDbObjectId id) {
+  std::vector<FieldPart> parts;
+  const auto object = open<OdDbProxyObject>(id);
+  for (const OdResBuf& group : object ? object->proxyContent().groups : OdResBufList()) {
+    if (group.type == 91) break;
+    const auto child = group.type == 360 ? open<OdDbProxyObject>(idOf(group)) : Opened<OdDbProxyObject>();
+    if (!child) continue;
+    FieldPart& part = parts.emplace_back();
+    const OdResBufList& groups = child->proxyContent().groups;
+    const auto name = std::ranges::find(groups, 7, &OdResBuf::type);
+    if (size_t at = size_t(name - groups.begin()) + 1; at < groups.size())
+      part.value = OdValue::read(groups, at, &part.text);
+  }
+  return parts;
+}
+
 double shownChecksum(OdDbObjectId id) {
   const auto object = open<OdDbProxyObject>(id);
   bool isNext = false;

@@ -58,13 +58,30 @@ static OdDbObjectId placeOf(const OdDbEntity& text, OdDbObjectId sheet) {
   return sheet && block && !block->isLayout() ? sheet : text.ownerId();
 }
 
-void setTextField(OdDbEntity& text, const FieldText& field, int moments, OdDbObjectId sheet) {
+static void setResult(OdDbEntity& text, const FieldText& field, const FieldResult& result, int moments) {
   text.removeField(textKey);
-  if (field.isEmpty()) return;
-  const FieldResult result = evaluateField(field, nullptr, text.database(), placeOf(text, sheet));
   setContents(text, result.text);
   const bool hasCodes = std::ranges::any_of(result.parts, [](const FieldPart& part) { return !part.code.empty(); });
   if (hasCodes) storeField(text, textKey, result.parts, field.objects, moments);
+}
+
+void setTextField(OdDbEntity& text, const FieldText& field, int moments, OdDbObjectId sheet) {
+  if (field.isEmpty()) return text.removeField(textKey), void();
+  setResult(text, field, evaluateField(field, nullptr, text.database(), placeOf(text, sheet)), moments);
+}
+
+// The date of the last plot stays until the next one.
+static void keepPlotDate(OdDbObjectId stored, FieldResult& result) {
+  const std::vector<FieldPart> shown = shownParts(stored);
+  auto before = shown.begin();
+  result.text.clear();
+  for (FieldPart& part : result.parts) {
+    if (!part.code.empty() && before != shown.end()) {
+      if (tellsWhenPlotted(part.code)) part.value = before->value, part.text = before->text;
+      ++before;
+    }
+    result.text += part.text;
+  }
 }
 
 void takeTypedField(OdDbEntity& text) {
@@ -92,12 +109,13 @@ static void update(OdDbObjectId id, FieldMoment moment, OdDbObjectId sheet = {})
   const auto text = open<OdDbEntity>(id);
   const FieldText field = text && text->hasFields() ? textField(*text) : FieldText();
   if (field.isEmpty() || (sheet && !dependsOnSheet(field.code))) return;
-  if (moment != kWhenPlotted && tellsWhenPlotted(field.code)) return;
   const int moments = momentsOfField(text->getField(textKey));
   if (!(moments & moment)) return;
-  if (evaluateField(field, nullptr, id.database(), placeOf(*text, sheet)).text == contentsOf(*text)) return;
+  FieldResult result = evaluateField(field, nullptr, id.database(), placeOf(*text, sheet));
+  if (moment != kWhenPlotted) keepPlotDate(text->getField(textKey), result);
+  if (result.text == contentsOf(*text)) return;
   const auto changed = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-  if (changed) setTextField(*changed, field, moments, sheet);
+  if (changed) setResult(*changed, field, result, moments);
 }
 
 void updateFieldsOfSheet(OdDbDatabase& drawing, OdDbObjectId sheet, FieldMoment moment) {

@@ -174,7 +174,8 @@ class CKvSketchCmd final : public RxCommand {
 int CKvSketchCmd::execute() {
   const TemporaryVariable icon(L"UCSICON", 0), typing(L"DYNMODE", 0);
   if (askRecordIncrement() == RTCAN) return RTERROR;
-  const HostStatus status = getPointByJig(nullptr, menu, options, cursor_);
+  kvedInitGet(0, options);
+  const HostStatus status = askPoint(menu, cursor_);
   if (status == RTCAN) return RTCAN;
   const Option option = status == RTKWORD ? Option(chosenKeyword(options)) : kNone;
   if (status == RTNORM || option == kPen) {

@@ -44,7 +44,7 @@ HostStatus askWord(const Text& prompt, Keywords words, int last, int& word) {
   }
 }
 
-// Hatches are stored in one way only: there is nothing to convert, and this says so.
+// Hatches are stored in one way only: there is nothing to convert, and this says so unless the user declines.
 void convertHatches(bool any) {
   if (any) {
     CKvMessageDlg message;
@@ -52,7 +52,7 @@ void convertHatches(bool any) {
     message.addParagraph(hatchesMayChange);
     message.setOkCaption(convert);
     message.setCancelCaption(cancel);
-    message.DoModal();  // either way
+    if (message.DoModal() != IDOK) return;
   }
   kvutPrintf(hatchesConverted, 0);
 }

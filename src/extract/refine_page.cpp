@@ -350,7 +350,7 @@ void CKvEattextOptimizeDataPage::menuChosen(int command) {
     std::vector<OdString> names, taken;
     for (size_t i = 0; i < columns_.size(); ++i) {
       taken.push_back(columns_[i].name);
-      if (i >= fixedColumns && columns_[i].visible) names.push_back(columns_[i].name);
+      if (i != nameColumn && columns_[i].visible) names.push_back(columns_[i].name);
     }
     if (const auto made = composeFormula(names, taken, this)) {
       formulas_.push_back(*made);

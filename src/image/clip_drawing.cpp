@@ -6,7 +6,7 @@
 #include "entities/polyline.h"
 #include "prompts/prompts.h"
 
-static constexpr Keywords fromOption{L"From"}, undoOption{L"Undo"};
+static constexpr Keywords undoOption{L"Undo"};
 static constexpr Keywords closeOptions{L"Close Undo"};
 
 OdGePoint2d ClipDrawing::onPicture(const OdGePoint3d& world) const {
@@ -48,7 +48,7 @@ int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdS
 }
 
 int ClipDrawing::askFirst(const OdString& prompt, OdGePoint2d& corner) const {
-  return ask({}, false, prompt, fromOption, corner);
+  return ask({}, false, prompt, {}, corner);
 }
 int ClipDrawing::askOpposite(const OdGePoint2d& first, const OdString& prompt, OdGePoint2d& corner) const {
   return ask({first}, true, prompt, {}, corner);

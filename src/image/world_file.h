@@ -10,9 +10,9 @@ class WorldFile {
   // The whole picture of so many pixels.
   OdGeVector3d side(const OdGePoint2d& pixels) const { return right_ * pixels.x; }
   OdGeVector3d upper(const OdGePoint2d& pixels) const { return down_ * -pixels.y; }
-  OdGePoint3d lowerLeft(const OdGePoint2d& pixels) const { return upperLeft_ - upper(pixels); }
+  OdGePoint3d lowerLeft(const OdGePoint2d& pixels) const { return upperLeft_ - (right_ + down_) * 0.5 - upper(pixels); }
 
  private:
   OdGeVector3d right_, down_;  // one pixel on
-  OdGePoint3d upperLeft_;
+  OdGePoint3d upperLeft_;      // the centre of that pixel
 };

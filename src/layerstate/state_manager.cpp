@@ -14,8 +14,8 @@
 #include "layerstate/exported_commands.h"
 #include "layerstate/new_state_dialog.h"
 #include "layerstate/state_dialogs.h"
+#include "windows/edited_list.h"
 #include "windows/file_dialog.h"
-#include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -95,10 +95,11 @@ class LayerStatesManager final : public CKvUiDialog {
   };
   enum { kProperties = 296, kList = 300, kDescription = 344 };
 
-  CListCtrl& list() const { return item<CListCtrl>(kList); }
+  const EditedList& list() const { return list_; }
   OdString nameAt(int row) const { return list().GetItemText(row, 0); }
   OdString selectedName() const { return nameAt(list().GetNextItem(-1, LVIS_SELECTED)); }
 
+  void DoDataExchange(CDataExchange& exchange) override { DDX_Control(exchange, kList, list_); }
   BOOL OnInitDialog() override;
   BOOL PreTranslateMessage(MSG* message) override;
   void OnCancel() override;
@@ -121,12 +122,13 @@ class LayerStatesManager final : public CKvUiDialog {
   bool isDescribing() const { return GetDlgItemText(kDescription) != description(); }
   void showDescription() { SetDlgItemText(kDescription, description()); }
   void takeDescription();
-  void sort(int column, bool ascending);
+  EditedList::Editor describing();
   bool importFile(const OdString& path, OdString& name, bool& replaced);
   void restore(const OdString& name);
 
-  int sortColumn_ = 0;
-  bool ascending_ = true, showsOptions_ = true;
+  EditedList list_;
+  std::vector<OdString> names_;  // the rows lead here
+  bool showsOptions_ = true;
 };
 
 LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
@@ -145,16 +147,14 @@ LayerStatesManager::LayerStatesManager() : CKvUiDialog(269) {
   on(LVN_ITEMCHANGED, kList, &LayerStatesManager::selectionChanged);
   on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(LVN_ENDLABELEDIT, kList, &LayerStatesManager::renamed);
-  on(LVN_COLUMNCLICK, kList,
-     [this](Notification& click) { sort(click.subItem, click.subItem != sortColumn_ || !ascending_); });
   on(EN_KILLFOCUS, kDescription, &LayerStatesManager::takeDescription);
 }
 
 BOOL LayerStatesManager::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
-  const int widths[] = {130, 60, 96, 134};
-  for (int i = 0; i < 4; ++i) list().InsertColumn(i, columns[i], widths[i]);
+  const int widths[] = {130, 60, 96};
+  for (int i = 0; i < 3; ++i) list_.AddColumn(columns[i], widths[i]);
+  list_.AddColumn(columns[3], 134, describing());
   int expanded = 0, turnsOff = 0, showsReferences = 0, overrides = 0;
   GetDialogData(L"Expanded", expanded);
   GetDialogData(L"LayerNotFound", turnsOff);
@@ -194,24 +194,19 @@ BOOL LayerStatesManager::PreTranslateMessage(MSG* message) {
 
 void LayerStatesManager::fill(const OdString& selected) {
   list().DeleteAllItems();
+  names_.clear();
   for (const SavedState& state : savedStates(!IsDlgButtonChecked(kNoReferences))) {
     const int row = list().InsertItem(list().GetItemCount(), state.name);
+    list().SetItemData(row, LPARAM(names_.size()));
+    names_.push_back(state.name);
     list().SetItemText(row, 1, state.space);
     list().SetItemText(row, 2, state.equalsDrawing ? yesText : noText);
     list().SetItemText(row, 3, state.description);
   }
-  sort(0, true);
+  list_.SortByColumn(0);
   const int row = std::max(list().FindItem(selected), 0);
   if (list().GetItemCount()) list().SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   selectionChanged();
-}
-
-void LayerStatesManager::sort(int column, bool ascending) {
-  sortColumn_ = column, ascending_ = ascending;
-  list().SortItemsByRow([&](int a, int b) {
-    if (!ascending_) std::swap(a, b);
-    return compareForSorting(list().GetItemText(a, sortColumn_), list().GetItemText(b, sortColumn_)) < 0;
-  });
 }
 
 // ---- What a restore brings back
@@ -322,6 +317,19 @@ void LayerStatesManager::takeDescription() {
   const OdString text = GetDlgItemText(kDescription);
   layerStates().setLayerStateDescription(nameAt(row), text);
   list().SetItemText(row, 3, text);
+}
+
+EditedList::Editor LayerStatesManager::describing() {
+  EditedList::Editor editor = EditedList::typed([this](LPARAM row, const OdString& text) {
+    layerStates().setLayerStateDescription(names_[size_t(row)], text);
+    SetDlgItemText(kDescription, text);
+    return true;
+  });
+  editor.onlyThisRow = true;
+  editor.begin = [this, type = editor.begin](EditedList& list, int row, int column) {
+    if (!isFromReference(nameAt(row))) type(list, row, column);
+  };
+  return editor;
 }
 
 void LayerStatesManager::deleteStates() {

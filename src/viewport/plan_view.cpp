@@ -1,9 +1,12 @@
 #include "viewport/plan_view.h"
 
 #include "core/variables.h"
+#include "database/database.h"
 #include "editor/active_viewport.h"
 #include "editor/current_ucs.h"
+#include "editor/document.h"
 #include "editor/views.h"
+#include "entities/spatial_index.h"
 
 OdGePoint2d fitExtentsToView(const OdGeMatrix3d& worldToView, OdGePoint2d window, double margin, const OdGePoint3d& min,
                              const OdGePoint3d& max) {
@@ -38,17 +41,16 @@ void zoomPlanForSpace(const OdGeMatrix3d& coordinateSystem) {
     window = {viewport->width(), viewport->height()};
     margin = 0.5;
   }
-  OdGePoint3d min, max;
-  lmutads::getVar(L"EXTMIN", min);
-  lmutads::getVar(L"EXTMAX", max);
-  if (min.x > max.x) {  // nothing is drawn yet
+  const OdGeExtents3d all = thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId());
+  if (!all.isValid()) {  // nothing shows yet
     view.width = view.height = 1;
     view.center = {};
   } else {
-    const OdGePoint2d size = fitExtentsToView(toView, window, margin, min, max);
+    const OdGePoint2d size = fitExtentsToView(toView, window, margin, all.minPoint, all.maxPoint);
     view.width = size.x;
     view.height = size.y;
-    view.center = (toView * lerp(min, max, 0.5)).convert2d() - (toView * view.target).convert2d().asVector();
+    view.center =
+        (toView * lerp(all.minPoint, all.maxPoint, 0.5)).convert2d() - (toView * view.target).convert2d().asVector();
   }
   setCurrentView(view);
 }

@@ -253,6 +253,55 @@ TEST_F(Picture, LargeImagesShowCoarselyAsDrafts) {
   std::filesystem::remove(file);
 }
 
+TEST_F(Picture, PaperOfScansIsTransparentAndTheirInkShowsOnAnyGround) {
+  const std::string file = std::filesystem::temp_directory_path() / "scan.tif";
+  // Eight pixels of one bit, the right ones white; width, height, bits, place, rows and length of the strip.
+  std::string tiff("II*\0\x0A\0\0\0\x0F\0", 10);
+  const std::pair<int, int> entries[] = {{256, 8}, {257, 1}, {258, 1}, {259, 1},
+                                         {262, 1}, {273, 8}, {278, 1}, {279, 1}};
+  const auto put = [&](int number, int bytes) {
+    for (; bytes; --bytes, number >>= 8) tiff += char(number);
+  };
+  put(std::size(entries), 2);
+  for (const auto& [tag, value] : entries) put(tag, 2), put(3, 2), put(1, 4), put(value, 4);
+  put(0, 4);
+  ASSERT_TRUE(writeFile(fromUtf8(file), tiff));
+  OdDbObjectId definition;
+  {
+    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
+    auto made = images->setAt(L"scan", std::make_unique<OdDbRasterImageDef>());
+    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
+    definition = made->objectId();
+  }
+  addSolid(0, 100, 3);
+  auto image = std::make_unique<OdDbRasterImage>();
+  ASSERT_EQ(image->setImageDefId(definition), eOk);
+  image->setOrientation({0, 0, 0}, {80, 0, 0}, {0, 10, 0});
+  const OdDbObjectId id = add(std::move(image));
+  EXPECT_EQ(at(60, 5), 0xFFFFFFu);
+  open<OdDbRasterImage>(id, OdDb::kForWrite)->setDisplayOpt(OdDbRasterImage::kTransparent, true);
+  EXPECT_EQ(at(60, 5), 0x00FF00u);
+  EXPECT_EQ(at(20, 5), 0xFFFFFFu) << "ink on a dark ground";
+  options.background = 0xFFFFFFFF;
+  EXPECT_EQ(at(20, 5), 0u);
+  std::filesystem::remove(file);
+}
+
+TEST_F(Picture, SamplesAndBlocksShowThoughLayerZeroIsOff) {
+  layerZero()->setIsOff(true);
+  const OdDbLine sample({0, 20.5, 0}, {100, 20.5, 0});
+  OdGsView view;
+  view.setView({50, 50, 1}, {50, 50, 0}, {0, 1, 0}, 100, 100);
+  EXPECT_EQ(drawPicture(view, {&sample}, 100, 100, options.background).at(50, 79) & 0xFFFFFF, 0xFFFFFFu);
+  add(std::make_unique<OdDbLine>(sample));
+  EXPECT_EQ(at(50, 20), 0u);
+  auto block = std::make_unique<OdDbBlockTableRecord>();
+  block->setName(L"Door");
+  space = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
+  add(std::make_unique<OdDbLine>(sample));
+  EXPECT_EQ(at(50, 20), 0xFFFFFFu);
+}
+
 TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
   Pixels halves(4, 2, 0xFFFF0000);  // red, the lower half green
   for (int x = 0; x < 4; ++x) halves.at(x, 1) = 0xFF00FF00;
