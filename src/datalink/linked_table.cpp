@@ -114,12 +114,15 @@ void setText(OdDbTable& table, int row, int column, const OdString& text, const 
   table.setValue(row, column, OdValue(contentsOf(text, look)));
   const auto shown = table.cellText(row, column);
   const double width = shown ? shown->width() : 0;
-  if (width <= 0 || shown->actualWidth() <= width) return;
-  if (isOneNumber(text) || fitsInWorkbook(text, look, width)) {  // a number stays whole: formulas may read it
-    table.setColumnWidth(column, table.columnWidth(column) + shown->actualWidth() - width);
-    return;
-  }
+  if (width <= 0) return;
+  double cell = 0;  // there the text may fill all of it
+  const CellRange merged = table.mergedRange(row, column);
+  for (int i = merged.left; i <= merged.right; ++i) cell += table.columnWidth(i);
+  const bool staysWhole = isOneNumber(text) || fitsInWorkbook(text, look, cell);  // formulas may read a number
+  if (!staysWhole && shown->actualWidth() <= width) return;
   shown->setWidth(0);
+  if (staysWhole)
+    return void(table.setColumnWidth(column, table.columnWidth(column) + std::max(shown->actualWidth() - width, 0.0)));
   const auto widthOf = [&](std::wstring_view part) {
     shown->setContents(contentsOf(OdString(part), look));
     return shown->actualWidth();

@@ -112,6 +112,12 @@ std::vector<LinkedRange> linksOf(OdDbObjectId id, const CellRange& range) {
   return links;
 }
 
+// The palettes go on with these cells.
+void select(OdDbObjectId id, const CellRange& range) {
+  selectCells(id, range);
+  kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
+}
+
 void attachLink(OdDbObjectId id, const CellRange& range) {
   std::vector<DataLinkRecord> records = loadDataLinkRecords();
   CKvTableDataLinkManagerDlg manager(records);
@@ -121,6 +127,8 @@ void attachLink(OdDbObjectId id, const CellRange& range) {
   if (!record) return;
   refreshDataLinkRecord(*record);
   if (record->isValid()) updateTableRange(*record, *open<OdDbTable>(id, OdDb::kForWrite), range);
+  const std::vector<LinkedRange> links = linksOf(id, {range.top, range.left, range.top, range.left});
+  if (!links.empty()) select(id, links.front().range);
 }
 
 void updateLinks(OdDbObjectId id) {
@@ -169,14 +177,16 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
   if (KvUiMessageBox(OdString(detachTitle).c_str(), question.c_str(), MB_YESNO | MB_ICONSTOP, {L"Detach", L"Keep"}) !=
       IDYES)
     return true;
-  auto table = open<OdDbTable>(id, OdDb::kForWrite);
-  for (const LinkedRange& link : links) {
-    table->removeDataLink(link.range.top, link.range.left);
-    forEachCell(*table, link.range, [&](int row, int column) {
-      table->setCellState(row, column, table->cellState(row, column) & ~OdDbTable::kContentLocked);
-    });
+  {
+    auto table = open<OdDbTable>(id, OdDb::kForWrite);
+    for (const LinkedRange& link : links) {
+      table->removeDataLink(link.range.top, link.range.left);
+      forEachCell(*table, link.range, [&](int row, int column) {
+        table->setCellState(row, column, table->cellState(row, column) & ~OdDbTable::kContentLocked);
+      });
+    }
   }
-  return true;
+  return select(id, range), true;
 }
 
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
@@ -205,8 +215,7 @@ bool runCellOperation(OdDbObjectId id, const CellRange& range, int code) {
     case CellOperation::kDataFormat:
       return editDataFormat(id, range);
     case CellOperation::kProperties:
-      selectCells(id, range);
-      kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));
+      select(id, range);
       return kvedMenuMacro(L"_PROPERTIES;"), true;
     case CellOperation::kMatch:
       return requestCell(CellRequest::kMatch, {id, range}), true;

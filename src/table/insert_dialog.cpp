@@ -192,7 +192,7 @@ void CKvTableCmdDlg::showSizes() {
   ShowItems({kGivenColumns, kGivenWidth, kGivenRows, kGivenHeight}, inWindow);
   ShowItems({3203, 3206, 3207, 3208, kFirstKind, kFirstKind + 1, kFirstKind + 2}, !hasStart_);
   ShowItems({3209, 3218}, hasStart_);
-  for (const auto& part : keptParts) ShowItems({part.id}, hasStart_);
+  for (const auto& part : keptParts) ShowItems({part.id}, hasStart_), EnableItems({part.id}, isEmpty);
   CheckRadioButton(kGivenColumns, kGivenWidth, columnsFollow_ ? kGivenWidth : kGivenColumns);
   CheckRadioButton(kGivenRows, kGivenHeight, rowsFollow_ ? kGivenHeight : kGivenRows);
   const auto show = [&](int id, bool isGiven, const OdString& text) {
