@@ -18,6 +18,10 @@ uint32_t mixed(uint32_t a, uint32_t b, double partOfB) {
   return part(16) | part(8) | part(0);
 }
 
+double brightness(uint32_t rgb) {
+  return ((rgb >> 16 & 255) * 0.3 + (rgb >> 8 & 255) * 0.59 + (rgb & 255) * 0.11) / 255;
+}
+
 DepthCanvas::DepthCanvas(Pixels& target)
     : isLine_(target.argb.size()), pixels_(target), depths_(target.argb.size(), -nearest) {}
 

@@ -1,4 +1,4 @@
-// Draws a view onto a canvas.
+// Draws a view onto a canvas. Its faces and lines have sources of their own: renderer_faces.cpp, renderer_lines.cpp.
 #pragma once
 #include <set>
 
@@ -115,6 +115,9 @@ class Renderer : public OdGiBaseVectorizer, public FaceDisplay {
   void drawInLamplight(std::span<const OdGePoint3dArray> seen, const OdGePoint3dArray& face, const Paint& paint,
                        const Normals& normals);
   void hangImage(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
+  void placeFaces(Points vertices);
+  void fillFaces(Points vertices, std::span<const int> faces, const OdGiFaceData* faceData);
+  void drawKeptEdges(Points vertices, double flattest);
   void drawSilhouettes(Points vertices, std::span<const int> faces);
   void nameObject() const;  // to the depths
   using Dash = std::function<void(double from, double to)>;
