@@ -3,7 +3,12 @@
 # Ends with the result of the program when that fails.
 . "$(dirname "$0")/desktop.sh"
 
-finish() { settle; type "QUIT "; [ -z "${1:-}" ] || { settle; xdotool key Right Return; }; wait "$started" || exit $?; }
+# The palette that floats beside the question about unsaved work doesn't take its keys away.
+finish() {
+  settle; type "QUIT "
+  [ -z "${1:-}" ] || { settle; click 150 200; settle; xdotool key Right Return; }
+  wait "$started" || exit $?
+}
 start
 type "TOOLPALETTESCLOSE PROPERTIESCLOSE RECTANG 0,0 90,90 "
 while read -r open close sign; do
