@@ -62,6 +62,9 @@ OdString angleValue(double radians, const Number& number) {
   return text;
 }
 
+// Two deviations or limits, one above the other: fractions within them stand in line.
+bool stacksTolerance(const DimensionSettings& s) { return s.dimlim() || (s.dimtol() && s.dimtp() != s.dimtm()); }
+
 template <class Text>
 OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double value, double upper, double lower,
                        const OdString& plain, Text&& text) {
@@ -71,7 +74,8 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
     const bool isZero = number.find_first_of(L"123456789") == number.npos;
     return (isZero ? L" " : deviation < 0 ? L"-" : L"+") + number;
   };
-  const auto stack = [&](const OdString& above, const OdString& below) {
+  const auto stack = [&](OdString above, OdString below) {
+    above.replace(L"/", L"\\/"), below.replace(L"/", L"\\/");
     return formatText(L"{\\H%gx;\\S%s%s^ %s;}", factor, above, alignsPoints ? L"  " : L"", below);
   };
   if (s.dimlim()) return stack(text(value + upper), text(value - lower));
@@ -103,6 +107,7 @@ OdString alternateText(const DimensionSettings& s, double value, bool alignsPoin
   number.settleSubUnits(value * factor, s.dimlim());
   const OdString plain = lengthText(value * factor, number);
   number.precision = s.dimalttd(), number.zeros = s.dimalttz(), number.rounding = 0;
+  if (stacksTolerance(s)) number.fraction = 2;
   const OdString text = withTolerance(s, alignsPoints, value * factor, s.dimtp() * factor, s.dimtm() * factor, plain,
                                       [&](double v) { return lengthText(v, number); });
   return L"[" + affixed(s.dimapost(), L"[]", text, {}) + L"]";
@@ -127,6 +132,7 @@ OdString measuredText(const DimensionSettings& s, Measured kind, double value, s
   number.settleSubUnits(value, s.dimlim());
   const OdString plain = lengthText(value, number);
   number.precision = s.dimtdec(), number.zeros = s.dimtzin(), number.rounding = 0;
+  if (stacksTolerance(s)) number.fraction = 2;
   const OdString text = withTolerance(s, alignsPoints, value, s.dimtp(), s.dimtm(), plain,
                                       [&](double v) { return lengthText(v, number); });
   if (!s.dimalt()) return affixed(affixes, L"<>", text, sign);

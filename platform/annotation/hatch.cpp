@@ -582,17 +582,7 @@ void OdDbHatch::matchProperties(const OdDbEntity& source, uint32_t flags) {
     setGradientOneColorMode(other->gradientOneColorMode());
     if (other->gradientOneColorMode()) setShadeTintValue(other->shadeTintValue());
   } else {
-    // The lines as they stand: the file of the pattern may be missing here.
-    const OdGeVector2d shift = originPoint() - other->originPoint();
-    patternType_ = other->patternType_, patternName_ = other->patternName_, solid_ = other->solid_;
-    patternAngle_ = other->patternAngle_, patternScale_ = other->patternScale_;
-    patternSpace_ = other->patternSpace_, patternDouble_ = other->patternDouble_;
-    families_ = other->families_;
-    if (families_ && !shift.isZeroLength()) {
-      auto families = std::make_shared<std::vector<HatchFamily>>(*families_);
-      for (HatchFamily& family : *families) family.base += shift;
-      families_ = std::move(families);
-    }
+    copyPattern(*other);
     setBackgroundColor(other->backgroundColor());
   }
   evaluateHatch();

@@ -112,7 +112,12 @@ Typed typedValue(const OdString& text) {
   if (parsePercentText(text, amount)) return amountOf(amount, OdValue::kPercentage);
   if (isRealNumberText(text, kind)) {
     const bool isDecimal = kind == NumberKind::kDecimal;
-    const Typed typed{OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind), !isDecimal};
+    Typed typed{OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind), !isDecimal};
+    const OdString digits = OdString(text).trim();
+    const size_t decimals = digits.size() - std::min(digits.find(L'.'), digits.size() - 1) - 1;
+    if (isDecimal && digits.ends_with(L"0") && decimals > 0 && decimals <= 8) {  // prices: 12.50
+      typed.format = formatText(L"%%lu2%%pr%d", int(decimals)), typed.leavesCellOpen = true;
+    }
     const bool isWhole = isDecimal ? textToReal(shown(typed)) == textToReal(text) : showsAsTyped(typed, text);
     return isWhole ? typed : Typed{OdValue(text)};
   }

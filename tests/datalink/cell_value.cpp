@@ -21,6 +21,7 @@ TEST(CellValue, TextsGiveCellsTheirType) {
       {L"3.5", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr8%zs8", L"3.5"},
       {L"0.00004", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr8%zs8", L"0.00004"},
       {L"0.0000000004", OdValue::kGeneral, OdValue::kUnitless, L"", L"0.0000000004"},
+      {L"12.50", OdValue::kGeneral, OdValue::kUnitless, L"", L"12.50"},
       {L"1/50", OdValue::kGeneral, OdValue::kUnitless, L"", L"1/50"},
       {L"3/5", OdValue::kGeneral, OdValue::kUnitless, L"", L"3/5"},
       {L"2/4", OdValue::kGeneral, OdValue::kUnitless, L"", L"2/4"},
