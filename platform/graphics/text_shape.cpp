@@ -76,15 +76,12 @@ struct Rule {
   std::optional<OdGePoint2d> from;
 };
 
-// Letters of fonts whose name begins with "@" stand upright when the text runs downwards: turned about the middle of
-// their square.
-Glyph onItsSide(const Glyph& upright) {
+Glyph onItsSide(const Glyph& upright, const OdGePoint2d& middle, bool clockwise) {
   Glyph glyph;
   glyph.advance = upright.advance;
-  const OdGePoint2d middle(upright.advance.x / 2, upright.advance.x * 0.38);
   const auto turn = [&](const std::vector<OdGePoint2dArray>& lines, std::vector<OdGePoint2dArray>& to) {
     for (OdGePoint2dArray line : lines) {
-      for (OdGePoint2d& p : line) p = middle + (p - middle).perpVector(), glyph.box.addPoint(p);
+      for (OdGePoint2d& p : line) p = middle + (p - middle).perpVector() * (clockwise ? -1 : 1), glyph.box.addPoint(p);
       to.push_back(std::move(line));
     }
   };
@@ -94,7 +91,7 @@ Glyph onItsSide(const Glyph& upright) {
 
 // Brackets and dashes run with the text, whichever way that goes.
 bool turnsWithText(char32_t code) {
-  constexpr std::u32string_view some = U"（）［］｛｝〈〉《》「」『』【】〔〕〖〗～－ー：；";
+  constexpr std::u32string_view some = U"（）［］｛｝〈〉《》「」『』【】〔〕〖〗～－—…ー：；";
   return some.find(code) != some.npos;
 }
 
@@ -147,7 +144,14 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     if (letter.joined) from = nullptr;                                                       // no letter of its own
     bool writesDown = vertical && glyph;
     if (!glyph) glyph = builtIn.glyph(code), from = nullptr;
-    if (liesOnSide && isWideLetter(code) && !turnsWithText(code)) turned = onItsSide(*glyph), glyph = &turned, from = nullptr;
+    // Letters of fonts whose name begins with "@" stand upright once the text is turned to run downwards.
+    if (vertical && turnsWithText(code)) {
+      const OdGePoint2d middle = writesDown ? OdGePoint2d(0, -0.5) : OdGePoint2d(glyph->advance.x / 2, 0.5);
+      turned = onItsSide(*glyph, middle, true), glyph = &turned, from = nullptr;
+    } else if (liesOnSide && isWideLetter(code) && !turnsWithText(code)) {
+      const double width = glyph->advance.x;
+      turned = onItsSide(*glyph, {width / 2, width * 0.38}, false), glyph = &turned, from = nullptr;
+    }
     if (!vertical) drawRules(letter);
     // Letters made to stand side by side hang centred below one another.
     OdGeVector2d shift = letter.shift, advance = letter.joined ? letter.advance : glyph->advance;

@@ -83,6 +83,7 @@ class CKvAreaTableCmd final : public RxCommand {
 
   AreaTableSettings& settings_ = areaTableSettings();
   AreaTableRows table_;
+  bool isNewTable_ = false;
   std::vector<AreaRecord> records_;
   int measured_ = 0;  // the last ones of the records; the others were in the table before
   struct Place {
@@ -133,6 +134,9 @@ int CKvAreaTableCmd::execute() {
   while (settings_.pickMode == AreaTableSettings::kPoints ? askPoint() : askObject()) {
   }
   shown_.reset();
+  if (isNewTable_ && records_.empty()) {
+    if (const auto table = open<OdDbEntity>(table_.id(), OdDb::kForWrite)) table->erase();
+  }
   if (settings_.exportToFile && !records_.empty()) writeList();
   return RTCAN;
 }
@@ -145,7 +149,7 @@ HostStatus CKvAreaTableCmd::chooseTable() {
     OdGePoint3d point;
     kvedInitGet(0, placeOptions);
     const HostStatus status = ::askPoint(askTablePlace, point);
-    if (status == RTNORM && table_.create(point)) return RTNORM;
+    if (status == RTNORM && table_.create(point)) return isNewTable_ = true, RTNORM;
     if (status != RTKWORD && status != RTNONE) return RTCAN;
     OdDbObjectId id;
     const Picked picked = pickObject({selectTable, missed, selectOptions}, isUsable, id);
