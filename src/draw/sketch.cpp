@@ -9,6 +9,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
 #include "editor/views.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
@@ -177,6 +178,7 @@ int CKvSketchCmd::execute() {
   kvedInitGet(0, options);
   const HostStatus status = askPoint(menu, cursor_);
   if (status == RTCAN) return RTCAN;
+  if (status != RTNORM) cursor_ = kvdbUcs2Wcs(session().cursor);
   const Option option = status == RTKWORD ? Option(chosenKeyword(options)) : kNone;
   if (status == RTNORM || option == kPen) {
     lowerPen();
