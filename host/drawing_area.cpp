@@ -266,7 +266,7 @@ void DrawingArea::OnTimer(uintptr_t timer) {
     return;
   }
   if (timer == kPagesCome) {
-    DrawingWatcher::noteNewLook(takeUnderlaysWithNewPages());
+    DrawingWatcher::noteNewLook(takeThoseWithNewPages());
     if (!arePagesComing()) KillTimer(kPagesCome), awaitsPages_ = false;
     return;
   }

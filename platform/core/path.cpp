@@ -348,7 +348,8 @@ std::vector<OdString> findFiles(std::wstring_view pattern) {
   return found;
 }
 
-static bool readNative(const std::string& path, std::string& bytes, const GivenUp& isGivenUp) {
+static bool readNative(const std::string& path, std::string& bytes, const GivenUp& isGivenUp, uint64_t from = 0,
+                       size_t most = SIZE_MAX) {
   // Files of the system count as plain ones. Some of them would make us wait for more.
   const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   struct stat status;
@@ -357,11 +358,13 @@ static bool readNative(const std::string& path, std::string& bytes, const GivenU
     return false;
   }
   bytes.clear();
-  bytes.reserve(size_t(status.st_size));  // 0 for files of the system, which hold something too
+  if (from) lseek(file, off_t(from), SEEK_SET);
+  bytes.reserve(std::min(size_t(status.st_size), most));  // 0 for files of the system, which hold something too
   // In pieces: to read all at once the string would have to fill its memory with zeros before.
   std::vector<char> piece(std::clamp<size_t>(bytes.capacity(), 4 << 10, 256 << 10));
   ssize_t count = 0;
-  while (!isGivenUp && ((count = read(file, piece.data(), piece.size())) > 0 || (count < 0 && errno == EINTR))) {
+  const auto readOn = [&] { return count = read(file, piece.data(), std::min(piece.size(), most - bytes.size())); };
+  while (!isGivenUp && (readOn() > 0 || (count < 0 && errno == EINTR))) {
     if (count > 0) bytes.append(piece.data(), size_t(count));
   }
   const bool isWhole = !isGivenUp && (count == 0 || errno == EAGAIN);
@@ -370,14 +373,16 @@ static bool readNative(const std::string& path, std::string& bytes, const GivenU
   return errno = reason, isWhole;
 }
 
-bool readFile(std::wstring_view path, std::string& bytes) {
+bool readFile(std::wstring_view path, std::string& bytes) { return readFilePart(path, 0, SIZE_MAX, bytes); }
+
+bool readFilePart(std::wstring_view path, uint64_t from, size_t size, std::string& bytes) {
   struct Read {
     std::string bytes;
     bool isWhole = false;
   };
   const auto file = std::make_shared<Read>();
   const std::string native = nativePath(path);
-  if (!onDisk(native, [=](const GivenUp& isGivenUp) { file->isWhole = readNative(native, file->bytes, isGivenUp); }))
+  if (!onDisk(native, [=](const GivenUp& isGivenUp) { file->isWhole = readNative(native, file->bytes, isGivenUp, from, size); }))
     return false;
   if (file->isWhole) bytes = std::move(file->bytes);
   return file->isWhole;

@@ -3,6 +3,7 @@
 #include <list>
 
 #include "graphics/pixels.h"
+#include "images/read_aside.h"
 
 namespace {
 
@@ -127,5 +128,10 @@ KeptPages& keptPages() {
 ShownPage pageToShow(const WantedPage& wanted, OdDbObjectId asks) { return keptPages().show(wanted, asks); }
 PagesComeLater::PagesComeLater() : before_(std::exchange(comeLater, true)) {}
 PagesComeLater::~PagesComeLater() { comeLater = before_; }
-bool arePagesComing() { return keptPages().areComing(); }
-OdDbObjectIdArray takeUnderlaysWithNewPages() { return keptPages().takeArrived(); }
+bool doPagesComeLater() { return comeLater; }
+bool arePagesComing() { return keptPages().areComing() || arePicturesBeingRead(); }
+OdDbObjectIdArray takeThoseWithNewPages() {
+  OdDbObjectIdArray arrived = keptPages().takeArrived();
+  for (OdDbObjectId id : takeThoseWithReadPictures()) arrived.append(id);
+  return arrived;
+}

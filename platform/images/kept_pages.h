@@ -32,6 +32,8 @@ class PagesComeLater {
  private:
   const bool before_;
 };
-bool arePagesComing();
-// Those whose pages have come since the last call. Keeps the others coming: call it several times a second.
-OdDbObjectIdArray takeUnderlaysWithNewPages();
+bool doPagesComeLater();
+bool arePagesComing();  // or pictures
+// The underlays and images whose pages and pictures have come since the last call. Keeps the others coming: call it
+// several times a second.
+OdDbObjectIdArray takeThoseWithNewPages();

@@ -42,10 +42,12 @@ std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& pict
   return changed;
 }
 
-const std::shared_ptr<const Pixels>& ColoredPicture::of(const std::shared_ptr<const Pixels>& picture,
-                                                        const PictureColors& colors) {
-  if (!shown_ || picture_.lock() != picture || colors_ != colors) {
-    picture_ = picture, colors_ = colors, shown_ = inColors(picture, colors);
+std::shared_ptr<const Pixels> ColoredPicture::of(const std::shared_ptr<const Pixels>& picture,
+                                                 const PictureColors& colors) {
+  if (!picture) return nullptr;
+  if (picture_.lock() != picture || colors_ != colors) {
+    picture_ = picture, colors_ = colors, changed_ = inColors(picture, colors);
+    if (changed_ == picture) changed_ = nullptr;
   }
-  return shown_;
+  return changed_ ? changed_ : picture;
 }

@@ -20,10 +20,10 @@ std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& pict
 // Does it once for all times that the same is asked for.
 class ColoredPicture {
  public:
-  const std::shared_ptr<const Pixels>& of(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
+  std::shared_ptr<const Pixels> of(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors);
 
  private:
   std::weak_ptr<const Pixels> picture_;
   PictureColors colors_;
-  std::shared_ptr<const Pixels> shown_;
+  std::shared_ptr<const Pixels> changed_;  // null: it shows as it is, and whoever has read it decides how long it stays
 };

@@ -7,7 +7,8 @@
 #include "database/external_references.h"
 #include "database/filer.h"
 #include "database/files/support_files.h"
-#include "graphics/image_file.h"
+#include "images/kept_pages.h"
+#include "images/read_aside.h"
 
 ODRX_DEFINE(OdDbRasterImageDef, OdDbObject, L"IMAGEDEF")
 ODRX_DEFINE(OdDbRasterImageDefReactor, OdDbObject, L"IMAGEDEF_REACTOR")
@@ -40,7 +41,7 @@ OdString OdDbRasterImageDef::foundFile() const {
 OdResult OdDbRasterImageDef::setSourceFileName(const OdString& path) {
   assertWriteEnabled();
   sourceName_ = path;
-  if (setActiveFileName(path)) activeName_ = path, pixels_ = nullptr, triedIn_ = 0;
+  if (setActiveFileName(path)) activeName_ = path, forgetPixels();
   return eOk;
 }
 
@@ -56,25 +57,51 @@ OdResult OdDbRasterImageDef::setActiveFileName(const OdString& path) {
   const bool hasSize = info.xResolution > 0 && info.yResolution > 0;
   pixelSize_ = hasSize ? OdGePoint2d(inch / info.xResolution, inch / info.yResolution) : OdGePoint2d();
   units_ = hasSize ? kInch : kNone;
-  pixels_ = nullptr, triedIn_ = 0;
+  forgetPixels();
   return eOk;
 }
 
 std::shared_ptr<const Pixels> OdDbRasterImageDef::pixels() const {
   if (!loaded_) return nullptr;
   if (const int before = std::exchange(triedIn_, searchRound()); !before || (!pixels_ && before != triedIn_)) {
-    auto read = std::make_shared<Pixels>();
-    ImageInfo info;
-    const OdString found = foundFile();
-    if (!found.empty() && loadImage(found, *read, info)) pixels_ = std::move(read), isBitonal_ = info.depth == 1;
+    const auto coming = std::exchange(coming_, nullptr);
+    take(coming && coming->isDone() ? coming->picture() : readPicture(foundFile()));
   }
   return pixels_;
+}
+
+void OdDbRasterImageDef::take(const ReadPicture& picture) const {
+  if (picture.pixels) pixels_ = picture.pixels, isBitonal_ = picture.isBitonal;
+}
+
+ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
+  const bool isKnown = triedIn_ && (pixels_ || triedIn_ == searchRound());
+  if (!loaded_ || isKnown || !doPagesComeLater()) return {pixels()};
+  if (!coming_) {
+    const OdString found = foundFile();
+    if (found.empty()) return triedIn_ = searchRound(), ShownPage();
+    coming_ = readAside(found);
+  }
+  if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{nullptr, true};
+  return {pixels()};
+}
+
+void OdDbRasterImageDef::forgetPixels() const { pixels_ = nullptr, coming_ = nullptr, triedIn_ = 0; }
+
+std::unique_ptr<OdDbObject> OdDbRasterImageDef::keptState() const {
+  auto kept = OdDbObject::keptState();
+  castTo<OdDbRasterImageDef>(kept.get())->forgetPixels();
+  return kept;
+}
+
+void OdDbRasterImageDef::subErase(bool erasing) {
+  if (erasing) forgetPixels();
 }
 
 OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
-  triedIn_ = 0;
+  triedIn_ = 0, coming_ = nullptr;
   if (pixels()) return eOk;
   loaded_ = wasLoaded;
   return eFileNotFound;
@@ -83,18 +110,14 @@ OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
 void OdDbRasterImageDef::unload(bool modifyDatabase) {
   if (modifyDatabase) assertWriteEnabled();
   loaded_ = false;
-  pixels_ = nullptr;
+  forgetPixels();
 }
 
-int OdDbRasterImageDef::colorDepth() const {
+ImageInfo OdDbRasterImageDef::fileInfo() const {
   int width, height;
   ImageInfo info;
-  return readImageInfo(foundFile(), width, height, info) ? info.depth : 0;
-}
-OdString OdDbRasterImageDef::fileType() const {
-  int width, height;
-  ImageInfo info;
-  return readImageInfo(foundFile(), width, height, info) ? info.format : OdString();
+  if (!readImageInfo(foundFile(), width, height, info)) info = {}, info.depth = 0;
+  return info;
 }
 
 OdResult OdDbRasterImageDef::dxfOutFields(OdDbDxfFiler& filer) const {

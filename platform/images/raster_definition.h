@@ -5,8 +5,11 @@
 #include "database/file_definition.h"
 #include "database/object.h"
 #include "geometry/point.h"
+#include "graphics/image_file.h"
 
-struct Pixels;
+class PictureBeingRead;
+struct ReadPicture;
+struct ShownPage;
 
 // An entry of the dictionary "ACAD_IMAGE_DICT".
 class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
@@ -27,23 +30,32 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   void unload(bool modifyDatabase = false);
   bool isLoaded() const { return loaded_; }
   std::shared_ptr<const Pixels> pixels() const;  // null when unloaded or the file can't be read
+  // The same for an image that is drawn. Where pages come later, pictures do, too: images/kept_pages.h.
+  ShownPage pixelsToShow(OdDbObjectId asks) const;
 
   OdGePoint2d size() const { return size_; }                       // in pixels
   OdGePoint2d resolutionMMPerPixel() const { return pixelSize_; }  // 0 when the file doesn't say
   Units resolutionUnits() const { return units_; }
-  int colorDepth() const;
-  OdString fileType() const;
-  bool isBitonal() const { return pixels() ? isBitonal_ : colorDepth() == 1; }
+  ImageInfo fileInfo() const;  // depth 0: it can't be read
+  bool isBitonal() const { return pixels_ ? isBitonal_ : fileInfo().depth == 1; }
 
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
+ protected:
+  std::unique_ptr<OdDbObject> keptState() const override;  // without the pixels: they would stay in memory for good
+  void subErase(bool erasing) override;
+
  private:
+  void forgetPixels() const;
+  void take(const ReadPicture& picture) const;
+
   OdString sourceName_, activeName_;
   OdGePoint2d size_, pixelSize_;
   Units units_ = kNone;
   bool loaded_ = true;
   mutable std::shared_ptr<const Pixels> pixels_;
+  mutable std::shared_ptr<PictureBeingRead> coming_;
   mutable bool isBitonal_ = false;  // known with the pixels
   mutable int triedIn_ = 0;         // the round of search; 0: it is to be read anew
 };

@@ -12,6 +12,7 @@
 #include "geometry/linear3d.h"
 #include "graphics/context.h"
 #include "graphics/draw.h"
+#include "images/kept_pages.h"
 #include "images/raster_definition.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbImage, OdDbEntity)
@@ -64,6 +65,12 @@ OdResult OdDbRasterImage::getPlane(OdGePlane& plane, OdDb::Planarity& planarity)
 void OdDbRasterImage::subAppended() {
   const auto link = open<OdDbObject>(reactor_, OdDb::kForRead, kOpenErased);
   if (link && link->ownerId() != objectId()) reactor_ = {};
+}
+
+std::unique_ptr<OdDbObject> OdDbRasterImage::keptState() const {
+  auto kept = OdDbImage::keptState();
+  castTo<OdDbRasterImage>(kept.get())->colored_ = {};
+  return kept;
 }
 
 // ---- Clip ----
@@ -132,7 +139,8 @@ bool isFrameShown(const OdDbDatabase* drawing, const OdGiWorldDraw& draw) {
 bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGiGeometry& geometry = draw->geometry();
   const auto definition = open<OdDbRasterImageDef>(definition_);
-  std::shared_ptr<const Pixels> pixels = definition && options_ & kShow ? definition->pixels() : nullptr;
+  const ShownPage shown = definition && options_ & kShow ? definition->pixelsToShow(objectId()) : ShownPage();
+  std::shared_ptr<const Pixels> pixels = shown.picture;
   if (pixels) {
     PictureColors colors{brightness_, contrast_, fade_, bool(options_ & kTransparent)};
     colors.isWhiteClear = colors.isTransparent && definition->isBitonal();
@@ -151,7 +159,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
     geometry.image(origin_, u_, v_, pixels);
     if (isClipped) geometry.popClipBoundary();
   }
-  if (!pixels && definition && definition->isLoaded() && options_ & kShow)
+  if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)
     noteDrawnWithout(definition->sourceFileName());
   // Without its picture only the frame tells where an image is.
   if (!pixels || isFrameShown(database(), *draw)) {

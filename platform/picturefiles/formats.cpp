@@ -38,11 +38,11 @@ bool isTiff(std::string_view file) {
 }
 
 // What a file says of its size counts before any memory is taken for it: no format packs pixels more tightly than this.
-bool canHold(std::string_view file, int width, int height) {
+bool canHold(std::string_view file, uint64_t size, int width, int height) {
   constexpr double harmless = 4e6, denseness = 1100, densenessOfFax = 1e5;  // pixels; bytes in one byte of the file
   const double pixels = double(width) * height;
   return pixels <= harmless ||
-         pixels * depthOf(file, 24) / 8 <= double(file.size()) * (isTiff(file) ? densenessOfFax : denseness);
+         pixels * depthOf(file, 24) / 8 <= double(size) * (isTiff(file) ? densenessOfFax : denseness);
 }
 
 // Compressed bitmaps with their rows from the top are unknown to the library: it gets them upside down.
@@ -60,11 +60,12 @@ bool turnOver(std::string& file) {
 
 struct Decoding {
   std::string_view file;
+  uint64_t size;
   bool isRefused = false, isPrepared = false;
   int width = 0, height = 0;
 };
 void checkSize(GdkPixbufLoader* loader, int width, int height, Decoding* decoding) {
-  decoding->isRefused = !canHold(decoding->file, width, height);
+  decoding->isRefused = !canHold(decoding->file, decoding->size, width, height);
   decoding->width = width, decoding->height = height;
   if (decoding->isRefused) return gdk_pixbuf_loader_set_size(loader, 0, 0);
   const double part = std::sqrt(mostPixels / (double(width) * height));
@@ -73,12 +74,12 @@ void checkSize(GdkPixbufLoader* loader, int width, int height, Decoding* decodin
 void noteStart(GdkPixbufLoader*, Decoding* decoding) { decoding->isPrepared = true; }
 
 // For its size and what it says of itself the beginning of a file is enough.
-Picture decode(const std::string& file, ImageInfo& info, int& width, int& height, bool onlyStart) {
+Picture decode(const std::string& file, uint64_t size, ImageInfo& info, int& width, int& height, bool onlyStart) {
   // Of the large kind of TIFF files it can tell the rows, but not the beginning.
   std::unique_ptr<GdkPixbufLoader, Unref> loader(isTiff(file) ? gdk_pixbuf_loader_new_with_type("tiff", nullptr)
                                                               : gdk_pixbuf_loader_new());
   if (!loader) return nullptr;
-  Decoding decoding{file};
+  Decoding decoding{file, size};
   g_signal_connect(loader.get(), "size-prepared", G_CALLBACK(checkSize), &decoding);
   g_signal_connect(loader.get(), "area-prepared", G_CALLBACK(noteStart), &decoding);
   constexpr size_t step = 1 << 16;
@@ -107,8 +108,8 @@ Picture decode(const std::string& file, ImageInfo& info, int& width, int& height
   return Picture(GDK_PIXBUF(g_object_ref(loaded)));
 }
 
-bool readLargePng(const std::string& file, int width, int height, ImageInfo& info, Pixels* pixels) {
-  if (!canHold(file, width, height) || (pixels && !loadLargePng(file, *pixels))) return false;
+bool readLargePng(const std::string& file, uint64_t size, int width, int height, ImageInfo& info, Pixels* pixels) {
+  if (!canHold(file, size, width, height) || (pixels && !loadLargePng(file, *pixels))) return false;
   info = {L"png", depthOf(file, 24), 0, 0};
   readResolution(file, info.xResolution, info.yResolution);
   return true;
@@ -122,9 +123,9 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
   ImageInfo found;
   int width, height;
   if (isPcx(file)) return readPcx(file, width, height, info, &pixels);
-  if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, &pixels);
+  if (isLargePng(file, width, height)) return readLargePng(file, file.size(), width, height, info, &pixels);
   const bool isTurned = turnOver(file);
-  Picture picture = decode(file, found, width, height, false);
+  Picture picture = decode(file, file.size(), found, width, height, false);
   if (!picture) return false;
   width = gdk_pixbuf_get_width(picture.get()), height = gdk_pixbuf_get_height(picture.get());
   int channels = gdk_pixbuf_get_n_channels(picture.get()), stride = gdk_pixbuf_get_rowstride(picture.get());
@@ -143,12 +144,21 @@ static bool load(std::wstring_view path, Pixels& pixels, ImageInfo& info) {
 }
 
 static bool readInfo(std::wstring_view path, int& width, int& height, ImageInfo& info) {
+  constexpr size_t enough = 256 << 10;  // but for files that tell much of themselves first
   std::string file;
-  if (!readFile(path, file)) return false;
-  if (isPcx(file)) return readPcx(file, width, height, info, nullptr);
-  if (isLargePng(file, width, height)) return readLargePng(file, width, height, info, nullptr);
-  turnOver(file);
-  return decode(file, info, width, height, true) != nullptr;
+  FileStatus status;
+  if (!fileStatus(path, status) || !readFilePart(path, 0, enough, file)) return false;
+  if (isTiff(file) && readTiffInfo(path, file, width, height, info)) return canHold(file, status.size, width, height);
+  const bool isBeginning = file.size() < status.size;
+  const auto read = [&] {
+    if (isLargePng(file, width, height)) return readLargePng(file, status.size, width, height, info, nullptr);
+    turnOver(file);
+    return decode(file, status.size, info, width, height, true) != nullptr;
+  };
+  const bool isOfBeginning = !isTiff(file) && !isPcx(file);
+  if (isBeginning && isOfBeginning && read()) return true;
+  if (isBeginning && !readFile(path, file)) return false;
+  return isPcx(file) ? readPcx(file, width, height, info, nullptr) : read();
 }
 
 static bool save(std::wstring_view path, const Pixels& pixels, double resolution) {

@@ -32,3 +32,5 @@ bool readPcx(std::string_view file, int& width, int& height, ImageInfo& info, Pi
 // Pixels per inch as the file states them; false when it doesn't, or in a form that is not known here.
 bool readResolution(std::string_view file, double& x, double& y);
 int depthOfTiff(std::string_view file);  // bits of a pixel
+// What the beginning of a TIFF file leads to, without its rows; false when something stands elsewhere.
+bool readTiffInfo(std::wstring_view path, std::string_view beginning, int& width, int& height, ImageInfo& info);

@@ -1,3 +1,6 @@
+#include <climits>
+
+#include "core/path.h"
 #include "picturefiles/own_formats.h"
 
 namespace {
@@ -6,13 +9,21 @@ constexpr double inch = 0.0254;
 
 // Whole bytes of a file; 0 behind its end.
 struct Bytes {
-  std::string_view file;
+  std::string_view file;  // or only its beginning, and the part from `partAt` on
   bool isBigEndian = true;
+  std::string_view part = {};
+  size_t partAt = 0;
+  mutable bool hasMissed = false;  // something that was asked for lies elsewhere
 
+  size_t end() const { return std::max(file.size(), partAt + part.size()); }
   uint32_t number(size_t at, size_t count) const {
+    const bool isInPart = at + count > file.size() && at >= partAt;
+    const std::string_view bytes = isInPart ? part : file;
+    if (isInPart) at -= partAt;
+    if (at + count > bytes.size()) return hasMissed = true, 0;
     uint32_t value = 0;
-    for (size_t i = 0; i < count && at + count <= file.size(); ++i) {
-      value = value << 8 | uint8_t(file[isBigEndian ? at + i : at + count - 1 - i]);
+    for (size_t i = 0; i < count; ++i) {
+      value = value << 8 | uint8_t(bytes[isBigEndian ? at + i : at + count - 1 - i]);
     }
     return value;
   }
@@ -45,16 +56,18 @@ bool ofJpeg(const Bytes& bytes, double& x, double& y) {
 
 bool isLargeTiff(const Bytes& bytes) { return bytes.number(2, 2) == 43; }  // it counts with eight bytes
 
+size_t tiffDirectory(const Bytes& bytes) { return isLargeTiff(bytes) ? bytes.number(8, 8) : bytes.number(4, 4); }
+
 // Calls for each entry with its tag, the number of its values and the place of the first; of values that an entry has
 // no room for with that of their address.
 template <class F>
 void forTiffEntries(const Bytes& bytes, F take) {
   const bool isLarge = isLargeTiff(bytes);
-  const size_t directory = isLarge ? bytes.number(8, 8) : bytes.number(4, 4);
+  const size_t directory = tiffDirectory(bytes);
   const size_t countSize = isLarge ? 8 : 2, entrySize = isLarge ? 20 : 12, valueAt = isLarge ? 12 : 8;
   for (size_t i = 0; i < bytes.number(directory, countSize); ++i) {
     const size_t entry = directory + countSize + entrySize * i;
-    if (entry >= bytes.file.size()) break;
+    if (entry >= bytes.end()) break;
     take(bytes.number(entry, 2), bytes.number(entry + 4, isLarge ? 8 : 4), entry + valueAt);
   }
 }
@@ -98,9 +111,8 @@ bool readResolution(std::string_view file, double& x, double& y) {
   return true;
 }
 
-int depthOfTiff(std::string_view file) {
+static int depthOfTiff(const Bytes& bytes) {
   enum Tag { kBitsPerSample = 258, kSamplesPerPixel = 277 };
-  const Bytes bytes{file, file.starts_with("MM")};
   uint32_t bits = 1, samples = 1;
   forTiffEntries(bytes, [&](uint32_t tag, uint32_t count, size_t value) {
     const bool isApart = count > (isLargeTiff(bytes) ? 4 : 2);
@@ -108,4 +120,30 @@ int depthOfTiff(std::string_view file) {
     if (tag == kSamplesPerPixel) samples = bytes.number(value, 2);
   });
   return int(bits * samples);
+}
+int depthOfTiff(std::string_view file) { return depthOfTiff(Bytes{file, file.starts_with("MM")}); }
+
+bool readTiffInfo(std::wstring_view path, std::string_view beginning, int& width, int& height, ImageInfo& info) {
+  enum Tag { kWidth = 256, kHeight = 257 };
+  enum Type { kShort = 3 };
+  constexpr size_t around = 64 << 10;  // what the directory points to stands beside it
+  Bytes bytes{beginning, beginning.starts_with("MM")};
+  const size_t directory = tiffDirectory(bytes);
+  bytes.partAt = directory > around ? directory - around : 0;
+  std::string part;
+  if (!readFilePart(path, bytes.partAt, 2 * around, part)) return false;
+  bytes.part = part;
+  uint32_t across = 0, up = 0;
+  forTiffEntries(bytes, [&](uint32_t tag, uint32_t, size_t value) {
+    const size_t type = value - (isLargeTiff(bytes) ? 10 : 6);
+    const size_t size = bytes.number(type, 2) == kShort ? 2 : 4;
+    if (tag == kWidth) across = bytes.number(value, size);
+    if (tag == kHeight) up = bytes.number(value, size);
+  });
+  ImageInfo found{L"tiff", depthOfTiff(bytes), 0, 0};
+  if (ofTiff(bytes, found.xResolution, found.yResolution) && bytes.hasMissed) return false;
+  constexpr uint32_t most = INT_MAX;
+  if (bytes.hasMissed || !across || !up || across > most || up > most) return false;
+  width = int(across), height = int(up), info = found;
+  return true;
 }

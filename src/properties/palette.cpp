@@ -15,6 +15,7 @@
 #include "database/database.h"
 #include "database/group.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/view_records.h"
 #include "drag/markers.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
@@ -37,6 +38,7 @@
 #include "windows/color_combo_box.h"
 #include "windows/device_context.h"
 #include "windows/menu.h"
+#include "windows/message_loop.h"
 #include "windows/pictures.h"
 #include "windows/property_combo_boxes.h"
 #include "windows/window.h"
@@ -65,6 +67,12 @@ bool isShownSetting(const OdString& name) {
 
 CKvPropertiesPaletteSet* palette = nullptr;
 
+constexpr uintptr_t kHandRests = 1;
+DWORD handMoved = 0;  // when the mouse last did something
+void noteHand(const MSG* message) {
+  if (message->message >= WM_MOUSEMOVE && message->message <= WM_MOUSEWHEEL) handMoved = GetTickCount();
+}
+
 }  // namespace
 
 const OdDbAttribute* EditedAttribute::of(const OdDbBlockReference& reference) const {
@@ -80,6 +88,7 @@ CKvPropertiesPaletteSet* CKvPropertiesPaletteSet::instancePtr() { return palette
 
 CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
   palette = this;
+  kvedRegisterWatchWinMsg(noteHand);
   on(CBN_SELCHANGE, kKinds, &CKvPropertiesPaletteSet::kindChosen);
   on(BN_CLICKED, kPickAdd, [this] {
     lmutads::setVar(L"PICKADD", shortVariable(L"PICKADD") ? 0 : 1);
@@ -96,6 +105,7 @@ CKvPropertiesPaletteSet::CKvPropertiesPaletteSet() {
 
 CKvPropertiesPaletteSet::~CKvPropertiesPaletteSet() {
   storeFoldedCategories();
+  kvedRemoveWatchWinMsg(noteHand);
   palette = nullptr;
 }
 
@@ -185,18 +195,24 @@ void CKvPropertiesPaletteSet::sysVarChanged(const OdString& name, bool done) {
 
 void CKvPropertiesPaletteSet::objectModified(const OdDbDatabase*, const OdDbObject* object) {
   if (busy_ || refreshNeeded_ || !object) return;
+  if (!ids_.isEmpty() && castTo<OdDbViewportTableRecord>(object)) return;  // what objects are like holds in any view
   const auto* entity = castTo<OdDbEntity>(object);
   const bool holdsSettings = !entity || (ids_.isEmpty() && castTo<OdDbViewport>(entity));  // those of the sheet
-  refreshNeeded_ = holdsSettings ? IsWindowVisible() : shown_.count(object->objectId()) > 0;
+  refreshNeeded_ = holdsSettings ? IsWindowVisible() : isShown(*object);
+}
+
+bool CKvPropertiesPaletteSet::isShown(const OdDbObject& object) {
+  if (!shown_) shown_.emplace(ids_.begin(), ids_.end());
+  return shown_->count(object.objectId()) > 0;
 }
 
 void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject* object, bool erased) {
-  if (erased && object && shown_.count(object->objectId())) selectionChanged_ = true;
+  if (erased && object && !selectionChanged_ && isShown(*object)) selectionChanged_ = true;
 }
 
 // Its rows may be painted once more before they are made anew.
 void CKvPropertiesPaletteSet::documentDestroyed(const OdString&) {
-  selected_.clear(), ids_.clear(), layers_.clear(), selectAgain_.clear(), shown_.clear(), groups_.clear();
+  selected_.clear(), ids_.clear(), layers_.clear(), selectAgain_.clear(), shown_.reset(), groups_.clear();
   vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
   selectionChanged_ = true;
 }
@@ -204,6 +220,11 @@ void CKvPropertiesPaletteSet::documentDestroyed(const OdString&) {
 void CKvPropertiesPaletteSet::processPendingUpdates() {
   if (!IsWindowVisible() && marked_) kvedRedraw(), marked_.reset();
   if (!IsWindowVisible() || busy_) return;
+  // To read many objects takes longer than a hand at work can wait.
+  constexpr int many = 1000;
+  constexpr DWORD pause = 150;  // milliseconds
+  const bool isMuch = (selectionChanged_ ? kvedSSGetFirst().length() : refreshNeeded_ ? ids_.length() : 0) > many;
+  if (isMuch && GetTickCount() - handMoved < pause) return void(SetTimer(kHandRests, pause));
   if (std::exchange(selectionChanged_, false)) {
     refreshNeeded_ = false;
     OdDbObjectIdArray again;
@@ -218,15 +239,20 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
   }
 }
 
+void CKvPropertiesPaletteSet::OnTimer(uintptr_t timer) {
+  KillTimer(timer);
+  CKvRxPaletteSetManager::instancePtr()->Refurbish();
+}
+
 // ---- What is shown
 
 // All members of a group that is selected as a whole, and nothing else.
 static bool isWholeGroup(const OdDbObjectIdArray& ids) {
-  const std::unordered_set<OdDbObjectId> all(ids.begin(), ids.end());
   return std::ranges::any_of(lmutads::getEntityGroup(ids[0]), [&](OdDbObjectId id) {
     const OdDbObjectIdArray members = open<OdDbGroup>(id)->allEntityIds();
-    return members.length() == ids.length() &&
-           std::ranges::all_of(members, [&](OdDbObjectId m) { return all.count(m); });
+    if (members.length() != ids.length()) return false;
+    const std::unordered_set<OdDbObjectId> all(ids.begin(), ids.end());
+    return std::ranges::all_of(members, [&](OdDbObjectId m) { return all.count(m); });
   });
 }
 
@@ -273,6 +299,7 @@ int CKvPropertiesPaletteSet::chosenGroup() const {  // -1: all
 // Viewports selected with nothing but what clips them: their place among the groups, else -1.
 int CKvPropertiesPaletteSet::viewportsOnly() const {
   for (size_t i = 0; i < groups_.size(); ++i) {
+    if (!open<OdDbViewport>(groups_[i].ids[0])) continue;
     OdDbObjectIdArray others = selected_;
     for (OdDbObjectId id : groups_[i].ids) {
       const auto viewport = open<OdDbViewport>(id);
@@ -292,7 +319,7 @@ void CKvPropertiesPaletteSet::kindChosen() {
   const ObjectKind kind = place < 0 ? ObjectKind() : groups_[size_t(place)].kind;
   const OdString before =
       std::exchange(kindName_, kind.type ? kind.type->name() + (kind.isExternal ? L"-External" : L"") : OdString());
-  shown_ = {ids_.begin(), ids_.end()};
+  shown_.reset();
   vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
   categories_.clear(), rows_.clear();
   scrolledTo_[before] = tree_.GetPlace().scrolled;
@@ -322,11 +349,6 @@ void CKvPropertiesPaletteSet::fill() {
   const OdDbDatabase* drawing = curDatabase();
   layers_.clear();
   if (drawing && ids_.isEmpty()) layers_.append(drawing->clayer());
-  std::unordered_set<OdDbObjectId> known;
-  for (OdDbObjectId id : ids_) {
-    const auto entity = open<OdDbEntity>(id);
-    if (entity && known.insert(entity->layerId()).second) layers_.append(entity->layerId());
-  }
   Records records;
   std::vector<SharedValue> values;
   std::vector<PropertyLine> settings;
@@ -343,6 +365,11 @@ void CKvPropertiesPaletteSet::fill() {
       vertex = object ? std::clamp(vertex, 0, std::max(list->vertexCount(*object) - 1, 0)) : 0;
     }
     values = sharedValues(ids_, vertices_);
+    std::unordered_set<OdDbObjectId> known;
+    for (OdDbObjectId id : values.empty() ? OdDbObjectIdArray() : ids_) {
+      const auto entity = open<OdDbEntity>(id);
+      if (entity && known.insert(entity->layerId()).second) layers_.append(entity->layerId());
+    }
     for (const SharedValue& one : values) records.push_back({&one.property.line(), recordOf(one, *drawing)});
     if (const auto area = values.empty() ? std::nullopt : coveredArea(ids_)) {
       areaLine.category = geometry;
@@ -641,7 +668,7 @@ static bool isNumberOfAll(const OdDbObjectIdArray& ids, const CommonProperty& pr
 }
 
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
-  if (busy_ || ids_.isEmpty()) return false;  // a message about this very change takes the focus from its field
+  if (busy_ || selectionChanged_ || ids_.isEmpty()) return false;  // a message about this very change takes the focus from its field
   const ObjectProperty* own = property.line().own;
   PropertyValue value;
   if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {

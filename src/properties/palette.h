@@ -49,6 +49,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   void documentActivated(KvApDocument*) override { selectionChanged_ = true; }
   void documentDestroyed(const OdString&) override;
   void processPendingUpdates() override;
+  void OnTimer(uintptr_t timer) override;
+  bool isShown(const OdDbObject& object);
 
   static void startCommand(const OdString& name);
   void takeSelection();
@@ -79,7 +81,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   OdDbObjectIdArray selected_, ids_;  // all of them, and those of the chosen kind
   OdDbObjectIdArray layers_;          // that these lie on; the current one while nothing is selected
   OdDbObjectIdArray selectAgain_;     // after U, which drops the selection
-  std::unordered_set<OdDbObjectId> shown_;
+  std::optional<std::unordered_set<OdDbObjectId>> shown_;  // ids_, once somebody asks: isShown
   struct Group {
     ObjectKind kind;
     OdString name;

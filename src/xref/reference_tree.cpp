@@ -69,14 +69,15 @@ void fillImage(XrefTreeNode& node, const OdDbRasterImageDef& definition) {
   node.kind = kRasterImage;
   node.savedPath = definition.sourceFileName();
   node.foundPath = definition.foundFile();
-  node.colorDepth = definition.colorDepth();
+  const ImageInfo file = definition.fileInfo();
+  node.colorDepth = file.depth;
   setStatus(node, node.instances.isEmpty() ? kUnreferenced
                   : node.foundPath.empty() ? kNotFound
                   : node.colorDepth <= 0   ? kUnreadable
                   : definition.isLoaded()  ? kLoaded
                                            : kUnloaded);
   if (node.status != kUnloaded) readFileInfo(node);
-  node.typeText = definition.fileType();
+  node.typeText = file.format;
   node.colorSystemText = node.colorDepth <= 0   ? OdString()  // no file
                          : node.colorDepth == 1 ? OdString(bitonal)
                          : node.colorDepth <= 8 ? OdString(palette)

@@ -22,6 +22,7 @@
 #include "entities/solid.h"
 #include "entities/viewport.h"
 #include "graphics/image_file.h"
+#include "images/kept_pages.h"
 #include "images/raster_definition.h"
 #include "images/raster_image.h"
 #include "images/underlay_definition.h"
@@ -300,6 +301,38 @@ TEST_F(Picture, SamplesAndBlocksShowThoughLayerZeroIsOff) {
   space = drawing.getBlockTable(OdDb::kForWrite)->add(std::move(block))->objectId();
   add(std::make_unique<OdDbLine>(sample));
   EXPECT_EQ(at(50, 20), 0xFFFFFFu);
+}
+
+// What undo keeps must not hold the pixels: each reload would fill the memory further.
+TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
+  const std::string file = std::filesystem::temp_directory_path() / "reloaded.png";
+  ASSERT_TRUE(saveImage(fromUtf8(file), Pixels(8, 4, 0xFFFF0000)));
+  OdDbObjectId definition;
+  {
+    auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&drawing), OdDb::kForWrite);
+    auto made = images->setAt(L"reloaded", std::make_unique<OdDbRasterImageDef>());
+    ASSERT_EQ(made->setSourceFileName(fromUtf8(file)), eOk);
+    definition = made->objectId();
+  }
+  auto image = std::make_unique<OdDbRasterImage>();
+  ASSERT_EQ(image->setImageDefId(definition), eOk);
+  image->setOrientation({10, 10, 0}, {40, 0, 0}, {0, 20, 0});
+  const OdDbObjectId id = add(std::move(image));
+  EXPECT_EQ(at(30, 20), 0xFF0000u);
+
+  const std::weak_ptr<const Pixels> before = open<OdDbRasterImageDef>(definition)->pixels();
+  drawing.beginStep(L"RELOAD");
+  open<OdDbRasterImage>(id, OdDb::kForWrite)->setContrast(50);
+  ASSERT_EQ(open<OdDbRasterImageDef>(definition, OdDb::kForWrite)->load(true), eOk);
+  drawing.endStep();
+  EXPECT_TRUE(before.expired());
+
+  drawing.undoSteps(1);
+  const PagesComeLater aside;
+  EXPECT_EQ(at(30, 20), 0u);
+  while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+  EXPECT_EQ(at(30, 20), 0xFF0000u);
+  std::filesystem::remove(file);
 }
 
 TEST_F(Picture, ImagesAreClippedFadedAndHiddenByWipeouts) {
