@@ -3,6 +3,7 @@
 
 #include "core/failures.h"
 #include "core/path.h"
+#include "core/profile.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -16,6 +17,7 @@
 #include "entities/previews.h"
 #include "host_commands.h"
 #include "lines.h"
+#include "services/folders.h"
 #include "unsaved_work.h"
 #include "windows/driver.h"
 #include "windows/file_dialog.h"
@@ -61,9 +63,16 @@ static bool askFileToOpen(OdString& path, bool& isTemplate) {
   return true;
 }
 
+// The one of the last new drawing counts for the next.
+static ProfileKey usualTemplate() { return currentProfile() / L"NewDrawing"; }
+
 static void beginWith(const OdString& templateFile) {
   OdString warning;
-  if (!isDone(newDrawingFrom(templateFile, warning))) return;
+  if (templateFile.empty())
+    newDrawing(true);
+  else if (!isDone(newDrawingFrom(templateFile, warning)))
+    return;
+  if (screen()) usualTemplate().setText(L"Template", templateFile);
   tellOfReferences(isPersonAsked());
   tell(warning);
 }
@@ -101,7 +110,7 @@ static void openCommand() {
   OdString path;
   bool isTemplate = false;
   if (!askFileToOpen(path, isTemplate)) return;
-  if (isTemplate) return beginWith(path);
+  if (isTemplate) return beginWith(absolutePath(path));
   path = drawingMeant(path);
   OdString warning;
   if (!isDone(openDrawing(path, warning))) return;
@@ -111,12 +120,28 @@ static void openCommand() {
   if (isOpenElsewhere(current())) kvutPrintf(Text{7113038, L"\n%s is open in another session too"}, path);
 }
 
-// Only a name behind the command is a template: many scripts go on with the next line.
+// In the current folder, else among the templates of sheets.
+static OdString templateMeant(const OdString& typed) {
+  OdString folder;
+  kvedGetEnv(L"TemplatePath", folder);
+  for (const OdString& name : {typed, joinPath(folder, typed)})
+    for (const wchar_t* extension : {L"", L".dwt", L".dwg"})
+      if (fileExists(name + extension)) return absolutePath(name + extension);
+  return typed;
+}
+
+// In a window the last template is offered, and taken where nobody is asked. Many scripts go on with the next line: there
+// only a name behind the command is a template.
 static void newCommand() {
-  OdString file;
-  if (!session().byProgram() && session().input.lineGoesOn())
-    kvedGetString(true, Text{7113039, L"\nTemplate <none>: "}, file);
-  file.trim().empty() ? newDrawing(true) : beginWith(file);
+  const InputQueue& input = session().input;
+  if (session().byProgram() || !(screen() || input.lineGoesOn())) return newDrawing(true);
+  OdString offered = screen() ? usualTemplate().text(L"Template", L"") : OdString(), typed;
+  if (!offered.empty() && !fileExists(offered)) offered.clear();
+  const OdString question = offered.empty() ? OdString(Text{7113039, L"\nTemplate <none>: "})
+                                            : formatText(Text{0, L"\nTemplate or None <%s>: "}, shownPath(offered));
+  if (!input.isInMacro() && kvedGetString(true, question, typed) == RTCAN) return;
+  typed.trim();
+  beginWith(typed.empty() ? offered : equalNoCase(typed, L"None") ? OdString() : templateMeant(typed));
 }
 
 // Work of an earlier run that nobody had saved: it needs a place of its own.

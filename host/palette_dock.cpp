@@ -7,9 +7,11 @@
 #include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pointer_shapes.h"
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
+static constexpr CPoint usualCorner{100, 100};
 
 static ProfileKey settings() { return currentProfile() / L"MainWindow" / L"Palettes"; }
 static ProfileKey settingsOf(const OdString& name) { return settings() / name; }
@@ -161,6 +163,7 @@ void PaletteDock::note(const Palette& palette) const {
   const CRect place = palette.frame ? palette.frame->whole() : palette.place;
   key.setInteger(L"Side", palette.side);
   key.setInteger(L"Rolls", palette.rolls);
+  key.setInteger(L"Share", int(palette.share * 1000));
   key.setInteger(L"Left", place.left), key.setInteger(L"Top", place.top);
   key.setInteger(L"Width", place.Width()), key.setInteger(L"Height", place.Height());
 }
@@ -170,17 +173,33 @@ void PaletteDock::adopt(HWND window) {
   palette->window = window;
   if (const auto* set = dynamic_cast<const CKvRxPaletteSet*>(CWnd::FromHandle(window))) palette->name = set->name();
   const ProfileKey key = settingsOf(palette->name);
-  const int left = int(key.integer(L"Left", 100)), top = int(key.integer(L"Top", 100));
+  const int left = int(key.integer(L"Left", usualCorner.x)), top = int(key.integer(L"Top", usualCorner.y));
   const int width = int(key.integer(L"Width", usualWidth)), height = int(key.integer(L"Height", 500));
   palette->place = {left, top, left + width, top + height};
   palette->rolls = key.integer(L"Rolls", 0);
+  palette->share = std::max(int(key.integer(L"Share", 1000)), 1) / 1000.0;
   palettes_.push_back(std::move(palette));
   put(*palettes_.back(), Side(std::clamp(int(key.integer(L"Side", kRight)), 0, int(kFloats))));
+}
+
+// For one that has never been moved: above the drawing, and beside the others where there is room.
+void PaletteDock::giveFreePlace(Palette& palette) const {
+  constexpr int away = 20;
+  const CSize size = palette.place.Size();
+  int right = away;
+  for (const Edge& edge : edges_)
+    if (edge.side == kLeft && !edge.above) right = edge.place.right + away;
+  for (const auto& other : palettes_)
+    if (other.get() != &palette && other->frame && other->isOpen())
+      right = std::max(right, other->frame->whole().right + away);
+  if (right + size.cx > main_.GetClientRect().right) return;
+  palette.place = {right, usualCorner.y, right + size.cx, usualCorner.y + size.cy};
 }
 
 void PaletteDock::put(Palette& palette, Side side) {
   palette.side = side;
   if (side == kFloats) {
+    if (palette.place.TopLeft() == usualCorner) giveFreePlace(palette);
     const auto hides = [&](const auto& other) {  // it would stand exactly above it
       if (other.get() == &palette || !other->frame || !other->isOpen()) return false;
       const CPoint way = palette.place.TopLeft() - other->frame->whole().TopLeft();
@@ -218,27 +237,45 @@ bool PaletteDock::follow() {
   return isNew;
 }
 
+// The drawing keeps a least width, as far as the palettes can give way.
 CRect PaletteDock::arrange(const CRect& room) {
+  constexpr int leastDrawing = 450;
+  int widths[2] = {}, spare[2] = {}, lacking = leastDrawing - room.Width();
+  for (const Side side : {kRight, kLeft}) {
+    int least = 0;
+    for (const Palette* palette : openAt(side)) least = std::max(least, palette->leastSize().cx);
+    if (!least) continue;
+    least = std::min(least, room.Width() * 3 / 4);
+    widths[side] = std::max(columns_[side].width, least);
+    spare[side] = widths[side] - least;
+    lacking += widths[side] + edgeWidth;
+  }
+  const int allSpare = spare[kRight] + spare[kLeft];
+  lacking = std::clamp(lacking, 0, allSpare);
   CRect rest = room;
+  edges_.clear();
   for (const Side side : {kRight, kLeft}) {
     const std::vector<Palette*> open = openAt(side);
-    Column& column = columns_[side];
-    column.edge = {};
     if (open.empty()) continue;
-    int least = 0;
-    for (const Palette* palette : open) least = std::max(least, palette->leastSize().cx);
-    const int width = std::max(std::min(column.width, room.Width() / 2), std::min(least, room.Width() * 3 / 4));
+    const int width = widths[side] - (allSpare ? lacking * spare[side] / allSpare : 0);
     CRect place = room;
     if (side == kRight) {
       place.left = room.right - width, rest.right = place.left - edgeWidth;
-      column.edge = {rest.right, room.top, place.left, room.bottom};
+      edges_.push_back({{rest.right, room.top, place.left, room.bottom}, side});
     } else {
       place.right = room.left + width, rest.left = place.right + edgeWidth;
-      column.edge = {place.right, room.top, rest.left, room.bottom};
+      edges_.push_back({{place.right, room.top, rest.left, room.bottom}, side});
     }
-    for (int i = 0, count = int(open.size()); i < count; ++i) {
-      const int top = room.Height() * i / count, bottom = room.Height() * (i + 1) / count;
-      CWnd::FromHandle(open[size_t(i)]->window)->MoveWindow({place.left, top + headingHeight, place.right, bottom});
+    double all = 0, used = 0;
+    for (const Palette* palette : open) all += palette->share;
+    for (size_t i = 0; i < open.size(); ++i) {
+      const int top = room.top + int(room.Height() * used / all);
+      used += open[i]->share;
+      const bool isLast = i + 1 == open.size();
+      const int end = isLast ? room.bottom : room.top + int(room.Height() * used / all);
+      const int bottom = isLast ? end : end - edgeWidth;
+      CWnd::FromHandle(open[i]->window)->MoveWindow({place.left, top + headingHeight, place.right, bottom});
+      if (!isLast) edges_.push_back({{place.left, bottom, place.right, end}, side, open[i], open[i + 1]});
     }
   }
   return rest;
@@ -274,15 +311,30 @@ void PaletteDock::paint(CDC& dc) const {
   }
 }
 
-int PaletteDock::edgeAt(CPoint point) const {
-  for (int side : {kRight, kLeft})
-    if (columns_[side].edge.PtInRect(point)) return side;
-  return -1;
+LRESULT PaletteDock::pointerAt(CPoint point) const {
+  const auto under = std::ranges::find_if(edges_, [&](const Edge& edge) { return edge.place.PtInRect(point); });
+  const Edge* edge = draggedEdge_ ? &*draggedEdge_ : under != edges_.end() ? &*under : nullptr;
+  return !edge ? IDC_ARROW : edge->above ? IDC_SIZENS : IDC_SIZEWE;
+}
+
+void PaletteDock::dragEdge(CPoint to) {
+  const auto& [place, side, above, below] = *draggedEdge_;
+  if (!above) {
+    const int width = side == kRight ? main_.GetClientRect().right - to.x : to.x;
+    columns_[side].width = std::max(width, leastWidth);
+    return;
+  }
+  const int top = headingOf(*above).top, height = Window::of(below->window)->frame.bottom - top;
+  const int least = std::min(headingHeight + 100, height / 2);
+  const double both = above->share + below->share;
+  above->share = both * std::clamp(to.y - top, least, height - least) / height;
+  below->share = both - above->share;
 }
 
 bool PaletteDock::press(CPoint point) {
-  pressed_ = point, widened_ = edgeAt(point);
-  if (widened_ >= 0) return true;
+  pressed_ = point;
+  for (const Edge& edge : edges_)
+    if (edge.place.PtInRect(point)) return draggedEdge_ = edge, true;
   for (const auto& palette : palettes_) {
     if (!palette->isOpen() || palette->side == kFloats || !headingOf(*palette).PtInRect(point)) continue;
     return dragged_ = palette.get(), true;
@@ -292,8 +344,7 @@ bool PaletteDock::press(CPoint point) {
 
 // A heading that is dragged away takes its palette along.
 void PaletteDock::move(CPoint point) {
-  if (widened_ == kRight) columns_[kRight].width = std::max(main_.GetClientRect().right - point.x, leastWidth);
-  if (widened_ == kLeft) columns_[kLeft].width = std::max(point.x, leastWidth);
+  if (draggedEdge_) return dragEdge(point);
   if (!dragged_) return;
   constexpr int away = 15;
   const bool isAway = std::max(std::abs(point.x - pressed_.x), std::abs(point.y - pressed_.y)) > away;
@@ -311,7 +362,7 @@ void PaletteDock::move(CPoint point) {
 
 // At the left or right edge of the main window it stays there.
 void PaletteDock::release(CPoint point) {
-  widened_ = -1;
+  draggedEdge_.reset();
   Palette* palette = std::exchange(dragged_, nullptr);
   if (!palette) return;
   if (palette->side == kFloats) {

@@ -2,6 +2,7 @@
 // it was open, counts on the next start.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "core/profile.h"
 #include "windows/cwnd.h"
@@ -18,7 +19,7 @@ class PaletteDock {
   CRect arrange(const CRect& room);  // what is left of it
   void paint(CDC& dc) const;
   bool press(CPoint point);  // false: neither a heading nor an edge lies there
-  bool isWidening(CPoint point) const { return widened_ >= 0 || edgeAt(point) >= 0; }  // or would, if pressed there
+  LRESULT pointerAt(CPoint point) const;  // its shape: edges can be dragged
   void move(CPoint point);
   void release(CPoint point);
 
@@ -29,6 +30,7 @@ class PaletteDock {
     HWND window;
     OdString name;
     Side side = kRight;
+    double share = 1;    // of the height of its side, beside those of the others there
     CRect place;         // while it floats
     bool rolls = false;  // up to its heading then, as long as the mouse is elsewhere
     std::unique_ptr<Frame> frame;
@@ -38,12 +40,18 @@ class PaletteDock {
   struct Column {
     int width;
     std::vector<HWND> shown;
-    CRect edge;  // between it and the drawing
+  };
+  // Between a side and the drawing, or between two palettes.
+  struct Edge {
+    CRect place;
+    Side side;
+    Palette *above = nullptr, *below = nullptr;
   };
   // In a heading, from the right.
   enum Sign { kClose, kFloat, kOther, kSigns };
 
-  int edgeAt(CPoint point) const;  // -1: none
+  void dragEdge(CPoint to);
+  void giveFreePlace(Palette& palette) const;
   void adopt(HWND window);
   void put(Palette& palette, Side side);
   void note(const Palette& palette) const;
@@ -54,7 +62,8 @@ class PaletteDock {
   CWnd& main_;
   std::vector<std::unique_ptr<Palette>> palettes_;
   Column columns_[2];
-  int widened_ = -1;            // the column whose edge is dragged
+  std::vector<Edge> edges_;
+  std::optional<Edge> draggedEdge_;
   Palette* dragged_ = nullptr;  // by its heading
   CPoint pressed_, held_;       // held: where, in its heading
 };
