@@ -1,5 +1,6 @@
 #include "lines.h"
 
+#include "core/variables.h"
 #include "editor/document.h"
 #include "editor/session.h"
 #include "services/palette_set.h"
@@ -41,7 +42,7 @@ Mark markAt(std::wstring_view text) {
   return mark;
 }
 
-// Length of "10,5" or "10,5,2", with the blank behind it; 0 for anything else.
+// Length of "10,5", at the current elevation, or "10,5,2", with the blank behind it; 0 for anything else.
 size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
   const OdString word(text.substr(0, text.find(L' ')));
   double numbers[3] = {};
@@ -55,7 +56,7 @@ size_t coordinates(std::wstring_view text, OdGePoint3d& point) {
     break;
   }
   if (*at || count < 2) return 0;
-  point = {numbers[0], numbers[1], numbers[2]};
+  point = {numbers[0], numbers[1], count == 2 ? realVariable(L"ELEVATION") : numbers[2]};
   return std::min(word.size() + 1, text.size());
 }
 

@@ -97,7 +97,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
   callSafely(command,
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
-  session.status = RTNORM;
+  session.status = RTNORM, session.wasLeftOpen = false;
 
   CommandEnd end = CommandEnd::kEnded;
   {
@@ -304,6 +304,7 @@ void kvedMenuMacro(const OdString& macro) {
 }
 void kvedPostCommandPrompt() { showPrompt(Text{9300064, L"\nCommand: "}); }
 
+bool wasLeftOpen() { return session().wasLeftOpen; }
 bool lmutads::isCalledLispOrArx() { return session().byProgram(); }
 bool kvedInitDialog(bool request) {
   if (request) return session().dialogRequested = true;

@@ -94,13 +94,17 @@ bool runNextCommand();
 enum class CommandEnd { kEnded, kCancelled, kFailed, kRefused };
 CommandEnd runCommand(const OdEdCommand& command);
 
+// The last question got Enter or Esc in place of an answer.
+bool wasLeftOpen();
+
 namespace lmutads {
 // The running command was started by another one or by an expression, not by the user.
 bool isCalledLispOrArx();
 }
 // The next command may use its dialog although it was called so: set with true; reading takes the request away.
 bool kvedInitDialog(bool request = false);
-// A command that has a dialog shows it: the user started it, or it was requested. Asked once, as that takes the request.
+// A command that has a dialog shows it: the user started it, or it was requested. Asked once, as that takes the
+// request.
 bool isDialogWanted();
 void kvedPostCommandPrompt();
 

@@ -89,6 +89,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;
+    session.wasLeftOpen = answer.isEnter() || answer.kind == Answer::kEscape;
     const bool isSaid = answer.isText() || answer.isPoint() || answer.kind == Answer::kSet;
     if (isSaid && answer.fromUser && !session.running.empty()) session.running.back().isBegun = true;
     return answer;

@@ -3,13 +3,12 @@
 #include "core/path.h"
 #include "graphics/font.h"
 
-// "@" in front asks for the same letters, lying on their side.
-static std::wstring_view plainName(std::wstring_view name) { return name.substr(name.starts_with(L'@')); }
+std::wstring_view uprightFont(std::wstring_view name) { return name.substr(name.starts_with(L'@')); }
 
 std::shared_ptr<const OdFont> OdGiTextStyle::getFont() const {
-  if (typeface.empty()) return OdFontTable::load(plainName(fileName));
-  if (auto face = OdFontTable::loadFace(plainName(typeface), bold, italic)) return face;
-  return equalNoCase(OdString(fileName).right(4), L".shx") ? nullptr : OdFontTable::load(plainName(fileName));
+  if (typeface.empty()) return OdFontTable::load(uprightFont(fileName));
+  if (auto face = OdFontTable::loadFace(uprightFont(typeface), bold, italic)) return face;
+  return equalNoCase(OdString(fileName).right(4), L".shx") ? nullptr : OdFontTable::load(uprightFont(fileName));
 }
 
 namespace {
@@ -48,7 +47,7 @@ const Face* usualFace(const OdString& file) {
   thread_local const Face* found = nullptr;
   if (last == file) return found;
   last = file, found = nullptr;
-  const OdString name = withoutExtension(fileName(plainName(file)));
+  const OdString name = withoutExtension(fileName(uprightFont(file)));
   for (const Face& face : usualFaces)
     if (equalNoCase(face.file, name)) found = &face;
   return found;
@@ -57,12 +56,12 @@ const Face* usualFace(const OdString& file) {
 
 std::shared_ptr<const OdFont> OdGiTextStyle::getDrawnFont() const {
   if (auto font = getFont()) return font;
-  if (!typeface.empty()) return OdFontTable::loadSimilar(plainName(typeface), bold, italic);
+  if (!typeface.empty()) return OdFontTable::loadSimilar(uprightFont(typeface), bold, italic);
   const OdString extension = fileExtension(fileName).lower();
   const bool isOutline = extension == L".ttf" || extension == L".ttc" || extension == L".otf";
   if (!isOutline) return nullptr;
   const Face* usual = usualFace(fileName);
-  if (!usual) return OdFontTable::loadSimilar(withoutExtension(plainName(fileName)), bold, italic);
+  if (!usual) return OdFontTable::loadSimilar(withoutExtension(uprightFont(fileName)), bold, italic);
   return OdFontTable::loadSimilar(usual->family, usual->bold || bold, usual->italic || italic);
 }
 

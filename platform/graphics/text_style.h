@@ -33,6 +33,9 @@ class OdGiTextStyle {
   bool isShxFont() const;  // the built-in strokes count
 };
 
+// "@" in front of a font asks for the same letters, lying on their side.
+std::wstring_view uprightFont(std::wstring_view name);
+
 // The style of a text style record. Defined with the entities, which know the records.
 void giFromDbTextStyle(OdGiTextStyle& style, const OdDbTextStyleTableRecord* record);
 OdGiTextStyle textStyleOf(OdDbObjectId record);  // null or erased: the plain style

@@ -27,6 +27,7 @@ class HeaderWindow final : public Window {
     n.code = code, n.item = column;
     return notify(n);
   }
+  CRect headingAt(int column) const;
   int dividerAt(CPoint p) const;
   int columnAt(CPoint p) const;
   size_t placeAt(int x) const;  // between which columns one that is dragged would go
@@ -149,6 +150,13 @@ class ListViewWindow final : public Window {
     header->invalidate();
   }
 
+  void revealColumn(int column) {
+    const CRect place = cell(0, column);
+    if (place.right <= frame.Width() && place.left >= 0) return;
+    const int left = place.left - 1, right = place.right + 1 - frame.Width();
+    scrollSideways(scrolled + (left < 0 ? left : std::min(left, right)));
+  }
+
   void scroll(int code, int position) {
     const int to = code == SB_LINEUP     ? top - 1
                    : code == SB_LINEDOWN ? top + 1
@@ -209,12 +217,8 @@ class ListViewWindow final : public Window {
     if (!has(row) || column < 0 || column >= std::max(int(columns.size()), 1)) return {};
     reveal(row);
     if (columns.empty()) return rowRect(row);
+    revealColumn(column);
     CRect r = cell(row, column);
-    if (r.right > frame.Width() || r.left < 0) {
-      const int left = r.left - 1, right = r.right + 1 - frame.Width();
-      scrollSideways(scrolled + (left < 0 ? left : std::min(left, right)));
-      r = cell(row, column);
-    }
     if (hasChecks() && column == 0) r.left += checkWidth;
     return r;
   }

@@ -2,6 +2,7 @@
 
 #include "editor/command_stack.h"
 #include "editor/document.h"
+#include "editor/output.h"
 
 static RxCmdManager* manager = nullptr;
 
@@ -52,7 +53,7 @@ void RxCmdManager::runCommand(CreateCommand* create) {
   if (!manager) return;
   const auto command = makeCommand(create);
   const Running running(command.get());
-  command->execute();
+  if (command->execute() == RTERROR && !wasLeftOpen()) noteRefusal();  // Enter or Esc only gave it up
 }
 
 // For the host, which offers classes that have no row in the command table.

@@ -105,13 +105,13 @@ HostStatus extract(const OdDbObjectIdArray* selected, ExtractForm form) {
   if (form != ExtractForm::kExchange) {
     if (!askTemplateFile(templateFile)) return RTCAN;
     fields = parseExtractTemplate(templateFile);
-    if (!validateExtractTemplate(fields, message)) return kvutPrintf(L"\n%s", message), RTERROR;
+    if (!validateExtractTemplate(fields, message)) return kvedRefuse(L"\n%s", message), RTERROR;
   }
   if (!askOutputFile(form, templateFile, path)) return RTCAN;
   OdDbObjectIdArray references = selected ? *selected : allBlockReferences();
   std::ranges::reverse(references);
   if (extractAttributes(references, form, fields, ExtractedLayer::kOwn, path)) return RTNORM;
-  kvutPrintf(L"\n%s", writingFailed(path));
+  kvedRefuse(L"\n%s", writingFailed(path));
   return RTERROR;
 }
 

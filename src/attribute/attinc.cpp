@@ -76,8 +76,8 @@ class CKvAttincDlg final : public CKvUiDialog {
 
 int CKvAttincCmd::execute() {
   const OdDbObjectIdArray blocks = collectAttributedBlocks();
-  if (blocks.isEmpty()) return kvedPrompt(noBlocks), RTERROR;
-  return CKvAttincDlg(blocks).DoModal() == IDOK ? RTNORM : RTERROR;
+  if (blocks.isEmpty()) return kvedPrompt(noBlocks), RTNORM;
+  return CKvAttincDlg(blocks).DoModal() == IDOK ? RTNORM : RTCAN;
 }
 
 CKvAttincDlg::CKvAttincDlg(OdDbObjectIdArray blocks) : CKvUiDialog(53200), blocks_(std::move(blocks)) {

@@ -42,7 +42,7 @@ class CKvAttsyncCmd final : public RxCommand {
 int CKvAttsyncCmd::execute() {
   blocks_ = collectOrdinaryBlockNames();
   std::erase_if(blocks_, [](const OdString& name) { return !isAttributedBlock(findBlockRecordId(name)); });
-  if (blocks_.isEmpty()) return kvutPrintf(nothingToSync), RTERROR;
+  if (blocks_.isEmpty()) return kvutPrintf(nothingToSync), RTNORM;
   for (;;) {
     OdString word;
     kvedInitGet(0, options);

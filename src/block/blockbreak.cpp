@@ -167,7 +167,7 @@ void CKvBlockbreakDlg::breakSelected() {
   if (answer == Picked::kEnter) OnOK();
 }
 
-int CKvBlockBreakCmd::execute() { return CKvBlockbreakDlg().DoModal() == IDOK ? RTNORM : RTERROR; }
+int CKvBlockBreakCmd::execute() { return CKvBlockbreakDlg().DoModal() == IDOK ? RTNORM : RTCAN; }
 
 ANNOUNCE_COMMAND(CKvBlockBreakCmd);
 

@@ -9,6 +9,7 @@
 #include "editor/command_stack.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "services/folders.h"
@@ -53,7 +54,7 @@ HostStatus CKvSubWblockCmd::askOutputFile() {
       continue;
     }
     const FileNameCheck check = lmutads::KvEdCheckFileName(typed, path_, message, {L".dwg", L".dxf"}, L".dwg");
-    if (check == FileNameCheck::kRefused) return kvutPrintf(message), RTREJ;
+    if (check == FileNameCheck::kRefused) return kvedRefuse(L"%s", message), RTREJ;
     usesDialog = check == FileNameCheck::kAskWithDialog;
     if (usesDialog) break;
     options_.version = OdDb::k2010;

@@ -1,4 +1,5 @@
 // REGION: closed objects, and loops that open curves form, become areas.
+#include "solids/region.h"
 #include "app/command.h"
 #include "app/command_services.h"
 #include "app/object_lists.h"
@@ -16,7 +17,6 @@
 #include "entities/solid.h"
 #include "geometry/intersect2d.h"
 #include "geometry/plane_fit.h"
-#include "solids/region.h"
 
 namespace {
 
@@ -203,6 +203,7 @@ int RegionCmd::execute() {
   kvutPrintf(loopsExtracted, int(groups_.size()) + selfCrossing_);
   if (rejected_ + selfCrossing_) kvutPrintf(loopsRejected, rejected_ + selfCrossing_);
   if (selfCrossing_) kvutPrintf(crossingThemselves, selfCrossing_);
+  if (!created_) noteRefusal();
   kvutPrintf(regionsCreated, created_);
   return status;
 }

@@ -15,6 +15,7 @@
 #include "editor/selection.h"
 #include "prompts/last_point.h"
 #include "prompts/number_text.h"
+#include "prompts/prompts.h"
 
 namespace {
 
@@ -159,8 +160,7 @@ LineCmd::Next LineCmd::continueFromLast() {
   OdGeVector3d direction;
   LastDrawn type;
   if (getLastEntityPoint(end, direction, type) != RTNORM) {
-    kvutPrintf(nothingToContinue);
-    kvedTerminalLsp();
+    printfTerminalLsp(nothingToContinue);
     return Next::kAsk;
   }
   points_.append(end);

@@ -4,6 +4,7 @@
 #include "core/units.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/refusal.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/ray.h"
@@ -107,7 +108,7 @@ int KvSpecialLineJig::run() {
 void KvSpecialLineJig::refuse() const { refuse(OdString(first_.isTangent() ? noTangent : noPerpendicular)); }
 
 void KvSpecialLineJig::refuse(const OdString& reason) const {
-  kvutPrintf(L"%s", question_.empty() ? reason : OdString(reason.left(int(reason.rfind(L'\n'))) + question_));
+  kvedRefuse(L"%s", question_.empty() ? reason : OdString(reason.left(int(reason.rfind(L'\n'))) + question_));
 }
 
 int KvSpecialLineJig::sampler() {

@@ -117,13 +117,14 @@ bool CKvExplodeCmd::isNotExplodable(OdDbObjectId id) {
   return block && (block->isLayout() || block->isDependent() || block->isFromExternalReference());
 }
 
-void CKvExplodeCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray&,
+void CKvExplodeCmd::reportRejectedObjects(const OdDbObjectIdArray&, const OdDbObjectIdArray& newlySelected,
                                           const OdDbObjectIdArray& rejected) {
   const int inserts = int(std::count_if(rejected.begin(), rejected.end(), [](OdDbObjectId id) {
     return id.objectClass()->isDerivedFrom(OdDbMInsertBlock::desc());
   }));
   if (int others = rejected.length() - inserts) kvutPrintf(someCannotExplode, others);
   if (inserts) kvutPrintf(multipleInserts, inserts);
+  if (newlySelected.length() == 1 && rejected.length() == 1) noteRefusal();  // that very one was meant
   kvutPrintf(L"\n");
 }
 
@@ -143,7 +144,7 @@ HostStatus CKvExplodeCmd::explodeOneForProgram() {
         exploded = id;
       }
     }
-    return exploded || (kvutPrintf(nothingFound), false);
+    return exploded || (kvedRefuse(nothingFound), false);
   };
   SelectionSet set;
   if (const Picked picked = pickSet({L":S"}, canExplode, set); picked != Picked::kObject) return statusOf(picked);
@@ -247,7 +248,7 @@ HostStatus CKvExplodeCmd::explodeInto(OdDbEntity& entity, bool& eraseSource) {
   if (!owner) return RTERROR;
   if (const auto* text = castTo<OdDbMText>(&entity)) addStylesForFonts(*text);
   if (entity.explode(parts) != eOk || parts.isEmpty()) {
-    kvutPrintf(classCannotExplode, translatedCaption(kindNameOf(entity)));
+    kvedRefuse(classCannotExplode, translatedCaption(kindNameOf(entity)));
     return RTERROR;
   }
   if (HostStatus status = adjustExplodedEntities(entity, parts); status != RTNORM) return status;
@@ -292,7 +293,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
   int skipped = 0;
   if (!open<OdDbBlockTableRecord>(owner, OdDb::kForWrite)) return RTERROR;
   if (oddbExplodeToBlock(reference, owner, &ids, &skipped) != eOk || ids.isEmpty()) {
-    kvutPrintf(blockCannotExplode);
+    kvedRefuse(blockCannotExplode);
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);

@@ -172,7 +172,7 @@ HostStatus CKvPeditCmd::takeSeveral(const OdDbObjectIdArray& all) {
     if (isPolyline(id)) add(id);
     if (canBecomePolyline(id)) (id.objectClass()->isDerivedFrom(OdDbSpline::desc()) ? splines : others).append(id);
   }
-  if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) return kvedPrompt(nothingValid), RTREJ;
+  if (ids_.isEmpty() && others.isEmpty() && splines.isEmpty()) return kvedRefuse(nothingValid), RTREJ;
   if ((!others.isEmpty() || !splines.isEmpty()) && askWhetherToConvert(askConvertSeveral, false)) {
     for (OdDbObjectId id : others) {
       if (convertToPolyline(id)) add(id);

@@ -9,6 +9,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/helix.h"
 #include "prompts/prompts.h"
@@ -59,7 +60,7 @@ HostStatus CKvSplineditCmd::selectSpline() {
 }
 
 bool CKvSplineditCmd::accept(OdDbObjectId id) {
-  const auto refuse = [](const Text& why) { return kvutPrintf(why), kvutPrintf(L"\n"), false; };
+  const auto refuse = [](const Text& why) { return kvedRefuse(L"%s\n", OdString(why)), false; };
   if (!mayChange(id)) return false;
   if (!lmutads::isObjInCurrentSpace(id)) return refuse(inOtherSpace);
   id_ = id;

@@ -98,7 +98,7 @@ HostStatus CKvSplineditCmd::addFitPoints() {
     if (status != RTNORM) return status;
     const int index = findPoint(Points::kFit, point);
     if (index < 0) {
-      kvutPrintf(noFitPoint);
+      kvedRefuse(noFitPoint);
     } else if (status = addFitPointsFrom(index); status == RTCAN) {
       return RTCAN;
     }
@@ -154,7 +154,7 @@ HostStatus CKvSplineditCmd::deleteFitPoints() {
     if (status != RTNORM) return status;
     const int index = findPoint(Points::kFit, point);
     if (index < 0) {
-      kvutPrintf(noFitPoint);
+      kvedRefuse(noFitPoint);
       continue;
     }
     undoMark();

@@ -171,13 +171,28 @@ int CKvExportCmd::execute() {
   return status;
 }
 
+// A name with the extension of another form would become "plan.pdf.dwg".
+class ExportDialog final : public CKvUiNavDialog {
+ public:
+  using CKvUiNavDialog::CKvUiNavDialog;
+
+ private:
+  bool OnFileNameOK() override {
+    const OdString typed = fileExtension(withoutExtension(GetData(0)));
+    const bool isExtension = typed.size() > 1 && std::all_of(typed.begin() + 1, typed.end(), iswalpha);
+    if (!isExtension || formOf(typed)) return CKvUiNavDialog::OnFileNameOK();
+    KvUiMessageBox(title, OdString(isPublished(typed) ? notWritten : noForm).trim().c_str(), MB_ICONEXCLAMATION);
+    return true;
+  }
+};
+
 HostStatus CKvExportCmd::chooseFile() {
   CNavFilterArray filters;
   for (const ExportForm& form : forms)
     filters.push_back({OdString(form.description), OdString(L"*.") + form.extension});
   const ExportForm* last = formOf(fileExtension(lastFile.get()));
   if (!last) last = &forms[std::size(forms) - 1];
-  CKvUiNavDialog dialog(filters);
+  ExportDialog dialog(filters);
   dialog.SetDialogName(L"EXPORTFILEDialog");
   dialog.SetDialogCaption(title);
   dialog.SetCreatingFile(true);

@@ -1,6 +1,7 @@
 #include "exchange/picture_file.h"
 
 #include "app/variable_store.h"
+#include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -40,23 +41,21 @@ OdString completed(const OdString& file, const OdString& extension) {
   return isOtherMetafile || equalNoCase(typed, L"." + extension) ? file : OdString(file + L"." + extension);
 }
 
-// That of the drawing; for pictures the one that was last chosen in the dialog. Ends with its separator.
+// That of the drawing; for pictures the one that was last chosen in the dialog. Ends with its separator, and is empty
+// for a drawing that was never saved.
 OdString offeredFolder(const OdString& extension) {
   OdString folder;
   if (isPicture(extension)) KvGlobalVarManager::instance().getString(lastFolderName, folder);
-  if (folder.empty()) lmutads::getVar(L"DWGPREFIX", folder);
-  return folder;
+  return folder.empty() ? folderOfDrawing() : folder;
 }
 
 HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName, OdString& file) {
   const bool isMetafile = equalNoCase(extension, L"wmf");
   const Text& title = isMetafile ? createMetafile : equalNoCase(extension, L"sat") ? createBodyFile : createPicture;
   OdResBufList files;
-  OdString folder;
-  if (isPicture(extension)) KvGlobalVarManager::instance().getString(lastFolderName, folder);
-  if (folder.empty()) folder = folderOfDrawing();
-  const HostStatus status = kvedGetFileNavDialog(
-      title, folder + defaultName, isMetafile ? L"wmf;emf" : extension.c_str(), L"OutDialog", kNewFile, files);
+  const HostStatus status =
+      kvedGetFileNavDialog(title, offeredFolder(extension) + defaultName, isMetafile ? L"wmf;emf" : extension.c_str(),
+                           L"OutDialog", kNewFile, files);
   if (status != RTNORM || files.empty()) return status == RTNORM ? RTERROR : status;
   file = files.front().text();
   const size_t name = file.find_last_of(L"/\\");
@@ -68,7 +67,7 @@ HostStatus fileFromDialog(const OdString& extension, const OdString& defaultName
 
 // A name from the command line; the dialog asks by itself.
 HostStatus take(const OdString& name, const OdString& extension, OdString& file) {
-  file = completed(name, extension);
+  file = absolutePath(completed(name, extension));
   bool replaces = !fileExists(file);
   if (!replaces) getYesNoByString(formatText(askReplace, shownPath(file)), false, replaces);
   return replaces ? RTNORM : RTCAN;

@@ -157,7 +157,7 @@ HostStatus CKvTrimAngleCmd::askCorner(bool repeating) {
     };
     while (index < picked.length() && !canTake()) ++index;
     if (index == picked.length()) {
-      kvutPrintf(L"%s", why);
+      kvedRefuse(L"%s", why);
       continue;
     }
     SelectionSet rest;
@@ -220,7 +220,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
     if (status == RTCAN) return RTCAN;
     if (status != RTNORM) continue;
     const bool sharp = lmedIsPressShift();
-    if (picked.id == first.id && !first.isPolyline()) return kvutPrintf(say.itself), RTCAN;
+    if (picked.id == first.id && !first.isPolyline()) return kvedRefuse(say.itself), RTCAN;
     auto entity = open<OdDbEntity>(picked.id);
     OdString why;
     if (!entity || !isSupported(*entity)) {
@@ -232,7 +232,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
     }
     entity.close();
     if (!why.isEmpty()) {
-      kvutPrintf(L"%s", why);
+      kvedRefuse(L"%s", why);
       continue;
     }
     return second.id == first.id ? joinSegments(first, second, sharp) : join(first, second, sharp);
@@ -240,7 +240,7 @@ HostStatus CKvTrimAngleCmd::askSecond(const CorneredObject& first, const Selecti
 }
 
 HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObject& second, bool sharp) {
-  const auto refuse = [](const OdString& why) { return kvutPrintf(L"%s", why), RTREJ; };
+  const auto refuse = [](const OdString& why) { return kvedRefuse(L"%s", why), RTREJ; };
   const bool bothPolylines = first.isPolyline() && second.isPolyline();
   OdDbObjectId ids[] = {first.id, second.id};
   for (OdDbObjectId id : ids) {
@@ -317,15 +317,15 @@ CKvTrimAngleCmd::Made CKvTrimAngleCmd::cutSegments(OdGiPolyline& shape, const Co
 }
 
 HostStatus CKvTrimAngleCmd::joinSegments(const CorneredObject& first, const CorneredObject& second, bool sharp) {
-  if (first.segment == second.segment) return kvutPrintf(texts().itself), RTREJ;
+  if (first.segment == second.segment) return kvedRefuse(texts().itself), RTREJ;
   auto stored = open<OdDbCurve>(first.id, OdDb::kForWrite);
   auto* polyline = dynamic_cast<PlanarPolyline*>(stored.get());
   if (!polyline) return RTERROR;
-  if (isFitted(*polyline)) return kvutPrintf(texts().cannotBeJoined), RTREJ;
+  if (isFitted(*polyline)) return kvedRefuse(texts().cannotBeJoined), RTREJ;
   OdGiPolyline shape = polyline->shape();
   Corner corner;
   OdString why;
-  if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) return kvutPrintf(L"%s", why), RTREJ;
+  if (cutSegments(shape, first, second, sharp, false, corner, why) != Made::kYes) return kvedRefuse(L"%s", why), RTREJ;
   undoMark();
   if (sharp || isTrimming()) return polyline->setShape(shape) == eOk ? RTNORM : RTERROR;
   stored.close();
@@ -381,6 +381,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
   }
   stored.close();
   for (const Corner& corner : loose) addCurve(corner, id, id);
+  if (!made) noteRefusal();
   kvedPromptF(texts().polylineDone, made);
   if (tooShort) kvedPromptF(texts().polylineTooShort, tooShort);
   return RTNORM;

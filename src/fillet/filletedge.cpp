@@ -122,7 +122,7 @@ int CKvFilletedgeCmd::execute() {
   const std::vector<double> radii(edges_.size(), realVariable(L"FILLETRAD"));
   auto solid = open<OdDb3dSolid>(solid_, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges_), radii) : nullptr;
-  if (!rounded) return kvutPrintf(cannotRound), RTERROR;
+  if (!rounded) return kvedRefuse(cannotRound), RTERROR;
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }
 

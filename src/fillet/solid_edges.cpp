@@ -111,7 +111,7 @@ HostStatus roundEdges(CKvTrimAngleCmd& command, const SelectedObject& first, OdA
   if (status == RTCAN) return kvutPrintf(nothingToRound), RTCAN;
   auto solid = open<OdDb3dSolid>(first.id, OdDb::kForWrite);
   const BodyShape rounded = solid ? modeller().fillet(solid->shape(), numbersOf(edges), radii) : BodyShape();
-  if (!rounded) return kvutPrintf(cannotRound), RTERROR;
+  if (!rounded) return kvedRefuse(cannotRound), RTERROR;
   command.undoMark();
   return solid->setShape(rounded) == eOk ? RTNORM : RTERROR;
 }

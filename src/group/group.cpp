@@ -96,7 +96,7 @@ int CKvNewGroupCmd::execute() {
   group_.anonymous = group_.name.empty() || group_.name == L"*";
   if (sameMemberGroupExists()) {
     bool another = false;
-    if (askYesNo(askSameObjects, false, another) == RTCAN || !another) return RTERROR;
+    if (askYesNo(askSameObjects, false, another) == RTCAN || !another) return RTCAN;
   }
   if (createGroup(group_, true) != eOk) return RTERROR;
   group_.anonymous ? kvutPrintf(unnamedCreated) : kvutPrintf(created, group_.name);

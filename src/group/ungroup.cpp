@@ -9,6 +9,7 @@
 #include "editor/groups.h"
 #include "editor/input.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "group/command_line.h"
 #include "prompts/prompts.h"
@@ -57,7 +58,7 @@ bool CKvUngroupCmd::ungroup(const OdDbObjectIdArray& objects) {
     if (holdsOne) (group.selectable ? groups : loose).append(group.objectId);
   }
   if (groups.isEmpty()) groups = loose;
-  if (groups.isEmpty()) return kvutPrintf(noGroup), false;
+  if (groups.isEmpty()) return kvedRefuse(noGroup), false;
   OdDbObjectId chosen;
   if (chooseAmongGroups(groups, chosen) == RTNORM) {
     explodeGroup(chosen);

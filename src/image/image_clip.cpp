@@ -3,6 +3,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/planar_polyline.h"
 #include "entities/polyline2d.h"
@@ -207,7 +208,7 @@ void ImageClip::write(OdDbRasterImage::ClipBoundaryType type, const OdGePoint2dA
 
 // CLIP asks for it by name.
 HostStatus clipPickedImage(OdDbObjectId image) {
-  if (lmutads::isObjLocked(image)) return kvutPrintf(L"\n%s", OdString(isLocked)), RTERROR;
+  if (lmutads::isObjLocked(image)) return kvedRefuse(L"\n%s", OdString(isLocked)), RTERROR;
   return ImageClip(image).askWhat();
 }
 ANNOUNCE(clipPickedImage);

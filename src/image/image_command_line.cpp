@@ -166,7 +166,7 @@ HostStatus CKvSubImageCmd::list() {
 
 bool CKvSubImageCmd::askNames(const OdString& prompt) {
   images_ = imagesOf(*curDatabase(), false);
-  if (images_.empty()) return kvutPrintf(noImages), false;
+  if (images_.empty()) return kvedRefuse(noImages), false;
   OdString names;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, prompt, names) != RTNORM) return false;
@@ -176,7 +176,7 @@ bool CKvSubImageCmd::askNames(const OdString& prompt) {
   std::erase_if(images_, [&](const Image& image) {
     return isName ? !equalNoCase(image.name, names) : !kvutWcMatchEx(image.name, names);
   });
-  if (images_.empty()) kvutPrintf(noneFound);
+  if (images_.empty()) kvedRefuse(noneFound);
   return !images_.empty();
 }
 

@@ -171,7 +171,7 @@ bool CKvAreaTableCmd::askPoint() {
   if (status != RTNORM) return status != RTNONE && status != RTCAN;
   const auto found = regionsAround(point);  // islands count as part of the outline
   double area = 0;
-  if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvutPrintf(noBoundary), true;
+  if (found.isEmpty() || found.first()->getArea(area) != eOk) return kvedRefuse(noBoundary), true;
   shown_.emplace().show(*found.first(), MeasuredShapes::kAdded);
   record(*found.first(), area);
   return true;

@@ -5,6 +5,7 @@
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
+#include "editor/refusal.h"
 #include "table/new_table.h"
 #include "windows/message_box.h"
 
@@ -139,14 +140,14 @@ bool AreaTableRows::take(OdDbObjectId id) {
   AreaTableSettings& settings = areaTableSettings();
   const auto table = open<OdDbTable>(id);
   if (!table) return false;
-  if (table->numRows() < firstRow || table->numColumns() != 2) return kvutPrintf(otherSize), false;
+  if (table->numRows() < firstRow || table->numColumns() != 2) return kvedRefuse(otherSize), false;
   if (table->cellStyleInForce(0, 0) != OdDbTableStyle::kTitle ||
       table->cellStyleInForce(1, 0) != OdDbTableStyle::kHeader) {
-    return kvutPrintf(otherFormat), false;
+    return kvedRefuse(otherFormat), false;
   }
   if (table->textString(0, 0) != settings.title || table->textString(1, 0) != settings.numberHeading ||
       table->textString(1, 1) != settings.areaHeading) {
-    return kvutPrintf(otherTitle), false;
+    return kvedRefuse(otherTitle), false;
   }
   bool isAlike = true;
   for (int row = firstRow; row < table->numRows(); ++row) {

@@ -324,7 +324,7 @@ HostStatus chooseInDialog(const OdString& offered, OdString& path) {
   dialog.SetConfirmReplace(true);
   dialog.SetForceInitialFolder(folderOf(offered));
   dialog.SetInitialFileName(fileName(offered));
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   return path = dialog.GetData(0), RTNORM;
 }
 

@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "entities/proxy_entity.h"
 #include "layer/layers.h"
 #include "layer/picked_layer.h"
@@ -128,10 +129,10 @@ void CKvSubLaydelCmd::tellChosen() const {
 
 CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
   offersUndo_ = true;
-  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvutPrintf(L"%s", reason), kAskOn;
+  if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvedRefuse(L"%s", reason), kAskOn;
   if (chosen_.contains(layer)) return kAskOn;
   const Contents contents = contentsOf({layer});
-  if (!contents.mayGo) return kvutPrintf(L"\n%s\n", reasonForbidden({layer})), kStop;
+  if (!contents.mayGo) return kvedRefuse(L"\n%s\n", reasonForbidden({layer})), kStop;
   chosen_.append(layer);
   for (OdDbObjectId id : contents.objects) {
     auto entity = open<OdDbEntity>(id, OdDb::kForWrite);

@@ -162,7 +162,12 @@ void layerOptionDelete(const LayerOptions& how) {
     const auto isNamed = [&](const OdString& name) { return equalNoCase(name, layer.name); };
     return !ids.contains(layer.id) && (!alwaysStays || std::ranges::any_of(names, isNamed));
   };
-  if (std::ranges::any_of(layers, isLeft)) kvedRefuse(cantDelete);
+  OdString left;
+  for (const ListedLayer& layer : layers) {
+    if (isLeft(layer)) left += (left.empty() ? L"" : L", ") + layer.name;
+  }
+  if (!left.empty())
+    ids.isEmpty() ? kvedRefuse(cantDelete) : kvedRefuse(L"\nLayers that cannot be deleted: %s.\n", left);
   eraseLayers(ids);
 }
 

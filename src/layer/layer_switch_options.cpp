@@ -81,7 +81,10 @@ void layerOptionOff(const LayerOptions& how) {
 }
 
 void layerOptionFreeze(const LayerOptions& how) {
-  changeNamed(askFreeze, how.interactive, [](OdDbLayerTableRecord& layer) {
+  ListedLayers layers;
+  if (!askLayers(askFreeze, how.interactive, layers)) return;
+  if (layers.size() == 1 && layers[0].id == curDatabase()->clayer()) noteRefusal();
+  change(layers, [](OdDbLayerTableRecord& layer) {
     if (layer.objectId() == curDatabase()->clayer()) {
       kvedPromptF(currentCantFreeze, layer.getName());
     } else if (!layer.isHidden()) {

@@ -179,7 +179,7 @@ void CKvLaymrgCmd::add(const OdDbObjectIdArray& layers) {
   OdDbObjectIdArray added;
   for (OdDbObjectId id : layers) {
     if (const OdString reason = reasonToKeep(id); !reason.empty()) {
-      kvutPrintf(L"%s", reason);
+      kvedRefuse(L"%s", reason);
     } else if (!layers_.contains(id)) {
       layers_.append(id), added.append(id);
     }

@@ -33,7 +33,7 @@ HostStatus chooseFile(OdString& path, WblockSaveOptions& options) {
   dialog.SetCreatingFile(true);
   dialog.SetConfirmReplace(true);
   dialog.SetForceInitialFolder(templateFolder());
-  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTERROR;
+  if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return RTCAN;
   path = dialog.GetData(0);
   options.version = dialog.GetFilterIndex() ? saveFormats()[size_t(dialog.GetFilterIndex() - 1)].version : OdDb::k2010;
   return RTNORM;

@@ -179,7 +179,7 @@ int CKvMkshapeCmd::execute() {
     return RTERROR;
   }
   kvutPrintf(writing);
-  if (!writeShape(path, name, code)) return kvutPrintf(L"\n%s", writingFailed(path)), RTERROR;
+  if (!writeShape(path, name, code)) return kvedRefuse(L"\n%s", writingFailed(path)), RTERROR;
   kvutPrintf(done);
   lastResolution.set(resolution);
   return loadShapeFile(path) ? RTNORM : RTERROR;

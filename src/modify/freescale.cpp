@@ -114,7 +114,7 @@ static OdDbObjectIdArray withoutClippedViewports(const OdDbObjectIdArray& ids, b
 
 void CKvFreeScaleCmd::scale(const FreeScale& wanted) {
   const OdDbObjectIdArray ids = withoutClippedViewports(objectsOrCopies(wanted.copy), wanted.copy);
-  if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvutPrintf(notScaled, failures);
+  if (const int failures = scaleUnevenly(ids, wanted.matrix)) kvedRefuse(notScaled, failures);
 }
 
 // ---- Onto a rectangle ----

@@ -132,7 +132,7 @@ HostStatus askMirrorPlane(OdGePlane& plane) {
         if (const OdGeVector3d normal = lastNormal.get().asVector(); !normal.isZeroLength()) {
           return plane.set(lastPoint.get(), normal), RTNORM;
         }
-        kvutPrintf(noLastPlane);
+        kvedRefuse(noLastPlane);
         break;
       default:
         kvedRefuse(invalidInput);

@@ -137,7 +137,7 @@ HostStatus askRotationAxis(Axis& axis) {
         case kLast:
           axis = {lastOrigin.get(), lastDirection.get().asVector()};
           if (!axis.direction.isZeroLength()) return RTNORM;
-          kvutPrintf(noLastAxis);
+          kvedRefuse(noLastAxis);
           continue;
         case kTwoPoints:
           status = axisThroughPoints(nullptr, axis);

@@ -199,7 +199,7 @@ int CKvFlatShotCmd::execute() {
   if (bodies.empty()) return kvedRefuse(nothingToShow), RTERROR;
   SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
                                 {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
-  if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;
+  if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();

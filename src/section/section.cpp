@@ -76,6 +76,7 @@ int CKvSectionCmd::execute() {
   for (OdDbObjectId id : bodies) shapes.push_back(shapeOf(*open<OdDbEntity>(id)));
   int misses = 0;
   for (const BodyShape& section : modeller().sectionEach(shapes, plane_)) misses += !addSection(section);
+  if (misses == bodies.length()) noteRefusal();
   if (misses) kvedPromptF(missed, misses);
   return RTNORM;
 }

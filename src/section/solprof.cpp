@@ -52,7 +52,7 @@ int CKvSolProfCmd::execute() {
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
                                 {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
-  if (lines.visible.isEmpty()) return kvutPrintf(cantBeSeen), RTERROR;
+  if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
   addBlock(std::move(lines.visible), layers[0]);

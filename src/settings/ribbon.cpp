@@ -19,7 +19,7 @@ int showRibbon(bool on, const wchar_t* command) {
   const std::optional<bool> isShown = workspace ? workspace->isShown(L"_Ribbon") : std::nullopt;
   if (!isShown) {
     kvutPrintf(notAvailable, command);
-    return RTERROR;
+    return RTNORM;
   }
   if (*isShown != on) workspace->show(L"_Ribbon", on);
   return RTNORM;

@@ -57,7 +57,7 @@ int uniteRegions(const OdDbObjectIdArray& ids) {
       combined += one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
     }
   }
-  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
   return combined;
 }
 
@@ -73,7 +73,7 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
     combined += other && first->booleanOper(operation, *other) == eOk;
   }
   if (first && first->isNull()) kvutPrintf(operation == OdDb::kBoolSubtract ? nothingLeft : nothingInCommon);
-  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
   return combined;
 }
 
@@ -90,7 +90,7 @@ int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbO
     used.append(ids[i]), ++combined;
   }
   if (const auto first = open<OdDbBody>(ids.first()); !first || first->isNull()) kvutPrintf(nothingLeft);
-  if (combined < ids.length() - 1) kvutPrintf(notCombined, ids.length() - 1 - combined);
+  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
   return combined;
 }
 
@@ -227,7 +227,7 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
       std::unique_ptr<OdDb3dSolid> common;
       if (!one || !other) return false;
       if (one->checkInterference(*other, false, interfere, common) != eOk)
-        return kvutPrintf(notCombined, solids.length()), false;
+        return kvedRefuse(notCombined, solids.length()), false;
       if (interfere) continue;
       one->erase(), other->erase();
       kvutPrintf(apart);
@@ -253,7 +253,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
     OdArray<std::unique_ptr<OdDbEntity>> left;
     for (const auto& piece : shared) {
       const auto* body = dynamic_cast<const BodyEntity*>(piece.get());
-      if (!body || !other || commonOf(*body, *other, left) != eOk) return kvutPrintf(notCombined, ids.length());
+      if (!body || !other || commonOf(*body, *other, left) != eOk) return kvedRefuse(notCombined, ids.length());
     }
     shared = std::move(left);
   }

@@ -77,7 +77,7 @@ bool CKvExtrudeCmd::isPathBeside(const BodyProfile& profile) const {
 
 BodyShape CKvExtrudeCmd::grown(const BodyProfile& profile) const {
   if (!path_.empty()) {
-    if (isPathBeside(profile)) return kvutPrintf(pathInPlane), nullptr;
+    if (isPathBeside(profile)) return kvedRefuse(pathInPlane), nullptr;
     SweepForm form;
     form.bank = true, form.draft = taper_;
     return modeller().sweep(profile.shape, path_, form);
@@ -144,10 +144,10 @@ HostStatus CKvExtrudeCmd::askDirection() {
   if (const HostStatus status = askPoint(askStart, start); status != RTNORM) return status;
   if (const HostStatus status = askOtherPoint(start, askEnd, samePoint, end); status != RTNORM) return status;
   direction_ = end - start;
-  if (!areInOnePlane(profiles_)) return kvutPrintf(directionInPlane), RTCAN;
+  if (!areInOnePlane(profiles_)) return kvedRefuse(directionInPlane), RTCAN;
   for (const BodyProfile& profile : profiles_) {
     if (std::abs(direction_.normal().dotProduct(profile.plane.normal())) < 1e-10) {
-      return kvutPrintf(directionInPlane), RTCAN;
+      return kvedRefuse(directionInPlane), RTCAN;
     }
   }
   return RTNORM;

@@ -148,7 +148,7 @@ HostStatus CKvSubInterfereCmd::select(bool isSecond, OdDbObjectIdArray& ids) {
 
 bool CKvSubInterfereCmd::check() {
   const auto result = found_.check(first_, second_);
-  if (result == InterferenceSet::kOnlyOne) return kvutPrintf(onlyOne), false;
+  if (result == InterferenceSet::kOnlyOne) return kvedRefuse(onlyOne), false;
   if (result == InterferenceSet::kFailed) return kvedRefuse(cannotCompare), false;
   if (found_.failedCount()) kvutPrintf(notCompared, found_.failedCount());
   if (!found_.pairCount() && found_.failedCount()) return false;

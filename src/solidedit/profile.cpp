@@ -8,6 +8,7 @@
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/curve.h"
@@ -169,6 +170,7 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
       if (object.parts.isEmpty()) take(entity.get());
     }
     if (removed) kvutPrintf(refusals.removed, removed);
+    if (profiles.empty()) noteRefusal();
   }
   return RTNORM;
 }
@@ -192,7 +194,7 @@ MadeBodies makeBodies(const std::vector<BodyProfile>& profiles,
     if (!id.isNull()) bodies.made.append(id), bodies.sources.append(profile.source);
   }
   const int failed = int(profiles.size()) - bodies.made.length();
-  if (failed) profiles.size() > 1 ? kvutPrintf(failedSome, failed) : kvutPrintf(failedOne);
+  if (failed) profiles.size() > 1 ? kvedRefuse(failedSome, failed) : kvedRefuse(failedOne);
   return bodies;
 }
 

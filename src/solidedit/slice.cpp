@@ -160,13 +160,14 @@ HostStatus CKvSliceCmd::cutOne(OdDbObjectId id, const Divide& divide, Outcome& o
 
 void CKvSliceCmd::report(const Outcome& solids, const Outcome& surfaces) const {
   const int missed = solids.missed + surfaces.missed;
+  if (missed == operands_.solids.length() + operands_.surfaces.length()) noteRefusal();
   if (operands_.surfaces.isEmpty()) {
     if (missed) operands_.solids.length() > 1 ? kvutPrintf(missedSome, missed) : kvutPrintf(missedOne);
   } else if (missed) {
     missed > 1 ? kvutPrintf(missedSomeOfAll, missed) : kvutPrintf(missedOneOfAll);
   }
   if (solids.failed) solids.failed > 1 ? kvedRefuse(failedSome, solids.failed) : kvedRefuse(failedOne);
-  if (surfaces.failed) surfaces.failed > 1 ? kvutPrintf(unusableSome, surfaces.failed) : kvutPrintf(unusableOne);
+  if (surfaces.failed) surfaces.failed > 1 ? kvedRefuse(unusableSome, surfaces.failed) : kvedRefuse(unusableOne);
 }
 
 // The other half goes. RTCAN: the cut is given up.
@@ -187,7 +188,7 @@ void CKvSliceCmd::cutBySurface() {
   OdDbObjectId id;
   const auto isFreeSurface = [](OdDbObjectId picked) {
     if (!mayChange(picked)) return false;
-    return castTo<OdDbBody>(open<OdDbEntity>(picked).get()) || (kvutPrintf(noSurface), false);
+    return castTo<OdDbBody>(open<OdDbEntity>(picked).get()) || (kvedRefuse(noSurface), false);
   };
   if (pickObject({askSurface, noSurface}, isFreeSurface, id) != Picked::kObject) return;
   const BodyShape surface = open<OdDbBody>(id)->shape();

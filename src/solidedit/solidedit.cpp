@@ -62,7 +62,7 @@ void CKvSolidEditCmd::undoBack() {
 }
 
 HostStatus CKvSolidEditCmd::replace(OdDbObjectId id, const BodyShape& shape) {
-  if (!shape || !modeller().parts(shape).solids) return kvutPrintf(failed), RTERROR;
+  if (!shape || !modeller().parts(shape).solids) return kvedRefuse(failed), RTERROR;
   undoMark();
   auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
   return solid && solid->setShape(shape) == eOk ? RTNORM : RTERROR;
@@ -167,7 +167,7 @@ HostStatus CKvSolidEditCmd::changeEdges(bool paints) {
     auto copy = open<OdDb3dSolid>(id)->subentPtr(edge);
     if (!copy || copy->transformBy(OdGeMatrix3d::translation(by)) != eOk ||
         appendEntityToCurrentSpace(std::move(copy)).isNull()) {
-      return undoBack(), kvutPrintf(failed), RTERROR;
+      return undoBack(), kvedRefuse(failed), RTERROR;
     }
   }
   return RTNORM;
@@ -179,7 +179,7 @@ HostStatus CKvSolidEditCmd::paint(OdDbObjectId id, const OdArray<OdDbFullSubentP
   undoMark();
   auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
   for (const OdDbFullSubentPath& part : parts) {
-    if (!solid || solid->setSubentColor(part.subentId, color) != eOk) kvutPrintf(L"\nerror!");
+    if (!solid || solid->setSubentColor(part.subentId, color) != eOk) kvedRefuse(L"\nerror!");
   }
   return RTNORM;
 }
@@ -218,7 +218,7 @@ HostStatus CKvSolidEditCmd::changeBody(const OdString& option) {
     if (modeller().parts(body).solids < 2) return kvedRefuse(onePiece), RTNONE;
     undoMark();
     OdArray<std::unique_ptr<OdDb3dSolid>> pieces;
-    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvutPrintf(failed), RTERROR;
+    if (open<OdDb3dSolid>(id, OdDb::kForWrite)->separateBody(pieces) != eOk) return kvedRefuse(failed), RTERROR;
     for (auto& piece : pieces) appendEntityToCurrentSpace(std::move(piece));
     return RTNORM;
   }

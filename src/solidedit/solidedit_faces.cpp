@@ -205,7 +205,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
       if (status = kvedGetDist(nullptr, askOffset, distance); status != RTNORM) return status;
     } while (std::abs(distance) < 1e-6);
     const BodyShape made = modeller().offsetFaces(body, faces, distance);
-    return made ? replaceChecked(id, made) : (kvutPrintf(cannotMove), RTERROR);
+    return made ? replaceChecked(id, made) : (kvedRefuse(cannotMove), RTERROR);
   }
   OdGeVector3d by;
   if (status = askMove(by); status != RTNORM) return status;
@@ -213,7 +213,7 @@ HostStatus CKvSolidEditCmd::changeFaces(const OdString& option) {
   if (equalNoCase(option, L"Move")) {
     if (by.isZeroLength()) return kvedRefuse(noMove), RTREJ;
     const BodyShape made = modeller().moveFaces(body, faces, matrix);
-    return made ? replaceChecked(id, made) : (kvutPrintf(cannotMove), RTERROR);
+    return made ? replaceChecked(id, made) : (kvedRefuse(cannotMove), RTERROR);
   }
   undoMark();
   for (const OdDbFullSubentPath& path : paths) {
@@ -248,7 +248,7 @@ HostStatus CKvSolidEditCmd::putMaterial(OdDbObjectId id, const OdArray<OdDbFullS
     undoMark();
     auto solid = open<OdDb3dSolid>(id, OdDb::kForWrite);
     for (const OdDbFullSubentPath& face : faces) {
-      if (!solid || solid->setSubentMaterial(face.subentId, material) != eOk) kvutPrintf(L"\nerror!");
+      if (!solid || solid->setSubentMaterial(face.subentId, material) != eOk) kvedRefuse(L"\nerror!");
     }
     return RTNORM;
   }

@@ -114,7 +114,7 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
     if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base_);
   } else if (profile.line.isZeroLength() ? std::abs(normal.dotProduct(tangent_)) < 1e-9
                                          : profile.line.isParallelTo(tangent_)) {
-    return kvutPrintf(inPlane), nullptr;
+    return kvedRefuse(inPlane), nullptr;
   }
   const BodyShape shape = modeller().transformed(profile.shape, matrix);
   const BodyShape made = modeller().sweep(shape, path_, form_);

@@ -150,7 +150,7 @@ HostStatus CKvsubTableCmd::askSize() {
 
 HostStatus CKvsubTableCmd::confirmLarge() {
   if (!reaches(table_.rows, table_.columns, kManyCells + 1)) return RTNORM;
-  if (reaches(table_.rows, table_.columns, kMostCells + 1)) return kvutPrintf(tooLarge), RTERROR;
+  if (reaches(table_.rows, table_.columns, kMostCells + 1)) return kvedRefuse(tooLarge), RTERROR;
   const OdString last = lastLargeAnswer.get(yesText);
   OdString word;
   kvedInitGet(0, yesOrNo);

@@ -325,7 +325,7 @@ int KvArcTect::execute() {
   const auto accepts = [](OdDbObjectId id) {
     if (lmutads::isObjLocked(id)) return kvedRefuse(lockedLayer), false;
     const OdRxClass* type = id.objectClass();
-    return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvutPrintf(wrongType), false);
+    return type == OdDbArc::desc() || type == OdDbArcAlignedText::desc() || (kvedRefuse(wrongType), false);
   };
   OdDbObjectId id;
   if (const Picked picked = pickObject({askObject}, accepts, id); picked != Picked::kObject) {

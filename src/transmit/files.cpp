@@ -15,8 +15,10 @@
 #include "database/styles/text_style.h"
 #include "database/symbol_tables.h"
 #include "entities/light.h"
+#include "extract/saved_choices.h"
 #include "graphics/font.h"
 #include "graphics/image_file.h"
+#include "graphics/text_style.h"
 #include "graphics/truetype.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
@@ -108,6 +110,7 @@ bool isOfKind(int kind, const OdString& path) {
     case PackageFile::kDgn:
       return ending == L".dgn" && beginsWithOneOf({"\x08\x09\xFE\x02", "\xC8\x09\xFE\x02", compoundFile});
     case PackageFile::kDataLink:
+      if (ending == L".dxe") return SavedChoices().read(path);
       return ending == L".csv" ||
              (endsWithOneOf({L".xls", L".xlsx", L".xlsm"}) && beginsWithOneOf({compoundFile, archive}));
     case PackageFile::kWebFile:
@@ -338,11 +341,12 @@ void PackageFiles::collectFonts(PackageFile& file, OdDbDatabase& drawing) {
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getTextStyleTableId())->newIterator()) {
     const auto style = open<OdDbTextStyleTableRecord>(id);
     if (style->isDependent()) continue;
-    const OdString &name = style->fileName(), &bigFont = style->bigFontFileName();
+    const OdString name(uprightFont(style->fileName())), &bigFont = style->bigFontFileName();
     OdString face;
     bool isBold = false, isItalic = false;
     int charset = 0, pitch = 0;
     style->font(face, isBold, isItalic, charset, pitch);
+    face = OdString(uprightFont(face));
     const OdString installed = face.empty() ? OdString() : installedFaceFile(face, isBold, isItalic);
     if (installed.empty())
       add(OdFontTable::fileOf(name), name.empty() ? face : name);

@@ -37,7 +37,8 @@ constexpr Text savedOlder{9750001, L"version %s instead of %s, since its paths o
 constexpr Text isOlder{7133008, L"as it was saved last, without its newest changes"};
 constexpr Text needsOthers{7133001, L"The drawing needs files from outside its folder:"},
     moreOthers{7133002, L"More files: %d"}, askOthers{7133003, L"Include them in the package?"},
-    lacksFiles{7133004, L"The package lacks files that were not found: %s"};
+    lacksFiles{7133004, L"The package lacks files that were not found: %s"},
+    lacksOthers{0, L"The package lacks files that are not what their names say: %s"};
 
 OdString withSeparator(OdString folder) {
   if (!folder.empty() && folder.back() != L'\\') folder += L'\\';
@@ -398,14 +399,17 @@ bool pack(const PackageRequest& request, const OdString& staged, const std::stri
 
 void tellFlaws(const PackageFiles& files) {
   std::set<OdString> told;
-  OdString missing;
+  OdString missing, ofOtherKind;
   for (const PackageFile* file : files.all()) {
     if (!file->flaw.empty() && told.insert(file->key).second) kvutPrintf(L"\n%s: %s.", file->name(), file->flaw);
     const bool isUsual = file->isFont() || file->isWithinUnloaded();  // others stand in for fonts
-    if (!file->isFound && !isUsual && told.insert(file->key).second)
-      missing += (missing.empty() ? L"" : L", ") + shownSavedPath(file->path);
+    if (!file->isFound && !isUsual && told.insert(file->key).second) {
+      OdString& names = file->isOfOtherKind ? ofOtherKind : missing;
+      names += (names.empty() ? L"" : L", ") + shownSavedPath(file->path);
+    }
   }
   if (!missing.empty()) reportFailure(formatText(lacksFiles, missing));
+  if (!ofOtherKind.empty()) reportFailure(formatText(lacksOthers, ofOtherKind));
 }
 
 const Text cantWrite{26341,

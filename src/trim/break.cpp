@@ -78,7 +78,7 @@ class CKvBreakCmd final : public RxCommand {
 bool isBreakable(const OdDbEntity& entity) {
   if ((castTo<OdDbCurve>(&entity) && !castTo<OdDbLeader>(&entity)) || castTo<OdDbTrace>(&entity)) return true;
   const OdString why = entity.isA() == OdDbBlockReference::desc() ? isBlock : cantBreak;
-  kvedPrompt(L"\n" + why + L"\n");
+  kvedRefuse(L"\n%s\n", why);
   return false;
 }
 

@@ -167,7 +167,7 @@ class CKvDgnClipCmd final : public RxCommand {
 
 // CLIP asks for it by name.
 HostStatus clipPickedUnderlay(OdDbObjectId underlay) {
-  if (lmutads::isObjLocked(underlay)) return kvutPrintf(isOnLockedLayer), RTERROR;
+  if (lmutads::isObjLocked(underlay)) return kvedRefuse(isOnLockedLayer), RTERROR;
   return UnderlayClip(underlay).askWhat();
 }
 ANNOUNCE(clipPickedUnderlay);

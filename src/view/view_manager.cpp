@@ -329,7 +329,7 @@ class CKvViewCmd final : public RxCommand {
     const bool isTaken = CDlgViewManage().DoModal() == IDOK;
     lmutads::getVar(L"CANNOSCALE", newScale);
     if (newScale != scale && curDatabase()->tilemode()) oddbUpdateModelSpaceEntAnnotative(curDatabase());
-    return isTaken ? RTNORM : RTERROR;
+    return isTaken ? RTNORM : RTCAN;
   }
 };
 ANNOUNCE_COMMAND(CKvViewCmd);

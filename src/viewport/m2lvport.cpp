@@ -131,7 +131,7 @@ class CKvM2LVportCmd final : public RxCommand {
 
 int CKvM2LVportCmd::execute() {
   CKvM2LVportDlg dialog;
-  if (dialog.DoModal() != IDOK) return RTERROR;
+  if (dialog.DoModal() != IDOK) return RTCAN;
   const bool wasInModelTab = shortVariable(L"TILEMODE") == 1;
   lmutads::setVar(L"TILEMODE", 1);
   if (const HostStatus status = captureRange(dialog.range); status != RTNORM) return status;
@@ -194,7 +194,7 @@ HostStatus CKvM2LVportCmd::chooseTargetLayout() {
   OdString chosen = names.size() == 1 ? names[0] : OdString();
   if (names.size() > 1) {
     CKvM2LVportLayoutDlg dialog(names);
-    if (dialog.DoModal() != IDOK) return RTERROR;
+    if (dialog.DoModal() != IDOK) return RTCAN;
     chosen = dialog.chosen;
   }
   return layoutManager()->setCurrentLayout(chosen) == eOk ? RTNORM : RTERROR;

@@ -74,7 +74,7 @@ int CKvVPClipCmd::execute() {
 // Which viewport -----------------------------------------------------------------------------------------------------
 
 bool isEditable(OdDbObjectId id) {
-  if (lmutads::isObjLocked(id)) return kvutPrintf(onLockedLayer), false;
+  if (lmutads::isObjLocked(id)) return kvedRefuse(onLockedLayer), false;
   if (lmutads::isRefEditting() && !lmutads::isObjInWorkset(id)) return kvedRefuse(notInWorkset), false;
   return true;
 }

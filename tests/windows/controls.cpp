@@ -186,10 +186,11 @@ TEST(Mouse, WorksOnLists) {
                   table.GetToolTip(table.GetSubItemRect(0, 0).CenterPoint()));
   };
   EXPECT_EQ(d.answer({L"click 5 column Type", L"widen 5 Name 80", L"widen 5 Type 100", L"drag 5 Wall to 6 Twig",
-                      L"drop /a.dxf \"/b c.png\" to 6", L"click 6 Branch", L"ok"}),
+                      L"drop /a.dxf \"/b c.png\" to 6", L"click 6 Branch", L"widen 5 Name 300", L"click 5 column Type",
+                      L"widen 5 Name 80", L"ok"}),
             IDOK);
-  EXPECT_EQ(log, (std::vector<OdString>{L"heading 1", L"row 0 goes", L"to Twig", L"C:\\a.dxf", L"C:\\b c.png", L"80 60",
-                                        L"A door of solid oak,"}));
+  EXPECT_EQ(log, (std::vector<OdString>{L"heading 1", L"row 0 goes", L"to Twig", L"C:\\a.dxf", L"C:\\b c.png",
+                                        L"heading 1", L"80 60", L"A door of solid oak,"}));
 }
 
 TEST(Mouse, DragsHeadingsToOtherPlaces) {
