@@ -52,8 +52,12 @@ class ComboWindow final : public Window {
   }
 
   void showChoice() {
-    if (edit()) edit()->setTextSilently(list->itemText(selection()));
+    if (edit()) showInField(list->itemText(selection()));
     invalidate();
+  }
+  void showInField(std::wstring_view text) {  // marked: what is typed next replaces it
+    edit()->setTextSilently(text);
+    edit()->select(edit()->text().getLength(), 0);  // from its end: a long one shows how it begins
   }
   void showPicked() {  // what was typed stays
     if (selection() >= 0 || !edit()) showChoice();
@@ -158,7 +162,7 @@ class ComboWindow final : public Window {
   OdString text() const override { return edit() ? edit()->text() : list ? list->itemText(selection()) : OdString(); }
   void setText(std::wstring_view text) override {
     if (edit())
-      list->selectOnly(-1), edit()->setTextSilently(text);
+      list->selectOnly(-1), showInField(text);
     else
       select(list ? list->find(-1, text, true) : -1);
   }

@@ -18,7 +18,25 @@ class LabelWindow final : public EditWindow {
 };
 const WindowKind<LabelWindow> labelKind(L"LabelEdit");
 
+constexpr uintptr_t waitTimer = 0x1abe1;
+constexpr int longestDoubleClick = 500;
+
 }  // namespace
+
+void LabelEdit::beginSoon(const Window& list) {
+  isWaiting_ = true;
+  startTimer(list.handle, waitTimer, longestDoubleClick);
+}
+
+bool LabelEdit::isDue(const Window& list, UINT message, WPARAM w) {
+  const bool isTime = message == WM_TIMER && w == waitTimer;
+  const bool isOther = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDOWN ||
+                       message == WM_KEYDOWN || message == WM_KILLFOCUS || message == WM_MOUSEWHEEL;
+  if (!isWaiting_ || (!isTime && !isOther)) return false;
+  isWaiting_ = false;
+  stopTimer(list.handle, waitTimer);
+  return isTime;
+}
 
 void LabelEdit::begin(Window* list, const CRect& place, std::wstring_view text,
                       std::function<void(const wchar_t*)> done, bool hasLines) {

@@ -94,8 +94,12 @@ int CListCtrl::InsertItem(int row, std::wstring_view text, int image, LPARAM dat
 }
 bool CListCtrl::DeleteItem(int row) const { return view(m_hWnd, row) && (view(m_hWnd)->remove(row), true); }
 void CListCtrl::DeleteAllItems() const {
+  const int top = GetTopIndex();
   for (int row = GetItemCount(); row-- > 0;) DeleteItem(row);
-  if (ListViewWindow* v = view(m_hWnd)) v->textsOf = {};
+  ListViewWindow* v = view(m_hWnd);
+  if (!v) return;
+  v->textsOf = {};
+  v->top = top, v->isRefilled_ = true;
 }
 void showRows(const CListCtrl& list, int count, std::function<std::vector<OdString>(int row)> textsOf) {
   list.DeleteAllItems();

@@ -139,6 +139,7 @@ class ListViewWindow final : public Window {
   }
 
   void reveal(int row) {
+    isRefilled_ = false;
     if (row < top) top = std::max(row, 0);
     if (row >= top + perPage()) top = row - perPage() + 1;
     invalidate();
@@ -256,10 +257,12 @@ class ListViewWindow final : public Window {
   void tickLike(int row, bool on);
   void editLabelNow(int row);
   void fitHeadings();
+  void showSelected();
   void drawRow(CDC& dc, int row, bool itemDraw);
   void drawCell(CDC& dc, int row, int column, COLORREF text, const CRect& place, bool bright);  // on the selection
   CRect textRoom(int row, int column, CRect cell) const;  // beside check box and picture
-  bool isFitted_ = false;
+  bool isFitted_ = false, isRefilled_ = true;
+  bool editsNext_ = false;  // when the button goes up there
   int pressed_ = -1;
   int edited_ = -1;  // the row whose label is being edited
   int down_ = -1;    // the row on which the button went down

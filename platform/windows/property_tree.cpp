@@ -410,6 +410,12 @@ void CPropTree::OnLButtonDown(UINT, CPoint point) {
   place();
 }
 
+// The first click has opened or closed it.
+void CPropTree::OnLButtonDblClk(UINT, CPoint point) {
+  const Row* row = rowAt(point);
+  if (!row || (row->control && !row->parts)) Default();
+}
+
 BOOL CPropTree::OnMouseWheel(int delta, CPoint) {
   if (height_ <= GetClientRect().Height()) return BOOL(Default());  // for what it stands in
   scrolled_ -= delta > 0 ? 3 * rowHeight : -3 * rowHeight;

@@ -84,6 +84,7 @@ class CPropTree : public CWnd {
   LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
   void OnPaint() override;
   void OnSize(UINT type, int width, int height) override;
+  void OnLButtonDblClk(UINT flags, CPoint point) override;
   void OnLButtonDown(UINT flags, CPoint point) override;
   BOOL OnMouseWheel(int delta, CPoint point) override;
   void OnMouseMove(UINT flags, CPoint point) override;

@@ -185,6 +185,9 @@ void enterCell(Window* top, Window& table, Line& line) {
   later(top, [edit, handle = table.handle, place] {
     if (Window* list = Window::of(handle); list && !edit()) click(*list, place);
   });
+  later(top, [edit, handle = table.handle] {  // names wait for a second click
+    if (!edit() && SendMessage(handle, WM_GETDLGCODE, VK_F2)) typeKey(handle, VK_F2);
+  });
   later(top, [edit, id = table.id, text = line.all()] {
     EditWindow* cell = edit();
     if (!cell) throw Obstacle{formatText(L"Nothing can be typed into this cell of control %d.", id)};

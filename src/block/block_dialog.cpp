@@ -217,13 +217,10 @@ void KvUiBlockCmdDialog::nameChosen() {
 void KvUiBlockCmdDialog::nameLeft() {
   const CComboBox& names = item<CComboBox>(kName);
   const int listed = names.FindStringExact(-1, names.GetWindowText().trim());
-  if (listed == names.GetCurSel()) return;
   if (listed >= 0) {
+    if (listed == names.GetCurSel()) return;
     names.SetCurSel(listed);
     if (!objectIds.isEmpty() && !keepsContents) return;
-  } else {
-    const OdString typed = names.GetWindowText();
-    names.SetCurSel(-1), names.SetWindowText(typed);
   }
   nameChosen();
 }
@@ -295,6 +292,7 @@ bool KvUiBlockCmdDialog::checkName() {
     case BlockNameFault::kNone:
       break;
     case BlockNameFault::kEmpty:
+      SetDlgItemText(kName, {});
       return tell({lengthTitle, nameIsEmpty}), false;
     case BlockNameFault::kTooLong:
       return tell({lengthTitle, nameIsLong}), false;

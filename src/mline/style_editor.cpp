@@ -133,7 +133,7 @@ void StyleEditor::selectionChanged() {
   colors_.SetCurrentColor(style_.elementAt(row).color);
 }
 
-void StyleEditor::setElement(double offset, const OdCmColor& color, OdDbObjectId linetype) {
+void StyleEditor::setElement(double offset, OdCmColor color, OdDbObjectId linetype) {
   const int row = selected();
   if (row < 0) return;
   int place = row;

@@ -32,7 +32,7 @@ class StyleEditor final : public CKvUiDialog {
   int selected() const;
   void selectionChanged();
   void offsetTyped(), addElement(), deleteElement(), colorChanged(), chooseElementLinetype(), capsChanged();
-  void setElement(double offset, const OdCmColor& color, OdDbObjectId linetype);
+  void setElement(double offset, OdCmColor color, OdDbObjectId linetype);
 
   const OdString title_;
   OdDbMlineStyle style_;

@@ -104,6 +104,12 @@ BOOL CQcExpEdit::PreTranslateMessage(MSG* message) {
   return CEdit::PreTranslateMessage(message);
 }
 
+// Beside the drawing Esc is for the command line, unless there is something to clear.
+LRESULT CQcExpEdit::WindowProc(UINT message, WPARAM w, LPARAM l) {
+  const bool clears = message == WM_GETDLGCODE && w == VK_ESCAPE && GetWindowText() != L"0";
+  return clears ? 1 : CEdit::WindowProc(message, w, l);
+}
+
 // ---- What was worked out ----
 
 CQcResultList::CQcResultList(CKvQuickCalcDlg& owner) : owner_(owner) {

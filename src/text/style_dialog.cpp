@@ -4,7 +4,6 @@
 #include <set>
 
 #include "controls/delete_key.h"
-#include "controls/enter_key.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
 #include "core/held.h"
@@ -163,6 +162,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   void selectionChanged();
   void rightClicked(Notification& n);
   void showStyle(const OdString& name);
+  void selectRow(int row);
 
   // The settings.
   void load(const OdString& name);
@@ -182,6 +182,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   void annotativeClicked();
   void valueTyped(int id);
   void valueLeft(int id);
+  void refuse(int id);  // what is typed there
   OdString valueText(int id) const;
   bool readValue(int id, double& value) const;
   void changed();
@@ -191,7 +192,7 @@ class CKvdlgStyle final : public CKvUiDialog {
   // The buttons.
   bool apply();
   void applied();
-  void askToSave();
+  bool askToSave();  // false: it couldn't be saved, the user puts it right first
   void setCurrent();
   void newStyle();
   void deleteStyle();
@@ -212,7 +213,7 @@ ProfileKey settingsKey() { return dialogSettings() / L"TextstyleDialog"; }
 
 CKvdlgStyle::CKvdlgStyle(const OdString& preset) : CKvUiDialog(105), preset_(preset), current_(preset) {
   on(CBN_SELCHANGE, kFilter, [this] {
-    askToSave();
+    if (!askToSave()) return void(item<CComboBox>(kFilter).SetCurSel(settingsKey().integer(L"StyleSelection") == 1));
     settingsKey().setInteger(L"StyleSelection", item<CComboBox>(kFilter).GetCurSel());
     fillStyles();
   });
@@ -260,14 +261,10 @@ BOOL CKvdlgStyle::OnInitDialog() {
   return TRUE;
 }
 
-// F2 renames, Enter applies what has changed.
+// F2 renames.
 BOOL CKvdlgStyle::PreTranslateMessage(MSG* message) {
   if (message->message == WM_KEYDOWN && message->wParam == VK_F2 && list_.HasFocus()) {
     rename();
-    return TRUE;
-  }
-  if (isEnter(*message) && !list_.GetEditControl() && GetDlgItem(kApply)->IsWindowEnabled()) {
-    if (apply()) applied();
     return TRUE;
   }
   return CKvUiDialog::PreTranslateMessage(message);
@@ -311,10 +308,7 @@ void CKvdlgStyle::fillStyles() {
   }
   addStyles(styles);
   const int row = list_.FindItem(current_);
-  if (row >= 0) {
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list_.EnsureVisible(row);
-  }
+  if (row >= 0) selectRow(row);
   SetDlgItemText(kCurrentName, current_);
   loading.end();
   shown_ = current_;
@@ -333,13 +327,19 @@ void CKvdlgStyle::selectionChanged() {
 }
 
 void CKvdlgStyle::showStyle(const OdString& name) {
-  askToSave();
+  if (!askToSave()) return selectRow(list_.FindItem(shown_));
   auto left =
       open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));  // its mark as well, when the change was given up
   if (left) list_.SetItemImage(list_.FindItem(shown_), 0, isAnnotativeStyle(*left));
   left.close();
   shown_ = name;
   load(name);
+}
+
+void CKvdlgStyle::selectRow(int row) {
+  list_.SetItemState(-1, 0, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.EnsureVisible(row);
 }
 
 void CKvdlgStyle::rightClicked(Notification& n) {
@@ -577,6 +577,10 @@ void CKvdlgStyle::valueLeft(int id) {
     const Held loading(loading_, true);
     return SetDlgItemText(id, valueText(id));
   }
+  refuse(id);
+}
+
+void CKvdlgStyle::refuse(int id) {
   const Held loading(loading_, true);
   enableApply(true);
   KvUiMessageBox(nullptr, id == kHeight ? badHeight : id == kWidth ? badWidth : badOblique, MB_ICONEXCLAMATION);
@@ -589,7 +593,7 @@ void CKvdlgStyle::valueLeft(int id) {
 bool CKvdlgStyle::apply() {
   for (int id : {kHeight, kWidth, kOblique}) {
     double value = 0;
-    if (!readValue(id, value)) return false;
+    if (!readValue(id, value)) return refuse(id), false;
   }
   auto style = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_), OdDb::kForWrite);
   if (!style) return false;
@@ -604,16 +608,17 @@ void CKvdlgStyle::applied() {
   enableApply(false);
 }
 
-void CKvdlgStyle::askToSave() {
-  if (!GetDlgItem(kApply)->IsWindowEnabled()) return;
-  if (KvUiMessageBox(nullptr, askSave, MB_YESNO | MB_ICONQUESTION, {L"Save", L"Don't save"}) == IDYES && apply())
-    applied();
+bool CKvdlgStyle::askToSave() {
+  if (!GetDlgItem(kApply)->IsWindowEnabled()) return true;
+  if (KvUiMessageBox(nullptr, askSave, MB_YESNO | MB_ICONQUESTION, {L"Save", L"Don't save"}) != IDYES) return true;
+  if (!apply()) return false;
+  applied();
+  return true;
 }
 
 void CKvdlgStyle::setCurrent() {
   const OdString name = selectedName();
-  if (name.empty()) return;
-  askToSave();
+  if (name.empty() || !askToSave()) return;
   if (preset_.empty()) lmutads::setVar(L"TEXTSTYLE", name);
   current_ = name;
   fillStyles();
@@ -621,7 +626,7 @@ void CKvdlgStyle::setCurrent() {
 }
 
 void CKvdlgStyle::newStyle() {
-  askToSave();
+  if (!askToSave()) return;
   for (OdString entered;;) {
     CKvdlgNewStyleName dialog(this, entered);
     if (dialog.DoModal() != IDOK) return;
@@ -672,10 +677,11 @@ void CKvdlgStyle::deleteStyle() {
   enableApply(false);
   list_.DeleteItem(row);
   const int next = std::min(row, list_.GetItemCount() - 1);
-  list_.SetItemState(next, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   shown_ = list_.GetItemText(next, 0);
+  selectRow(next);
   load(shown_);
   applied();
+  list_.SetFocus();
 }
 
 void CKvdlgStyle::rename() {
@@ -720,7 +726,7 @@ bool CKvdlgStyle::renamed(const OdString& typed) {
 
 void CKvdlgStyle::OnCancel() {
   closing_ = true;
-  if (wasChanged_) askToSave();
+  if (wasChanged_ && !askToSave()) return void(closing_ = false);
   CKvUiDialog::OnCancel();
 }
 
