@@ -8,18 +8,22 @@
 #include "core/wildcards.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
+#include "editor/screen_picture.h"
 #include "editor/selection.h"
 #include "editor/views.h"
 #include "entities/mtext.h"
+#include "entities/spatial_index.h"
 #include "entities/text.h"
 #include "plot/layout_manager.h"
 #include "text/object_texts.h"
 #include "windows/controls.h"
+#include "windows/main_window.h"
 #include "windows/message_box.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
@@ -410,6 +414,33 @@ void CKvTextFindDlg::show(const FindResult& result) {
   shown_ = result.in->shownObject();
   if (auto entity = open<OdDbEntity>(shown_)) entity->highlight();
   frames_.show(result);
+  stepAside();
+}
+
+// Where the dialog hides the least of what it shows.
+void CKvTextFindDlg::stepAside() const {
+  const CRect all = mainFrame()->GetWindowRect(), drawing = drawingView()->GetWindowRect(), now = GetWindowRect();
+  const CPoint corner = drawing.TopLeft() + currentTile().TopLeft();
+  const OdGeExtents3d box = frames_.place().isValid() ? frames_.place() : extentsOf({shown_});
+  if (!box.isValid()) return;
+  CRect match{INT_MAX, INT_MAX, INT_MIN, INT_MIN};
+  for (const double x : {box.minPoint.x, box.maxPoint.x})
+    for (const double y : {box.minPoint.y, box.maxPoint.y}) {
+      const OdGePoint2d at = lmtfWorld2Screen({x, y, box.minPoint.z});
+      match.left = std::min(match.left, int(at.x) + corner.x), match.right = std::max(match.right, int(at.x) + corner.x);
+      match.top = std::min(match.top, int(at.y) + corner.y), match.bottom = std::max(match.bottom, int(at.y) + corner.y);
+    }
+  const auto hidden = [&](CPoint at) {
+    const int width = std::min(match.right, at.x + now.Width()) - std::max(match.left, at.x);
+    const int height = std::min(match.bottom, at.y + now.Height()) - std::max(match.top, at.y);
+    return std::max(width, 0) * double(std::max(height, 0));
+  };
+  constexpr int titleBar = 30;
+  CPoint best = now.TopLeft();
+  for (const int x : {now.left, all.right - now.Width(), all.left})
+    for (const int y : {now.top, all.bottom - now.Height() - titleBar, all.top})
+      if (hidden({x, y}) < hidden(best)) best = {x, y};
+  if (best != now.TopLeft()) MoveWindow({best.x, best.y, best.x + now.Width(), best.y + now.Height()});
 }
 
 void CKvTextFindDlg::endShowing() {

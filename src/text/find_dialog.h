@@ -41,6 +41,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   void showSummary();
 
   void show(const FindResult& result);
+  void stepAside() const;
   void endShowing();
   void zoomClicked();
   void selectObjectsClicked();

@@ -151,6 +151,8 @@ void FoundFrames::show(const FindResult& result) {
   clear();
   const Frames frames = framesOf(result);
   if (frames.outlines.empty()) return;
+  for (const OdGePoint3dArray& outline : frames.outlines)
+    for (const OdGePoint3d& corner : outline) place_.addPoint(corner);
   shown_ = std::make_unique<DrawnPreview>([frames](OdGiGeometry& geometry) {
     for (const OdGePoint3dArray& outline : frames.outlines) geometry.polyline(outline);
   });
@@ -161,4 +163,5 @@ void FoundFrames::show(const FindResult& result) {
 void FoundFrames::clear() {
   if (shown_) transients().remove(shown_.get());
   shown_.reset();
+  place_ = {};
 }

@@ -10,7 +10,9 @@ class FoundFrames {
   ~FoundFrames() { clear(); }
   void show(const FindResult& result);
   void clear();
+  const OdGeExtents3d& place() const { return place_; }  // not valid where nothing is framed
 
  private:
   std::unique_ptr<OdDbEntity> shown_;
+  OdGeExtents3d place_;
 };

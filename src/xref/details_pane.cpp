@@ -118,6 +118,7 @@ BOOL CXrefInfoPanelDlg::PreTranslateMessage(MSG* message) {
   const bool isKey = message->message == WM_KEYDOWN;
   if (isKey && message->wParam == VK_F1 + 2) palette_.showAsList(true);
   if (isKey && message->wParam == VK_F1 + 3) palette_.showAsList(false);
+  if (message->message == WM_RBUTTONDOWN) return palette_.openMenu(GetCursorPos()), TRUE;
   return CKvUiDialog::PreTranslateMessage(message);
 }
 
@@ -126,10 +127,24 @@ void CXrefInfoPanelDlg::OnRButtonDown(UINT, CPoint at) {
   palette_.openMenu(at);
 }
 
+BOOL CXrefInfoPanelDlg::OnCommand(WPARAM w, LPARAM l) {
+  const int id = LOWORD(w), code = short(HIWORD(w));
+  if (id == nameRow_ && code == EN_SETFOCUS) palette_.showNote(CKvXRefControlPanel::kRenameNote);
+  if (id == nameRow_ && code == EN_KILLFOCUS) palette_.showNote(CKvXRefControlPanel::kNoNote);
+  return CKvUiDialog::OnCommand(w, l);
+}
+
 // ---- Rows ----
 
 void CXrefInfoPanelDlg::showRows() {
+  const CPropTree::Place place = rows_.GetPlace();
+  fillRows();
+  if (place.hasFocus) rows_.SetPlace(place);
+}
+
+void CXrefInfoPanelDlg::fillRows() {
   rows_.RemoveAll();
+  nameRow_ = 0;
   const std::vector<XrefTreeNode*>& selected = palette_.selected();
   if (selected.empty()) return;
   const XrefTreeNode& node = *selected.front();
@@ -146,10 +161,11 @@ void CXrefInfoPanelDlg::showRows() {
     }
     return;
   }
-  rows_.AddRecord({.name = labels[kNameRow],
-                   .value = node.fullName,
-                   .readOnly = !node.isNameEditable(),
-                   .put = by(&CXrefInfoPanelDlg::changeName)});
+  const int name = rows_.AddRecord({.name = labels[kNameRow],
+                                    .value = node.fullName,
+                                    .readOnly = !node.isNameEditable(),
+                                    .put = by(&CXrefInfoPanelDlg::changeName)});
+  if (node.isNameEditable()) nameRow_ = name;
   add(labels[kStatusRow], node.statusText);
   add(labels[kSizeRow], node.fileSizeText);
   PropertyRecord type{.name = labels[kTypeRow], .value = node.typeText, .readOnly = !node.isTypeEditable()};

@@ -20,8 +20,10 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   BOOL PreTranslateMessage(MSG* message) override;
   LRESULT WindowProc(UINT message, WPARAM w, LPARAM l) override;
   void OnRButtonDown(UINT flags, CPoint at) override;
+  BOOL OnCommand(WPARAM w, LPARAM l) override;
 
   void showRows();
+  void fillRows();
   void showPicture();
   void setMode(bool asPicture);
   std::function<bool(const OdString&)> by(void (CXrefInfoPanelDlg::*change)(const OdString&));
@@ -33,6 +35,6 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
 
   CKvXRefControlPanel& palette_;
   CPropTree rows_;
-  int pathRow_ = 0;
+  int nameRow_ = 0, pathRow_ = 0;  // 0: the name can't be changed
   bool asPicture_ = false, isFolded_ = false;
 };

@@ -354,6 +354,8 @@ void CXrefPanelDlg::beginRename(int row) {
   const XrefTreeNode* node = of(row);
   if (!node || !node->isTopLevel()) return;
   renamedRow_ = row;
+  palette_.showNote(CKvXRefControlPanel::kRenameNote);  // the list becomes less high
+  list().EnsureVisible(row);
   CRect cell = list().GetSubItemRect(row, 1);
   const CPoint corner = list().window()->frame.TopLeft();
   cell.OffsetRect(corner.x, corner.y);
@@ -364,7 +366,6 @@ void CXrefPanelDlg::beginRename(int row) {
   edit.BringWindowToTop();
   edit.SetFocus();
   edit.SetSel(0, -1);
-  palette_.showNote(CKvXRefControlPanel::kRenameNote);
 }
 
 void CXrefPanelDlg::renameSelected() {
