@@ -394,7 +394,7 @@ LRESULT DrawingArea::WindowProc(UINT message, WPARAM w, LPARAM l) {
       panned_ = pointFrom(l);
       return SetCapture(), 0;
     case WM_MBUTTONDBLCLK:
-      return showAll(), 0;
+      return showAll(), tellMouse(), 0;
     case WM_MBUTTONUP:
       ReleaseCapture();
       return wheelHeld_ = kStill;

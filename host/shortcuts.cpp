@@ -1,6 +1,7 @@
 #include "shortcuts.h"
 
 #include "command_area.h"
+#include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -117,9 +118,14 @@ void startCommand(const OdString& typed) {
 }
 
 bool startWithDropped(const wchar_t* command, const DroppedFiles& files) {
+  constexpr const wchar_t* drawings[] = {L".dwg", L".dxf", L".dwt"};
   OdString typed;
   for (const OdString& path : files.paths) {
-    if (path.find_first_of(L"\r\n") == path.npos) typed += OdString(command) + L"\n" + shownPath(path) + L"\n";
+    const OdString extension = fileExtension(path);
+    if (std::ranges::none_of(drawings, [&](const wchar_t* one) { return equalNoCase(extension, one); }))
+      CommandArea::current()->remark(formatText(L"%s is no drawing. ATTACH shows pictures and pages.", fileName(path)));
+    else if (path.find_first_of(L"\r\n") == path.npos)
+      typed += OdString(command) + L"\n" + shownPath(path) + L"\n";
   }
   if (!typed.empty()) startCommand(typed);
   return !typed.empty();

@@ -16,6 +16,7 @@
 #include "windows/pictures.h"
 #include "windows/pointer_shapes.h"
 #include "windows/property_sheet.h"
+#include "windows/text_tip.h"
 #include "windows/tree_view.h"
 #include "windows/window.h"
 
@@ -120,6 +121,7 @@ class YbTcCustomPage final : public CPropertyPage {
   int dragsFrom_ = 0;          // the number of a tree
   HTREEITEM dragged_ = nullptr, restsOn_ = nullptr;
   CPoint draggedTo_;  // on the screen
+  CPwUiTextTip draggedName_;
   int rested_ = 0;    // ticks of the timer
 };
 
@@ -445,6 +447,8 @@ void YbTcCustomPage::OnMouseMove(UINT flags, CPoint point) {
   ClientToScreen(point);
   draggedTo_ = point, rested_ = 0;
   showMarks(dropAt(point));
+  ScreenToClient(point);
+  draggedName_.showBelow(*this, point, tree(dragsFrom_).GetItemText(dragged_));
 }
 
 // Trees scroll near their edges, and a closed group opens below a mouse that rests on it.
@@ -474,6 +478,7 @@ void YbTcCustomPage::OnLButtonUp(UINT flags, CPoint point) {
 void YbTcCustomPage::endDrag() {
   ReleaseCapture();
   KillTimer(1);
+  draggedName_.Hide();
   showMarks({});
 }
 
