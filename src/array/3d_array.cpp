@@ -90,7 +90,7 @@ HostStatus CKv3DArrayCmd::askRectangular() {
   const int64_t most = mostArrayObjects();
   if (most <= 0) return RTERROR;
   const double total = double(objects_.length()) * counts_[0] * counts_[1] * counts_[2];
-  if (total > double(most)) return kvutPrintf(tooMany, int64_t(total) - 1, most), RTCAN;
+  if (total > double(most)) return kvedRefuse(tooMany, int64_t(total) - 1, most), RTCAN;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (int i = 0; i < 3; ++i) {
     if (counts_[i] == 1) continue;

@@ -14,6 +14,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/viewport.h"
 #include "prompts/block_names.h"
 
@@ -109,7 +110,7 @@ OdDbObjectId createBlockFromEntities(const OdString& name, OdDbEntityArray entit
 bool createBlockFromSelection(const OdString& name, OdDbObjectIdArray ids, bool redefine, const OdGePoint3d& ucsBase,
                               bool annotative, bool matchesOrientation) {
   if (blockReferencesItself(name, ids)) {
-    kvutPrintf(referencesItself, name);
+    kvedRefuse(referencesItself, name);
     return false;
   }
   lmutads::sortAarryByDrawOrder(ids);

@@ -8,6 +8,7 @@
 #include "editor/coordinates.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/views.h"
 #include "entities/arc.h"
 #include "entities/circle.h"
@@ -119,8 +120,8 @@ HostStatus CKvDimangularCmd::selectSecondLine(const OdDbLine& first) {
   const OdGeVector3d ways[] = {flat(first), flat(*second)};
   const bool isShort = std::min(ways[0].length(), ways[1].length()) < 1e-10;
   if (isShort || ways[0].isParallelTo(ways[1])) {
-    kvedPrompt(areParallel);
-    if (isShort) kvedPrompt(hasNoLength);
+    kvedRefuse(areParallel);
+    if (isShort) kvedRefuse(hasNoLength);
     return RTCAN;
   }
   auto dimension = newDimension<OdDb2LineAngularDimension>();
@@ -143,7 +144,7 @@ HostStatus CKvDimangularCmd::getThreePoints() {
     recordPickedPointRef(references_, i);
   }
   if (vertex.isEqualTo(ends[0]) || vertex.isEqualTo(ends[1]) || ends[0].isEqualTo(ends[1])) {
-    kvedPrompt(endsCoincide);
+    kvedRefuse(endsCoincide);
     return RTCAN;
   }
   measure(vertex, ends[0], ends[1]);

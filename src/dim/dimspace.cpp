@@ -65,7 +65,7 @@ bool CKvDimSpaceCmd::selectDimensions() {
     auto other = open<OdDbDimension>(id);
     if (id == base_ || !other) continue;
     if (equalNoCase(other->layer(), L"*ADSK_CONSTRAINTS")) {
-      kvedPrompt(isConstraint);
+      kvedRefuse(isConstraint);
       return false;
     }
     isGood = isGood && (asLinear(base.get()) ? asLinear(other.get()) != nullptr : asAngle(other.get()) != nullptr);

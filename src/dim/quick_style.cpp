@@ -15,6 +15,7 @@
 #include "dimstyle/style_names.h"
 #include "editor/document.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "prompts/prompts.h"
 #include "windows/controls.h"
 
@@ -181,7 +182,7 @@ int CKvAiDimStyleCmd::execute() {
     name = dialog.chosen;
   } else {
     const std::vector<OdString> names = dimStyleNames(curDatabase());
-    if (option > int(names.size())) return kvutPrintf(noSuchStyle, int(names.size())), RTCAN;
+    if (option > int(names.size())) return kvedRefuse(noSuchStyle, int(names.size())), RTCAN;
     name = names[size_t(option - 1)];
   }
   SelectionSet selection;

@@ -130,7 +130,7 @@ int CKvXplodeCmd::execute() {
   const HostStatus status = kvedSSGet({}, set);
   if (status != RTNORM) return status;
   const OdDbObjectIdArray ids = withoutOthers(set.ids());
-  if (ids.isEmpty()) return RTNONE;
+  if (ids.isEmpty()) return noteRefusal(), RTNONE;
   bool oneByOne = ids.length() == 1;
   if (!oneByOne) {
     kvedInitGet(0, ways);

@@ -61,7 +61,7 @@ class CKvHatchSetBoundarycmd final : public RxCommand {
 int CKvHatchSetBoundarycmd::execute() {
   const OdDbObjectIdArray hatches = selectHatches(L":S:$");
   if (hatches.length() != 1) return RTCAN;
-  if (lmutads::isObjLocked(hatches[0])) return kvutPrintf(isLocked), RTCAN;
+  if (lmutads::isObjLocked(hatches[0])) return kvedRefuse(isLocked), RTCAN;
   SelectionSet selection;
   const HostStatus status = kvedSSGet(L":$", SelectionPrompts{selectBoundary, selectBoundary, {}, {}, {}}, selection,
                                       {OdResBuf(RTDXF0, L"CIRCLE,LWPOLYLINE")});

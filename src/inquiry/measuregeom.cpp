@@ -85,7 +85,7 @@ HostStatus angleToSecondLine(const OdDbLine& first, double& angle) {
   if (status != RTNORM) return status;
   const auto& second = *castTo<OdDbLine>(picked.entity.get());
   const OdGeVector3d a = first.endPoint() - first.startPoint(), b = second.endPoint() - second.startPoint();
-  if (a.isParallelTo(b)) return kvutPrintf(areParallel), RTERROR;
+  if (a.isParallelTo(b)) return kvedRefuse(areParallel), RTERROR;
   const OdGeVector3d across = a.crossProduct(b).normal(), between = second.startPoint() - first.startPoint();
   if (std::abs(between.dotProduct(across)) > 1e-8 * (1 + between.length())) return kvedRefuse(notCoplanar), RTERROR;
   angle = a.angleTo(b);

@@ -5,6 +5,7 @@
 #include "database/database.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
 #include "layer/layers.h"
@@ -62,7 +63,7 @@ int CKvLaymcurCmd::execute() {
   OdString name;
   if (!takeLayerName(object, name)) return RTERROR;
   if (name.find(L'|') != name.npos)
-    kvutPrintf(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
+    kvedRefuse(Text{8800143, L"\nLayer \"%s\" belongs to an external reference."}, name);
   if (curDatabase()->setClayer(layerOf(object)) != eOk) return RTERROR;
   kvutPrintf(nowCurrent, name);
   return RTNORM;

@@ -26,7 +26,7 @@ class CKvLayerpCmd final : public RxCommand {
 
 int CKvLayerpCmd::execute() {
   LayerHistory* history = layerHistory();
-  if (!history || !history->isOn()) return kvedPrompt(isSwitchedOff), RTERROR;
+  if (!history || !history->isOn()) return kvedRefuse(isSwitchedOff), RTERROR;
   if (!history->takeBackStep()) return kvedRefuse(nothingBefore), RTERROR;
   const auto current = open<OdDbLayerTableRecord>(curDatabase()->clayer());
   if (current && current->isOff()) kvedPrompt(currentIsOff);

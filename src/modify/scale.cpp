@@ -9,6 +9,7 @@
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/viewport.h"
 #include "modify/exported_transforms.h"
@@ -137,7 +138,7 @@ HostStatus CKvScaleCmd::askScale(const OdGePoint3d& base) {
     jig.setDispPrompt(formatText(askFactor, shown(lastFactor)));
     switch (jig.drag()) {
       case KvEdJig::kNormal:
-        if (jig.distance() < 1e-9) return kvutPrintf(tooSmall), RTCAN;
+        if (jig.distance() < 1e-9) return kvedRefuse(tooSmall), RTCAN;
         return lastFactor.set(jig.distance()), RTNORM;
       case KvEdJig::kNull:
         return RTNORM;

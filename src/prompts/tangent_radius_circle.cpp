@@ -8,6 +8,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/picking.h"
+#include "editor/refusal.h"
 #include "editor/snap.h"
 #include "entities/curve.h"
 #include "geometry/arc3d.h"
@@ -113,7 +114,7 @@ HostStatus getTanTanRadiusCircle(double defaultRadius, OdGePoint3d& center, doub
   if (status != RTNORM) return status;
   OdGeCircArc3d circle;
   if (!circle.set(*objects[0].curve, *objects[1].curve, radius, objects[0].param, objects[1].param)) {
-    kvedPrompt(noneExists[int(kind)]);
+    kvedRefuse(noneExists[int(kind)]);
     return RTREJ;
   }
   center = circle.center();

@@ -7,6 +7,7 @@
 #include "editor/current_space.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/session.h"
 #include "editor/views.h"
@@ -17,7 +18,7 @@
 
 bool isInModelSpace(const Text& refusal) {
   if (lmutads::isModelSpace()) return true;
-  return kvutPrintf(refusal), false;
+  return kvedRefuse(refusal), false;
 }
 
 OdDbObjectId selectedSection() {

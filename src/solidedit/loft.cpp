@@ -172,7 +172,7 @@ HostStatus CKvLoftCmd::loftAlongGuides() {
   for (OdDbObjectId id : ids) guides.push_back(pathAlong(*open<OdDbEntity>(id)));
   const bool areCurves = std::none_of(guides.begin(), guides.end(), [](const auto& guide) { return guide.empty(); });
   const auto outlines = areCurves ? outlinesAlongGuides(sections_, guides) : std::vector<std::vector<BodyCurve>>();
-  if (outlines.empty()) return kvutPrintf(badGuide), RTERROR;
+  if (outlines.empty()) return kvedRefuse(badGuide), RTERROR;
   const BodyShape shape = modeller().loftMatched(outlines, isSolid_);
   return shape ? finish(shape, ids) : (kvedRefuse(notLofted), RTERROR);
 }

@@ -215,6 +215,7 @@ HostStatus joining::joinArcs(OdDbObjectId base, OdDbObjectIdArray others) {
   if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
   if (!isAsked && !isAnyOnCarrier<OdDbArc>(base, others)) return joinChain(allOf(base, others));
   const Counts counts = joinPieces<OdDbArc>(base, others);
+  if (!counts.joined) noteRefusal();
   if (counts.left) {
     kvedPromptF(someArcsJoined, counts.joined, counts.left);
   } else if (isAsked) {
@@ -233,6 +234,7 @@ HostStatus joining::joinEllipticalArcs(OdDbObjectId base, OdDbObjectIdArray othe
   if (others.isEmpty()) return isClosed ? RTNORM : RTERROR;
   if (!isAsked && !isAnyOnCarrier<OdDbEllipse>(base, others)) return joinChain(allOf(base, others));
   const Counts counts = joinPieces<OdDbEllipse>(base, others);
+  if (!counts.joined) noteRefusal();
   if (counts.left) {
     kvedPromptF(someEllipsesJoined, counts.joined, counts.left);
   } else {

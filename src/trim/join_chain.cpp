@@ -2,6 +2,7 @@
 #include "app/command_services.h"
 #include "editor/coordinates.h"
 #include "editor/output.h"
+#include "editor/refusal.h"
 #include "entities/arc.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
@@ -197,13 +198,13 @@ HostStatus joining::joinChain(const OdDbObjectIdArray& objects) {
     chain.push_back(closing);
     if (chain.size() < 2 || !meet(chain[chain.size() - 2].end, closing.start)) chain.clear();
   }
-  if (chain.size() < 2) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
+  if (chain.size() < 2) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
 
   const Shape shape = shapeOf(chain);
   std::unique_ptr<OdDbCurve> whole = shape.isFlat       ? flatCurve(chain, shape.normal)
                                      : shape.isStraight ? straightCurve(chain, isClosed)
                                                         : smoothCurve(chain);
-  if (!whole) return kvutPrintf(nothingJoined, objects.length()), RTNONE;
+  if (!whole) return kvedRefuse(nothingJoined, objects.length()), RTNONE;
   if (auto first = open<OdDbEntity>(objects.first())) whole->setPropertiesFrom(first.get());
   if (!appendEntityToCurrentSpace(std::move(whole))) return RTERROR;
   for (const Piece& piece : chain) {

@@ -112,6 +112,7 @@ HostStatus joining::joinTo3dPolyline(OdDbObjectId source) {
   std::erase(pieces, source);
   auto polyline = open<OdDb3dPolyline>(source, OdDb::kForWrite);
   const int joined = polyline ? joinPoints(*polyline, piecesIn(pieces)) : 0;
+  if (!joined) noteRefusal();
   joined == given ? kvedPromptF(polylinesJoined, joined) : kvedPromptF(somePolylinesJoined, joined, given - joined);
   return RTNORM;
 }
@@ -130,6 +131,7 @@ HostStatus joining::joinToSpline(OdDbObjectId source) {
   } else if (spline) {
     joined = joinSplines(*spline, pieces);
   }
+  if (!joined) noteRefusal();
   joined == given ? kvutPrintf(splinesJoined, joined) : kvutPrintf(someSplinesJoined, joined, given - joined);
   return RTNORM;
 }

@@ -37,6 +37,7 @@ HostStatus joining::joinLines(OdDbObjectId base, OdDbObjectIdArray others) {
     ++joined;
   }
   const int left = others.length() - joined;
+  if (!joined) noteRefusal();
   if (left || isAsked) {
     left ? kvutPrintf(joinedSomeToSource, joined, left) : kvutPrintf(joinedToSource, joined);
   } else {

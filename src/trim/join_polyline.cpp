@@ -3,6 +3,7 @@
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
+#include "editor/refusal.h"
 #include "entities/arc.h"
 #include "entities/line.h"
 #include "entities/polyline.h"
@@ -81,7 +82,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     path = FlatPath::of(*source, normal);
     source->getPlane(plane, planarity);
   }
-  if (!path) return kvutPrintf(segmentsAdded, 0), RTERROR;
+  if (!path) return kvedRefuse(segmentsAdded, 0), RTERROR;
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
   PieceEnds ends(OdGeContext::gTol.equalPoint());
@@ -109,6 +110,7 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
     }
     if (id.objectClass() == OdDb2dPolyline::desc() && shortVariable(L"PLINETYPE")) convertToLightweight(id);
   }
+  if (!joined) noteRefusal();
   kvutPrintf(segmentsAdded, joined);
   return RTNORM;
 }

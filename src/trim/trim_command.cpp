@@ -149,7 +149,7 @@ void CKvTrimCmd::changeObjects(bool trims, bool withHelp) {
 
 void CKvTrimCmd::trim(const SelectionSet& objects) {
   const int before = edges_.chosen().length();
-  trimObjects(objects, edges_, rules(), [this] { mark(Step::kOperation); });
+  if (!trimObjects(objects, edges_, rules(), [this] { mark(Step::kOperation); })) noteRefusal();
   for (int i = before; i < edges_.chosen().length(); ++i) kvedRedraw(edges_.chosen()[i], kHighlightEntity);
 }
 
@@ -159,7 +159,7 @@ void CKvTrimCmd::extend(const SelectionSet& objects) {
   for (const SelectedObject& object : objects) {
     if (auto record = planExtension(object, edges_, rules(), say)) records.push_back(*record);
   }
-  if (records.empty()) return;
+  if (records.empty()) return noteRefusal();
   mark(Step::kOperation);
   for (const ExtendRecord& record : records) applyExtension(record);
 }

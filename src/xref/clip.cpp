@@ -53,7 +53,7 @@ int CKvClipCmd::execute() {
 bool CKvClipCmd::clip(OdDbObjectId id) {
   const SelectionSet selected(OdDbObjectIdArray{id});
   if (isViewport(id)) return !shortVariable(L"TILEMODE") && (runCommandObject("CKvVPClipCmd", selected), true);
-  if (lmutads::isObjLocked(id)) return kvutPrintf(L"%s\n", isLocked), false;
+  if (lmutads::isObjLocked(id)) return kvedRefuse(L"%s\n", isLocked), false;
   using Clip = HostStatus(OdDbObjectId);  // above this folder
   if (isClippableImage(id)) return announced<Clip>("clipPickedImage")(id) != RTERROR;
   if (open<OdDbUnderlayReference>(id)) return announced<Clip>("clipPickedUnderlay")(id) != RTERROR;

@@ -256,10 +256,11 @@ TEST(Program, EndsAScriptBeforeItWorksOnAnotherDrawing) {
       saidBy(folder, "LINE 0,0 1,1\n\nSAVEAS a.dxf\nOPEN missing.dxf\nERASE ALL\n\nQSAVE\n", "--stop");
   EXPECT_TRUE(said.ends_with("Cannot find drawing \"missing.dxf\".\n1")) << said;
   EXPECT_NE(saidBy(folder, "OPEN a.dxf\nLIST ALL\n\n").find("LINE"), said.npos);
-  for (const char* line : {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50",
-                           "SETVAR FILEDIA 0\n-WBLOCK /nodir/x.dxf",
-                           "PLINE 0,5 0,0 5,0\n\nEXPLODE 3,0\n\nFILLET R 1000\n3,0 0,3", "LINE 0,0 5,0\n\nEXPLODE 3,0",
-                           "CIRCLE 0,0 5\nEXTRUDE 5,0\n\n200000", "BOX 0,0 5,5 5\nSOLIDEDIT B S 2.5,0\n\n100"}) {
+  for (const char* line :
+       {"-DIMSTYLE R nix", "'PICTURE /nodir/x.png", "-LINETYPE L nix", "DIMRADIUS 50,50",
+        "SETVAR FILEDIA 0\n-WBLOCK /nodir/x.dxf", "PLINE 0,5 0,0 5,0\n\nEXPLODE 3,0\n\nFILLET R 1000\n3,0 0,3",
+        "LINE 0,0 5,0\n\nEXPLODE 3,0", "LINE 0,0 9,0\n\nLINE 0,5 9,5\n\nTRIM 3,5\n\n3,0\n\n",
+        "CIRCLE 0,0 5\nEXTRUDE 5,0\n\n200000", "BOX 0,0 5,5 5\nSOLIDEDIT B S 2.5,0\n\n100"}) {
     EXPECT_TRUE(saidBy(folder, std::string(line) + "\n\n\n").ends_with('1')) << line;
   }
 }
