@@ -24,7 +24,7 @@
 #include "windows/message_loop.h"
 
 static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
-static constexpr Text askKeep{9720007, L"Keep the changes of the text?"};
+static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
 static constexpr int edge = 8;  // pixels that stay free around the text
 static TextEditor* editor = nullptr;
 

@@ -231,6 +231,9 @@ void Window::enable(bool on) {
     takeFocusFrom(this);
   }
   if (parent || on) invalidateWithParts();  // a dialog looks the same behind another one
+  if (parent)
+    if (const auto self = std::ranges::find(parent->children, this); self > parent->children.begin())
+      (*(self - 1))->invalidate();  // its label
   SendMessage(handle, WM_ENABLE, on);
 }
 

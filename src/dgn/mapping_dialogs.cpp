@@ -429,9 +429,11 @@ void CDGNMapSettingDlg::fill(int page) {
   };
   std::vector<std::pair<OdString, MappingSetup::Entry>> rows(setup.tables[kinds[page]].begin(),
                                                              setup.tables[kinds[page]].end());
-  if (page == kWeightPage && !setup.isImport) {  // by weight; ByBlock and ByLayer end the list
-    std::ranges::stable_sort(rows, {},
-                             [](const auto& row) { return unsigned(mappedLineweight(row.second.dwg).value_or(0)); });
+  if (page == kWeightPage) {  // by weight; ByBlock and ByLayer end the list
+    std::ranges::stable_sort(rows, {}, [&](const auto& row) {
+      return setup.isImport ? unsigned(std::wcstoul(row.second.dgn.c_str(), nullptr, 10))
+                            : unsigned(mappedLineweight(row.second.dwg).value_or(0));
+    });
   }
   for (const auto& [key, entry] : rows) {
     const OdString dwg = dwgText(entry.dwg);

@@ -187,10 +187,9 @@ class CKvCdOrderDlg final : public CKvUiDialog {
   void showColor() {
     const int selected = item<CListBox>(kColors).GetCurSel();
     if (selected < 0) return;
-    OdCmColor color;
-    color.setColorIndex(order.colors[size_t(selected)]);
     const CRect frame = item<CStatic>(kSwatch).GetClientRect();
-    const CMemoryDC swatch(frame.Width(), frame.Height(), RGB(color.red(), color.green(), color.blue()));
+    CMemoryDC swatch(frame.Width(), frame.Height());
+    paintColorSwatch(swatch, frame, OdCmEntityColor::fromIndex(order.colors[size_t(selected)]));
     item<CStatic>(kSwatch).SetBitmap(swatch.picture());
   }
   void moveUp() { move(-1); }

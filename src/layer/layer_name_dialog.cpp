@@ -32,7 +32,9 @@ LayerNameDialog::LayerNameDialog(Kind kind, CWnd* parent) : CKvUiDialog(kind, pa
 
 BOOL LayerNameDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  for (const OdString& name : ownLayerNames()) {
+  OdArray<OdString> names = ownLayerNames();
+  std::ranges::sort(names, SortsBefore());
+  for (const OdString& name : names) {
     if (!isHiddenLayer(name)) item<CListBox>(kList).AddString(name);
   }
   item<CListBox>(kList).SetCurSel(0);

@@ -67,6 +67,15 @@ void LayerTable::AddColumns(Editor name) {
   });
 }
 
+// Names take the room that the other columns leave.
+void LayerTable::OnSize(UINT type, int width, int height) {
+  EditedList::OnSize(type, width, height);
+  constexpr int edge = 2;
+  int rest = width - edge;
+  for (int i = kName + 1; i < GetColumnCount(); ++i) rest -= GetColumnWidth(i);
+  if (GetColumnCount()) SetColumnWidth(kName, std::max(rest, columns[kName].width));
+}
+
 void LayerTable::Fill() {
   std::sort(layers.begin(), layers.end(), [](const LayerInState& a, const LayerInState& b) {
     return compareForSorting(a.layerName, b.layerName) < 0;

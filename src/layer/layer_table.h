@@ -31,6 +31,7 @@ class LayerTable final : public EditedList {
   std::function<void(const LayerInState&)> onChange;  // for those who take each change to the drawing at once
 
  private:
+  void OnSize(UINT type, int width, int height) override;
   void OnLButtonDown(UINT flags, CPoint at) override;
   void OnLButtonDblClk(UINT flags, CPoint at) override;
   using Change = std::function<void(LayerInState&)>;

@@ -215,6 +215,7 @@ BOOL LayerTranslator::OnInitDialog() {
       visibleInReferences_.push_back(id);
     }
   }
+  std::ranges::sort(sources_, SortsBefore(), &Source::name);
   for (OdDbObjectId id : linetypesOfDrawing()) linetypesBefore_.push_back(id);
   fillSources();
   if (sources().GetItemCount()) sources().SetItemState(0, LVIS_SELECTED, LVIS_SELECTED);

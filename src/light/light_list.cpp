@@ -255,7 +255,7 @@ void CKvLightList::openMenu(Notification& click) {
   const auto light = open<OdDbLight>(rows_[size_t(click.item)].id);
   if (!light) return;
   CMenu menu;
-  menu.AppendMenu(kErase, L"&Delete Light");
+  menu.AppendMenu(kErase, L"&Delete light");
   menu.AppendMenu(kProperties, L"&Properties");
   if (list_.GetSelectedCount() < 2 && light->lightType() != OdDbLight::kDistant) {
     CMenu& glyph = menu.AppendSubMenu(L"&Glyph Display");
