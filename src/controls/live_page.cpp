@@ -70,12 +70,20 @@ OdString LivePage::Numbers::show(double value) const {
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
-    if (isWrong()) return;
+    const bool isEmpty = GetDlgItemText(id).trim().empty();  // the value before counts
+    if (isWrong() && !isEmpty) return staysIn(id) ? GotoDlgCtrl(GetDlgItem(id)) : void();
     Held showing(isShowing_, true);
     show();
     showing.end();
     typedIn(id);
   });
+}
+
+// A wrong value has to be put right before one goes on, unless one gives up or only looks into another window.
+bool LivePage::staysIn(int edit) const {
+  const CWnd* next = GetFocus();
+  const bool isInDialog = next && next->GetTopLevelParent() == GetTopLevelParent();
+  return isInDialog && next->GetDlgCtrlID() != IDCANCEL && GetDlgItem(edit)->IsWindowEnabled();
 }
 
 void LivePage::number(int edit, int spin, const Numbers& numbers, const Access<double>& value) {

@@ -85,6 +85,7 @@ class LivePage : public CKvUiTabChildDialog {
   void change(int id, const std::function<void()>& write);
   void addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong);
   void showAllBut(int id);
+  bool staysIn(int edit) const;
   bool goToWrongEdit();
 
   std::vector<Row> rows_;
