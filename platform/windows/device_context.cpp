@@ -380,8 +380,12 @@ int CDC::DrawText(std::wstring_view text, const CRect& rect, UINT format) {
   return DrawText(text, copy, format & ~UINT(DT_CALCRECT));
 }
 
-CMemoryDC::CMemoryDC(int width, int height, COLORREF fill)
-    : CMemoryDC(std::make_shared<Pixels>(std::max(width, 1), std::max(height, 1),
-                                         0xFF000000 | GetRValue(fill) << 16 | GetGValue(fill) << 8 | GetBValue(fill))) {
+static HBITMAP filledPicture(int width, int height, COLORREF fill, int scale) {
+  const uint32_t argb = 0xFF000000 | GetRValue(fill) << 16 | GetGValue(fill) << 8 | GetBValue(fill);
+  auto picture = std::make_shared<Pixels>(scale * std::max(width, 1), scale * std::max(height, 1), argb);
+  picture->scale = scale;
+  return picture;
 }
+CMemoryDC::CMemoryDC(int width, int height, COLORREF fill, int scale)
+    : CMemoryDC(filledPicture(width, height, fill, scale)) {}
 CMemoryDC::CMemoryDC(HBITMAP picture) : CDC(*picture), picture_(std::move(picture)) {}

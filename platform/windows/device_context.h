@@ -136,7 +136,7 @@ using CPaintDC = CClientDC;
 // A picture to draw into before it is shown.
 class CMemoryDC : public CDC {
  public:
-  CMemoryDC(int width, int height, COLORREF fill = 0xFFFFFF);
+  CMemoryDC(int width, int height, COLORREF fill = 0xFFFFFF, int scale = 1);  // the screen's, for sharp letters
   HBITMAP picture() const { return picture_; }
 
  private:
