@@ -11,6 +11,7 @@
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
+static constexpr int leastDrawing = 450;
 static constexpr CPoint usualCorner{100, 100};
 
 static ProfileKey settings() { return currentProfile() / L"MainWindow" / L"Palettes"; }
@@ -239,7 +240,6 @@ bool PaletteDock::follow() {
 
 // The drawing keeps a least width, as far as the palettes can give way.
 CRect PaletteDock::arrange(const CRect& room) {
-  constexpr int leastDrawing = 450;
   int widths[2] = {}, spare[2] = {}, lacking = leastDrawing - room.Width();
   for (const Side side : {kRight, kLeft}) {
     int least = 0;
@@ -320,8 +320,14 @@ LRESULT PaletteDock::pointerAt(CPoint point) const {
 void PaletteDock::dragEdge(CPoint to) {
   const auto& [place, side, above, below] = *draggedEdge_;
   if (!above) {
-    const int width = side == kRight ? main_.GetClientRect().right - to.x : to.x;
-    columns_[side].width = std::max(width, leastWidth);
+    const int all = main_.GetClientRect().right;
+    int most = all - leastDrawing - edgeWidth;
+    for (const Edge& edge : edges_) {  // the other side stays as wide as it shows
+      if (edge.above || edge.side == side) continue;
+      columns_[edge.side].width = edge.side == kRight ? all - edge.place.right : edge.place.left;
+      most -= columns_[edge.side].width + edgeWidth;
+    }
+    columns_[side].width = std::max(std::min(side == kRight ? all - to.x : to.x, most), leastWidth);
     return;
   }
   const int top = headingOf(*above).top, height = Window::of(below->window)->frame.bottom - top;
