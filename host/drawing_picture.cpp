@@ -32,7 +32,10 @@ const Pixels& DrawingPicture::upToDate(bool isViewMoving) {
 
 void DrawingPicture::drawOn() {
   const PagesComeLater withoutThem;
-  const auto growing = std::ranges::find_if(views_, &ViewPicture::isGrowing);
+  const auto isWanted = [this](const ViewPicture& one) {
+    return one.isGrowing() && (!one.isRefining() || !selected_.isGrowing());
+  };
+  const auto growing = std::ranges::find_if(views_, isWanted);
   if (!(growing == views_.end() ? selected_.drawOn() : growing->drawOn())) return;
   isStale_ = true;
   drawingView()->Invalidate();

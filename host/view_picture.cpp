@@ -51,6 +51,11 @@ void ViewPicture::follow(const SpaceOnScreen& now, const DrawingChanges& changes
   now_ = now;
   changes_.add(changes);
   int right = 0, down = 0;
+  if (isRefining()) {
+    const bool isSame = now.block == drawn_.block && isOnlyMoved(now.view, drawn_.view, right, down) && !right && !down;
+    if (isSame && changes_.isEmpty()) return;
+    growing_.reset();
+  }
   const bool isOther = drawn_.block != now.block || changes_.isElsewhere;
   if (growing_) {
     const bool fits = grows_.block == now.block && isOnlyMoved(now.view, grows_.view, right, down);
@@ -192,6 +197,7 @@ void ViewPicture::begin() {
   const bool isTurned = !isKnown && !drawing_.isEmpty() && drawn_.block == now_.block && !changes_.isElsewhere &&
                         view.faces && drawn_.view.faces == view.faces && cost_ > 2 * oneFrame &&
                         view.faces->colors != FaceStyle::kBackground;  // contours take as long in a coarse picture
+  isFiner_ = false;
   growing_ =
       std::make_unique<GrowingPicture>(view, now_.block, scale * view.width(), scale * view.height(), now_.options);
   grows_ = now_, growsThrough_ = throughViewport(now_);
@@ -209,17 +215,52 @@ void ViewPicture::begin() {
 }
 
 bool ViewPicture::isWaiting() const {
-  constexpr DWORD pause = 50;  // milliseconds
+  const DWORD pause = isFiner_ ? 300 : 50;  // milliseconds
   return growing_ && !drawing_.isEmpty() && spent_ == 0 && GetTickCount() - begun_ < pause;
 }
 
+// Lines among faces have steps: while the view rests it is drawn twice as large, and shown at half the size.
+void ViewPicture::refine() {
+  constexpr double longest = 400;  // milliseconds for the picture as it is
+  OdGsView view = drawn_.view;
+  if (!view.faces || screenScale() > 1 || cost_ > longest) return;
+  FaceStyle& style = *view.faces;
+  // These lines are one pixel wide, whatever the size.
+  if (style.overhang || style.jitter || style.hiddenEdges || style.intersections) return;
+  style.outline *= 2, style.haloGap *= 2;
+  PictureOptions options = drawn_.options;
+  options.pixelsPerMillimetre *= 2, options.thinnestLine *= 2, options.grain = 2;
+  growing_ = std::make_unique<GrowingPicture>(view, drawn_.block, 2 * drawing_.width, 2 * drawing_.height, options);
+  isFiner_ = true, begun_ = GetTickCount(), spent_ = 0;
+}
+
+static void showAtHalfSize(const Pixels& large, Pixels& picture) {
+  for (int y = 0; y < picture.height; ++y)
+    for (int x = 0; x < picture.width; ++x) {
+      const uint32_t four[] = {large.at(2 * x, 2 * y), large.at(2 * x + 1, 2 * y), large.at(2 * x, 2 * y + 1),
+                               large.at(2 * x + 1, 2 * y + 1)};
+      uint32_t argb = 0;
+      for (int bits : {24, 16, 8, 0}) {
+        uint32_t sum = 2;
+        for (uint32_t one : four) sum += one >> bits & 0xFF;
+        argb |= sum / 4 << bits;
+      }
+      picture.at(x, y) = argb;
+    }
+}
+
 void ViewPicture::take() {
+  if (isFiner_) {
+    showAtHalfSize(growing_->take(), drawing_);
+    return growing_.reset();
+  }
   drawing_ = growing_->take();
   drawing_.scale = screenScale();
   growing_.reset();
   standIn_ = Pixels();
   drawn_ = grows_, through_ = growsThrough_;
   cost_ = spent_;
+  refine();
 }
 
 bool ViewPicture::drawOn() {

@@ -13,6 +13,7 @@ class ViewPicture {
 
   void follow(const SpaceOnScreen& now, const DrawingChanges& changes);
   bool isGrowing() const { return growing_ != nullptr; }
+  bool isRefining() const { return growing_ && isFiner_; }  // what is shown already: all else goes before
   bool isWaiting() const;  // there may be another turn of the wheel at once: the last picture will do for a moment
   bool drawOn();           // a part of what grows; true: it looks different
   const Pixels& shown() const { return standIn_.isEmpty() ? drawing_ : standIn_; }
@@ -24,12 +25,14 @@ class ViewPicture {
   bool redraw(const OdGeExtents3d& places);
   void begin();
   void take();
+  void refine();
   void showMeanwhile();
 
   SpaceOnScreen now_, drawn_, grows_;  // what is wanted, and what the two pictures show
   DrawingChanges changes_;             // since the last one was begun
   Pixels drawing_, standIn_;
   std::unique_ptr<GrowingPicture> growing_;
+  bool isFiner_ = false;  // what grows, than it will be shown
   double cost_ = 0, spent_ = 0, shownAt_ = 0;  // milliseconds: for the last one, and for what grows
   DWORD begun_ = 0;
   // How the viewport shows the model that one works in on a sheet.

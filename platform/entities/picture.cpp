@@ -436,6 +436,7 @@ static Steps drawThrough(Canvas& canvas, const OdGsView& sheetView, const OdDbVi
   for (const OdGePoint2d& p : outlineOf(viewport, sheetView.pixelSize() / 4))
     clip.points.push_back((toView * (toModel * OdGePoint3d(p.x, p.y, viewport.centerPoint().z))).convert2d());
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
+  if (depths) depths->grain = options.grain;
   OdGePoint2dArray inPixels;
   const double scale = 1 / view.pixelSize();
   for (const OdGePoint2d& p : clip.points)
@@ -523,6 +524,7 @@ static Steps drawEntities(Canvas& canvas, const OdGsView& view, OdDbObjectId blo
   }
   GradualRenderer renderer(canvas, view, options, &context);
   const auto depths = pixels ? depthsFor(view, *pixels, options.background) : nullptr;
+  if (depths) depths->grain = options.grain;
   renderer.depths = depths.get(), renderer.outlinesBodies = shortVariable(L"DISPSILH") != 0;
   const auto lights = lightsOf(block, view.viewportId(), depths != nullptr);
   renderer.lights = lights ? &*lights : nullptr;

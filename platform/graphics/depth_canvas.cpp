@@ -608,10 +608,14 @@ void DepthCanvas::draw(const Line& line) {
   double from = 0, to = 1;
   if (!partOver(a, d, from, to)) return;
   const double last = std::ceil(to * steps);
+  constexpr double straight = 0.01;
+  const bool isThin = line.width == grain, isUpright = isThin && std::abs(d.x) < straight,
+             isLevel = isThin && std::abs(d.y) < straight;
   for (double step = std::floor(from * steps); step <= last; ++step) {
     const OdGePoint3d p = a + d * (steps > 0 ? step / steps : 0);
     if (shows ? !(*shows)(p) : outline && isOutside(p, floorOf(p.x), floorOf(p.y))) continue;
-    const int left = floorOf(p.x) - (line.width - 1) / 2, top = floorOf(p.y) - (line.width - 1) / 2;
+    const int left = isUpright ? floorOf(p.x / grain) * grain : floorOf(p.x) - (line.width - 1) / 2;
+    const int top = isLevel ? floorOf(p.y / grain) * grain : floorOf(p.y) - (line.width - 1) / 2;
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
         float& depth = depths_[size_t(y) * pixels_.width + x];
