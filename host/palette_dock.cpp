@@ -184,12 +184,11 @@ void PaletteDock::adopt(HWND window) {
 }
 
 // For one that has never been moved: above the drawing, and beside the others where there is room.
-void PaletteDock::giveFreePlace(Palette& palette) const {
+void PaletteDock::giveFreePlace(Palette& palette) {
   constexpr int away = 20;
   const CSize size = palette.place.Size();
-  int right = away;
-  for (const Edge& edge : edges_)
-    if (edge.side == kLeft && !edge.above) right = edge.place.right + away;
+  int right = usualCorner.x;
+  for (const Palette* docked : openAt(kLeft)) right = Window::of(docked->window)->frame.right + away;
   for (const auto& other : palettes_)
     if (other.get() != &palette && other->frame && other->isOpen())
       right = std::max(right, other->frame->whole().right + away);

@@ -51,7 +51,7 @@ class PaletteDock {
   enum Sign { kClose, kFloat, kOther, kSigns };
 
   void dragEdge(CPoint to);
-  void giveFreePlace(Palette& palette) const;
+  void giveFreePlace(Palette& palette);
   void adopt(HWND window);
   void put(Palette& palette, Side side);
   void note(const Palette& palette) const;

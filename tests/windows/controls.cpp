@@ -9,6 +9,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/tree_view.h"
+#include "windows/window.h"
 
 namespace {
 
@@ -191,6 +192,30 @@ TEST(Mouse, WorksOnLists) {
             IDOK);
   EXPECT_EQ(log, (std::vector<OdString>{L"heading 1", L"row 0 goes", L"to Twig", L"C:\\a.dxf", L"C:\\b c.png",
                                         L"heading 1", L"80 60", L"A door of solid oak,"}));
+}
+
+TEST(Tabs, CanAllBeReachedAndReadInANarrowRow) {
+  ControlDialog d("tabs 5 width 300 height 60");
+  const std::vector<OdString> names{L"Model",   L"Ground floor", L"Sections through the whole house and its garden",
+                                    L"Details", L"Windows",      L"Roof"};
+  d.prepare = [&](CDialog& d) {
+    for (const OdString& name : names) d.item<CTabCtrl>(5).InsertItem(d.item<CTabCtrl>(5).GetItemCount(), name);
+  };
+  std::vector<OdString> tips;
+  int chosen = -1;
+  d.atTheEnd = [&](CDialog& d) {
+    const CTabCtrl& tabs = d.item<CTabCtrl>(5);
+    chosen = tabs.GetCurSel();
+    for (int i : {5, 2, 0}) {
+      const CRect place = tabs.window()->revealItem(i);
+      EXPECT_GT(place.Width(), 30);
+      EXPECT_LE(place.right, tabs.GetClientRect().right);
+      tips.push_back(tabs.GetToolTip(place.CenterPoint()));
+    }
+  };
+  EXPECT_EQ(d.answer({L"click 5 Roof", L"ok"}), IDOK);
+  EXPECT_EQ(chosen, 5);
+  EXPECT_EQ(tips, (std::vector<OdString>{L"", names[2], L""}));
 }
 
 TEST(Mouse, DragsHeadingsToOtherPlaces) {
