@@ -101,6 +101,8 @@ bool EditedList::hasEditor(int column) const {
   return column >= 0 && column < int(editors_.size()) && editors_[size_t(column)].begin;
 }
 
+bool EditedList::takesClicks(int column) const { return hasEditor(column) && !editors_[size_t(column)].isForF2; }
+
 void EditedList::EditCell(int row, int column) {
   if (hasEditor(column) && row >= 0 && row < GetItemCount() && leaveCell())
     editors_[size_t(column)].begin(*this, row, column);
@@ -194,7 +196,7 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
   clicked_ = column;
   SetFocus();
   if (isCellOpen()) return;  // what was typed there is refused
-  if (row < 0 || !plain || !hasEditor(column)) return CListCtrl::OnLButtonDown(flags, at);
+  if (row < 0 || !plain || !takesClicks(column)) return CListCtrl::OnLButtonDown(flags, at);
   if (!wasSelected) CListCtrl::OnLButtonDown(flags, at);  // several rows stay selected
   if (wasSelected || !editors_[size_t(column)].waits) EditCell(row, column);
 }
@@ -203,16 +205,18 @@ void EditedList::OnLButtonDown(UINT flags, CPoint at) {
 void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
   int column = 0;
   const int row = HitTest(at, &column);
-  if (row < 0 || !hasEditor(column)) return CListCtrl::OnLButtonDblClk(flags, at);
+  if (row < 0 || !takesClicks(column)) return CListCtrl::OnLButtonDblClk(flags, at);
   if (editors_[size_t(column)].waits && !edit_->isEditing()) EditCell(row, column);
 }
 
 void EditedList::OnKeyDown(int key) {
   if (key != VK_F2) return CListCtrl::OnKeyDown(key);
   const auto opens = [](const Editor& editor) { return editor.begin && !editor.isSwitch; };
-  auto at = std::ranges::find_if(editors_, &Editor::waits);
+  auto at = std::ranges::find_if(editors_, &Editor::isForF2);
+  const bool isFixed = at != editors_.end();
+  if (!isFixed) at = std::ranges::find_if(editors_, &Editor::waits);
   if (at == editors_.end()) at = std::ranges::find_if(editors_, opens);
-  if (hasEditor(clicked_)) at = editors_.begin() + clicked_;
+  if (!isFixed && hasEditor(clicked_)) at = editors_.begin() + clicked_;
   if (at != editors_.end()) EditCell(GetNextItem(-1, LVIS_FOCUSED), int(at - editors_.begin()));
 }
 

@@ -26,6 +26,7 @@ class EditedList : public CListCtrl {
     bool waits = false;  // a first click only selects the row
     bool onlyThisRow = false;
     bool isSwitch = false;
+    bool isForF2 = false;  // wherever the last click was; clicks only select
   };
 
   EditedList();
@@ -68,6 +69,7 @@ class EditedList : public CListCtrl {
   bool isCellOpen() const;
   bool comesBack() const;
   bool hasEditor(int column) const;
+  bool takesClicks(int column) const;
 
   std::vector<Editor> editors_;
   std::unique_ptr<LabelEdit> edit_;

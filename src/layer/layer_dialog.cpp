@@ -50,6 +50,7 @@ class LayersDialog final : public CKvUiDialog {
   int selected() { return list_.GetNextItem(-1, LVIS_SELECTED); }
   bool isSearched(const OdString& name) const;
   void search();
+  void select(int row);
   bool rename(LayerInState& layer, const OdString& name);
   void makeNew(), renameSelected(), deleteSelected();
   void makeCurrent(int row);
@@ -92,7 +93,7 @@ BOOL LayersDialog::OnInitDialog() {
   auto names = EditedList::typed([this](LPARAM layer, const OdString& name) {
     return rename(list_.layers[size_t(layer)], OdString(name).trim());
   });
-  names.onlyThisRow = true;
+  names.onlyThisRow = names.isForF2 = true;  // a double click makes the layer current
   list_.AddColumns(names);
   list_.KeepWidths();
   listFilters();
@@ -126,11 +127,13 @@ void LayersDialog::fill(const OdString& selected) {
   list_.current = currentLayerName();
   list_.Fill();
   showCurrent();
-  for (int row = 0; row < list_.GetItemCount(); ++row) {
-    if (!equalNoCase(list_.LayerOf(row).layerName, selected)) continue;
-    list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    list_.EnsureVisible(row);
-  }
+  for (int row = 0; row < list_.GetItemCount(); ++row)
+    if (equalNoCase(list_.LayerOf(row).layerName, selected)) select(row);
+}
+
+void LayersDialog::select(int row) {
+  list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  list_.EnsureVisible(row);
 }
 
 // Any part of a name, or a pattern for all of it.
@@ -148,7 +151,7 @@ BOOL LayersDialog::PreTranslateMessage(MSG* message) {
   if (!isSearching || (message->wParam != VK_RETURN && message->wParam != VK_DOWN))
     return CKvUiDialog::PreTranslateMessage(message);
   list_.SetFocus();
-  if (selected() < 0) list_.SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+  if (selected() < 0) select(0);
   return TRUE;
 }
 
@@ -184,13 +187,15 @@ void LayersDialog::renameSelected() { list_.EditCell(selected(), LayerTable::kNa
 
 void LayersDialog::deleteSelected() {
   OdDbObjectIdArray layers;
+  const int first = selected();
   for (int row : list_.GetSelectedItems()) layers.append(list_.LayerOf(row).layer);
   const int wanted = layers.length();
   curDatabase()->purge(layers);  // leaves those that nothing needs
   layers.remove(curDatabase()->clayer());
   layers.remove(curDatabase()->getLayerZeroId());
   eraseLayers(layers);
-  fill();
+  fill(L"");
+  select(std::min(first, list_.GetItemCount() - 1));
   if (layers.length() < wanted) AfxMessageBox(someStay);
 }
 

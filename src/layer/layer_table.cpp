@@ -85,6 +85,7 @@ void LayerTable::Fill() {
     InsertItem(row, layers[size_t(row)].layerName, -1, row);
     Show(row);
   }
+  SortAgain();
 }
 
 void LayerTable::Show(int row) {
@@ -207,16 +208,4 @@ bool LayerTable::MakeCurrent(int row) {
   current = layer.layerName;
   ShowAll();
   return true;
-}
-
-// Double clicks make a layer current, F2 renames it.
-void LayerTable::OnLButtonDown(UINT flags, CPoint at) {
-  int column = kName;
-  HitTest(at, &column);
-  column == kName ? CListCtrl::OnLButtonDown(flags, at) : EditedList::OnLButtonDown(flags, at);
-}
-void LayerTable::OnLButtonDblClk(UINT flags, CPoint at) {
-  int column = kName;
-  HitTest(at, &column);
-  column == kName ? CListCtrl::OnLButtonDblClk(flags, at) : EditedList::OnLButtonDblClk(flags, at);
 }

@@ -20,7 +20,7 @@ class LayerTable final : public EditedList {
   };
 
   void AddColumns(Editor name = {});  // how names are changed
-  void Fill();                        // by name
+  void Fill();                        // by name, or as its heading was clicked
   void Show(int row);
   void ShowAll();
   bool MakeCurrent(int row);  // false: it can't be, and the user has been told why
@@ -32,8 +32,6 @@ class LayerTable final : public EditedList {
 
  private:
   void OnSize(UINT type, int width, int height) override;
-  void OnLButtonDown(UINT flags, CPoint at) override;
-  void OnLButtonDblClk(UINT flags, CPoint at) override;
   using Change = std::function<void(LayerInState&)>;
   Editor editorOf(int column);
   Editor asked(int column, std::function<Change(const LayerInState& clicked)> ask);

@@ -104,7 +104,9 @@ class LinetypeManager final : public CKvUiDialog {
     on(LVN_ITEMCHANGED, 14, &LinetypeManager::showDetails);
     on(LVN_KEYDOWN, 14, deleteKeyPresses(*this, 11));
     on(NM_DBLCLK, 14, [this] { chooses_ ? OnOK() : makeCurrent(); });
-    on(EN_KILLFOCUS, {15, 16}, &LinetypeManager::takeDetails);
+    on(EN_KILLFOCUS, {15, 16}, [this] {
+      if (HasFocus() && !item<CButton>(IDCANCEL).HasFocus()) takeDetails();
+    });
     const auto isPositive = [](double scale) { return scale > 0; };
     field(17, scaleOfAll_, number().where(isPositive), badScale, VariableValue{L"LTSCALE"});
     field(18, scaleOfNew_, number().where(isPositive), badScale, VariableValue{L"CELTSCALE"});
@@ -165,18 +167,18 @@ class LinetypeManager final : public CKvUiDialog {
     EnableItems({12}, bool(linetype));
   }
 
-  void takeDetails() {
+  bool takeDetails() {
     auto linetype = open<OdDbLinetypeTableRecord>(selected(), OdDb::kForWrite);
-    if (!linetype || isFixed(linetype->objectId())) return;
+    if (!linetype || isFixed(linetype->objectId())) return true;
     const OdString name = GetDlgItemText(15).trim(), description = GetDlgItemText(16);
-    if (name == linetype->getName() && description == linetype->comments()) return;
-    if (name != linetype->getName() && (!isValidSymbolName(name) || linetype->setName(name) != eOk)) {
-      KvUiMessageBox(nullptr, badName, MB_ICONEXCLAMATION);
-    }
+    if (name == linetype->getName() && description == linetype->comments()) return true;
+    if (name != linetype->getName() && (!isValidSymbolName(name) || linetype->setName(name) != eOk))
+      return refuseField(15, badName);
     linetype->setComments(description);
     const int row = ids_.find(linetype->objectId());
     item<CListCtrl>(14).SetItemText(row, 0, linetype->getName());
     item<CListCtrl>(14).SetItemText(row, 1, description);
+    return true;
   }
 
   void load() {
@@ -205,6 +207,7 @@ class LinetypeManager final : public CKvUiDialog {
   }
 
   void OnOK() override {
+    if (!takeDetails()) return;
     if (chooses_) makeCurrent();
     CKvUiDialog::OnOK();
     if (hasEnded() && !chooses_) kvedPostRegen(kRegenEverything);
