@@ -238,15 +238,18 @@ class LayersToDeleteDialog final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    for (OdDbObjectId id : candidates_) item<CListBox>(192).AddString(getSymbolRecordNameChecked(id));
-    item<CListBox>(192).SetSel(0);
+    auto& list = item<CListBox>(192);
+    for (int i = 0; i < candidates_.length(); ++i)
+      list.SetItemData(list.AddString(getSymbolRecordNameChecked(candidates_[i])), i);
+    list.SetSel(0);
     return TRUE;
   }
 
   void OnOK() override {
     if (item<CListBox>(192).GetSelItems().empty()) return;
     OdDbObjectIdArray selected = layers;
-    for (int i : item<CListBox>(192).GetSelItems()) selected.append(candidates_[size_t(i)]);
+    for (int row : item<CListBox>(192).GetSelItems())
+      selected.append(candidates_[size_t(item<CListBox>(192).GetItemData(row))]);
     const OdString name = getSymbolRecordNameChecked(selected[0]);
     const int count = selected.length();
     const Contents contents = contentsOf(selected);

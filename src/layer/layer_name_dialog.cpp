@@ -37,7 +37,7 @@ BOOL LayerNameDialog::OnInitDialog() {
   for (const OdString& name : names) {
     if (!isHiddenLayer(name)) item<CListBox>(kList).AddString(name);
   }
-  item<CListBox>(kList).SetCurSel(0);
+  item<CListBox>(kList).SetCurSel(item<CListBox>(kList).FindStringExact(-1, L"0"));
   chosenInList();
   return TRUE;
 }

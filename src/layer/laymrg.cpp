@@ -102,12 +102,15 @@ class LayersToMergeDialog final : public CKvUiDialog {
  private:
   BOOL OnInitDialog() override {
     CKvUiDialog::OnInitDialog();
-    for (OdDbObjectId id : candidates_) item<CListBox>(208).AddString(getSymbolRecordNameChecked(id));
-    item<CListBox>(208).SetSel(0);
+    auto& list = item<CListBox>(208);
+    for (int i = 0; i < candidates_.length(); ++i)
+      list.SetItemData(list.AddString(getSymbolRecordNameChecked(candidates_[i])), i);
+    list.SetSel(0);
     return TRUE;
   }
   void OnOK() override {
-    for (int i : item<CListBox>(208).GetSelItems()) layers.append(candidates_[size_t(i)]);
+    for (int row : item<CListBox>(208).GetSelItems())
+      layers.append(candidates_[size_t(item<CListBox>(208).GetItemData(row))]);
     CKvUiDialog::OnOK();
   }
   const OdDbObjectIdArray candidates_;

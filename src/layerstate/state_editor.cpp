@@ -7,6 +7,7 @@
 #include "editor/document.h"
 #include "layer/layer_table.h"
 #include "layerstate/state_dialogs.h"
+#include "prompts/name_lists.h"
 #include "windows/notification.h"
 
 namespace {
@@ -95,6 +96,7 @@ void StateEditor::addLayers() {
     showMessage(this, addTitle, allAreIn, {}, closeCaption);
     return;
   }
+  std::ranges::sort(others, SortsBefore(), getSymbolRecordNameChecked);
   AddLayersDialog dialog(others, this);
   if (dialog.DoModal() != IDOK) return;
   for (OdDbObjectId id : dialog.chosen) list_.layers.push_back(layerAsItIs(*open<OdDbLayerTableRecord>(id)));
