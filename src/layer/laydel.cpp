@@ -230,7 +230,7 @@ void CKvSubLaydelCmd::deleteLayers() {
 class LayersToDeleteDialog final : public CKvUiDialog {
  public:
   LayersToDeleteDialog(OdDbObjectIdArray candidates, const OdDbObjectIdArray& chosenBefore)
-      : CKvUiDialog(243), layers(chosenBefore), candidates_(sortedByName(std::move(candidates))) {
+      : CKvUiDialog(243), layers(chosenBefore), candidates_(std::move(candidates)) {
     on(LBN_DBLCLK, 192, &LayersToDeleteDialog::OnOK);
   }
   OdDbObjectIdArray layers;  // after OK all that will go

@@ -32,9 +32,7 @@ LayerNameDialog::LayerNameDialog(Kind kind, CWnd* parent) : CKvUiDialog(kind, pa
 
 BOOL LayerNameDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  OdArray<OdString> names = ownLayerNames();
-  std::ranges::sort(names, SortsBefore());
-  for (const OdString& name : names) {
+  for (const OdString& name : ownLayerNames()) {
     if (!isHiddenLayer(name)) item<CListBox>(kList).AddString(name);
   }
   item<CListBox>(kList).SetCurSel(item<CListBox>(kList).FindStringExact(-1, L"0"));

@@ -29,11 +29,6 @@ OdDbObjectId layerOf(OdDbObjectId id) {
   return entity ? entity->layerId() : OdDbObjectId();
 }
 
-OdDbObjectIdArray sortedByName(OdDbObjectIdArray layers) {
-  std::ranges::sort(layers, SortsBefore(), getSymbolRecordNameChecked);
-  return layers;
-}
-
 OdArray<OdString> ownLayerNames() {
   OdArray<OdString> names;
   const auto table = curDatabase() ? curDatabase()->getLayerTable() : Opened<OdDbLayerTable>();

@@ -12,7 +12,6 @@ class OdDbEntity;
 
 OdString currentLayerName();
 OdDbObjectId layerOf(OdDbObjectId entity);  // null when it can't be opened
-OdDbObjectIdArray sortedByName(OdDbObjectIdArray layers);
 OdArray<OdString> ownLayerNames();          // in the order of the table, without those of external references
 inline bool isHiddenLayer(std::wstring_view name) { return name.starts_with(L'*'); }
 // One of those that editing a reference in place makes: "Wall-refedit1".

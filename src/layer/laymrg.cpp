@@ -94,7 +94,7 @@ OdString mergePrefix(const OdArray<OdString>& names) {
 
 class LayersToMergeDialog final : public CKvUiDialog {
  public:
-  explicit LayersToMergeDialog(OdDbObjectIdArray candidates) : CKvUiDialog(244), candidates_(sortedByName(std::move(candidates))) {
+  explicit LayersToMergeDialog(OdDbObjectIdArray candidates) : CKvUiDialog(244), candidates_(std::move(candidates)) {
     on(LBN_DBLCLK, 208, &LayersToMergeDialog::OnOK);
   }
   OdDbObjectIdArray layers;
