@@ -1,6 +1,7 @@
 // The Visual Styles palette: the styles of the drawing, and what the selected one is like.
 #include "app/command.h"
 #include "app/modeless_change.h"
+#include "controls/delete_key.h"
 #include "core/held.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -114,6 +115,7 @@ CKvVisualStylePanel::CKvVisualStylePanel() {
     if (!isFilling_) showSelected();
   });
   on(NM_DBLCLK, kStyles, [this] { apply(false); });
+  on(LVN_KEYDOWN, kStyles, deleteKeyPresses(*this, kDelete));
   on(NM_RCLICK, kStyles, &CKvVisualStylePanel::openMenu);
   on(BN_CLICKED, kNew, &CKvVisualStylePanel::makeStyle);
   on(BN_CLICKED, kEdit, &CKvVisualStylePanel::editStyle);
