@@ -252,10 +252,11 @@ void LayerWalkDialog::toggleAlwaysShown() {
 // ---- The filter
 
 void LayerWalkDialog::applyFilter() {
-  const OdString pattern = GetDlgItemText(kFilter).trim();
   if (!isFilterOn()) return fill([](const WalkedLayer& layer) { return !layer.isHidden; });
   fill([](const WalkedLayer&) { return true; });
   selectionChanged();
+  filter().SetFocus();
+  filter().SetEditSel(0, -1);  // the next pattern replaces this one
 }
 
 void LayerWalkDialog::filterTyped() {
