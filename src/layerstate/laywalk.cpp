@@ -167,7 +167,7 @@ const LayerWalkDialog::MenuRow LayerWalkDialog::menuRows[12] = {
     {kSelectUnused, L"Select &unreferenced", &LayerWalkDialog::selectUnused},
     {kSaveState, L"Save &layer state...", &LayerWalkDialog::saveAsState},
     {kInspect, L"I&nspect...", &LayerWalkDialog::inspect},
-    {kCopyName, L"Copy &as filter", &LayerWalkDialog::copyName},
+    {kCopyName, L"Cop&y as filter", &LayerWalkDialog::copyName},
     {kAddFilter, L"Save current &filter", &LayerWalkDialog::addFilter},
     {kRemoveFilter, L"&Delete current filter", &LayerWalkDialog::removeFilter},
 };

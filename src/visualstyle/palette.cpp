@@ -163,7 +163,9 @@ BOOL CKvVisualStylePanel::OnEraseBkgnd(CDC& dc) {
 
 void CKvVisualStylePanel::OnSize(UINT type, int width, int height) {
   CKvRxPaletteSet::OnSize(type, width, height);
-  if (tree_.m_hWnd) layOut();
+  if (!tree_.m_hWnd) return;
+  layOut();
+  list_.EnsureVisible(list_.GetNextItem(-1, LVIS_SELECTED));
 }
 
 void CKvVisualStylePanel::OnLButtonDown(UINT flags, CPoint point) {
