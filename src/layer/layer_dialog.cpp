@@ -186,8 +186,9 @@ void LayersDialog::makeNew() {
 void LayersDialog::renameSelected() { list_.EditCell(selected(), LayerTable::kName); }
 
 void LayersDialog::deleteSelected() {
-  OdDbObjectIdArray layers;
   const int first = selected();
+  if (first < 0) return;
+  OdDbObjectIdArray layers;
   for (int row : list_.GetSelectedItems()) layers.append(list_.LayerOf(row).layer);
   const int wanted = layers.length();
   curDatabase()->purge(layers);  // leaves those that nothing needs
