@@ -157,13 +157,10 @@ void CommandArea::forEachRow(const ShowRow& show) const {
 std::vector<CommandArea::Option> CommandArea::options() const {
   std::vector<Option> all;
   const OdString& asked = lines_.back();
-  const KeywordList* words = session().words;
-  if (!words) return all;
+  const KeywordList words = session().words ? *session().words : KeywordList();
   for (std::wstring_view shown : shownOptions(asked)) {
-    const OdString word(shown);
     const int start = int(shown.data() - asked.data());
-    const int known = words->match(word, asked);
-    if (known >= 0) all.push_back({start, start + word.getLength(), word, L"_" + words->globalWord(known)});
+    all.push_back({start, start + int(shown.size()), OdString(shown), words.clicked(shown, asked)});
   }
   // What Enter takes.
   const size_t from = asked.rfind(L'<'), to = asked.rfind(L'>');

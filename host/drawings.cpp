@@ -113,7 +113,7 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     return sheet && sheet->isSheet() ? std::optional(steps(sheet->settings())) : std::nullopt;
   }
   struct Changes {
-    int objects = 0;
+    int objects = 0, beforeStep = 0;
     uint64_t count = 0;
     int looksElsewhere = 0;  // how many that go on: another sheet or viewport is about to be the current one
     std::map<OdString, OdResBuf> variables;  // as they were, of those that are different now
@@ -148,6 +148,11 @@ class ChangeRecord final : public OdDbDatabaseReactor, KvApDocManagerReactor, Od
     isSaved ? void(changes.otherSteps.erase(id)) : void(changes.otherSteps.insert(id));
   }
   void objectErased(const OdDbDatabase* drawing, const OdDbObject* object, bool) override { note(drawing, object); }
+  void stepBegins(const OdDbDatabase* drawing) override { changes_[drawing].beforeStep = changes_[drawing].objects; }
+  void stepEnded(const OdDbDatabase* drawing, bool isAsBefore) override {
+    Changes& changes = changes_[drawing];
+    if (isAsBefore && !(changes.beforeStep & kObjectsChanged)) changes.objects &= ~kObjectsChanged;
+  }
   // Who only looks at another sheet has nothing to save.
   static bool isView(const OdString& name) { return name == L"TILEMODE" || name == L"CTAB" || name == L"CVPORT"; }
   void headerSysVarWillChange(const OdDbDatabase* drawing, const OdString& name) override {

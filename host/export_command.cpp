@@ -1,4 +1,4 @@
-// TARNXOUT writes the drawing in a form of other programs. EXPORT calls it.
+// TARNXOUT writes a page of the whole drawing.
 #include <stdexcept>
 
 #include "core/path.h"
@@ -8,13 +8,12 @@
 #include "picture.h"
 
 static void exportCommand() {
-  kvedInitGet(kNoEnter, L"EPS PDF DWF DWFx");
+  kvedInitGet(kNoEnter, L"EPS PDF");
   OdString form, objects, path;
-  if (kvedGetKword(Text{7113028, L"\nFormat [EPS/PDF/DWF/DWFx]: "}, form) != RTNORM) return;
+  if (kvedGetKword(Text{7113028, L"\nFormat [EPS/PDF]: "}, form) != RTNORM) return;
   if (kvedGetString(false, Text{7113029, L"\nObjects <all>: "}, objects) != RTNORM) return;
   kvedInitGet(kNoEnter);
   if (kvedGetString(true, Text{7113030, L"\nFile to write: "}, path) != RTNORM) return;
-  if (form.starts_with(L"DWF")) throw std::runtime_error("there is no way yet to write " + utf8(form) + " files");
   if (!objects.empty()) throw std::runtime_error("only the whole drawing can be written");
   const OdString extension = L"." + form.lower();
   const OdString problem = savePicture(equalNoCase(fileExtension(path), extension) ? path : path + extension);

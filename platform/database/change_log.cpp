@@ -10,6 +10,7 @@
 #include "database/object_access.h"
 #include "database/own_change.h"
 #include "database/passing_change.h"
+#include "database/styles/view_records.h"
 #include "database/unrecorded.h"
 
 void keepForUndo(OdDbDatabase& drawing, std::unique_ptr<LoggedChange> change) {
@@ -157,11 +158,20 @@ void ChangeLog::takeBack(size_t to, std::vector<Entry>* undone) {
 
 // ---- Steps ----
 
+// Snap, say, is off while a command runs.
+bool ChangeLog::isSameView(const Entry& entry) const {
+  const auto* state = std::get_if<Entry::State>(&entry.change);
+  const auto* before = state ? castTo<OdDbViewportTableRecord>(state->get()) : nullptr;
+  const auto* now = before ? castTo<OdDbViewportTableRecord>(entry.slot->object) : nullptr;
+  return now && before->settings() == now->settings() && before->view() == now->view();
+}
+
 // What was made and erased within one step leaves no trace of it, nor does a value that got back what it was.
-void ChangeLog::forgetPassingChanges() {
+bool ChangeLog::forgetPassingChanges() {
   const size_t begin = steps_.empty() ? entries_.size() : steps_.back().begin;
   std::unordered_set<const OdDbStub*> made;
   std::unordered_set<const void*> values;
+  std::unordered_set<const OdDbStub*> views;
   const auto isGone = [&](const OdDbStub* slot) {  // by itself or with its owner
     while (slot && made.contains(slot) && !slot->is(OdDbStub::kErased))
       slot = slot->object ? slot->object->ownerId().stub() : nullptr;
@@ -171,13 +181,17 @@ void ChangeLog::forgetPassingChanges() {
     const Entry& entry = entries_[i];
     if (!entry.slot) {
       const auto* value = dynamic_cast<const PassingChange*>(std::get<Entry::Other>(entry.change).get());
-      if (!value || (values.insert(value->place()).second && !value->isBack())) return;
+      if (!value || (values.insert(value->place()).second && !value->isBack())) return false;
       continue;
     }
     if (entry.isAppended()) made.insert(entry.slot);
-    if (!isGone(entry.slot)) return;
+    if (isGone(entry.slot)) continue;
+    if (!std::holds_alternative<Entry::State>(entry.change)) return false;
+    if (views.insert(entry.slot).second && !isSameView(entry)) return false;
   }
+  const bool isAny = begin < entries_.size();
   entries_.erase(entries_.begin() + ptrdiff_t(begin), entries_.end());
+  return isAny;
 }
 
 void ChangeLog::dropEmptySteps() {
@@ -228,6 +242,8 @@ void ChangeLog::beginStep(const wchar_t* name) {
     if (name && std::exchange(joins_, false)) steps_.push_back({name, entries_.size()});
     return;
   }
+  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(database_); });
+  wentBack_ = false;
   freeRetired();
   stepBegin_ = entries_.size();
   marks_.clear();
@@ -246,10 +262,11 @@ void ChangeLog::endStep() {
   }
   marks_.clear();
   groupOpen_ = false;
-  forgetPassingChanges();
+  const bool isAsBefore = forgetPassingChanges() && !wentBack_;
   dropEmptySteps();
   dropOldSteps();
   if (!isRecording() && !disabled_) clear();
+  database_->state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(database_, isAsBefore); });
 }
 
 // A command that undoes inside a step goes on recording there afterwards. What the step holds already is undone first.
@@ -261,6 +278,7 @@ std::optional<ChangeLog::Step> ChangeLog::setOwnStepAside() {
 }
 
 int ChangeLog::undoSteps(int count) {
+  wentBack_ = true;
   std::optional<Step> own = setOwnStepAside();
   dropEmptySteps();
   int done = 0;
@@ -275,6 +293,7 @@ int ChangeLog::undoSteps(int count) {
 }
 
 int ChangeLog::redoSteps(int count) {
+  wentBack_ = true;
   if (undone_.empty()) return 0;
   std::optional<Step> own = setOwnStepAside();
   const Unrecorded passing(database_);

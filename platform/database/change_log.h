@@ -86,7 +86,8 @@ class ChangeLog {
   void push(Entry entry);
   void boundary() { ++time_, before_.clear(), beforeRead_ = 0; }
   std::optional<Step> setOwnStepAside();
-  void forgetPassingChanges();
+  bool isSameView(const Entry& entry) const;
+  bool forgetPassingChanges();  // true when there were some, and nothing else
   void dropEmptySteps();
   void dropOldSteps();
   void swap(Entry& entry);
@@ -101,7 +102,8 @@ class ChangeLog {
   bool enabled_;
   int keptSteps_ = INT_MAX;
   int disabled_ = 0, transactions_ = 0, depth_ = 0;
-  bool joins_ = false;  // the outermost step goes on with the one before it
+  bool joins_ = false;     // the outermost step goes on with the one before it
+  bool wentBack_ = false;  // in this step
   bool groupOpen_ = false;
   uint32_t time_ = 1;
   std::deque<Entry> entries_;

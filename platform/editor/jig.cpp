@@ -60,9 +60,9 @@ int Drag::run() {
   sample(Event::kMove);  // shows the start and tells what is asked for
   OdString shown = jig_.dispPrompt();
   for (;;) {
-    showPrompt(shown);
     const KeywordList words(jig_.keywordList());
     const Held<const KeywordList*> known(session_.words, &words);
+    showPrompt(shown);
     const bool line = wanted_ == Wanted::kText && !(jig_.userInputControls() & KvEdJig::kAnyBlankEnds);
     Answer answer = nextAnswer(session_, line ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
     if (answer.kind == Answer::kMove) {

@@ -66,11 +66,17 @@ std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer
   return {};
 }
 
-// What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries".
-std::wstring_view shortWay(std::wstring_view option) {
-  if (const size_t letters = lettersAt(option); letters != option.npos)
+// What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries", "Ttr" for "Ttr (tan tan
+// radius)".
+std::wstring_view typedFor(std::wstring_view option) {
+  const size_t letters = lettersAt(option);
+  if (letters != option.npos && letters && option[letters - 1] != L' ')
     return option.substr(letters + 1, option.size() - letters - 2);
-  return option.substr(size_t(std::ranges::find_if(option, isShortLetter) - option.begin()));
+  const std::wstring_view name = option.substr(0, letters);
+  const auto capital = std::ranges::find_if(name, isShortLetter);
+  const size_t blank = capital == name.end() ? name.npos : name.rfind(L' ', size_t(capital - name.begin()));
+  const std::wstring_view word = name.substr(blank + 1);
+  return word.substr(0, word.find(L' '));
 }
 
 }  // namespace
@@ -113,13 +119,23 @@ int KeywordList::match(std::wstring_view answer, std::wstring_view prompt) const
     }
     return beginning;
   };
+  for (int i = 0; i < count(); ++i) {  // "DRaw", though "draW" stands before it
+    if (answer == words_[size_t(i)].global && !isPlaceholder(globalWord(i))) return i;
+  }
   const int local = onlyGlobal ? -1 : find(&Word::local, &Word::localShort);
   const int known = local >= 0 ? local : find(&Word::global, &Word::globalShort);
   const std::wstring_view option = known >= 0 ? std::wstring_view() : namedOption(prompt, answer);
   if (option.empty()) return known;
+  const int byCapitals = match(shortForm(OdString(option)));  // "reference to Previous" is no Reference
+  if (byCapitals >= 0) return byCapitals;
   auto begins = [&](const Word& w) { return equalNoCase(answer.substr(0, w.local.size()), w.local); };
   const auto word = std::find_if(words_.begin(), words_.end(), begins);
-  return word == words_.end() ? match(shortWay(option)) : int(word - words_.begin());
+  return word == words_.end() ? match(typedFor(option)) : int(word - words_.begin());
+}
+
+OdString KeywordList::clicked(std::wstring_view option, std::wstring_view prompt) const {
+  const int known = match(option, prompt);
+  return known < 0 ? OdString(typedFor(option)) : L"_" + globalWord(known);
 }
 
 bool KeywordList::isSettledBy(std::wstring_view typed) const {

@@ -17,6 +17,8 @@ class KeywordList {
   // What `prompt` shows whole in its brackets does, too: "Center" where the list has "Ce", "闭合" and "闭合(C)" for
   // "Close".
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
+  // What a click at an option of the prompt answers: also where the question takes any text and knows no keywords.
+  OdString clicked(std::wstring_view option, std::wstring_view prompt) const;
   bool isSettledBy(std::wstring_view typed) const;  // the short form of one, which no other begins with
   const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
 

@@ -43,6 +43,17 @@ TEST(Keywords, MatchWhatUsersType) {
   EXPECT_EQ(KeywordList(L"dummy Undo").match(L"u"), 1);  // placeholders count
 }
 
+TEST(Keywords, ClicksAnswerWhereAnyTextIsTaken) {
+  struct {
+    const wchar_t *option, *answer;
+  } const cases[] = {{L"ByLayer", L"ByLayer"},
+                     {L"User defined", L"User"},
+                     {L"+X", L"+X"},
+                     {L"是(Y)", L"Y"},
+                     {L"= (block=output file)", L"="}};
+  for (const auto& c : cases) EXPECT_EQ(KeywordList().clicked(c.option, {}), c.answer);
+}
+
 TEST(Keywords, MatchWhatThePromptShows) {
   struct {
     const wchar_t *list, *prompt, *answer;
@@ -53,6 +64,9 @@ TEST(Keywords, MatchWhatThePromptShows) {
       {L"Undo Close 2P", L"下一点或 [放弃(U)/闭合(C)/两点(2P)]: ", L"两点(2P)", 2},
       {L"Undo Close 2P", L"下一点或 [放弃(U)]: ", L"闭合", -1},
       {L"N T _Name Type-it", L"[名称(N)/键入(T)]", L"键入", 1},
+      {L"Reference Previous", L"[Reference/reference to Previous]", L"reference to Previous", 1},
+      {L"draW DRaw", L"[draW boundary/DRaw order]", L"DRaw order", 1},
+      {L"draW DRaw", L"", L"_DRaw", 1},
       {L"Select Boundaries", L"[Select objects/remove Boundaries]", L"remove Boundaries", 1},
   };
   for (const auto& c : cases) EXPECT_EQ(KeywordList(c.list).match(c.answer, c.prompt), c.word) << utf8(c.answer);

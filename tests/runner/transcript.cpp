@@ -1,5 +1,6 @@
 #include "transcript.h"
 
+#include <cwctype>
 #include <filesystem>
 #include <fstream>
 #include <span>
@@ -17,6 +18,8 @@
 #include "editor/document.h"
 #include "editor/output.h"
 #include "editor/selection.h"
+#include "editor/session.h"
+#include "editor/shown_options.h"
 #include "host/drawings.h"
 #include "host/lines.h"
 #include "object_line.h"
@@ -148,7 +151,12 @@ class Transcript {
     }
   }
 
-  void hear(const OdString& text) { said_ += utf8(text); }
+  void hear(const OdString& text) {
+    said_ += utf8(text);
+    question_ += text;
+    question_.erase(0, question_.rfind(L'\n') + 1);
+    if (OdString(text).trimRight().ends_with(L':')) checkOptions();
+  }
   std::string lastWords() const {
     Lines lines = splitLines(said_);
     std::string text;
@@ -157,6 +165,27 @@ class Transcript {
   }
 
  private:
+  // A click at an option chooses it, and neither a click nor the capitals of another one do.
+  void checkOptions() {
+    const KeywordList* words = session().words;
+    if (!words || words->empty() || failed_) return;
+    const std::vector<std::wstring_view> shown = shownOptions(question_);
+    const auto clicked = [&](std::wstring_view option) { return words->match(words->clicked(option, question_)); };
+    const auto typed = [&](std::wstring_view option) {
+      OdString capitals;
+      for (wchar_t c : option) capitals += std::iswupper(wint_t(c)) || std::iswdigit(wint_t(c)) ? OdString(1, c) : L"";
+      return words->match(capitals);
+    };
+    for (std::wstring_view option : shown) {
+      const int meant = clicked(option);
+      const bool isTaken = std::ranges::any_of(shown, [&](std::wstring_view other) {
+        return other != option && (clicked(other) == meant || typed(other) == meant);
+      });
+      if (meant < 0 || isTaken)
+        failed_ = Difference{at_ - 1, "  A click doesn't choose \"" + utf8(OdString(option)) + "\".\n"};
+    }
+  }
+
   // Goes through the checks on the way there.
   bool findTyped(std::string& typed) {
     while (at_ < lines_.size()) {
@@ -295,6 +324,7 @@ class Transcript {
   Lines lines_;
   size_t at_ = 0;
   std::string said_;    // since the last check of it
+  OdString question_;   // the last line of all
   OdDbObjectId block_;  // whose entities the next "=" lines tell
   bool checked_ = false;
   std::optional<Difference> failed_;

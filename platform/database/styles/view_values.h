@@ -18,6 +18,7 @@ struct ViewValues {
   double ucsElevation = 0;
   OdDb::OrthographicView ucsView = OdDb::kNonOrthoView;
   OdDbObjectId ucsId;
+  bool operator==(const ViewValues&) const = default;
 };
 
 // What is set per viewport beside the view.
@@ -28,4 +29,5 @@ struct ViewportValues {
   int snapPair = 0, gridFlags = 3, gridMajor = 5, circleSides = 1000;
   bool snapOn = false, isometricSnap = false, gridOn = false;
   bool iconOn = true, iconAtOrigin = true, ucsFollows = false, ucsPerViewport = true;
+  bool operator==(const ViewportValues&) const = default;
 };
