@@ -1,3 +1,4 @@
+#include "core/accents.h"
 #include "core/code_page.h"
 
 // Signs before digits before letters; common Chinese characters lie in the order of their sound in this code page.
@@ -14,10 +15,26 @@ static uint64_t rank(wchar_t c) {
   return uint64_t(4) << 32 | uint64_t(uint8_t(bytes[0])) << 8 | uint8_t(bytes[1]);
 }
 
-int compareForSorting(std::wstring_view a, std::wstring_view b) {
+// Letters with accents in the order of their numbers, and what they are without.
+wchar_t withoutAccent(wchar_t c) {
+  static constexpr std::wstring_view latin =
+      L"AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+      L"AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
+      L"UuUuUuUuUuUuWwYyYZzZzZzs";
+  const size_t index = size_t(c) - 0xC0;
+  return c >= 0xC0 && index < latin.size() && c != 0xD7 && c != 0xF7 ? latin[index] : c;
+}
+
+static int compare(std::wstring_view a, std::wstring_view b, wchar_t (*plain)(wchar_t)) {
   for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
-    const uint64_t x = a[i] == b[i] ? 0 : rank(a[i]), y = a[i] == b[i] ? 0 : rank(b[i]);
+    const uint64_t x = a[i] == b[i] ? 0 : rank(plain(a[i])), y = a[i] == b[i] ? 0 : rank(plain(b[i]));
     if (x != y) return x < y ? -1 : 1;
   }
   return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
+// Accents only decide between words that are alike without them.
+int compareForSorting(std::wstring_view a, std::wstring_view b) {
+  const int plain = compare(a, b, withoutAccent);
+  return plain ? plain : compare(a, b, [](wchar_t c) { return c; });
 }

@@ -6,6 +6,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/scroll_mark.h"
+#include "windows/typed_name.h"
 #include "windows/window.h"
 
 struct TreeItem {
@@ -209,7 +210,8 @@ class TreeViewWindow final : public Window {
         return 0;
       case WM_LBUTTONUP: {
         TreeItem* item = std::exchange(down_, nullptr);
-        if (std::exchange(editsNext_, false) && item && isThere(item)) label.beginSoon(*this);  // it hasn't been dragged
+        if (std::exchange(editsNext_, false) && item && isThere(item))
+          label.beginSoon(*this);  // it hasn't been dragged
         return 0;
       }
       case WM_LBUTTONDBLCLK: {
@@ -231,6 +233,14 @@ class TreeViewWindow final : public Window {
         Notification n;
         n.code = TVN_KEYDOWN, n.key = int(w), n.treeItem = selected;
         return notify(n) ? 0 : (press(int(w)), 0);
+      }
+      case WM_CHAR: {
+        const auto all = rows();
+        const int at = int(std::ranges::find(all, selected) - all.begin());
+        const int row =
+            typed_.add(wchar_t(w), selected ? at : -1, int(all.size()), [&](int i) { return all[size_t(i)]->text; });
+        if (row >= 0) select(all[size_t(row)]);
+        return 0;
       }
       case WM_SETFOCUS:
       case WM_KILLFOCUS:
@@ -320,6 +330,7 @@ class TreeViewWindow final : public Window {
   TreeItem* edited_ = nullptr;  // whose label is being edited
   CPoint downAt_;
   ScrollMark mark_;
+  TypedName typed_;
 
   void paintItem(CDC& dc, const TreeItem& item) const {
     const CRect row = rect(&item);

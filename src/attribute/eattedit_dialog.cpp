@@ -42,6 +42,7 @@ constexpr PropertiesPageControls propertiesControls{32795, 32815, 1019, 1020, 32
 class CKvEAttributeDlg final : public LivePage {
  public:
   explicit CKvEAttributeDlg(EditedReference& reference) : LivePage(32807), reference_(reference) {
+    SetDialogName(L"AcEAttEdit");
     on(EN_CHANGE, kValue, &CKvEAttributeDlg::valueTyped);
     on(LVN_ITEMCHANGED, kList, &CKvEAttributeDlg::rowChosen);
     on(NM_CLICK, kList, [this](Notification& click) {

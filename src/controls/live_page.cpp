@@ -198,13 +198,14 @@ bool LivePage::goToWrongEdit() {
   return false;
 }
 
-// In a field Enter takes the value and Esc gives up a wrong one; only then they are for the whole dialog.
+// In a field Enter takes what was typed and Esc gives up what is wrong; only then they are for the whole dialog.
 BOOL LivePage::PreTranslateMessage(MSG* message) {
   const int key = message->message == WM_KEYDOWN ? int(message->wParam) : 0;
   const CWnd* focus = key == VK_RETURN || key == VK_ESCAPE ? GetFocus() : nullptr;
   const auto row = std::ranges::find_if(
       rows_, [focus](const Row& row) { return row.isWrong && focus && focus->GetDlgCtrlID() == row.id; });
-  if (row == rows_.end() || focus->GetParent() != this || (key == VK_ESCAPE && !row->isWrong()))
+  if (row == rows_.end() || focus->GetParent() != this ||
+      (!row->isWrong() && (key == VK_ESCAPE || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
   Held showing(isShowing_, true);

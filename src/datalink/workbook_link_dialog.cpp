@@ -172,7 +172,10 @@ void CKvTableDataLinkNewDlg::showFile() {
   int at = files.FindStringExact(-1, shownPath(path));
   if (at < 0) at = files.InsertString(files.GetCount() - 1, shownPath(path));
   files.SetCurSel(at);
-  if (missing) SetDlgItemText(kFileLabel, isMissing);
+  if (!missing) return;
+  const OdString told = isMissing;  // what is wrong, and what to do
+  const int end = std::max(told.indexOf(L"\n"), 0);
+  SetDlgItemText(kWarning, told.left(end)), SetDlgItemText(kFileLabel, told.mid(end).trim());
 }
 
 void CKvTableDataLinkNewDlg::showDetails() {

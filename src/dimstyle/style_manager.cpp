@@ -4,6 +4,7 @@
 #include "block/standard_blocks.h"
 #include "controls/entity_preview.h"
 #include "controls/message_dialog.h"
+#include "core/held.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/symbol_names.h"
@@ -95,6 +96,7 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
   void beginRename(Notification& edit);
   void rename(Notification& edit);
   const wchar_t* renameTo(const ListedStyle& style, const OdString& name);  // what is wrong with the name, or null
+  ListedStyle besideSelected() const;
   void remove();
   void saveOverrides();
   void openMenu(Notification& click);
@@ -103,12 +105,14 @@ class CKvDimstyleMainDlg final : public CKvUiDialog {
 
   std::vector<ListedStyle> styles_;
   CKvUiPreviewStatic preview_;
-  bool isNameRefused_ = false;
+  bool isNameRefused_ = false, isFilling_ = false;
 };
 
 CKvDimstyleMainDlg::CKvDimstyleMainDlg() : CKvUiDialog(466) {
   SetDialogName(L"dimension_styles_dialog");
-  on(TVN_SELCHANGED, kTree, &CKvDimstyleMainDlg::showSelected);
+  on(TVN_SELCHANGED, kTree, [this] {
+    if (!isFilling_) showSelected();
+  });
   on(TVN_BEGINLABELEDIT, kTree, &CKvDimstyleMainDlg::beginRename);
   on(TVN_ENDLABELEDIT, kTree, &CKvDimstyleMainDlg::rename);
   on(TVN_KEYDOWN, kTree, [this](Notification& key) { keyPressed(key); });
@@ -169,6 +173,7 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   styles_ = listDimStyles(!IsDlgButtonChecked(kNoReferences));
   EnableItems({kNoReferences}, std::ranges::any_of(listDimStyles(true), &ListedStyle::isReferenced));
   const bool onlyUsed = item<CComboBox>(kFilter).GetCurSel() == 1;
+  Held filling(isFilling_, true);
   tree().SetRedraw(false);
   tree().DeleteAllItems();
   std::map<OdString, HTREEITEM> parents;  // by the name of the style or reference
@@ -197,6 +202,7 @@ void CKvDimstyleMainDlg::fill(const ListedStyle& toSelect) {
   for (const auto& [name, treeItem] : parents) tree().Expand(treeItem);
   tree().SetRedraw(true);
   tree().SelectItem(selection);
+  filling.end();
   showSelected();
 }
 
@@ -294,6 +300,19 @@ void CKvDimstyleMainDlg::saveOverrides() {
   fill(current());
 }
 
+// The style below the selected one, or above the last.
+ListedStyle CKvDimstyleMainDlg::besideSelected() const {
+  const HTREEITEM treeItem = tree().GetSelectedItem(), parent = tree().GetParentItem(treeItem);
+  HTREEITEM beside = tree().GetNextSiblingItem(treeItem);
+  if (!beside) {
+    beside = parent;
+    for (HTREEITEM one = tree().GetChildItem(parent); one != treeItem; one = tree().GetNextSiblingItem(one))
+      beside = one;
+  }
+  const ListedStyle* style = styleAt(beside);
+  return style ? *style : current();
+}
+
 void CKvDimstyleMainDlg::remove() {
   const ListedStyle* style = selected();
   if (!style) return;
@@ -313,11 +332,12 @@ void CKvDimstyleMainDlg::remove() {
   question.addParagraph(formatText(askDelete, labelOf(*style)));
   question.setOkCaption(L"Delete"), question.setCancelCaption(L"Keep");
   if (question.DoModal() != IDOK) return;
+  const ListedStyle next = besideSelected();
   if (style->isOverride())
     curDatabase()->setDimstyleData(curDatabase()->dimstyle());
   else
     open<OdDbDimStyleTableRecord>(style->id, OdDb::kForWrite)->erase();
-  fill(current());
+  fill(next);
 }
 
 // ---- Names ----

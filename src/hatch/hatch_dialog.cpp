@@ -31,6 +31,7 @@
 #include "prompts/refusals.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/window.h"
 
 namespace {
@@ -202,6 +203,14 @@ BOOL CKvHatchDlg::OnInitDialog() {
   enableControls();
   GetDlgItem(picksObjects_ ? kSelect : kPickPoints)->SetFocus();
   return FALSE;
+}
+
+// Alt+I leads to the transparency, whose name lacks the letter.
+BOOL CKvHatchDlg::PreTranslateMessage(MSG* message) {
+  if (message->message != WM_SYSKEYDOWN || message->wParam != L'I')
+    return CKvUiTabMainDialog::PreTranslateMessage(message);
+  GotoDlgCtrl(GetDlgItem(kTransparency));
+  return TRUE;
 }
 
 void CKvHatchDlg::fillLists() {

@@ -27,6 +27,7 @@ class CKvHatchDlg final : public CKvUiTabMainDialog {
   void showMore(bool on) override {
     if (on != showsOptions_) toggleOptions();
   }
+  BOOL PreTranslateMessage(MSG* message) override;
   void OnHScroll(int code, int position, CWnd* bar) override;
   void transparencyChosen();
   void transparencyTyped();

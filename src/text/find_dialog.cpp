@@ -160,7 +160,7 @@ BOOL CKvTextFindDlg::OnInitDialog() {
   updateFindButtons();
   updateResultButtons();
   showOptions(false);
-  ShowItems({kResults, kZoom, kSelectHighlighted, kSelectAll}, !isStepping());
+  showList();
   return TRUE;
 }
 
@@ -523,8 +523,13 @@ void CKvTextFindDlg::selectResults(bool all) {
 
 // ---- The window ----
 
+void CKvTextFindDlg::showList() {
+  ShowItems({kZoom, kSelectHighlighted, kSelectAll}, !isStepping());
+  FoldItems(std::array{int(kResults)}, isStepping());
+}
+
 void CKvTextFindDlg::listClicked() {
-  ShowItems({kResults, kZoom, kSelectHighlighted, kSelectAll}, !isStepping());
+  showList();
   SaveControlStatus();
   lastWanted.set(wanted());
   lastReplacement.set(GetDlgItemText(kReplacement));

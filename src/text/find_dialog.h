@@ -48,6 +48,7 @@ class CKvTextFindDlg final : public CKvUiCmdDialog {
   void pickText(int button);
   void selectResults(bool all);
   void listClicked();
+  void showList();
   void toggleOptions();
   void showOptions(bool on);
   void remember(int combo, const OdString& text);

@@ -2,18 +2,9 @@
 
 #include <cwctype>
 
+#include "core/accents.h"
 #include "core/wildcards.h"
 #include "graphics/text_shape.h"
-
-// Letters with accents in the order of their numbers, and what they are without.
-static wchar_t withoutAccent(wchar_t c) {
-  static constexpr std::wstring_view latin =
-      L"AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
-      L"AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
-      L"UuUuUuUuUuUuWwYyYZzZzZzs";
-  const size_t index = size_t(c) - 0xC0;
-  return c >= 0xC0 && index < latin.size() && c != 0xD7 && c != 0xF7 ? latin[index] : c;
-}
 
 static wchar_t halfWidth(wchar_t c) {
   if (c >= 0xFF01 && c <= 0xFF5E) return wchar_t(c - 0xFEE0);

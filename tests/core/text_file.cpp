@@ -53,10 +53,11 @@ TEST(TextFile, SettingsKeepWhatIsNotTheirs) {
 }
 
 TEST(TextFile, ListsAreOrderedForPeople) {
-  std::vector<OdString> names{L"墙", L"b", L"门", L"A10", L"_x", L"窗", L"a2", L"B1"};
+  std::vector<OdString> names{L"墙", L"b",  L"门",    L"A10",  L"_x",    L"窗",
+                              L"a2", L"B1", L"Ärzte", L"Arzt", L"Zebra", L"arzte"};
   std::sort(names.begin(), names.end(), SortsBefore());
-  EXPECT_EQ(names,
-            (std::vector<OdString>{L"_x", L"A10", L"a2", L"b", L"B1", L"窗", L"门", L"墙"}));  // chuang, men, qiang
+  EXPECT_EQ(names, (std::vector<OdString>{L"_x", L"A10", L"a2", L"Arzt", L"arzte", L"Ärzte", L"b", L"B1", L"Zebra",
+                                          L"窗", L"门", L"墙"}));  // chuang, men, qiang
   EXPECT_EQ(compareForSorting(L"Wall", L"WALL"), 0);
 }
 
