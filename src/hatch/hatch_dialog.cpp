@@ -398,6 +398,7 @@ void CKvHatchDlg::transparencyTyped() {
   if (isAllowed) percent_ = int(std::wcstol(text.c_str(), nullptr, 10));
   if (!isAllowed) KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
   if (!isAllowed || !text.empty()) showTransparency();
+  if (!isAllowed) GotoDlgCtrl(GetDlgItem(kPercent));  // marked: what is typed next replaces it
 }
 
 // The dialog and the page that shows; false after a message.
