@@ -533,14 +533,28 @@ void eraseUnused(const OdDbDatabase& drawing, std::vector<OdDbObjectId>& records
   if (isAny) forgetErasedLayers(drawing);
 }
 
+std::vector<OdDbObjectId>* goingTogether = nullptr;
+
 // What objects of the drawing itself use, say a layer, becomes its own.
-void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
-  std::vector<OdDbObjectId> left = dependents(drawing, reference);
+void eraseOrMakeOwn(const OdDbDatabase& drawing, std::vector<OdDbObjectId> left) {
   eraseUnused(drawing, left);
   LastNumbers last;
+  const RenamedTogether atOnce(drawing);
   for (OdDbObjectId id : left) makeOwn(id, last);
 }
+void eraseDependents(const OdDbDatabase& drawing, const OdString& reference) {
+  const std::vector<OdDbObjectId> all = dependents(drawing, reference);
+  if (!goingTogether) return eraseOrMakeOwn(drawing, all);
+  goingTogether->insert(goingTogether->end(), all.begin(), all.end());
+}
 }  // namespace
+
+DetachedTogether::DetachedTogether(const OdDbDatabase& drawing)
+    : drawing_(drawing), before_(std::exchange(goingTogether, &left_)) {}
+DetachedTogether::~DetachedTogether() {
+  goingTogether = before_;
+  eraseOrMakeOwn(drawing_, std::move(left_));
+}
 
 OdResult attachReference(OdDbDatabase& drawing, const OdString& path, const OdString& name, bool overlay,
                          OdDbObjectId& id) {
@@ -700,6 +714,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     eraseDefinitions(host, block->getName());
   } else {
     LastNumbers last;
+    const RenamedTogether atOnce(host);
     for (OdDbObjectId record : came) makeOwn(record, last);
     renameDefinitions(host, block->getName(), block->getName() + L"$0$");
   }
@@ -751,6 +766,7 @@ OdResult OdDbXRefMan::rename(OdDbObjectId id, const OdString& name) {
   if (!block) return block.status();
   const OdString old = block->getName();
   if (OdResult result = block->setName(name)) return result;
+  const RenamedTogether atOnce(*block->database());
   for (OdDbObjectId symbol : dependents(*block->database(), old)) {
     auto record = open<OdDbSymbolTableRecord>(symbol, OdDb::kForWrite);
     record->setName(name + record->getName().substr(old.length()));

@@ -30,6 +30,17 @@ struct OdDbXRefMan {
   [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
 };
+// What is left of references that are detached while there is one goes at its end: the drawing is searched once for all.
+class DetachedTogether {
+ public:
+  explicit DetachedTogether(const OdDbDatabase& drawing);
+  ~DetachedTogether();
+  DetachedTogether(const DetachedTogether&) = delete;
+
+ private:
+  const OdDbDatabase& drawing_;
+  std::vector<OdDbObjectId> left_, *const before_;
+};
 struct OdDbXRefManExt {
   static OdResult setOverlaid(OdDbObjectId block, bool overlay);
 };

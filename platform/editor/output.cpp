@@ -156,8 +156,7 @@ void kvedRedraw(OdDbObjectId id, int mode) {
 }
 void kvedRedraw(const SelectionSet& set, int mode) {
   const bool marks = mode == kHighlightEntity || mode == kUnhighlightEntity;
-  for (const SelectedObject& object : set)
-    marks ? highlightWhole(object.id, mode == kHighlightEntity) : kvedRedraw(object.id, mode);
+  for (OdDbObjectId id : set.ids()) marks ? highlightWhole(id, mode == kHighlightEntity) : kvedRedraw(id, mode);
 }
 
 static std::vector<TemporaryVector>& vectors() {

@@ -79,20 +79,30 @@ struct Contents {
   OdDbObjectIdArray objects, blocks;
   bool mayGo = true;  // objects of other applications can forbid it
 };
+void take(Contents& contents, const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+  contents.objects.append(entity.objectId());
+  constexpr int canBeErased = 1;
+  const auto* proxy = castTo<const OdDbProxyEntity>(&entity);
+  if (proxy && !(proxy->proxyFlags() & canBeErased)) contents.mayGo = false;
+  if (block.isLayout() || block.isFromExternalReference()) return;
+  // Objects come block by block.
+  if (contents.blocks.isEmpty() || contents.blocks.last() != block.objectId()) contents.blocks.append(block.objectId());
+}
 Contents contentsOf(const OdDbObjectIdArray& layers) {
   Contents contents;
   const std::unordered_set<OdDbObjectId> wanted(layers.begin(), layers.end());
-  std::unordered_set<OdDbObjectId> blocks;
   forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
-    if (!wanted.count(entity.layerId())) return;
-    contents.objects.append(entity.objectId());
-    constexpr int canBeErased = 1;
-    const auto* proxy = castTo<const OdDbProxyEntity>(&entity);
-    if (proxy && !(proxy->proxyFlags() & canBeErased)) contents.mayGo = false;
-    if (block.isLayout() || block.isFromExternalReference()) return;
-    if (blocks.insert(block.objectId()).second) contents.blocks.append(block.objectId());
+    if (wanted.count(entity.layerId())) take(contents, block, entity);
   });
   return contents;
+}
+using ContentsOfLayers = std::unordered_map<OdDbObjectId, Contents>;
+ContentsOfLayers contentsOfAll() {
+  ContentsOfLayers all;
+  forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+    take(all[entity.layerId()], block, entity);
+  });
+  return all;
 }
 
 // The first layer with such objects.
@@ -119,6 +129,7 @@ class CKvSubLaydelCmd : public RxCommand {
 
  private:
   std::unordered_map<OdDbObjectId, OdDbObjectIdArray> hidden_;  // by layer
+  std::optional<ContentsOfLayers> contents_;                    // once a layer has been chosen
 };
 
 void CKvSubLaydelCmd::tellChosen() const {
@@ -131,7 +142,8 @@ CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
   offersUndo_ = true;
   if (const OdString reason = reasonToKeep(layer); !reason.empty()) return kvedRefuse(L"%s", reason), kAskOn;
   if (chosen_.contains(layer)) return kAskOn;
-  const Contents contents = contentsOf({layer});
+  if (!contents_) contents_ = contentsOfAll();
+  const Contents& contents = (*contents_)[layer];
   if (!contents.mayGo) return kvedRefuse(L"\n%s\n", reasonForbidden({layer})), kStop;
   chosen_.append(layer);
   for (OdDbObjectId id : contents.objects) {

@@ -5,6 +5,8 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/database.h"
+#include "database/external_references.h"
 #include "database/symbol_names.h"
 #include "editor/command_stack.h"
 #include "editor/document.h"
@@ -454,6 +456,7 @@ void CXrefPanelDlg::reload() {
 
 void CXrefPanelDlg::detach() {
   palette_.change([&] {
+    const DetachedTogether atOnce(*curDatabase());
     for (const XrefTreeNode* node : filterDetachableReferences(palette_.selected())) detachReference(*node);
   });
 }

@@ -1,14 +1,19 @@
 #include "xref/reference_changes.h"
 
+#include <set>
+
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "database/block_record.h"
+#include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
 #include "database/followed_files.h"
 #include "dgn/design_pages.h"
 #include "editor/command_stack.h"
+#include "editor/document.h"
 #include "editor/output.h"
 #include "entities/entity.h"
 #include "images/raster_definition.h"
@@ -70,6 +75,23 @@ OdResult tryFile(const XrefTreeNode& reference, const OdString& path) {
 }
 
 }  // namespace
+
+void drawReferencesAnew(std::vector<OdDbObjectId> blocks) {
+  for (OdDbObjectId id : referencesOf(*curDatabase())) blocks.push_back(id);
+  std::set<OdDbObjectId> known(blocks.begin(), blocks.end());
+  OdDbObjectIdArray shown;
+  while (!blocks.empty()) {
+    const auto block = open<OdDbBlockTableRecord>(blocks.back());
+    blocks.pop_back();
+    for (OdDbObjectId id : block ? block->getBlockReferenceIds() : OdDbObjectIdArray()) {
+      const auto insertion = open<OdDbEntity>(id);
+      if (!insertion) continue;
+      shown.append(id);
+      if (known.insert(insertion->blockId()).second) blocks.push_back(insertion->blockId());
+    }
+  }
+  if (!shown.isEmpty()) kvedPostRegen(kRegenObjects, shown);
+}
 
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet) {
   if (reference.kind == kHostDrawing) return eInvalidInput;

@@ -2,6 +2,8 @@
 #pragma once
 #include "xref/reference_tree.h"
 
+// After the command all that shows drawings; `too`: blocks that no longer are references. The rest stays as it is.
+void drawReferencesAnew(std::vector<OdDbObjectId> too = {});
 OdResult reloadReference(const XrefTreeNode& reference, bool quiet = false);
 OdResult unloadReference(const XrefTreeNode& reference);
 // Those that can go; of the others, which have instances on locked layers, the user is told.

@@ -359,12 +359,13 @@ void CKvXRefControlPanel::change(const std::function<void()>& work) {
   const KvAxDocLock lock;
   if (lock.lockStatus()) return;
   highlighted_.reset();
+  std::vector<OdDbObjectId> before = referencesOf(*curDatabase());
   {
     const ModelessOperation step(L"xref");
     const Held changing(isChanging_, true);
     work();
   }
-  kvedPostRegen(kRegenEverything);
+  drawReferencesAnew(std::move(before));
   kvedPostCommandPrompt();
   refresh();
 }

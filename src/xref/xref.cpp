@@ -11,6 +11,7 @@
 #include "services/module_interfaces.h"
 #include "services/references.h"
 #include "windows/choice_box.h"
+#include "xref/reference_changes.h"
 #include "xref/references_palette.h"
 
 namespace {
@@ -83,7 +84,7 @@ class CKvXrefSerivceImpl final : public CLmXrefSerivce {
   }
   bool reloadReferences(const OdDbObjectIdArray& blocks) override {
     const bool isDone = !kvdbReloadXrefs(nullptr, blocks);
-    kvedPostRegen(kRegenEverything);
+    drawReferencesAnew();
     return isDone;
   }
 };

@@ -21,6 +21,7 @@
 #include "services/folders.h"
 #include "services/references.h"
 #include "xref/attach_reference.h"
+#include "xref/reference_changes.h"
 #include "xref/search_paths.h"
 
 namespace {
@@ -199,6 +200,7 @@ void CKvSubXRefCmd::bind() {
 
 // One that another reference shows can go only after that.
 void CKvSubXRefCmd::detach() {
+  const DetachedTogether atOnce(*curDatabase());
   while (std::erase_if(selected_, [](const Reference& reference) { return !kvedXrefDetach(reference.name); })) {
   }
   for (const Reference& left : selected_) tellNotDetached(left.name, kvedXrefDetach(left.name));
@@ -210,7 +212,7 @@ void CKvSubXRefCmd::unload() {
     if (reference.status != OdDb::kXrfUnloaded && !kvedXrefUnload(reference.name)) ++count;
   }
   if (!count) return kvutPrintf(noneFound);
-  kvedPostRegen(kRegenEverything);
+  drawReferencesAnew();
 }
 
 // Each tells how it went; one that fails doesn't keep back the others.
@@ -218,7 +220,7 @@ void CKvSubXRefCmd::reload() {
   OdDbObjectIdArray blocks;
   for (const Reference& reference : selected_) blocks.append(reference.id);
   std::ignore = kvdbReloadXrefs(nullptr, blocks);
-  kvedPostRegen(kRegenEverything);
+  drawReferencesAnew();
 }
 
 // ---- Paths ----
@@ -265,7 +267,7 @@ void CKvSubXRefCmd::editPaths() {
     }
   }
   kvdbReloadXrefs(nullptr, toReload);
-  kvedPostRegen(kRegenEverything);
+  drawReferencesAnew();
 }
 
 // ---- Attaching ----
@@ -279,7 +281,7 @@ HostStatus CKvSubXRefCmd::attach(bool overlay) {
   request.name = blockName_, request.path = file_, request.overlay = overlay;
   request.pointGiven = request.scaleGiven = request.rotationGiven = false;
   const HostStatus status = attachReferenceRequest(request);
-  kvedPostRegen(kRegenEverything);
+  drawReferencesAnew();
   return status;
 }
 

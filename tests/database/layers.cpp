@@ -114,6 +114,14 @@ TEST(LayerStates, BringBackWhatTheMaskNames) {
   states.restoreLayerState(L"Plan", {}, 0, OdDbLayerStateManager::kColor);
   EXPECT_EQ(lookOf(a), L"000 1");  // thawed: it became the current one
   EXPECT_EQ(lookOf(b), L"001 2");
+
+  {
+    const RenamedTogether atOnce(drawing);  // one takes the name that the other has just left
+    change(a)->setName(L"C"), change(b)->setName(L"A");
+  }
+  drawing.setClayer(drawing.getLayerZeroId());
+  states.restoreLayerState(L"Plan");
+  EXPECT_EQ(drawing.clayer(), a);
 }
 
 TEST(LayerStates, TravelInFilesAndBetweenDrawings) {

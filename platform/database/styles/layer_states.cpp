@@ -334,30 +334,50 @@ OdResult OdDbLayerStateManager::renameLayerState(const OdString& oldName, const 
   return states ? states->setName(oldName, newName) : eKeyNotFound;
 }
 
-// The current layer is always kept by its name; other programs keep all layers and linetypes so.
-void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdString& newName) {
-  renameInStates({8, 302}, oldName, newName);
-}
-void OdDbLayerStateManager::linetypeWasRenamed(const OdString& oldName, const OdString& newName) {
-  renameInStates({6}, oldName, newName);
+void OdDbLayerStateManager::Renames::add(const OdString& oldName, const OdString& newName) {
+  const auto before = oldNames.find(oldName);
+  const OdString first = before == oldNames.end() ? oldName : before->second;
+  if (before != oldNames.end()) oldNames.erase(before);
+  newNames[first] = newName, oldNames[newName] = first;
 }
 
-void OdDbLayerStateManager::renameInStates(std::initializer_list<int> groups, const OdString& oldName,
-                                           const OdString& newName) {
-  const auto isMeant = [&](const OdResBuf& item) {
-    return std::find(groups.begin(), groups.end(), item.type) != groups.end() && equalNoCase(item.text(), oldName);
+void OdDbLayerStateManager::layerWasRenamed(const OdString& oldName, const OdString& newName) {
+  layers_.add(oldName, newName);
+  if (!holding_) applyRenames();
+}
+void OdDbLayerStateManager::linetypeWasRenamed(const OdString& oldName, const OdString& newName) {
+  linetypes_.add(oldName, newName);
+  if (!holding_) applyRenames();
+}
+
+// The current layer is always kept by its name; other programs keep all layers and linetypes so.
+void OdDbLayerStateManager::applyRenames() {
+  const Renames layers = std::exchange(layers_, {}), linetypes = std::exchange(linetypes_, {});
+  const auto newNameOf = [&](const OdResBuf& item) -> const OdString* {
+    const bool isLayer = item.type == 8 || item.type == 302;
+    if (!isLayer && item.type != 6) return nullptr;
+    const Renames::Names& names = (isLayer ? layers : linetypes).newNames;
+    const auto found = names.empty() ? names.end() : names.find(item.text());
+    return found == names.end() ? nullptr : &found->second;
   };
   OdArray<OdString> states;
   getLayerStateNames(states);
   for (const OdString& state : states) {
     auto stored = record(*this, state, OdDb::kForRead);
-    if (std::ranges::none_of(stored->rbChain(), isMeant)) continue;
+    if (std::ranges::none_of(stored->rbChain(), newNameOf)) continue;
     OdResBufList data = stored->rbChain();
     for (OdResBuf& item : data) {
-      if (isMeant(item)) item = {item.type, newName};
+      if (const OdString* name = newNameOf(item)) item = {item.type, *name};
     }
     if (stored.upgradeOpen() == eOk) stored->setFromRbChain(data);
   }
+}
+
+RenamedTogether::RenamedTogether(const OdDbDatabase& drawing) : states_(*drawing.getLayerStateManager()) {
+  ++states_.holding_;
+}
+RenamedTogether::~RenamedTogether() {
+  if (--states_.holding_ == 0) states_.applyRenames();
 }
 
 // ---- What a state holds ----

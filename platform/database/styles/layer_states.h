@@ -83,11 +83,31 @@ class OdDbLayerStateManager {
   void takeStatesOfReference(const OdString& reference, OdDbDatabase& file);
 
  private:
+  friend class RenamedTogether;
+  // New names by the old ones, and the other way round.
+  struct Renames {
+    using Names = std::map<OdString, OdString, LessNoCase>;
+    Names newNames, oldNames;
+    void add(const OdString& oldName, const OdString& newName);
+  };
   void markAsRestored(const OdString& name);
-  void renameInStates(std::initializer_list<int> groups, const OdString& oldName, const OdString& newName);
+  void applyRenames();
   OdResult store(const OdString& name, const OdResBufList& data);
 
   OdDbDatabase* database_;
+  Renames layers_, linetypes_;  // that the states don't know yet
+  int holding_ = 0;
+};
+
+// Of many layers or linetypes that get new names while there is one the states learn at its end, all at once.
+class RenamedTogether {
+ public:
+  explicit RenamedTogether(const OdDbDatabase& drawing);
+  ~RenamedTogether();
+  RenamedTogether(const RenamedTogether&) = delete;
+
+ private:
+  OdDbLayerStateManager& states_;
 };
 
 // Which layers are frozen in a viewport of a sheet. Set by the library that has them.
