@@ -44,11 +44,15 @@ static constexpr Text windowHelp{7134200,
   Above stands what all commands do, by task: the wheel leads there.
 )"};
 
+bool isUnavailable(const OdString& command) {
+  return command == L"RIBBON" || command == L"RIBBONCLOSE" || command == L"SECURITYOPTIONS";
+}
+
 // Grouped by task, each with half a sentence: resources/commands.txt. The others follow by their names.
 static void listCommands() {
   std::set<OdString, LessNoCase> names;
   for (const auto& command : odedRegCmds()->commands()) names.insert(command->localName.upper());
-  for (const wchar_t* refused : {L"RIBBON", L"RIBBONCLOSE", L"SECURITYOPTIONS"}) names.erase(refused);
+  std::erase_if(names, isUnavailable);
   std::string guide;
   readFile(visiblePath(resourceFolder() + "/commands.txt"), guide);
   OdString list, task;

@@ -20,6 +20,7 @@ void addTableTools();
 void addTextCommands();
 void addDefaultScalesCommand();
 
+bool isUnavailable(const OdString& command);  // in capitals: known, but it only says that there is none here
 bool quitRequested();
 OdString saveMeanwhile();  // while a command waits; what is to be told, or empty when there is something to ask
 // Asks about unsaved work while a command still runs, for the QUIT that follows it. False: the user stays, and the

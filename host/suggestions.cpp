@@ -3,6 +3,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/session.h"
+#include "host_commands.h"
 #include "windows/controls.h"
 #include "windows/pictures.h"
 
@@ -27,7 +28,8 @@ std::vector<PopupList::Row> suggestionsFor(const OdString& typed, int mode) {
     rows.push_back({meant->localName.upper(), typed, pictureOf(meant->localName)}),
         known.insert(meant->localName.upper());
   const size_t first = rows.size();
-  for (const auto& command : odedRegCmds()->commands()) offer(command->localName.upper(), L"");
+  for (const auto& command : odedRegCmds()->commands())
+    if (const OdString name = command->localName.upper(); !isUnavailable(name)) offer(name, L"");
   for (const SystemVariable& variable : systemVariables())
     if (!(mode & kWithoutVariables)) offer(variable.name, L"variable");
   const auto byName = [](const auto& a, const auto& b) {

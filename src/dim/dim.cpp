@@ -28,6 +28,8 @@ constexpr int ownCode = -1;  // as if started by its name
 // The first that fits is run.
 constexpr ModeCommand modeCommands[] = {
     {L"EXIT", 1, "exit"},
+    {L"HELP", 2, "help"},
+    {L"?", 1, "help"},
     {L"UNDO", 1, "undo"},
     {L"REDRAW", 3, "REDRAW", 0, true, false},
     {L"ST", 2, "CKvStyleCmdDlg", 0, true, false},
@@ -125,6 +127,10 @@ HostStatus DimensioningMode::handle(const OdString& answer) {
   if (what == "exit") return RTCAN;
   if (what == "undo") {
     undo();
+  } else if (what == "help") {
+    OdString words;
+    for (const ModeCommand& known : modeCommands) words += OdString(words.empty() ? L"\n" : L"  ") + known.word;
+    kvutPrintf(L"%s", words);
   } else if (what == "REDRAW") {
     runHostCommand(L"REDRAW");
   } else if (command) {

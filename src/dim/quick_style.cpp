@@ -163,6 +163,8 @@ OdDbObjectId CKvAiDimStyleCmd::dimensionToSave() const {
 }
 
 int CKvAiDimStyleCmd::execute() {
+  const std::vector<OdString> names = dimStyleNames(curDatabase());
+  for (size_t i = 0; i < std::min(names.size(), size_t(kOther - 1)); ++i) kvutPrintf(L"\n%d  %s", int(i) + 1, names[i]);
   kvedInitGet(0, options);
   OdString word;
   const HostStatus status = kvedGetKword(askOption, word);
@@ -181,7 +183,6 @@ int CKvAiDimStyleCmd::execute() {
     if (dialog.DoModal() != IDOK) return RTCAN;
     name = dialog.chosen;
   } else {
-    const std::vector<OdString> names = dimStyleNames(curDatabase());
     if (option > int(names.size())) return kvedRefuse(noSuchStyle, int(names.size())), RTCAN;
     name = names[size_t(option - 1)];
   }

@@ -111,6 +111,10 @@ int CKvFilletedgeCmd::execute() {
   kvutPrintf(edgesChosen, edges_.length());
   if (edges_.isEmpty()) return kvutPrintf(nothingToRound), RTNORM;
   const HighlightedParts highlighted(edges_);
+  while (realVariable(L"FILLETRAD") < least) {  // none has been given yet
+    const HostStatus status = askRadiusOfEdges();
+    if (status != RTNORM) return status == RTCAN ? RTCAN : RTNORM;
+  }
   for (;;) {
     OdString word;
     kvedInitGet(0, L"Radius");
