@@ -1,10 +1,11 @@
 // DEFAULTSCALELIST opens the default lists of annotation scales.
+#include "core/translation.h"
 #include "editor/output.h"
 #include "host_commands.h"
 #include "services/default_scales.h"
 
 void addDefaultScalesCommand() {
   addHostCommand(L"DEFAULTSCALELIST", [] {
-    if (!editDefaultScaleList()) kvutPrintf(L"\nThe command module with the scale lists isn't loaded.");
+    if (!editDefaultScaleList()) kvutPrintf(Text{0, L"\nThe command module with the scale lists isn't loaded."});
   });
 }

@@ -1,6 +1,7 @@
 #include "drawing_area.h"
 
 #include "command_area.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/follow_up.h"
@@ -466,7 +467,7 @@ static bool isSheetEmpty() {
 static void tellOfEmptySheet(CDC& dc, const CRect& room) {
   dc.SetBkMode(TRANSPARENT);
   dc.SetTextColor(RGB(150, 150, 150));
-  dc.DrawText(L"This sheet is empty. MVIEW makes a viewport that shows the model.", room,
+  dc.DrawText(Text{0, L"This sheet is empty. MVIEW makes a viewport that shows the model."}, room,
               DT_SINGLELINE | DT_CENTER | DT_VCENTER);
 }
 

@@ -10,17 +10,17 @@ OdString problemWithOutput(const OdString& path, std::wstring_view extensions) {
   const OdString full = absolutePath(path), folder = folderOf(full), extension = fileExtension(full).lower();
   OdString reason;
   if (extension.empty() || (OdString(extensions) + L" ").find(extension + L" ") == OdString::npos) {
-    reason = L"its name must end with one of " + OdString(extensions);
+    reason = OdString(Text{0, L"its name must end with one of "}) + OdString(extensions);
   } else if (isOutOfReach(folder)) {
     reason = Text{7120128, L"its disk does not answer"};
   } else if (folderExists(full)) {
     reason = Text{7120129, L"it is a folder"};
   } else if (!folderExists(folder)) {
-    reason = L"there is no folder " + fromUtf8(nativePath(folder));
+    reason = OdString(Text{0, L"there is no folder "}) + fromUtf8(nativePath(folder));
   } else if (utf8(fileName(full)).size() > NAME_MAX) {
     reason = Text{7120130, L"its name is too long"};
   } else if (!isWritable(full)) {
-    reason = L"no permission";
+    reason = Text{0, L"no permission"};
   } else if (!isWritable(joinPath(folder, L"new file"))) {  // where the new one is made before it takes its place
     reason = Text{7120131, L"its folder gives no permission"};
   }

@@ -39,24 +39,26 @@ static bool pickCell(const OdString& prompt, const OdGePoint3d* base, OdDbObject
 
 static void useTableTools() {
   auto* service = CLmSystem::instance().find<CLmTableService>(L"CLmTableService");
-  if (!service) return kvedRefuse(L"\nTables cannot be edited."), void();
+  if (!service) return kvedRefuse(Text{0, L"\nTables cannot be edited."}), void();
   OdDbObjectId table;
   CellRange first, last;
   kvedInitGet(0);
-  if (!pickCell(L"\nSelect cell: ", nullptr, table, first)) return;
+  if (!pickCell(Text{0, L"\nSelect cell: "}, nullptr, table, first)) return;
   last = first;
   OdGePoint3dArray corners;
   open<OdDbTable>(table)->getCellExtents(first.top, first.left, corners);
   const OdGePoint3d corner = kvdbWcs2Ucs(corners[0]);
   kvedInitGet(0);
-  if (!pickCell(L"\nSelect last cell <this one>: ", &corner, table, last)) return;
+  if (!pickCell(Text{0, L"\nSelect last cell <this one>: "}, &corner, table, last)) return;
   const CellRange range{std::min(first.top, last.top), std::min(first.left, last.left),
                         std::max(first.bottom, last.bottom), std::max(first.right, last.right)};
   OdString tool;
   kvedInitGet(0, tools);
   if (kvedGetKword(
-          L"\nEnter tool [Borders/DataFormat/LinkData/Properties/Match/ManageStyles/NewStyle/UpdateLinks/WriteLinks/"
-          L"OpenSource/DetachLink/Sum/Average/COunt/CEll/FOrmula/SaveStyle/Extraction/INsertblock/EditText]: ",
+          Text{0,
+               L"\nEnter tool "
+               L"[Borders/DataFormat/LinkData/Properties/Match/ManageStyles/NewStyle/UpdateLinks/WriteLinks/"
+               L"OpenSource/DetachLink/Sum/Average/COunt/CEll/FOrmula/SaveStyle/Extraction/INsertblock/EditText]: "},
           tool) != RTNORM ||
       tool.empty()) {
     return;

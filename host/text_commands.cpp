@@ -351,7 +351,7 @@ void editText(OdDbObjectId id) {
     if (editor)
       editor->editTolerance(tolerance);
     else
-      kvutPrintf(L"\nThe command module that edits tolerances isn't loaded.");
+      kvutPrintf(Text{0, L"\nThe command module that edits tolerances isn't loaded."});
   } else if (!hasEditableText(*entity)) {
     kvutPrintf(Text{7113036, L"\nThis object has no text."});
   } else {

@@ -12,6 +12,7 @@
 #include "core/profile_changes.h"
 #include "core/shown_path.h"
 #include "core/temporary_folder.h"
+#include "core/translation.h"
 
 namespace {
 
@@ -346,7 +347,7 @@ bool openProfile(const OdString& folder) {
   if (int bad = read(text, root)) {
     const OdString copy = joinPath(folder, L"settings.damaged.txt");
     copyFile(file, copy);
-    kvutPrintf(L"\n%d lines of %s could not be read. The file was kept as %s.\n", bad, shownPath(file),
+    kvutPrintf(Text{0, L"\n%d lines of %s could not be read. The file was kept as %s.\n"}, bad, shownPath(file),
                shownPath(copy));
   }
   store() = {root, root, file, false}, ++changeCount;

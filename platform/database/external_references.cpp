@@ -192,7 +192,7 @@ OdString fileOf(const OdDbBlockTableRecord& block, const OdDbDatabase& host) {
 }
 
 void tellLeftOut(const OdString& name, const OdDbDatabase& drawing) {
-  kvutPrintf(L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out.", name,
+  kvutPrintf(Text{0, L"\nThe reference \"%s\" in %s leads back to a drawing around it and is left out."}, name,
              fileName(drawing.getFilename()));
 }
 
@@ -268,7 +268,8 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
   const auto known = loading.files.find(path);
   if (known != loading.files.end()) return known->second;
   constexpr int most = 5000;
-  if (loading.count == most) kvutPrintf(L"\nThe references lead to more than %d drawings: the rest is left out.", most);
+  if (loading.count == most)
+    kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
   if (loading.count++ >= most) return result = eOutOfRange, nullptr;
   auto file = std::make_shared<OdDbDatabase>(false, true);
   result = readDrawingFile(*file, path);

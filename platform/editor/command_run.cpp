@@ -168,7 +168,7 @@ CommandEnd runCommand(const OdEdCommand& command) {
   EditorSession& current = session();
   const CommandEnd end = run(current, command, false, false);
   if (current.running.empty() && current.input.dropPasted(true))
-    kvedPrompt(L"\nThe rest of what was pasted is left out: it was for this command.");
+    kvedPrompt(Text{0, L"\nThe rest of what was pasted is left out: it was for this command."});
   settle(current);
   return end;
 }

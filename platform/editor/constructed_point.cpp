@@ -28,10 +28,10 @@ bool halfway(OdGePoint3d& point) {
   return true;
 }
 
-bool marked(OdGePoint3d& point) { return ask(nullptr, L"\nPoint to align with: ", point); }
+bool marked(OdGePoint3d& point) { return ask(nullptr, Text{0, L"\nPoint to align with: "}, point); }
 
 bool byTracking(OdGePoint3d& point) {
-  if (!ask(nullptr, L"\nFirst tracking point: ", point)) return false;
+  if (!ask(nullptr, Text{0, L"\nFirst tracking point: "}, point)) return false;
   const TemporaryVariable ortho(L"ORTHOMODE", 1);
   for (OdGePoint3d next;;) {
     const HostStatus status = kvedGetPoint(&point, Text{7113044, L"\nNext tracking point, Enter ends: "}, next);
@@ -54,7 +54,9 @@ bool byCoordinates(std::wstring_view axes, OdGePoint3d& point) {
   for (wchar_t axis : {L'X', L'Y', L'Z'}) {
     if (axes.find(axis) == axes.npos) missing += axis;
   }
-  if (!ask(nullptr, L" of ", first) || !ask(nullptr, formatText(L"\nPoint with the %s: ", missing), rest)) return false;
+  if (!ask(nullptr, Text{0, L" of "}, first) ||
+      !ask(nullptr, formatText(Text{0, L"\nPoint with the %s: "}, missing), rest))
+    return false;
   auto taken = [&](wchar_t axis) -> const OdGePoint3d& { return axes.find(axis) != axes.npos ? first : rest; };
   point = {taken(L'X').x, taken(L'Y').y, taken(L'Z').z};
   return true;
@@ -81,7 +83,7 @@ Constructed constructPoint(std::wstring_view typed, OdGePoint3d& point) {
   if (!isKnown && std::ranges::find(axes, std::wstring_view(word)) == axes.end()) return Constructed::kNoSuchWord;
   const Level level;
   if (level.isTooDeep) {
-    showRefusal(L"\nThis point hangs on too many others.", {});
+    showRefusal(Text{0, L"\nThis point hangs on too many others."}, {});
     return Constructed::kGivenUp;
   }
   if (!(isKnown ? way->ask(point) : byCoordinates(word, point))) return Constructed::kGivenUp;

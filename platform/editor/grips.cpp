@@ -230,7 +230,7 @@ void GripJig::run() {
       mode_ = GripMode((mode_ + 1) % std::size(prompts));
       update();  // the mouse may rest
     } else if (status == kBase) {
-      setDispPrompt(L"\nSpecify base point: ");
+      setDispPrompt(Text{0, L"\nSpecify base point: "});
       setKeywordList({});
       if (acquirePoint(base_) == kNormal) hasNewBase_ = true;
     } else if (status == kCopy) {

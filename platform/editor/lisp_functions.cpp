@@ -1,5 +1,6 @@
 #include "editor/lisp_functions.h"
 
+#include "core/translation.h"
 #include "database/entity_lists.h"
 #include "editor/command_stack.h"
 #include "editor/lisp.h"
@@ -12,7 +13,8 @@ OdResBufList nil() { return {OdResBuf(RTNIL)}; }
 bool isWhole(const OdResBuf& number) { return number.type == RTSHORT || number.type == RTLONG; }
 
 const OdResBuf& numberIn(const OdResBufList& value) {
-  if (value.size() != 1 || !(isWhole(value[0]) || value[0].type == RTREAL)) throw LispError{L"a number is required"};
+  if (value.size() != 1 || !(isWhole(value[0]) || value[0].type == RTREAL))
+    throw LispError{Text{0, L"a number is required"}};
   return value[0];
 }
 
@@ -43,7 +45,7 @@ OdResBufList multiply(const LispArguments& all) {
 }
 OdResBufList divide(const LispArguments& all) {
   return fold(all, [](double a, double b) {
-    if (b == 0) throw LispError{L"a division by zero"};
+    if (b == 0) throw LispError{Text{0, L"a division by zero"}};
     return a / b;
   });
 }
@@ -51,7 +53,7 @@ OdResBufList divide(const LispArguments& all) {
 // Of a point or a list of plain values.
 template <int n>
 OdResBufList item(const LispArguments& all) {
-  if (all.size() != 1) throw LispError{L"one list is required"};
+  if (all.size() != 1) throw LispError{Text{0, L"one list is required"}};
   const OdResBufList& list = all[0];
   if (list[0].type == RTPOINT || list[0].type == RT3DPOINT) {
     const OdGePoint3d p = list[0].point();
@@ -72,7 +74,7 @@ OdResBufList item(const LispArguments& all) {
 OdResBufList join(const LispArguments& all) {
   OdString text;
   for (const OdResBufList& part : all) {
-    if (part.size() != 1 || part[0].type != RTSTR) throw LispError{L"strcat takes texts only"};
+    if (part.size() != 1 || part[0].type != RTSTR) throw LispError{Text{0, L"strcat takes texts only"}};
     text += part[0].text();
   }
   return {OdResBuf(RTSTR, text)};

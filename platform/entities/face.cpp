@@ -1,5 +1,6 @@
 #include "entities/face.h"
 
+#include "core/translation.h"
 #include "database/filer.h"
 #include "entities/facts.h"
 #include "geometry/linear3d.h"
@@ -86,8 +87,8 @@ bool OdDbFace::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbFace::describe(Facts& facts) const {
   for (int i = 0; i < 4; ++i) {
-    facts.append(
-        {formatText(isEdgeVisibleAt(i) ? L"point %d" : L"point %d, edge invisible", i + 1), pointText(corners_[i])});
+    facts.append({formatText(isEdgeVisibleAt(i) ? Text{0, L"point %d"} : Text{0, L"point %d, edge invisible"}, i + 1),
+                  pointText(corners_[i])});
   }
 }
 

@@ -1,5 +1,6 @@
 #include "entities/solid.h"
 
+#include "core/translation.h"
 #include "database/filer.h"
 #include "entities/facts.h"
 #include "entities/plane_image.h"
@@ -89,7 +90,7 @@ bool FilledQuad::subWorldDraw(OdGiWorldDraw* draw) const {
 void FilledQuad::describe(Facts& facts) const {
   OdGePoint3dArray points;
   getGripPoints(points);
-  for (int i = 0; i < 4; ++i) facts.append({formatText(L"point %d", i + 1), pointText(points[i])});
+  for (int i = 0; i < 4; ++i) facts.append({formatText(Text{0, L"point %d"}, i + 1), pointText(points[i])});
 }
 
 OdResult FilledQuad::dxfOutFields(OdDbDxfFiler& filer) const {

@@ -3,12 +3,13 @@
 #include <dlfcn.h>
 
 #include "core/path.h"
+#include "core/translation.h"
 
 static const PictureFormats* formats() {
   static const PictureFormats* const loaded = [] {
     void* library = dlopen((programFolder() + "/libpicturefiles.so").c_str(), RTLD_LAZY | RTLD_LOCAL);
     const void* found = library ? dlsym(library, "pictureFormats") : nullptr;
-    if (!found) kvutPrintf(L"\nPicture files cannot be read or written: %s", dlerror());
+    if (!found) kvutPrintf(Text{0, L"\nPicture files cannot be read or written: %s"}, dlerror());
     return static_cast<const PictureFormats*>(found);
   }();
   return loaded;

@@ -18,6 +18,7 @@
 
 #include "core/child_process.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "graphics/pixels.h"
 
 extern char** environ;
@@ -77,7 +78,8 @@ bool Reader::start() {
   close(ends[1]);
   if (isStarted) return socket_ = ends[0], isNew = true;
   close(ends[0]);
-  if (!pathExists(visiblePath(path))) kvutPrintf(L"\nPDF files cannot be read: %s is missing.", visiblePath(path));
+  if (!pathExists(visiblePath(path)))
+    kvutPrintf(Text{0, L"\nPDF files cannot be read: %s is missing."}, visiblePath(path));
   return false;
 }
 

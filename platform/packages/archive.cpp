@@ -4,6 +4,7 @@
 #include <zip.h>
 
 #include "core/path.h"
+#include "core/translation.h"
 
 bool isNameInside(std::wstring_view name) {
   if (name.empty() || name.front() == L'/' || name.front() == L'\\' || name.find(L':') != name.npos) return false;
@@ -61,7 +62,7 @@ bool Archive::open(std::wstring_view path, const OdString& password) {
 
 bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   const auto at = std::find(names_.begin(), names_.end(), name);
-  if (at == names_.end()) return failed(L"No such file in the archive.");
+  if (at == names_.end()) return failed(Text{0, L"No such file in the archive."});
   zip_file_t* file = ZIP(zip_fopen_index)(archive_, places_[size_t(at - names_.begin())], 0);
   if (!file) return failed(fromUtf8(ZIP(zip_strerror)(archive_)));
   bytes.clear();
@@ -72,17 +73,19 @@ bool Archive::read(std::wstring_view name, std::string& bytes, uint64_t limit) {
   }
   // The end tells whether the bytes are those that were packed.
   const int code = ZIP(zip_fclose)(file);
-  if (bytes.size() > limit) return failed(L"The file in the archive is too large.");
-  return (count == 0 && code == 0) || failed(L"The archive is damaged, or the password is wrong.");
+  if (bytes.size() > limit) return failed(Text{0, L"The file in the archive is too large."});
+  return (count == 0 && code == 0) || failed(Text{0, L"The archive is damaged, or the password is wrong."});
 }
 
 bool Archive::unpack(std::wstring_view folder) {
   for (const OdString& name : names_) {
-    if (!isNameInside(name)) return failed(L"A name in the archive leads out of its folder: " + name);
+    if (!isNameInside(name))
+      return failed(OdString(Text{0, L"A name in the archive leads out of its folder: "}) + name);
     const OdString path = joinPath(folder, name);
     std::string bytes;
     if (!read(name, bytes)) return false;
-    if (!createFolder(folderOf(path)) || !writeFile(path, bytes)) return failed(L"Cannot write " + path);
+    if (!createFolder(folderOf(path)) || !writeFile(path, bytes))
+      return failed(OdString(Text{0, L"Cannot write "}) + path);
   }
   return true;
 }
@@ -107,7 +110,7 @@ bool ArchiveWriter::put(std::wstring_view name, zip_source_t* source) {
       isNameInside(inside) ? ZIP(zip_file_add)(archive_, utf8(inside).c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
   if (place < 0) {
     ZIP(zip_source_free)(source);
-    return error_ = L"Cannot pack under the name " + inside, false;
+    return error_ = OdString(Text{0, L"Cannot pack under the name "}) + inside, false;
   }
   // The old cipher is the one that every program unpacks.
   return password_.empty() ||
@@ -122,7 +125,7 @@ bool ArchiveWriter::add(std::wstring_view name, std::string bytes) {
 
 bool ArchiveWriter::addFile(std::wstring_view name, std::wstring_view path) {
   if (!archive_) return false;
-  if (!fileExists(path)) return error_ = L"Cannot find file \"" + OdString(path) + L"\".", false;
+  if (!fileExists(path)) return error_ = formatText(Text{0, L"Cannot find file \"%s\"."}, path), false;
   return put(name, ZIP(zip_source_file)(archive_, nativePath(path).c_str(), 0, -1));
 }
 

@@ -7,6 +7,7 @@
 #include "core/bytes.h"
 #include "core/path.h"
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "packages/workbook.h"
 #include "packages/xml.h"
 
@@ -191,9 +192,9 @@ double shortNumber(uint32_t bits) {
 }
 
 OdString errorText(int code) {
-  static constexpr std::pair<int, const wchar_t*> texts[] = {
-      {0x00, L"#NULL!"}, {0x07, L"#DIV/0!"}, {0x0F, L"#VALUE!"}, {0x17, L"#REF!"},
-      {0x1D, L"#NAME?"}, {0x24, L"#NUM!"},   {0x2A, L"#N/A"}};
+  static constexpr std::pair<int, const wchar_t*> texts[] = {{0x00, L"#NULL!"}, {0x07, L"#DIV/0!"}, {0x0F, L"#VALUE!"},
+                                                             {0x17, L"#REF!"},  {0x1D, L"#NAME?"},  {0x24, L"#NUM!"},
+                                                             {0x2A, L"#N/A"}};
   for (const auto& [one, text] : texts) {
     if (one == code) return text;
   }
@@ -247,7 +248,7 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   size_t at = 0;
   Record record;
   if (!takeRecord(stream_, at, record) || record.type != kBegin || record.at(0) != version) {
-    return error = L"Workbooks of before 1997 cannot be read.", false;
+    return error = Text{0, L"Workbooks of before 1997 cannot be read."}, false;
   }
   XmlElement book{L"workbook"}, relations{L"Relationships"}, texts{L"sst"};
   book.add(L"workbookPr");
@@ -260,11 +261,11 @@ bool OldWorkbook::read(std::map<std::string, std::string>& parts, OdString& erro
   std::set<uint32_t> begins;
   while (takeRecord(stream_, at, record) && record.type != kEnd) {
     readLooks(record);
-    if (record.type == kFilePass) return error = L"The workbook is protected with a password.", false;
+    if (record.type == kFilePass) return error = Text{0, L"The workbook is protected with a password."}, false;
     if (record.type == kDateMode && record.at(0)) book.children[0].set(L"date1904", L"1");
     if (record.type == kSheet && record.at<uint8_t>(5) == 0) {
       // Many sheets in one place would grow without end.
-      if (!begins.insert(record.at<uint32_t>(0)).second) return error = L"The workbook is damaged.", false;
+      if (!begins.insert(record.at<uint32_t>(0)).second) return error = Text{0, L"The workbook is damaged."}, false;
       const OdString id = formatText(L"sheet%d", book.children[1].children.size() + 1);
       book.children[1].add(L"sheet").set(L"name", textIn(record, 6, 1)).set(L"r:id", id);
       relate(id, L"worksheet", L"worksheets/" + id + L".xml");
@@ -454,11 +455,11 @@ bool isCompoundFile(std::wstring_view path) {
 
 bool readOldWorkbook(std::wstring_view path, std::map<std::string, std::string>& parts, OdString& error) {
   std::string bytes;
-  if (!readFile(path, bytes)) return error = L"The file cannot be read.", false;
+  if (!readFile(path, bytes)) return error = Text{0, L"The file cannot be read."}, false;
   const CompoundFile file(bytes);
   if (const auto stream = file.stream(L"Workbook")) return OldWorkbook(*stream).read(parts, error);
-  error = file.stream(L"EncryptedPackage") ? L"The workbook is protected with a password."
-          : file.stream(L"Book")           ? L"Workbooks of before 1997 cannot be read."
-                                           : L"This is no workbook that can be read.";
+  error = file.stream(L"EncryptedPackage") ? Text{0, L"The workbook is protected with a password."}
+          : file.stream(L"Book")           ? Text{0, L"Workbooks of before 1997 cannot be read."}
+                                           : Text{0, L"This is no workbook that can be read."};
   return false;
 }

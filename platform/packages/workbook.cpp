@@ -8,6 +8,7 @@
 
 #include "core/calendar.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "packages/archive.h"
 #include "packages/formula.h"
 #include "packages/number_format.h"
@@ -532,7 +533,7 @@ bool Workbook::failed(std::wstring_view why) {
 }
 
 bool Workbook::openText(std::wstring_view path) {
-  if (!text_.read(path)) return failed(L"The file cannot be read.");
+  if (!text_.read(path)) return failed(Text{0, L"The file cannot be read."});
   for (const auto& [name, text] : emptyWorkbook) files_[name] = text;
   load();
   renameSheet(0, withoutExtension(fileName(path)));
@@ -555,7 +556,7 @@ bool Workbook::saveText(std::wstring_view path) {
       if (values.size() >= size_t(column)) values[size_t(column) - 1] = text;
     }
   }
-  return text_.write(path) || failed(L"The file cannot be written.");
+  return text_.write(path) || failed(Text{0, L"The file cannot be written."});
 }
 
 static bool isOfText(std::wstring_view path) { return equalNoCase(fileExtension(path), L".csv"); }
@@ -566,7 +567,8 @@ bool Workbook::open(std::wstring_view path) {
   if (isOfText(path)) return openText(path);
   if (isCompoundFile(path)) {
     isOld_ = true;
-    return readOldWorkbook(path, files_, error_) && (load() || failed(L"This is no workbook that can be read."));
+    return readOldWorkbook(path, files_, error_) &&
+           (load() || failed(Text{0, L"This is no workbook that can be read."}));
   }
   Archive archive;
   if (!archive.open(path)) return failed(archive.error());
@@ -579,10 +581,10 @@ bool Workbook::open(std::wstring_view path) {
     if (!archive.read(name, bytes, room)) return failed(archive.error());
     room -= bytes.size();
     if (equalNoCase(fileExtension(name), L".xml")) marks += std::ranges::count(bytes, '<');
-    if (marks > mostMarks) return failed(L"The workbook has too many cells.");
+    if (marks > mostMarks) return failed(Text{0, L"The workbook has too many cells."});
     files_[utf8(name)] = std::move(bytes);
   }
-  return load() || failed(L"This is no workbook that can be read.");
+  return load() || failed(Text{0, L"This is no workbook that can be read."});
 }
 
 // Where a relation leads, from the folder "xl/".
@@ -709,7 +711,7 @@ void Workbook::renameSheet(int i, const OdString& name) {
 
 bool Workbook::save(std::wstring_view path) {
   if (isOfText(path)) return saveText(path);
-  if (isOld_) return failed(L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first.");
+  if (isOld_) return failed(Text{0, L"A workbook of the old format (.xls) cannot be written. Save it as .xlsx first."});
   const bool changed = std::ranges::any_of(sheets_, [](const auto& sheet) { return sheet->parts_->changed; });
   unknownResults_ = 0;
   if (changed) Results(*this).compute(true);

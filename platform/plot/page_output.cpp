@@ -4,6 +4,7 @@
 #include "core/missing_files.h"
 #include "core/path.h"
 #include "core/shown_path.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/layout.h"
@@ -26,7 +27,8 @@ static void tellFlaw(const OdString& flaw) { reportFailure(flaw + L"\n"); }
 
 void tellMissingParts(std::wstring_view path) {
   for (const OdString& file : takeDrawnWithout())
-    tellFlaw(formatText(L"%s lacks %s: that file is missing or cannot be read.", fileName(path), shownSavedPath(file)));
+    tellFlaw(formatText(Text{0, L"%s lacks %s: that file is missing or cannot be read."}, fileName(path),
+                        shownSavedPath(file)));
 }
 
 enum PlotType { kDisplay, kExtents, kLimits, kView, kWindow, kLayout };
@@ -83,7 +85,7 @@ static OdGeExtents2d plottedPart(const OdDbLayout& layout, ViewValues& view) {
       const auto saved =
           open<OdDbViewTableRecord>(open<OdDbSymbolTable>(layout.database()->getViewTableId())->getAt(s.plotViewName));
       if (!saved || saved->isPaperspaceView() == layout.modelType()) {
-        tellFlaw(formatText(L"Cannot find view \"%s\": everything is printed.", s.plotViewName));
+        tellFlaw(formatText(Text{0, L"Cannot find view \"%s\": everything is printed."}, s.plotViewName));
         break;
       }
       if (layout.modelType()) view = saved->view();
@@ -162,8 +164,9 @@ static PlotPens pensOf(const OdDbLayout& layout) {
     return !folder.empty() && readPlotStyles(joinPath(joinPath(folder, inner), fileName(settings.styleSheet)), styles);
   };
   if (!readPlotStyles(settings.styleSheet, styles) && !isBeside(L"PlotCfgs") && !isBeside(L"")) {
-    tellFlaw(formatText(L"The plot style table %s cannot be read: colors and widths stay those of the objects.",
-                        settings.styleSheet));
+    tellFlaw(
+        formatText(Text{0, L"The plot style table %s cannot be read: colors and widths stay those of the objects."},
+                   settings.styleSheet));
   }
   if (!equalNoCase(fileExtension(settings.styleSheet), L".stb")) {
     for (const PlotStyle& style : styles) pens.byColor.push_back(style.pen);

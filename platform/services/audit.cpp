@@ -4,6 +4,7 @@
 
 #include "annotation/hatch.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/entity_lists.h"
@@ -40,10 +41,13 @@ class Groups final : public OdDbDxfFiler {
 
 // Why nothing can be drawn of an entity; null when something can.
 const wchar_t* emptiness(const OdDbEntity& entity) {
-  if (auto* circle = castTo<OdDbCircle>(&entity)) return circle->radius() > 0 ? nullptr : L"has no radius";
-  if (auto* arc = castTo<OdDbArc>(&entity)) return arc->radius() > 0 ? nullptr : L"has no radius";
-  if (auto* polyline = castTo<OdDbPolyline>(&entity)) return polyline->numVerts() > 1 ? nullptr : L"has no segment";
-  if (auto* hatch = castTo<OdDbHatch>(&entity)) return hatch->numLoops() ? nullptr : L"has no boundary";
+  const auto* circle = castTo<OdDbCircle>(&entity);
+  const auto* arc = castTo<OdDbArc>(&entity);
+  const auto* polyline = castTo<OdDbPolyline>(&entity);
+  const auto* hatch = castTo<OdDbHatch>(&entity);
+  if ((circle && !(circle->radius() > 0)) || (arc && !(arc->radius() > 0))) return Text{0, L"has no radius"};
+  if (polyline && polyline->numVerts() < 2) return Text{0, L"has no segment"};
+  if (hatch && !hatch->numLoops()) return Text{0, L"has no boundary"};
   return nullptr;
 }
 
@@ -83,7 +87,7 @@ class Auditor {
     const OdDbObjectId id = drawing_.headerId(variable.name);
     if (!id || id.isResident()) return;
     const auto reset = [&] { return drawing_.setHeaderVar(variable.name, {RTSTR, OdString(variable.initial)}) == eOk; };
-    report(variable.name, L"names something that isn't there", L"set to its first value", reset);
+    report(variable.name, Text{0, L"names something that isn't there"}, Text{0, L"set to its first value"}, reset);
   }
 
   void look(OdDbObjectId id) {
@@ -97,7 +101,7 @@ class Auditor {
         while (table && table->has(name)) name += L"_";
         const OdString what = formatText(L"%s \"%s\"", symbol->isA()->dxfName(), old);
         object.close();
-        report(what, L"has a name that cannot be used", (L"now \"" + name + L"\"").c_str(),
+        report(what, Text{0, L"has a name that cannot be used"}, formatText(Text{0, L"now \"%s\""}, name).c_str(),
                [&] { return forWrite<OdDbSymbolTableRecord>()->setName(name) == eOk; });
         object = open<OdDbObject>(id);
       }
@@ -105,30 +109,32 @@ class Auditor {
     const Groups groups(*object.get());
     const auto* entity = castTo<OdDbEntity>(object.get());
     const OdString name = object->isA()->dxfName() + L" " + id.handle().ascii();
-    const wchar_t* empty = groups.hasBadNumber ? L"has a place or size that is no number" : nullptr;
+    const wchar_t* empty = nullptr;
+    if (groups.hasBadNumber) empty = Text{0, L"has a place or size that is no number"};
     if (!empty && entity) empty = emptiness(*entity);
     const bool isEmptyText = castTo<OdDbText>(object.get()) && static_cast<OdDbText*>(object.get())->height() <= 0;
     object.close();
 
-    if (empty && entity) return report(name, empty, L"erased", [&] { return erase(); });
-    if (isEmptyText) report(name, L"has no height", L"as high as TEXTSIZE says", [&] { return setTextHeight(); });
+    if (empty && entity) return report(name, empty, Text{0, L"erased"}, [&] { return erase(); });
+    if (isEmptyText)
+      report(name, Text{0, L"has no height"}, Text{0, L"as high as TEXTSIZE says"}, [&] { return setTextHeight(); });
     for (int group : groups.missing) lookAfter(name, group, entity);
   }
 
   void lookAfter(const OdString& name, int group, bool isEntity) {
     if (isEntity && group == 8) {
       const auto toLayerZero = [&] { return forWrite<OdDbEntity>()->setLayer(drawing_.getLayerZeroId()) == eOk; };
-      return report(name, L"is on a layer that isn't there", L"put on layer 0", toLayerZero);
+      return report(name, Text{0, L"is on a layer that isn't there"}, Text{0, L"put on layer 0"}, toLayerZero);
     }
     if (isEntity && group == 6) {
       const auto byLayer = [&] { return forWrite<OdDbEntity>()->setLinetype(drawing_.getLinetypeByLayerId()) == eOk; };
-      return report(name, L"has a linetype that isn't there", L"by layer", byLayer);
+      return report(name, Text{0, L"has a linetype that isn't there"}, Text{0, L"by layer"}, byLayer);
     }
     if (isEntity && group == 2) {
-      return report(name, L"shows a block that isn't there", L"erased", [&] { return erase(); });
+      return report(name, Text{0, L"shows a block that isn't there"}, Text{0, L"erased"}, [&] { return erase(); });
     }
-    report(name, formatText(L"refers to something that isn't there (group %d)", group), L"reference removed",
-           [&] { return removeGroup(group); });
+    report(name, formatText(Text{0, L"refers to something that isn't there (group %d)"}, group),
+           Text{0, L"reference removed"}, [&] { return removeGroup(group); });
   }
 
   template <class T>

@@ -10,6 +10,7 @@
 
 #include "core/code_page.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "windows/message_box.h"
 
 extern char** environ;
@@ -106,7 +107,7 @@ bool openAddress(const OdString& given) {
 bool openAddressOfDrawing(const OdString& address) {
   const bool isHarmless = begins(address, L"http://") || begins(address, L"https://") || begins(address, L"mailto:");
   if (!isHarmless) {
-    const OdString question = formatText(L"The drawing refers to %s. Open it?", address);
+    const OdString question = formatText(Text{0, L"The drawing refers to %s. Open it?"}, address);
     if (KvUiMessageBox(nullptr, question.c_str(), MB_YESNO | MB_ICONQUESTION, {L"Open", L"Don't open"}) != IDYES)
       return true;
   }

@@ -54,7 +54,7 @@ bool SetCurrentValueData(IDynamicProperty& property, OdDbObjectId id, const Prop
 static OdString areaText(double area) {
   const int unit = shortVariable(L"LUNITS", kDecimal);
   if (unit != kEngineering && unit != kArchitectural) return kvdbRToS(area);
-  return formatText(L"%s sq. in. (%s sq. ft.)", kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
+  return formatText(Text{0, L"%s sq. in. (%s sq. ft.)"}, kvdbRToS(area, kDecimal), kvdbRToS(area / 144, kDecimal));
 }
 
 // With as many decimals as the drawing has, but never so few that another value stands there.

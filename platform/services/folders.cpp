@@ -174,7 +174,7 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
   else if (!allowed.empty() && std::none_of(allowed.begin(), allowed.end(), fits))
     whole += defaultExtension;
   if (!folderExists(folderOf(whole))) return refuse(Text{8800103, L"\nThe folder of \"%s\" doesn't exist."});
-  if (folderExists(whole)) return refuse(L"\n\"%s\" is a folder.");
+  if (folderExists(whole)) return refuse(Text{0, L"\n\"%s\" is a folder."});
   fullPath = whole;
   return FileNameCheck::kUsable;
 }

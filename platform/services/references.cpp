@@ -164,7 +164,7 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
   if (!result) dimensions.follow();
   if (result && !quiet)
     kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
-               result == eFileNotFound ? L": its file is not loaded" : L"");
+               result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");
   return result;
 }
 OdResult kvedXrefDetach(const OdString& name, bool, OdDbDatabase* drawing) {
@@ -192,10 +192,11 @@ static OdResult reload(OdDbObjectId id, bool quiet) {
     kvutPrintf(Text{7113048, L"\n\"%s\" loaded: %s"}, block->getName(), shownPath(oddbGetXrefActivePath(id)));
     tellFollowed(followed);
   } else {
-    const wchar_t* reason = result == eFileNotFound    ? L"its file was not found"
-                            : result == eSelfReference ? L"it leads back to this drawing"
-                                                       : L"its file cannot be read";
-    reportFailure(formatText(L"\"%s\" is not loaded, %s: %s", block->getName(), reason, shownPath(block->pathName())));
+    const wchar_t* reason = result == eFileNotFound    ? Text{0, L"its file was not found"}
+                            : result == eSelfReference ? Text{0, L"it leads back to this drawing"}
+                                                       : Text{0, L"its file cannot be read"};
+    reportFailure(
+        formatText(Text{0, L"\"%s\" is not loaded, %s: %s"}, block->getName(), reason, shownPath(block->pathName())));
   }
   return result;
 }

@@ -1,6 +1,7 @@
 #include "tables/drawing_fields.h"
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/value_format.h"
 #include "database/database.h"
 #include "database/layout.h"
@@ -14,7 +15,8 @@ OdString numberText(double number) { return ValueFormat(L"%lu2%pr6%zs8").text(nu
 
 OdString scaleOf(const OdDbPlotSettings::Settings& s) {
   const bool fits = s.flags & OdDbPlotSettings::kUseStandardScale && s.standardScale == 0;
-  return fits ? OdString(L"Scaled to fit") : numberText(s.scaleNumerator) + L":" + numberText(s.scaleDenominator);
+  return fits ? OdString(Text{0, L"Scaled to fit"})
+              : numberText(s.scaleNumerator) + L":" + numberText(s.scaleDenominator);
 }
 
 OdString orNone(const OdString& text) { return text.empty() || text == L"none_device" ? OdString(L"None") : text; }

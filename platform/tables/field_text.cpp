@@ -6,6 +6,7 @@
 #include "blocks/block_reference.h"
 #include "core/macro_expression.h"
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "core/value_format.h"
 #include "core/variables.h"
@@ -38,8 +39,8 @@ class Expression {
   bool evaluate(double& result, OdString& problem) {
     result = sum();
     skipBlanks();
-    if (problem_.empty() && at_ < text_.size()) fail(L"\"%s\" isn't understood.", text_.substr(at_));
-    if (problem_.empty() && !std::isfinite(result)) fail(L"The result is no number.");
+    if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
+    if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is no number."});
     problem = problem_;
     return problem_.empty();
   }
@@ -61,7 +62,7 @@ class Expression {
     return true;
   }
   void need(wchar_t c) {
-    if (!take(c)) fail(L"\"%c\" is missing.", c);
+    if (!take(c)) fail(Text{0, L"\"%c\" is missing."}, c);
   }
 
   double sum() {
@@ -83,7 +84,7 @@ class Expression {
         value *= power();
       } else if (take(L'/')) {
         const double divisor = power();
-        if (divisor == 0) return fail(L"Division by zero.");
+        if (divisor == 0) return fail(Text{0, L"Division by zero."});
         value /= divisor;
       } else {
         return value;
@@ -97,7 +98,7 @@ class Expression {
     return value;
   }
   double signedOperand() {
-    if (++depth_ > deepest) return fail(L"The formula is nested too deeply.");
+    if (++depth_ > deepest) return fail(Text{0, L"The formula is nested too deeply."});
     const double value = take(L'-') ? -signedOperand() : take(L'+') ? signedOperand() : operand();
     --depth_;
     return value;
@@ -109,10 +110,10 @@ class Expression {
       need(L')');
       return value;
     }
-    if (at_ >= text_.size()) return fail(L"The formula isn't complete.");
+    if (at_ >= text_.size()) return fail(Text{0, L"The formula isn't complete."});
     if (std::iswdigit(wint_t(text_[at_])) || text_[at_] == L'.') return number();
     const std::wstring_view name = word();
-    if (name.empty()) return fail(L"\"%s\" isn't understood.", text_.substr(at_));
+    if (name.empty()) return fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
     if (equalNoCase(name, L"Table")) return otherTable();
     return cellOrFunction(name, {});
   }
@@ -131,7 +132,7 @@ class Expression {
     const OdString digits(text_.substr(start, at_ - start));
     wchar_t* end = nullptr;
     const double value = std::wcstod(digits.c_str(), &end);
-    return *end ? fail(L"\"%s\" is no number.", digits) : value;
+    return *end ? fail(Text{0, L"\"%s\" is no number."}, digits) : value;
   }
 
   std::wstring_view word() {
@@ -155,7 +156,7 @@ class Expression {
     }
     need(L')');
     if (!problem_.empty()) return 0;
-    if (!table || table.isErased()) return fail(L"The formula refers to a table that doesn't exist.");
+    if (!table || table.isErased()) return fail(Text{0, L"The formula refers to a table that doesn't exist."});
     need(L'.');
     const std::wstring_view name = word();
     if (!equalNoCase(name, L"Evaluate")) return cellOrFunction(name, table);
@@ -168,13 +169,14 @@ class Expression {
   double cellOrFunction(std::wstring_view name, OdDbObjectId table) {
     int row = 0, column = 0;
     if (!take(L'(')) {
-      if (!readCellAddress(name, row, column)) return fail(L"\"%s\" is neither a cell nor a function.", name);
+      if (!readCellAddress(name, row, column)) return fail(Text{0, L"\"%s\" is neither a cell nor a function."}, name);
       double value = 0;
       valueOf(table, row, column, true, value);
       return value;
     }
     const bool isSum = equalNoCase(name, L"Sum"), isCount = equalNoCase(name, L"Count");
-    if (!isSum && !isCount && !equalNoCase(name, L"Average")) return fail(L"Cannot find function \"%s\".", name);
+    if (!isSum && !isCount && !equalNoCase(name, L"Average"))
+      return fail(Text{0, L"Cannot find function \"%s\"."}, name);
     double total = 0;
     int64_t count = 0;
     do {
@@ -183,7 +185,8 @@ class Expression {
       int lastRow = 0, lastColumn = 0;
       if (readCellAddress(word(), row, column)) {
         lastRow = row, lastColumn = column;
-        if (take(L':') && !readCellAddress(word(), lastRow, lastColumn)) return fail(L"The range isn't complete.");
+        if (take(L':') && !readCellAddress(word(), lastRow, lastColumn))
+          return fail(Text{0, L"The range isn't complete."});
         if (row > lastRow) std::swap(row, lastRow);
         if (column > lastColumn) std::swap(column, lastColumn);
         // The last cell first: a range beyond the table isn't walked through.
@@ -202,7 +205,7 @@ class Expression {
     need(L')');
     if (isCount) return double(count);
     if (isSum) return total;
-    return count ? total / double(count) : fail(L"There are no numbers to take the average of.");
+    return count ? total / double(count) : fail(Text{0, L"There are no numbers to take the average of."});
   }
 
   // True: the cell holds a number.
@@ -210,7 +213,7 @@ class Expression {
     OdValue value;
     OdString problem;
     if (!cells_ || !cells_->cell(table, row, column, value, problem)) {
-      fail(L"%s", problem.empty() ? OdString(L"There are no cells to refer to.") : problem);
+      fail(L"%s", problem.empty() ? OdString(Text{0, L"There are no cells to refer to."}) : problem);
       return false;
     }
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
@@ -218,7 +221,7 @@ class Expression {
       return true;
     }
     if (value.dataType() == OdValue::kString && numberFromCellText(value.text(), number)) return true;
-    if (isNeeded) fail(L"The cell %s%d holds no number.", columnLetters(column), row + 1);
+    if (isNeeded) fail(Text{0, L"The cell %s%d holds no number."}, columnLetters(column), row + 1);
     return false;
   }
 
@@ -269,7 +272,7 @@ OdValue variableValue(OdString name, const OdString& format, const OdDbDatabase*
   if (equalNoCase(name, L"Login")) name = L"LOGINNAME";
   OdResBuf value;
   if (kvedGetVar(name.c_str(), value) != RTNORM) {
-    part.problem = formatText(L"Cannot find variable \"%s\".", name);
+    part.problem = formatText(Text{0, L"Cannot find variable \"%s\"."}, name);
     part.isKnown = false;
     return OdValue(OdString(unknown));
   }
@@ -303,13 +306,13 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
                                           : size_t(std::wcstoul(code.c_str() + place + placeMark.size(), nullptr, 10));
     const OdString name = dot == code.npos ? OdString() : OdString(code.substr(dot + 2)).trim();
     if (index >= field.objects.size() || !field.objects[index] || field.objects[index].isErased()) {
-      part.problem = L"The field refers to an object that doesn't exist.";
+      part.problem = Text{0, L"The field refers to an object that doesn't exist."};
     } else if (!fieldProperty || !fieldProperty(field.objects[index], name, value)) {
-      part.problem = formatText(L"The object has no property \"%s\".", name), part.isKnown = false;
+      part.problem = formatText(Text{0, L"The object has no property \"%s\"."}, name), part.isKnown = false;
     }
     if (!part.problem.empty()) return OdValue(OdString(unknown));
   } else {
-    part.problem = formatText(L"The field \"%s\" isn't known.", code), part.isKnown = false;
+    part.problem = formatText(Text{0, L"The field \"%s\" isn't known."}, code), part.isKnown = false;
     return OdValue(OdString(unknown));
   }
   value.setFormat(format);

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "core/held.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "entities/mtext.h"
@@ -626,19 +627,19 @@ class OdDbTable::Formulas final : public FieldCells {
   bool cell(OdDbObjectId id, int row, int column, OdValue& value, OdString& problem) override {
     const bool isOwn = !id || id == table_.objectId();
     Opened<OdDbTable> other;
-    if (!isOwn && !(other = open<OdDbTable>(id))) return problem = L"The other table cannot be read.", false;
+    if (!isOwn && !(other = open<OdDbTable>(id))) return problem = Text{0, L"The other table cannot be read."}, false;
     const OdDbTable& table = isOwn ? table_ : *other;
     if (!table.has(row, column)) {
-      problem = formatText(L"The table has no cell %s%d.", columnLetters(column), row + 1);
+      problem = formatText(Text{0, L"The table has no cell %s%d."}, columnLetters(column), row + 1);
       return false;
     }
     if (isOwn) {
       if (states_[size_t(row) * table_.widths_.size() + size_t(column)] == kRuns) {
-        problem = formatText(L"The cell %s%d refers to itself.", columnLetters(column), row + 1);
+        problem = formatText(Text{0, L"The cell %s%d refers to itself."}, columnLetters(column), row + 1);
         return false;
       }
       constexpr int deepest = 800;
-      if (depth_ > deepest) return problem = L"Too many formulas refer to one another.", false;
+      if (depth_ > deepest) return problem = Text{0, L"Too many formulas refer to one another."}, false;
       ++depth_;
       othersChanged_ |= evaluate(row, column);
       --depth_;

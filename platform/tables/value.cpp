@@ -32,9 +32,9 @@ OdDbDate dateOf(const std::vector<uint8_t>& bytes) {
 
 // All digits, but no more than a person would write.
 OdString plain(double value) {
-  if (value == std::floor(value) && std::abs(value) < 1e15) return formatText(L"%.0f", value);
-  for (int digits = 15; digits <= 17; ++digits) {
-    const OdString text = formatText(L"%.*g", digits, value);
+  constexpr int mostDecimals = 20;
+  for (int decimals = 0; decimals <= mostDecimals && std::abs(value) < 1e15; ++decimals) {
+    const OdString text = formatText(L"%.*f", decimals, value);
     if (std::wcstod(text.c_str(), nullptr) == value) return text;
   }
   return formatText(L"%.17g", value);

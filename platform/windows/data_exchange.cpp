@@ -1,5 +1,6 @@
 #include "windows/data_exchange.h"
 
+#include "core/translation.h"
 #include "windows/controls.h"
 #include "windows/message_box.h"
 #include "windows/window.h"
@@ -32,14 +33,15 @@ void DDX_Text(CDataExchange& dx, int id, int& value) {
   const OdString text = dx.dialog.GetDlgItemText(id).trim();
   wchar_t* end;
   const long long number = std::wcstoll(text.c_str(), &end, 10);
-  if (text.empty() || *end || number < INT32_MIN || number > INT32_MAX) dx.Fail(id, L"Please enter an integer.");
+  if (text.empty() || *end || number < INT32_MIN || number > INT32_MAX)
+    dx.Fail(id, Text{0, L"Please enter an integer."});
   value = int(number);
 }
 
 void DDX_Text(CDataExchange& dx, int id, short& value) {
   int number = value;
   DDX_Text(dx, id, number);
-  if (number != short(number)) dx.Fail(id, L"Please enter an integer between -32768 and 32767.");
+  if (number != short(number)) dx.Fail(id, Text{0, L"Please enter an integer between -32768 and 32767."});
   value = short(number);
 }
 
@@ -49,7 +51,7 @@ void DDX_Text(CDataExchange& dx, int id, double& value) {
   const OdString text = dx.dialog.GetDlgItemText(id).trim();
   wchar_t* end;
   const double number = std::wcstod(text.c_str(), &end);
-  if (text.empty() || *end || !std::isfinite(number)) dx.Fail(id, L"Please enter a number.");
+  if (text.empty() || *end || !std::isfinite(number)) dx.Fail(id, Text{0, L"Please enter a number."});
   value = number;
 }
 

@@ -4,6 +4,7 @@
 #include "array/expression_input.h"
 #include "blocks/array_layout.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "drag/drawn_preview.h"
@@ -24,7 +25,7 @@ namespace {
 using Body = OdDbAssocArrayActionBody;
 using Path = OdDbAssocArrayPathParameters;
 
-constexpr wchar_t askNewPlace[] = L"\nSpecify new point for the grip: ";
+constexpr Text askNewPlace{0, L"\nSpecify new point for the grip: "};
 
 // The base points of the items on the lowest level, WCS.
 struct ItemPoints {

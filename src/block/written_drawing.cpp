@@ -31,7 +31,7 @@ HostStatus writeDrawing(OdDbDatabase& made, const OdString& path, const WblockSa
   int leftOut = 0;
   const OdResult result = isDxf ? exportDxf(made, path, options.precision, options.version, options.thumbnail, leftOut)
                                 : made.saveAs(path, false, OdDb::kShared);
-  kvutPrintf(L"\n%s", result ? writingFailed(path) : L"Saved as " + shownPath(path));
+  kvutPrintf(L"\n%s", result ? writingFailed(path) : OdString(Text{0, L"Saved as "}) + shownPath(path));
   if (!result && leftOut) kvutPrintf(leavesOut, shownPath(path), leftOut);
   return result || leftOut ? RTERROR : RTNORM;
 }

@@ -1,6 +1,7 @@
 #include "controls/field_dialog.h"
 
 #include "blocks/attribute.h"
+#include "core/translation.h"
 #include "database/external_references.h"
 #include "editor/document.h"
 #include "editor/pick_object.h"
@@ -56,7 +57,7 @@ class FieldDialog final : public CKvUiDialog {
 
 BOOL FieldDialog::OnInitDialog() {
   CKvUiDialog::OnInitDialog();
-  for (const wchar_t* each : kinds) item<CComboBox>(kKind).AddString(each);
+  for (const wchar_t* each : kinds) item<CComboBox>(kKind).AddString(translatedCaption(each));
   item<CComboBox>(kKind).SetCurSel(kDate);
   kindChosen();
   if (!field_.isEmpty()) takeApart();
@@ -123,10 +124,10 @@ void FieldDialog::selectObject() {
   const auto lasts = [](const NestedPick& one) {
     const auto attribute = open<OdDbAttribute>(one.id);
     if (!attribute || !isStoredElsewhere(*attribute)) return true;
-    kvutPrintf(L"\nFields cannot show attributes within external references.");
+    kvutPrintf(Text{0, L"\nFields cannot show attributes within external references."});
     return false;
   };
-  if (pick([&] { return statusOf(pickNested({L"\nSelect object: "}, lasts, picked)); }) != RTNORM) return;
+  if (pick([&] { return statusOf(pickNested({Text{0, L"\nSelect object: "}}, lasts, picked)); }) != RTNORM) return;
   // Of a block reference its attributes have values of their own, its other parts don't.
   object_ = open<OdDbAttribute>(picked.id) ? picked.id : picked.outermost();
   showProperties(L"TextString");  // what most want of a text

@@ -1,4 +1,5 @@
 // DXBIN: reads drawings in the compact binary form of plotters and simple programs.
+#include "core/translation.h"
 #include "exchange/dxb.h"
 
 #include <cstring>
@@ -253,7 +254,7 @@ int CKvDxbinCmd::execute() {
   std::string bytes;
   DxbContent content;
   if (!readFile(file, bytes) || !readDxb(std::move(bytes), content)) {
-    kvedRefuse(L"\n%s is no DXB file.\n", shownPath(file));
+    kvedRefuse(Text{0, L"\n%s is no DXB file.\n"}, shownPath(file));
     return RTERROR;
   }
   if (content.isCutOff) tellCutOff(file, content.objects);

@@ -77,8 +77,8 @@ ObjectTypeRecord& Extraction::type(const OdString& name, bool isBlock) {
   if (isNew) {
     ObjectTypeRecord record;
     const auto given = displayNames_.find(name);
-    record.name = name, record.displayName = given == displayNames_.end() ? name : given->second;
-    record.isBlock = isBlock;
+    record.name = name, record.isBlock = isBlock;
+    record.displayName = given == displayNames_.end() ? record.shownName() : given->second;
     types.push_back(std::move(record));
   }
   return types[size_t(at->second)];

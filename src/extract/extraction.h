@@ -7,9 +7,11 @@
 #pragma once
 #include <map>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
+#include "core/translation.h"
 #include "database/id.h"
 
 class OdDbDatabase;
@@ -25,7 +27,11 @@ struct ExtractionSettings {
 
 struct PropertyName {
   OdString category, name;
-  auto operator<=>(const PropertyName&) const = default;
+  OdString shown = name;  // in the language of the program; tells no two of them apart
+  bool operator==(const PropertyName& other) const { return category == other.category && name == other.name; }
+  auto operator<=>(const PropertyName& other) const {
+    return std::tie(category, name) <=> std::tie(other.category, other.name);
+  }
 };
 
 struct ObjectTypeRecord {
@@ -36,6 +42,7 @@ struct ObjectTypeRecord {
   OdString sourceDrawing;                 // the first one with such an object
   bool checked = false, userSet = false;  // by the user
   bool isListed = true;                   // false: a filter hides it, and it isn't extracted
+  OdString shownName() const { return isBlock ? name : translatedCaption(name); }
   bool isWanted() const { return checked && present && isListed; }
   struct Occurrence {
     int drawing;

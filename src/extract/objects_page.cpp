@@ -67,7 +67,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
     addControls(lines, {kAll, kWithAttributes, kInUse, kBlocks, kNonBlocks});
     lines.push_back({allTypes, L"1"});
     for (const ObjectTypeRecord& type : data_.extraction.types) {
-      if (!type.userSet && !type.present && type.displayName == type.name) continue;
+      if (!type.userSet && !type.present && type.displayName == type.shownName()) continue;
       lines.push_back(
           {L"type", type.name, type.isBlock ? L"block" : L"", type.displayName, type.checked ? L"1" : L"0"});
     }
@@ -109,7 +109,7 @@ class CKvEattextCmdSelobjPage final : public ExtractionPage {
       if (!type.userSet) type.checked = type.present && !type.isXref;
       type.isListed = isListed(type);
       if (!type.isListed) continue;
-      const int row = list_.InsertItem(list_.GetItemCount(), type.name, -1, LPARAM(i));
+      const int row = list_.InsertItem(list_.GetItemCount(), type.shownName(), -1, LPARAM(i));
       list_.SetItemText(row, 1, type.displayName);
       list_.SetItemText(row, 2, type.isBlock ? block : nonBlock);
       list_.SetCheck(row, type.checked);

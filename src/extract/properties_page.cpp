@@ -114,8 +114,8 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
       const PropertyName& one = properties_[i];
       auto& names = one.category == tagCategory() ? listedTags : listed;
       if (!categoryChecks_[one.category] || !names.insert(one.name).second) continue;
-      const Choice& choice = choices_.emplace(one, Choice{one.name, takesNewOnes_}).first->second;
-      const int row = list_.InsertItem(list_.GetItemCount(), one.name, -1, LPARAM(i));
+      const Choice& choice = choices_.emplace(one, Choice{one.shown, takesNewOnes_}).first->second;
+      const int row = list_.InsertItem(list_.GetItemCount(), one.shown, -1, LPARAM(i));
       list_.SetItemText(row, 1, choice.displayName);
       list_.SetItemText(row, 2, one.category);
       list_.SetCheck(row, choice.checked);

@@ -93,7 +93,7 @@ bool isLeftOut(const PropertyLine& line) {
 }
 
 OdString textOf(const PropertyLine& line, const PropertyValue& value) {
-  if (const bool* flag = std::get_if<bool>(&value)) return *flag ? L"True" : L"False";
+  if (const bool* flag = std::get_if<bool>(&value)) return translatedCaption(*flag ? L"True" : L"False");
   if (const double* number = std::get_if<double>(&value)) {
     const bool isAngle = line.kind == PropertyKind::kAngle || line.kind == PropertyKind::kIncludedAngle;
     char text[400];  // the largest numbers have 309 digits
@@ -147,7 +147,8 @@ std::vector<OdString> entityKindNames() {
 void addPropertyNames(const OdDbEntity& object, std::vector<PropertyName>& names) {
   for (const PropertyLine& line : PropertyLine::of(object)) {
     PropertyValue value;
-    if (!isLeftOut(line) && line.read(&object, value)) names.push_back({categoryOf(line), line.name});
+    if (isLeftOut(line) || !line.read(&object, value)) continue;
+    names.push_back({categoryOf(line), line.name, line.own ? translatedCaption(line.name) : line.name});
   }
   const OdDbBlockReference* const reference = referenceOf(object);
   if (!reference) return;

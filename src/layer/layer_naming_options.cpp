@@ -167,7 +167,7 @@ void layerOptionDelete(const LayerOptions& how) {
     if (isLeft(layer)) left += (left.empty() ? L"" : L", ") + layer.name;
   }
   if (!left.empty())
-    ids.isEmpty() ? kvedRefuse(cantDelete) : kvedRefuse(L"\nLayers that cannot be deleted: %s.\n", left);
+    ids.isEmpty() ? kvedRefuse(cantDelete) : kvedRefuse(Text{0, L"\nLayers that cannot be deleted: %s.\n"}, left);
   eraseLayers(ids);
 }
 

@@ -4,12 +4,13 @@
 #pragma once
 #include <optional>
 
+#include "core/translation.h"
 #include "database/id.h"
 #include "geometry/point.h"
 
 class OdDbViewport;
 
-constexpr wchar_t cantBeSeen[] = L"\nThe edges of these solids cannot be found: they are too many or unsound.";
+constexpr Text cantBeSeen{0, L"\nThe edges of these solids cannot be found: they are too many or unsound."};
 
 constexpr wchar_t viewApplication[] = L"AME_SOLVIEW", viewBlock[] = L"AME_VW", viewportLayer[] = L"VPORTS";
 

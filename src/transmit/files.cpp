@@ -154,7 +154,7 @@ int versionOfDwg(const OdString& path) {
 
 OdString versionName(int version) {
   for (const TransmittalVersion& known : transmittalVersions)
-    if (known.version == version) return known.name;
+    if (known.version == version) return translatedCaption(known.name);
   if (version == versionR13) return L"R13";
   return version == OdDb::kR12 ? L"R12" : L"No version";
 }

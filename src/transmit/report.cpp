@@ -178,7 +178,7 @@ std::vector<ReportLine> transmittalReport(const PackageFiles& files, const Trans
   const bool isForAll = format && transmittalVersions[format - 1].version == OdDb::kShared;
   plain(!format    ? OdString(versionsStay)
         : isForAll ? OdString(forAll)
-                   : formatText(convertedTo, transmittalVersions[format - 1].name));
+                   : formatText(convertedTo, translatedCaption(transmittalVersions[format - 1].name)));
   heading(distribution);
   if (!subject.hasSetup) {
     addNotes(lines, present & ~(PackageFile::kShapeFont | PackageFile::kOutlineFont));

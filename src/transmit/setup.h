@@ -1,6 +1,7 @@
 // How a package is made: which files come along, in what form, and where it goes. Setups are kept by name.
 #pragma once
 #include "controls/kept_setups.h"
+#include "core/translation.h"
 #include "database/filer.h"
 
 // What packages of any kind have in common.

@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "core/code_page.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -186,7 +187,7 @@ OdResult DrawingReader::read() {
     name ? section(textOf(*name)) : stray();
   }
   if (isEmpty_ && in_.isBroken()) {
-    problem_ = formatText(L"nothing can be read behind %s", in_.damagedPlaces().front());
+    problem_ = formatText(Text{0, L"nothing can be read behind %s"}, in_.damagedPlaces().front());
     return eInvalidInput;
   }
   block_.close();
@@ -218,13 +219,13 @@ OdResult DrawingReader::read() {
 }
 
 void DrawingReader::tellProblem() {
-  if (lost_) leaveOut(formatText(L"%d objects that cannot be read", lost_));
+  if (lost_) leaveOut(formatText(Text{0, L"%d objects that cannot be read"}, lost_));
   if (in_.isBroken()) {
     OdString places;
     for (const OdString& place : in_.damagedPlaces()) places += (places.empty() ? L"" : L", ") + place;
     const int more = in_.damages() - int(in_.damagedPlaces().size());
-    if (more) places += formatText(L" and %d more places", more);
-    leaveOut(L"what is damaged at " + places);
+    if (more) places += formatText(Text{0, L" and %d more places"}, more);
+    leaveOut(OdString(Text{0, L"what is damaged at "}) + places);
   }
   for (const OdString& what : leftOut_) problem_ += (problem_.empty() ? L"" : L"; ") + what;
 }
@@ -801,7 +802,7 @@ void DrawingReader::breakRings() {
       }
     }
   }
-  for (const OdString& name : rings) leaveOut(formatText(L"references to the block %s inside itself", name));
+  for (const OdString& name : rings) leaveOut(formatText(Text{0, L"references to the block %s inside itself"}, name));
 }
 
 // Each layout has a block of its own. One whose block is missing gets a sheet that no layout shows, or goes.
@@ -827,7 +828,7 @@ void DrawingReader::findSheets() {
       open<OdDbBlockTableRecord>(unused, OdDb::kForWrite)->setLayoutId(entry.id);
       continue;
     }
-    leaveOut(formatText(L"the layout %s, which has lost its contents", entry.name));
+    leaveOut(formatText(Text{0, L"the layout %s, which has lost its contents"}, entry.name));
     layouts->remove(entry.id);
     if (layout) layout->erase();
   }

@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+#include "core/translation.h"
+
 namespace {
 
 // A binary file starts with a name of seven letters, these words and an end mark.
@@ -141,7 +143,8 @@ DxfValue dxfValueOf(int group) {
 // Where another program wrote what its group can't hold, the value was never one.
 static inline int64_t heldBy(DxfValue kind, int64_t value) {
   if (value >= INT16_MIN && value <= UINT16_MAX) return value;
-  const bool isHeld = kind == DxfValue::kInt64 || (kind == DxfValue::kInt32 && value >= INT32_MIN && value <= UINT32_MAX);
+  const bool isHeld =
+      kind == DxfValue::kInt64 || (kind == DxfValue::kInt32 && value >= INT32_MIN && value <= UINT32_MAX);
   return isHeld ? value : 0;
 }
 
@@ -201,8 +204,8 @@ DxfInput::DxfInput(std::string_view data) : data_(data) {
 }
 
 OdString DxfInput::place() const {
-  if (codeBytes_) return formatText(L"byte %d", groupStart_);
-  return formatText(L"line %d", 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
+  if (codeBytes_) return formatText(Text{0, L"byte %d"}, groupStart_);
+  return formatText(Text{0, L"line %d"}, 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
 bool DxfInput::isUtf8(int bytes) const {

@@ -5,6 +5,7 @@
 #include <istream>
 
 #include "core/child_process.h"
+#include "core/translation.h"
 
 namespace {
 
@@ -174,7 +175,7 @@ std::vector<uint8_t> PackedInput::thumbnail(std::istream& file) {
   return bitmap;
 }
 
-OdString PackedInput::place() const { return formatText(L"byte %d", at_); }
+OdString PackedInput::place() const { return formatText(Text{0, L"byte %d"}, at_); }
 
 std::shared_ptr<const PackedInput::Block> PackedInput::LastBlocks::find(size_t begin) {
   const std::lock_guard lock(mutex);
