@@ -168,6 +168,17 @@ OdResult OdDbArcAlignedText::getGripPoints(OdGePoint3dArray& points) const {
   return eOk;
 }
 
+OdResult OdDbArcAlignedText::getStretchPoints(OdGePoint3dArray& points) const {
+  const auto arc = open<OdDbArc>(values_.arc);
+  return arc ? arc->getStretchPoints(points) : OdDbEntity::getStretchPoints(points);
+}
+
+OdResult OdDbArcAlignedText::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  OdGePoint3dArray points;
+  getStretchPoints(points);
+  return indices.length() < points.length() ? eOk : OdDbEntity::moveStretchPointsAt(indices, offset);
+}
+
 OdResult OdDbArcAlignedText::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate() || !image.keepsCircles) return eCannotScaleNonUniformly;

@@ -43,6 +43,9 @@ class OdDbArcAlignedText : public OdDbEntity, public Follower {
   OdResult subExplode(OdDbEntityArray& pieces) const override;  // a text for each letter
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  // On an arc that it follows those of the arc: what pulls this into another shape doesn't tear the text off.
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override;
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
   void followUp() override;  // the arc may have changed; a text that left it no longer follows it

@@ -395,6 +395,20 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
   return points;
 }
 
+// Where a point was before a hand pulled it away; null: it is there still, or the dimension went as a whole.
+static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) {
+  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension.objectId()));
+  const OdGePoint3d* old = before ? before->associationPoint(index) : nullptr;
+  const OdGeTol same(1e-9);
+  if (!old || old->isEqualTo(*dimension.associationPoint(index), same)) return nullptr;
+  const OdGeVector3d ofText = dimension.textPosition() - before->textPosition();
+  for (int i = 0; i < 4; ++i) {
+    const OdGePoint3d *then = before->associationPoint(i), *now = dimension.associationPoint(i);
+    if (then && now && !(*now - *then).isEqualTo(ofText, same)) return old;
+  }
+  return nullptr;
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -423,7 +437,13 @@ void OdDbDimAssoc::followUp() {
     if (!reference->find(own ? *own : OdGePoint3d(), place, other)) continue;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
     if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
-    if (own && !place.point.isEqualTo(*own, OdGeTol(1e-9))) moved.push_back({i, place.point});
+    if (!own || place.point.isEqualTo(*own, OdGeTol(1e-9))) continue;
+    const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
+    if (old && old->isEqualTo(place.point, OdGeTol(1e-6))) {
+      setPointRef(i, nullptr);  // from now on it stays where it was put
+    } else {
+      moved.push_back({i, place.point});
+    }
   }
   // Several commands may follow each other in one step.
   const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
@@ -432,6 +452,32 @@ void OdDbDimAssoc::followUp() {
   const bool isTurnedOver = before.dotProduct(axis) < 0;
   followAtAllScales(*dimension,
                     [&](OdDbDimension& look) { return look.followPoints(moved, geometryMoved, isTurnedOver), true; });
+}
+
+void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
+  OdDbObjectIdArray arcs, associations;
+  for (OdDbObjectId id : mirrored) {
+    auto arc = open<OdDbArc>(id);
+    if (!arc) continue;
+    arcs.append(id);
+    for (OdDbObjectId reactor : arc->persistentReactors()) {
+      if (reactor.objectClass() == OdDbDimAssoc::desc() && !associations.contains(reactor))
+        associations.append(reactor);
+    }
+  }
+  for (OdDbObjectId id : associations) {
+    auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+    for (int i = 0; association && i < 4; ++i) {
+      const OdDbOsnapPointRef* reference = association->pointRef(i);
+      if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // a free point
+      if (!arcs.contains(reference->getIdPath().objectIds.first())) continue;
+      const auto type = reference->osnapType();
+      if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
+      OdDbOsnapPointRef swapped = *reference;
+      swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
+      association->setPointRef(i, &swapped);
+    }
+  }
 }
 
 // ---- Stored form ----

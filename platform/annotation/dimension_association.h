@@ -126,3 +126,6 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
 };
 
 OdDbObjectId kvdbGetDimAssocId(const OdDbObject* dimension);  // null when it has none
+
+// A mirrored arc runs the other way: what was attached to its start holds on to its end now, and back.
+void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored);

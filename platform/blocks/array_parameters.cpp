@@ -56,6 +56,22 @@ OdDbAssocArrayPathParameters::OdDbAssocArrayPathParameters(double itemSpacing, d
   setValueParam(L"MaintainZ", 1);
 }
 
+int OdDbAssocArrayPathParameters::mostItems() const {
+  const OdGeNurbCurve3d path(path_);
+  const double room = std::max(0.0, path.length() - startOffset()) / itemSpacing();
+  return int(std::clamp(room + 1e-9 + (path.isClosed() ? 0 : 1), 1.0, 32767.0));
+}
+
+void OdDbAssocArrayPathParameters::fitToPath() {
+  const OdGeNurbCurve3d path(path_);
+  if (method() == kDivide) {
+    const int steps = itemCount() > 1 ? itemCount() - (path.isClosed() ? 0 : 1) : 1;
+    setItemSpacing(std::max(0.0, path.length() - startOffset() - endOffset()) / steps);
+  } else if (fillPath() && itemSpacing() > 0) {
+    setItemCount(mostItems());
+  }
+}
+
 void OdDbAssocArrayPathParameters::setPath(OdDbObjectId curve, const OdGeCurve3d& shape) {
   setPath(curve, OdGeNurbCurve3d::fromCurve(shape).data());
 }

@@ -124,6 +124,8 @@ class OdDbAssocArrayPathParameters final : public OdDbAssocArrayCommonParameters
   void setPath(OdDbObjectId curve, const OdGeCurve3d& shape);
   void setPath(OdDbObjectId curve, OdGeNurbsData shape) { pathId_ = curve, path_ = std::move(shape); }
   const OdGeNurbsData& path() const { return path_; }
+  int mostItems() const;  // that the path has room for at this spacing
+  void fitToPath();       // divided, the items share its length; others go on filling it, if they did
 
  private:
   using ThisClass = OdDbAssocArrayPathParameters;

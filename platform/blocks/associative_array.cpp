@@ -369,15 +369,7 @@ bool OdDbAssocArrayActionBody::followPath() {
   if (isRound(*inBlock) && turnOf(*inBlock).dotProduct(turnOf(before)) < 0) inBlock->reverseParam();
   const double oldLength = before.length(), length = inBlock->length();
   path.setPath(path.pathId(), *inBlock);
-  if (std::abs(length - oldLength) <= 1e-6 * std::max(1.0, oldLength)) return true;
-  const int open = inBlock->isClosed() ? 0 : 1;
-  if (path.method() == PathParameters::kDivide) {
-    const int steps = path.itemCount() > 1 ? path.itemCount() - open : 1;
-    path.setItemSpacing(std::max(0.0, length - path.startOffset() - path.endOffset()) / steps);
-  } else if (path.fillPath() && path.itemSpacing() > 0) {
-    const double room = std::max(0.0, length - path.startOffset()) / path.itemSpacing();
-    path.setItemCount(int(std::clamp(room + 1e-9 + open, 1.0, 32767.0)));
-  }
+  if (std::abs(length - oldLength) > 1e-6 * std::max(1.0, oldLength)) path.fitToPath();
   return true;
 }
 

@@ -19,11 +19,15 @@
 #include "database/styles/annotation_scale.h"
 #include "entities/display.h"
 #include "entities/facts.h"
+#include "entities/mline.h"
 #include "entities/non_uniform_copy.h"
 #include "entities/parts_in_turn.h"
+#include "entities/planar_polyline.h"
 #include "entities/plane_image.h"
+#include "entities/segmented_curve.h"
 #include "entities/shared_measures.h"
 #include "entities/spatial_index.h"
+#include "geometry/enlargement.h"
 #include "geometry/plane.h"
 #include "geometry/polygon.h"
 #include "graphics/draw.h"
@@ -48,7 +52,7 @@ OdResult OdDbBlockReference::setPosition(const OdGePoint3d& position) { return c
 OdResult OdDbBlockReference::setRotation(double angle) { return change(rotation_, angle), eOk; }
 
 OdResult OdDbBlockReference::setScaleFactors(const OdGeScale3d& scale) {
-  if (!scale.sx || !scale.sy || !scale.sz) return eInvalidInput;
+  if (!isUsableScale(scale.sx) || !isUsableScale(scale.sy) || !isUsableScale(scale.sz)) return eInvalidInput;
   return change(scale_, scale), eOk;
 }
 
@@ -159,6 +163,15 @@ static bool hasSizeOfStyle(const OdDbEntity& entity) {
 // Takes the boxes of what can't be copied, such as objects of other programs, while a block is measured.
 static OdGeExtents3d* boxOfOthers = nullptr;
 
+// Stretched unevenly these no longer are what they were, or would be laid out anew: their parts show what is drawn.
+static bool showsInParts(const OdDbEntity& entity, const OdGeMatrix3d& matrix) {
+  const OdGeTol tol(1e-9 * greatestScale(matrix));
+  if (matrix.isUniScaledOrtho(tol)) return false;
+  if (hasSizeOfStyle(entity)) return true;
+  const bool isChain = dynamic_cast<const SegmentedCurve*>(&entity);
+  return (isChain || OdDbMline::cast(&entity)) && cloneOf(entity)->transformBy(matrix) != eOk;
+}
+
 // Copies an entity of a block; the answer is how many there can't be. A nested reference that no longer can be one,
 // turned as it is and stretched unevenly, comes as its own contents.
 int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& matrix, bool onlyShown,
@@ -166,6 +179,17 @@ int OdDbBlockReference::copyUnder(const OdDbEntity& entity, const OdGeMatrix3d& 
   if (onlyShown && !isShown(entity)) return 0;
   if (const auto value = onlyShown ? constantValue(entity) : nullptr)
     return value->isInvisible() ? 0 : copyUnder(*value, matrix, true, take);
+  if (OdDbEntityArray parts; onlyShown && showsInParts(entity, matrix) && entity.explode(parts) == eOk) {
+    const auto* polyline = boxOfOthers ? dynamic_cast<const PlanarPolyline*>(&entity) : nullptr;
+    const bool isWide = polyline && std::ranges::any_of(polyline->shape().vertices, [](const auto& vertex) {
+                          return vertex.startWidth > 0 || vertex.endWidth > 0;
+                        });
+    if (OdGeExtents3d box; isWide && entity.getGeomExtents(box) == eOk)  // the parts have no width
+      box.transformBy(matrix), boxOfOthers->addExt(box);
+    int failures = 0;
+    for (const auto& part : parts) failures += copyUnder(*part, matrix, true, take);
+    return failures;
+  }
   std::unique_ptr<OdDbEntity> moved;
   if (entity.getTransformedCopy(matrix, moved) == eOk) {
     if (const double scale = matrix.scale(); onlyShown && std::abs(scale - 1) > 1e-9 && hasSizeOfStyle(entity))

@@ -11,6 +11,7 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "entities/other_scales.h"
+#include "geometry/enlargement.h"
 #include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
 #include "graphics/traits.h"
@@ -261,11 +262,11 @@ static void transformAttachedData(OdDbEntity& entity, const OdGeMatrix3d& matrix
   }
 }
 
-// Beyond these sizes areas, and what is worked out with them, are no numbers any more. Laying flat is no scale.
+// Laying flat is no scale.
 static bool hasUsableScale(const OdGeMatrix3d& matrix) {
   for (int i = 0; i < 3; ++i) {
     const double length = matrix.column(i).length();
-    if (length != 0 && !(length > 1e-50 && length < 1e50)) return false;
+    if (length != 0 && !isUsableScale(length)) return false;
   }
   return true;
 }

@@ -1,5 +1,6 @@
 #include "geometry/nurbs3d.h"
 
+#include "geometry/enlargement.h"
 #include "geometry/measure.h"
 
 static OdGeNurbsData definition(int degree, const OdGeKnotVector& knots, const OdGePoint3dArray& points,
@@ -176,7 +177,7 @@ OdGeCurve3dPtr OdGeNurbCurve3d::transformed(const OdGeMatrix3d& m) const {
   for (auto& p : curve->fitPoints_) p = m * p;
   curve->startTan_ = m * startTan_, curve->endTan_ = m * endTan_;
   const double tolerance = fitTol_.equalPoint();
-  if (tolerance > OdGeContext::gTol.equalPoint()) curve->fitTol_.setEqualPoint(tolerance * m.scale());
+  if (tolerance > OdGeContext::gTol.equalPoint()) curve->fitTol_.setEqualPoint(tolerance * greatestScale(m));
   return curve;
 }
 OdGeCurve3dPtr OdGeNurbCurve3d::trimmed(double t1, double t2) const {

@@ -352,7 +352,8 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
   // Nobody can read what is smaller than two pixels: a line shows that something stands there.
   OdGePoint2d pixels(1 / viewport().pixelSize(), 0);
   if (viewport().isPerspective()) viewport().getNumPixelsInUnitSquare(toWorld(position), pixels);
-  double size = style.textSize * getModelToWorldTransform().scale() * pixels.x;
+  const OdGeVector3d up = normal.crossProduct(direction).normal() * style.textSize;
+  const double size = (getModelToWorldTransform() * up).length() * pixels.x;
   if (size >= 2) {
     isText_ = true;
     OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);

@@ -1,4 +1,5 @@
 // How the renderer draws lines: with their width and their pattern.
+#include "geometry/enlargement.h"
 #include "graphics/font.h"
 #include "graphics/renderer.h"
 #include "graphics/text_shape.h"
@@ -281,7 +282,7 @@ void Renderer::wideLineOut(Points points, std::span<const double> halfWidths, co
     if (piece.size() > 1) OdGiBaseVectorizer::wideLineOut(piece, widths, normal);
   };
   const double widest = halfWidths.empty() ? 0 : *std::ranges::max_element(halfWidths);
-  const double margin = 4096 + widest * getModelToWorldTransform().scale() / viewport().pixelSize();
+  const double margin = 4096 + widest * greatestScale(getModelToWorldTransform()) / viewport().pixelSize();
   layInSight(
       points, whole, *pattern, scale, dash, [](double, const LinePattern::Dash&) {}, margin);
 }

@@ -1,6 +1,7 @@
 #include "graphics/vectorizer.h"
 
 #include "geometry/bulge.h"
+#include "geometry/enlargement.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/polygon.h"
 #include "graphics/face_display.h"
@@ -23,7 +24,7 @@ OdGiBaseVectorizer::OdGiBaseVectorizer(const OdGsView& view, const OdGiContext* 
 
 double OdGiBaseVectorizer::deviation(OdGiDeviationType, const OdGePoint3d&) const {
   if (isIdentity_) return deviation_;
-  double scale = transforms_.back().scale();
+  double scale = greatestScale(transforms_.back());
   return scale > 0 ? deviation_ / scale : deviation_;
 }
 
@@ -372,8 +373,7 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
     OdGeVector3d a = corner(i, before, (k || isClosed) && meets(halfWidths[2 * before + 1], start)) * start;
     OdGeVector3d b = corner(i, after, (k + 1 < kept.size() || isClosed) && meets(halfWidths[2 * after], end)) * end;
     if (!k && !isClosed && !ends.start.isZeroLength()) a = normal.crossProduct(ends.start).normal() * start;
-    if (k + 1 == kept.size() && !isClosed && !ends.end.isZeroLength())
-      b = normal.crossProduct(ends.end).normal() * end;
+    if (k + 1 == kept.size() && !isClosed && !ends.end.isZeroLength()) b = normal.crossProduct(ends.end).normal() * end;
     OdGePoint3dArray loop{points[i] - a, points[i + 1] - b, points[i + 1] + b, points[i] + a};
     // In a bend narrower than the line its inner edge runs backwards; the loop must not cross itself.
     const OdGeVector3d ahead = points[i + 1] - points[i];
@@ -386,11 +386,19 @@ std::vector<OdGePoint3dArray> outlineOf(std::span<const OdGePoint3d> points, std
 
 void OdGiBaseVectorizer::wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
                                      const WideLineEnds& ends) {
-  // The widths were measured before the transform.
-  double scale = isIdentity_ ? 1 : transforms_.back().scale();
-  std::vector<double> scaled(halfWidths.begin(), halfWidths.end());
-  for (double& width : scaled) width *= scale;
-  std::vector<OdGePoint3dArray> outline = outlineOf(points, scaled, normal, ends);
+  // The widths were measured before the transform, which may stretch them by as much as their direction says.
+  const OdGeMatrix3d& outwards = transforms_.back();
+  std::vector<OdGePoint3dArray> outline;
+  if (isIdentity_ || outwards.isSingular()) {
+    outline = outlineOf(points, halfWidths, normal, ends);
+  } else {
+    const OdGeMatrix3d back = outwards.inverse();
+    OdGePoint3dArray within;
+    for (const OdGePoint3d& p : points) within.push_back(back * p);
+    outline = outlineOf(within, halfWidths, back * normal, {back * ends.start, back * ends.end});
+    for (OdGePoint3dArray& loop : outline)
+      for (OdGePoint3d& p : loop) p = outwards * p;
+  }
   if (context_->fillMode) return fillOut(outline, {.isNonZero = true});
   for (OdGePoint3dArray& loop : outline) {
     loop.push_back(loop[0]);

@@ -298,6 +298,38 @@ bool OdDbWipeout::frame() const {
   return !variables || variables->showFrame();
 }
 
+OdResult OdDbWipeout::getGripPoints(OdGePoint3dArray& points) const {
+  OdGePoint3dArray outline;
+  getVertices(outline);
+  if (outline.length() > 1) outline.pop_back();  // the first one again
+  for (const OdGePoint3d& p : outline) points.append(p);
+  return eOk;
+}
+
+OdResult OdDbWipeout::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) {
+  OdGePoint3dArray corners;
+  getGripPoints(corners);
+  if (indices.length() >= corners.length()) return transformBy(OdGeMatrix3d::translation(offset));
+  const OdGeMatrix3d toModel = pixelToModel(), toPixels = toModel.inverse();
+  OdGePoint2dArray outline;
+  OdGeExtents2d box;
+  for (int i = 0; i < corners.length(); ++i) {
+    outline.append((toPixels * (corners[i] + (indices.contains(i) ? offset : OdGeVector3d()))).convert2d());
+    box.addPoint(outline.last());
+  }
+  outline.append(OdGePoint2d(outline.first()));
+  // Nothing shows beyond the frame, so it goes along.
+  const OdGeVector2d extent = box.maxPoint - box.minPoint;
+  const double side = std::max(extent.x, extent.y);
+  if (!(side > 0)) return eInvalidInput;
+  const OdGePoint3d origin = toModel * OdGePoint3d(box.minPoint.x, box.minPoint.y + side, 0);
+  const OdGeVector3d u = toModel.column(0) * side, v = -toModel.column(1) * side;
+  if (const OdResult result = setOrientation(origin, u, v)) return result;
+  for (OdGePoint2d& p : outline)
+    p = {(p.x - box.minPoint.x) / side * imageSize().x, (p.y - box.minPoint.y) / side * imageSize().y};
+  return setClipBoundary(kPoly, outline);
+}
+
 bool OdDbWipeout::subWorldDraw(OdGiWorldDraw* draw) const {
   OdGePoint3dArray outline;
   getVertices(outline);

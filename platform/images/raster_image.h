@@ -89,6 +89,9 @@ class OdDbWipeout : public OdDbRasterImage {
   // Adds a new one to the current space and leaves it open.
   static Opened<OdDbWipeout> append(OdDbObjectId& id);
   bool frame() const;  // whether the drawing shows the frames of its wipeouts
+  // The corners that show. One that is pulled gives the area another shape.
+  OdResult getGripPoints(OdGePoint3dArray& points) const override;
+  OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;

@@ -99,6 +99,19 @@ OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed,
   return eOk;
 }
 
+// On a path that they divide the items share its length; at a given distance only so many find room.
+OdResult setOnPath(OdDbAssocArrayPathParameters& array, const OdString& changed, double value) {
+  const bool isDivided = array.method() == OdDbAssocArrayPathParameters::kDivide;
+  if (changed == L"ItemSpacing" && (isDivided || value <= 0)) return eOutOfRange;
+  if (changed == L"ItemCount") {
+    array.setFillPath(false);
+    if (!isDivided && array.itemSpacing() > 0) value = std::min(value, double(array.mostItems()));
+  }
+  array.setValueParam(changed, value);
+  array.fitToPath();
+  return eOk;
+}
+
 // A number of an array, by the name that its parameters have for it.
 template <class V>
 Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
@@ -127,6 +140,8 @@ Row<OdDbBlockReference> arrayRow(const wchar_t* name, const wchar_t* parameter,
             OdDbAssocArrayParameters& parameters = body->changeParameters();
             if (auto* polar = dynamic_cast<OdDbAssocArrayPolarParameters*>(&parameters)) {
               if (const OdResult result = setPolar(*polar, parameter, double(value) / unit)) return result;
+            } else if (auto* path = dynamic_cast<OdDbAssocArrayPathParameters*>(&parameters)) {
+              if (const OdResult result = setOnPath(*path, parameter, double(value) / unit)) return result;
             } else {
               parameters.setValueParam(parameter, double(value) / unit);
             }

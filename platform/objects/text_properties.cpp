@@ -14,13 +14,54 @@ namespace {
 OdDbObjectId styleNamed(const OdDbEntity& text, const OdString& name) {
   return text.database() ? namedObject(*text.database(), NameOf::kTextStyle, name, false) : OdDbObjectId();
 }
+
+// An attribute of several lines shows these in place of its own single line.
+std::unique_ptr<OdDbMText> linesOf(const OdDbEntity& text) {
+  if (const auto* attribute = castTo<OdDbAttribute>(&text)) return attribute->getMTextAttribute();
+  const auto* definition = castTo<OdDbAttributeDefinition>(&text);
+  return definition ? definition->getMTextAttributeDefinition() : nullptr;
+}
+bool isOneLine(const OdDbText& text) { return !linesOf(text); }
+OdResult setLines(OdDbEntity& text, std::unique_ptr<OdDbMText> lines) {
+  if (auto* attribute = castTo<OdDbAttribute>(&text)) return attribute->setMTextAttribute(std::move(lines));
+  return castTo<OdDbAttributeDefinition>(&text)->setMTextAttributeDefinition(std::move(lines));
+}
+// The setter of a line, and that of several.
+template <class V>
+auto alsoInLines(OdResult (OdDbText::*set)(V), OdResult (OdDbMText::*setInLines)(V)) {
+  return [set, setInLines](OdDbText& text, const std::decay_t<V>& value) {
+    auto lines = linesOf(text);
+    if (!lines) return (text.*set)(value);
+    const OdResult result = (lines.get()->*setInLines)(value);
+    return result ? result : setLines(text, std::move(lines));
+  };
+}
+
 template <class T>
 Row<T> styleRow() {
   return {L"StyleName", [](const T& text) { return nameOfObject(text.textStyle()); },
           [](T& text, const OdString& name) {
             const OdDbObjectId style = styleNamed(text, name);
-            return style ? text.setTextStyle(style) : eKeyNotFound;
+            if (!style) return eKeyNotFound;
+            auto lines = linesOf(text);
+            if (!lines) return text.setTextStyle(style);
+            lines->setTextStyle(style);
+            return setLines(text, std::move(lines));
           }};
+}
+
+// The corners go top left, top right, bottom left, bottom right.
+OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment) {
+  OdGePoint3dArray corners;
+  text.getBoundingPoints(corners);
+  const double across = (attachment - 1) % 3 / 2.0, down = (attachment - 1) / 3 / 2.0;
+  return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
+}
+OdResult setAttachment(OdDbMText& text, int choice) {  // it stays where it is
+  if (choice < 6 || choice > 14) return eOutOfRange;
+  const OdGePoint3d before = placeOn(text, OdDbMText::kTopLeft);
+  text.setAttachment(OdDbMText::AttachmentPoint(choice - 5));
+  return text.setLocation(text.location() + (before - placeOn(text, OdDbMText::kTopLeft)));
 }
 
 // The choices of both kinds of texts agree: 0 to 5 are the horizontal modes, 6 to 14 the nine places from the top left.
@@ -31,6 +72,10 @@ int justificationOf(const OdDbText& text) {
 OdResult setJustification(OdDbText& text, int choice) {
   if (choice < 0 || choice > 14) return eOutOfRange;
   if (choice == justificationOf(text)) return eOk;
+  if (auto lines = linesOf(text)) {
+    const OdResult result = setAttachment(*lines, choice);
+    return result ? result : setLines(text, std::move(lines));
+  }
   const OdGePoint3d position = text.position();
   const bool hasTwoEnds = choice == OdDbText::kAligned || choice == OdDbText::kFit;
   text.setHorizontalMode(hasTwoEnds   ? OdDbText::kRight
@@ -59,24 +104,26 @@ const Rows<OdDbText> text{
      }},
     styleRow<OdDbText>(),
     {L"Alignment", justificationOf, setJustification},
-    {L"Height", &OdDbText::height, &OdDbText::setHeight},
-    {L"Rotation", &OdDbText::rotation, &OdDbText::setRotation, hangsOnOnePoint},
+    {L"Height", &OdDbText::height, alsoInLines(&OdDbText::setHeight, &OdDbMText::setTextHeight)},
+    {L"Rotation", &OdDbText::rotation, alsoInLines(&OdDbText::setRotation, &OdDbMText::setRotation), hangsOnOnePoint},
     {L"WidthFactor", &OdDbText::widthFactor, &OdDbText::setWidthFactor,
-     [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit; }},
+     [](const OdDbText& t) { return t.horizontalMode() != OdDbText::kFit && isOneLine(t); }},
     {L"Oblique", &OdDbText::oblique,
      [](OdDbText& t, double angle) {  // letters that lie flat can't be read
        return std::abs(std::remainder(angle, Oda2PI)) <= 85 * OdaPI / 180 + 1e-9 ? t.setOblique(angle) : eOutOfRange;
-     }},
+     },
+     isOneLine},
     {L"AlignmentPoint", [](const OdDbText& t) { return t.isDefaultAlignment() ? t.position() : t.alignmentPoint(); },
-     &OdDbText::setAlignmentPoint, [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
+     alsoInLines(&OdDbText::setAlignmentPoint, &OdDbMText::setLocation),
+     [](const OdDbText& t) { return !t.isDefaultAlignment(); }},
     {L"InsertionPoint", &OdDbText::position, &OdDbText::setPosition,
      [](const OdDbText& t) {
        const auto mode = t.horizontalMode();
        return t.verticalMode() == OdDbText::kBaseline &&
               (mode == OdDbText::kLeft || mode == OdDbText::kAligned || mode == OdDbText::kFit);
      }},
-    {L"UpsideDown", &OdDbText::isMirroredInY, &OdDbText::mirrorInY},
-    {L"Backward", &OdDbText::isMirroredInX, &OdDbText::mirrorInX}};
+    {L"UpsideDown", &OdDbText::isMirroredInY, &OdDbText::mirrorInY, isOneLine},
+    {L"Backward", &OdDbText::isMirroredInX, &OdDbText::mirrorInX, isOneLine}};
 
 const Rows<OdDbAttributeDefinition> definition{
     {L"TagString", [](const OdDbAttributeDefinition& a) { return OdString(a.tag()); },
@@ -109,13 +156,6 @@ const Rows<OdDbAttribute> attribute{
     {L"LockPosition", &OdDbAttribute::lockPositionInBlock, &OdDbAttribute::setLockPositionInBlock},
     {L"MTextAttribute", &OdDbAttribute::isMTextAttribute, &OdDbAttribute::convertIntoMTextAttribute}};
 
-// The corners go top left, top right, bottom left, bottom right.
-OdGePoint3d placeOn(const OdDbMText& text, OdDbMText::AttachmentPoint attachment) {
-  OdGePoint3dArray corners;
-  text.getBoundingPoints(corners);
-  const double across = (attachment - 1) % 3 / 2.0, down = (attachment - 1) / 3 / 2.0;
-  return corners[0] + (corners[1] - corners[0]) * across + (corners[2] - corners[0]) * down;
-}
 const Rows<OdDbMText> mtext{
     {L"TextString", [](const OdDbMText& t) { return OdString(t.contents()); },
      [](OdDbMText& t, const OdString& s) {
@@ -123,13 +163,7 @@ const Rows<OdDbMText> mtext{
        return t.setContents(s);
      }},
     styleRow<OdDbMText>(),
-    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; },
-     [](OdDbMText& t, int choice) {
-       if (choice < 6 || choice > 14) return eOutOfRange;
-       const OdGePoint3d before = placeOn(t, OdDbMText::kTopLeft);
-       t.setAttachment(OdDbMText::AttachmentPoint(choice - 5));
-       return t.setLocation(t.location() + (before - placeOn(t, OdDbMText::kTopLeft)));
-     }},
+    {L"AttachmentPoint", [](const OdDbMText& t) { return int(t.attachment()) + 5; }, setAttachment},
     {L"FlowDirection", &OdDbMText::flowDirection, &OdDbMText::setFlowDirection},
     {L"Height", &OdDbMText::textHeight, &OdDbMText::setTextHeight},
     {L"Rotation", &OdDbMText::rotation, &OdDbMText::setRotation},

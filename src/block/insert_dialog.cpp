@@ -9,6 +9,7 @@
 #include "database/drawing_file.h"
 #include "editor/coordinates.h"
 #include "entities/previews.h"
+#include "geometry/enlargement.h"
 #include "prompts/block_names.h"
 
 namespace {
@@ -135,7 +136,8 @@ bool CKvInsertDlg::takeScale() {
   double values[3];
   for (int i = 0; i < (uniform ? 1 : 3); ++i) {
     const bool isNumber = distanceFromText(GetDlgItemText(kScaleX + i), values[i]);
-    if (!isNumber || std::abs(values[i]) < 1e-5) return refuseField(kScaleX + i, uniform ? badScale : badScales[i]);
+    if (!isNumber || std::abs(values[i]) < 1e-5 || !isUsableScale(values[i]))
+      return refuseField(kScaleX + i, uniform ? badScale : badScales[i]);
   }
   scale_ = uniform ? OdGeScale3d(values[0]) : OdGeScale3d(values[0], values[1], values[2]);
   return true;

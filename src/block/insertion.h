@@ -74,7 +74,7 @@ class CKvInsertBlockRefJig : public KvEdJig {
   int drag(Stage stage, const OdString& prompt, const OdString& keywords, int controls);
 
   void prepare(OdDbObjectId block);
-  void place();
+  bool place();  // false: it can't be scaled like that
   void placeAttributes();
 
   HostStatus askInsertionPoint();

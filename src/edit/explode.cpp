@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "annotation/annotative.h"
+#include "annotation/dimension_association.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -297,6 +298,7 @@ HostStatus CKvExplodeCmd::explodeBlockReference(const OdDbBlockReference& refere
     return RTERROR;
   }
   if (OdDbAssocArrayActionBody::isAssociativeArray(&reference)) ids = contentsOfItems(ids, owner);
+  if (reference.blockTransform().det() < 0) swapArcDimAssocEnds(ids);
   if (skipped) kvutPrintf(someCannotExplode, skipped);
   onBlockReferenceExploded(reference, ids);
   newParts_[reference.objectId()] = ids;

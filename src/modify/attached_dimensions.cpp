@@ -11,32 +11,6 @@
 #include "entities/line.h"
 #include "entities/polyline.h"
 
-void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
-  OdDbObjectIdArray arcs, associations;
-  for (OdDbObjectId id : mirrored) {
-    auto arc = open<OdDbArc>(id);
-    if (!arc) continue;
-    arcs.append(id);
-    for (OdDbObjectId reactor : arc->persistentReactors()) {
-      if (reactor.objectClass() == OdDbDimAssoc::desc() && !associations.contains(reactor))
-        associations.append(reactor);
-    }
-  }
-  for (OdDbObjectId id : associations) {
-    auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
-    for (int i = 0; association && i < 4; ++i) {
-      const OdDbOsnapPointRef* reference = association->pointRef(i);
-      if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // a free point
-      if (!arcs.contains(reference->getIdPath().objectIds.first())) continue;
-      const auto type = reference->osnapType();
-      if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
-      OdDbOsnapPointRef swapped = *reference;
-      swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
-      association->setPointRef(i, &swapped);
-    }
-  }
-}
-
 static size_t countDimStyleReactors(OdDbDatabase& database) {
   size_t count = 0;
   auto styles = database.getSymbolTable(database.getDimStyleTableId());

@@ -1,3 +1,4 @@
+#include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -16,7 +17,6 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/plane.h"
-#include "modify/attached_dimensions.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 // MIRROR3D: mirrors objects about any plane in space.
+#include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "app/remembered.h"
 #include "database/database.h"
@@ -7,7 +8,6 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "geometry/plane.h"
-#include "modify/attached_dimensions.h"
 #include "modify/space_axis.h"
 #include "prompts/prompts.h"
 
