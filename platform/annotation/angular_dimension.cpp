@@ -2,7 +2,7 @@
 #include "annotation/dimension.h"
 
 #include "annotation/dimension_drawing.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDb2LineAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDb3PointAngularDimension, OdDbDimension, L"DIMENSION")
@@ -120,23 +120,15 @@ AngularDimension::Sector OdDb2LineAngularDimension::sector() const {
   return sector;
 }
 
-OdResult OdDb2LineAngularDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDb2LineAngularDimension");
-  for (int i = 0; i < 3; ++i) filer.wrPoint3d(13 + i, ends_[i]);
-  filer.wrPoint3d(16, OdGeMatrix3d::worldToPlane(normal()) * arc_);  // the only one that counts in the plane
-  return eOk;
+template <class Self, class Row>
+void OdDb2LineAngularDimension::storedValues(Self& s, const Row& row) {
+  using Dimension = OdDb2LineAngularDimension;
+  for (int i = 0; i < 3; ++i) row(13 + i, s.ends_[i]);
+  row(
+      16, s, [](const Dimension& s) { return OdGeMatrix3d::worldToPlane(s.normal()) * s.arc_; },  // alone in the plane
+      [](Dimension& s, const OdGePoint3d& arc) { s.arc_ = s.planeToWorld() * arc; });
 }
-
-OdResult OdDb2LineAngularDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDb2LineAngularDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group >= 13 && group <= 15) ends_[group - 13] = filer.rdPoint3d();
-    if (group == 16) arc_ = OdGeMatrix3d::planeToWorld(normal()) * filer.rdPoint3d();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDb2LineAngularDimension, OdDbDimension, L"AcDb2LineAngularDimension")
 
 // ---- At a vertex ----
 
@@ -168,30 +160,12 @@ OdResult ThreePointDimension::setAssociationPoint(int index, const OdGePoint3d& 
   return change(index == 0 ? xLine1_ : index == 1 ? xLine2_ : center_, point);
 }
 
-void ThreePointDimension::writePoints(OdDbDxfFiler& filer) const {
-  filer.wrPoint3d(13, xLine1_);
-  filer.wrPoint3d(14, xLine2_);
-  filer.wrPoint3d(15, center_);
-}
-bool ThreePointDimension::readPoint(OdDbDxfFiler& filer, int group) {
-  if (group == 13) return xLine1_ = filer.rdPoint3d(), true;
-  if (group == 14) return xLine2_ = filer.rdPoint3d(), true;
-  if (group == 15) return center_ = filer.rdPoint3d(), true;
-  return false;
+template <class Self, class Row>
+void ThreePointDimension::storedValues(Self& s, const Row& row) {
+  row(13, s.xLine1_), row(14, s.xLine2_), row(15, s.center_);
 }
 
-OdResult OdDb3PointAngularDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDb3PointAngularDimension");
-  writePoints(filer);
-  return eOk;
-}
-OdResult OdDb3PointAngularDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDb3PointAngularDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) readPoint(filer, group);
-  return eOk;
-}
+STORED_BY_ROWS(OdDb3PointAngularDimension, OdDbDimension, L"AcDb3PointAngularDimension")
 
 // ---- Lengths along an arc ----
 
@@ -224,29 +198,14 @@ void OdDbArcDimension::drawParts(DimensionDrawing& drawing) const {
   drawing.line(DimensionDrawing::kDimensionLine, tip - towardsArc * drawing.arrowLength(0), end);
 }
 
-OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  const Sector s = sector();
-  filer.wrSubclassMarker(L"AcDbArcDimension");
-  writePoints(filer);
-  filer.wrInt16(70, isPartial_);
-  filer.wrDouble(40, s.start);  // radians, unlike others
-  filer.wrDouble(41, s.start + s.sweep);
-  filer.wrInt16(71, hasLeader_);
-  const auto [tip, end] = leader(s);
-  filer.wrPoint3d(16, hasLeader_ ? fromPlane(tip) : OdGePoint3d());
-  filer.wrPoint3d(17, hasLeader_ ? fromPlane(end) : OdGePoint3d());
-  return eOk;
+template <class Self, class Row>
+void OdDbArcDimension::storedValues(Self& s, const Row& row) {
+  ThreePointDimension::storedValues(s, row);
+  row(70, s.isPartial_);
+  row.derived(40, [&] { return s.sector().start; });  // radians, unlike others
+  row.derived(41, [&] { return s.sector().start + s.sector().sweep; });
+  row(71, s.hasLeader_);
+  for (size_t i : {0, 1})
+    row.derived(16 + int(i), [&] { return s.hasLeader_ ? s.fromPlane(leader(s.sector())[i]) : OdGePoint3d(); });
 }
-
-OdResult OdDbArcDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbArcDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (readPoint(filer, group)) continue;
-    if (group == 70) isPartial_ = filer.rdBool();
-    if (group == 71) hasLeader_ = filer.rdBool();
-    if (group == 40 || group == 41) filer.rdDouble();  // they follow from the points
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbArcDimension, OdDbDimension, L"AcDbArcDimension")

@@ -68,6 +68,8 @@ class OdDb2LineAngularDimension : public AngularDimension {
   Sector sectorOn(int side) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdGePoint3d ends_[4];  // of the first line, then of the second
 };
 
@@ -88,8 +90,8 @@ class ThreePointDimension : public AngularDimension {
   std::vector<OdGePoint3d*> points() override { return {&arc_, &center_, &xLine1_, &xLine2_}; }
   Sector sector() const override;
   Sector sectorOn(int side) const override;
-  bool readPoint(OdDbDxfFiler& filer, int group);
-  void writePoints(OdDbDxfFiler& filer) const;
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
 
   OdGePoint3d center_, xLine1_, xLine2_;
 };
@@ -125,6 +127,8 @@ class OdDbArcDimension : public ThreePointDimension {
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   static std::array<OdGePoint2d, 2> leader(const Sector& sector);  // at the arc, and at the dimension line
   bool hasLeader_ = false, isPartial_ = false;
 };

@@ -158,6 +158,16 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   void modified(const OdDbObject* notifier) override;
 
  private:
+  struct Stored {  // in another form than it is kept
+    OdDbObjectId block;
+    OdGePoint3d first;
+    double measurement = 0;
+    std::optional<OdGePoint3d> text{};  // in the plane
+    std::optional<int> flags{};
+    OdGeVector3d offset{};  // of the block
+  };
+  template <class Self, class Row>
+  static void storedValues(Self& s, Stored& stored, const Row& row);
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
   bool movesAlong(const OdGeMatrix3d& matrix);

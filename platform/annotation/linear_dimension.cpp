@@ -2,7 +2,7 @@
 #include "annotation/dimension.h"
 
 #include "annotation/dimension_drawing.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/plane_image.h"
 
 ODRX_DEFINE(OdDbRotatedDimension, OdDbDimension, L"DIMENSION")
@@ -103,17 +103,9 @@ void LinearDimension::readRest(const OdString& name, const OdResBuf& value) {
   if (name == L"jog") hasJog_ = true, jog_ = value.point();
 }
 
-void LinearDimension::writeLinear(OdDbDxfFiler& filer) const {
-  filer.wrSubclassMarker(L"AcDbAlignedDimension");
-  filer.wrPoint3d(13, xLine1_);
-  filer.wrPoint3d(14, xLine2_);
-  filer.wrAngle(52, oblique_, 0);
-}
-bool LinearDimension::readLinear(OdDbDxfFiler& filer, int group) {
-  if (group == 13) return xLine1_ = filer.rdPoint3d(), true;
-  if (group == 14) return xLine2_ = filer.rdPoint3d(), true;
-  if (group == 52) return oblique_ = filer.rdAngle(), true;
-  return false;
+template <class Self, class Row>
+void LinearDimension::storedValues(Self& s, const Row& row) {
+  row(13, s.xLine1_), row(14, s.xLine2_), row(52, s.oblique_, unless(0.0, angle));
 }
 
 // ---- Rotated ----
@@ -123,10 +115,15 @@ void OdDbRotatedDimension::turn(const OdGeMatrix3d& matrix, const PlaneImage& im
   rotation_ = reduceAngle(ecsAngle(matrix * ecsDirection(rotation_, oldNormal), image.normal));
 }
 
+template <class Self, class Row>
+void OdDbRotatedDimension::storedValues(Self& s, const Row& row) {
+  LinearDimension::storedValues(s, row), row(50, s.rotation_, unless(0.0, angle));
+}
+
 OdResult OdDbRotatedDimension::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  writeLinear(filer);
-  filer.wrAngle(50, rotation_, 0);
+  filer.wrSubclassMarker(L"AcDbAlignedDimension");
+  storedValues(*this, WriteRow{filer});
   filer.wrSubclassMarker(L"AcDbRotatedDimension");
   return eOk;
 }
@@ -135,9 +132,7 @@ OdResult OdDbRotatedDimension::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
   for (const wchar_t* marker : {L"AcDbAlignedDimension", L"AcDbRotatedDimension"}) {
     if (!filer.atSubclassData(marker)) continue;
-    while (int group = filer.nextItem()) {
-      if (!readLinear(filer, group) && group == 50) rotation_ = filer.rdAngle();
-    }
+    while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }
@@ -172,15 +167,4 @@ void OdDbAlignedDimension::holdOn(const Hold& before) {
   setTextPosition(fromPlane(lerp(from, to, before.textPart) + up * (before.lineDistance + before.textOffset)));
 }
 
-OdResult OdDbAlignedDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  writeLinear(filer);
-  return eOk;
-}
-
-OdResult OdDbAlignedDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbAlignedDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) readLinear(filer, group);
-  return eOk;
-}
+STORED_BY_ROWS(OdDbAlignedDimension, OdDbDimension, L"AcDbAlignedDimension")

@@ -35,8 +35,8 @@ class LinearDimension : public OdDbDimension {
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
-  void writeLinear(OdDbDxfFiler& filer) const;
-  bool readLinear(OdDbDxfFiler& filer, int group);
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
 
   OdGePoint3d dimLine_, xLine1_, xLine2_, jog_;
   double oblique_ = 0;
@@ -66,6 +66,8 @@ class OdDbRotatedDimension : public LinearDimension {
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   double rotation_ = 0;
 };
 

@@ -1,7 +1,7 @@
 #include "annotation/ordinate_dimension.h"
 
 #include "annotation/dimension_drawing.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbOrdinateDimension, OdDbDimension, L"DIMENSION")
 
@@ -95,19 +95,8 @@ OdResult OdDbOrdinateDimension::setAssociationPoint(int index, const OdGePoint3d
   return setDefiningPoint(point);
 }
 
-OdResult OdDbOrdinateDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbOrdinateDimension");
-  filer.wrPoint3d(13, defining_);
-  filer.wrPoint3d(14, leaderEnd_);
-  return eOk;
+template <class Self, class Row>
+void OdDbOrdinateDimension::storedValues(Self& s, const Row& row) {
+  row(13, s.defining_), row(14, s.leaderEnd_);
 }
-OdResult OdDbOrdinateDimension::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbOrdinateDimension")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 13) defining_ = filer.rdPoint3d();
-    if (group == 14) leaderEnd_ = filer.rdPoint3d();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbOrdinateDimension, OdDbDimension, L"AcDbOrdinateDimension")

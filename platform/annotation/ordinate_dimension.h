@@ -31,6 +31,8 @@ class OdDbOrdinateDimension : public OdDbDimension {
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   struct TextStand {
     double angle;
     bool isUnderlined;        // by the leader, which goes on below it

@@ -1,7 +1,7 @@
 #include "annotation/radial_dimension.h"
 
 #include "annotation/dimension_drawing.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/plane_image.h"
 
 ODRX_DEFINE(OdDbRadialDimension, OdDbDimension, L"DIMENSION")
@@ -87,21 +87,9 @@ void RoundDimension::readRest(const OdString& name, const OdResBuf& value) {
 }
 
 // The other end of what is measured comes with the dimension's own point.
-OdResult RoundDimension::writeChord(OdDbDxfFiler& filer, const wchar_t* subclass) const {
-  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(subclass);
-  filer.wrPoint3d(15, chord_);
-  filer.wrDouble(40, 0);
-  return eOk;
-}
-OdResult RoundDimension::readChord(OdDbDxfFiler& filer, const wchar_t* subclass) {
-  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(subclass)) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 15) chord_ = filer.rdPoint3d();
-    if (group == 40) filer.rdDouble();
-  }
-  return eOk;
+template <class Self, class Row>
+void RoundDimension::storedValues(Self& s, const Row& row) {
+  row(15, s.chord_), row.derived(40, 0.0);
 }
 
 // The direction from the centre stays. False: nothing changed.
@@ -139,10 +127,7 @@ OdResult OdDbRadialDimension::setAssociationPoint(int index, const OdGePoint3d& 
   return index ? setCenter(point) : setChordPoint(point);
 }
 
-OdResult OdDbRadialDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  return writeChord(filer, L"AcDbRadialDimension");
-}
-OdResult OdDbRadialDimension::dxfInFields(OdDbDxfFiler& filer) { return readChord(filer, L"AcDbRadialDimension"); }
+STORED_BY_ROWS(OdDbRadialDimension, OdDbDimension, L"AcDbRadialDimension")
 
 // ---- Diameter ----
 
@@ -186,12 +171,7 @@ OdResult OdDbDiametricDimension::setAssociationPoint(int index, const OdGePoint3
   return setFarChordPoint(far_ + offset);
 }
 
-OdResult OdDbDiametricDimension::dxfOutFields(OdDbDxfFiler& filer) const {
-  return writeChord(filer, L"AcDbDiametricDimension");
-}
-OdResult OdDbDiametricDimension::dxfInFields(OdDbDxfFiler& filer) {
-  return readChord(filer, L"AcDbDiametricDimension");
-}
+STORED_BY_ROWS(OdDbDiametricDimension, OdDbDimension, L"AcDbDiametricDimension")
 
 // ---- Radius with a kink ----
 
@@ -239,24 +219,21 @@ OdResult OdDbRadialDimensionLarge::setAssociationPoint(int index, const OdGePoin
   return index ? setCenter(point) : setChordPoint(point);
 }
 
+template <class Self, class Row>
+void OdDbRadialDimensionLarge::storedValues(Self& s, const Row& row) {
+  row(13, s.chord_), row(14, s.override_), row(15, s.jog_), row(40, s.jogAngle_);
+}
+
 OdResult OdDbRadialDimensionLarge::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbRadialDimensionLarge");
-  filer.wrPoint3d(13, chord_);
-  filer.wrPoint3d(14, override_);
-  filer.wrPoint3d(15, jog_);
-  filer.wrDouble(40, jogAngle_);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 OdResult OdDbRadialDimensionLarge::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbRadialDimensionLarge")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 13) chord_ = filer.rdPoint3d();
-    if (group == 14) override_ = filer.rdPoint3d();
-    if (group == 15) jog_ = filer.rdPoint3d();
-    if (group == 40) jogAngle_ = filer.rdDouble();
-  }
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
   // Some programs write the false centre, the kink and then the point on the arc.
   const auto isOnArc = [&](const OdGePoint3d& point) {
     return std::abs(point.distanceTo(center_) - measurementRead()) < 1e-3 * measurementRead();

@@ -17,8 +17,8 @@ class RoundDimension : public OdDbDimension {
   void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
-  OdResult writeChord(OdDbDxfFiler& filer, const wchar_t* subclass) const;
-  OdResult readChord(OdDbDxfFiler& filer, const wchar_t* subclass);
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
 
   OdGePoint3d chord_;
   double arcStart_ = 0, arcEnd_ = 0;
@@ -102,6 +102,8 @@ class OdDbRadialDimensionLarge : public RoundDimension {
   void drawParts(DimensionDrawing& drawing) const override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdGePoint3d center_, override_, jog_;
   double jogAngle_ = OdaPI / 4;
 };

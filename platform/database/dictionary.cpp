@@ -3,8 +3,8 @@
 #include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/external_references.h"
-#include "database/filer.h"
 #include "database/object_access.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbDictionary, OdDbObject, L"DICTIONARY")
 ODRX_DEFINE(OdDbDictionaryWithDefault, OdDbDictionary, L"ACDBDICTIONARYWDFLT")
@@ -179,38 +179,17 @@ OdResult OdDbDictionary::dxfInFields(OdDbDxfFiler& filer) {
   return eOk;
 }
 
-OdResult OdDbDictionaryWithDefault::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbDictionary::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbDictionaryWithDefault");
-  filer.wrObjectId(340, default_);
-  return eOk;
+template <class Self, class Row>
+void OdDbDictionaryWithDefault::storedValues(Self& s, const Row& row) {
+  row(340, s.default_, always);
 }
+STORED_BY_ROWS(OdDbDictionaryWithDefault, OdDbDictionary, L"AcDbDictionaryWithDefault")
 
-OdResult OdDbDictionaryWithDefault::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbDictionary::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbDictionaryWithDefault")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 340) default_ = filer.rdObjectId();
-  }
-  return eOk;
+template <class Self, class Row>
+void OdDbDictionaryVar::storedValues(Self& s, const Row& row) {
+  row.derived(280, 0), row(1, s.value_);
 }
-
-OdResult OdDbDictionaryVar::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"DictionaryVariables");
-  filer.wrInt8(280, 0);
-  filer.wrString(1, value_);
-  return eOk;
-}
-
-OdResult OdDbDictionaryVar::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"DictionaryVariables")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 1) value_ = filer.rdString();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbDictionaryVar, OdDbObject, L"DictionaryVariables")
 
 OdResult OdDbXrecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;

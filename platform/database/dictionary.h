@@ -75,6 +75,8 @@ class OdDbDictionaryWithDefault : public OdDbDictionary {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdDbObjectId default_;
 };
 
@@ -93,6 +95,8 @@ class OdDbDictionaryVar : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString value_;
 };
 

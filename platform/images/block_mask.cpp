@@ -2,7 +2,7 @@
 
 #include "blocks/block_reference.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "entities/spatial_index.h"
 #include "images/raster_image.h"
 
@@ -80,29 +80,12 @@ void CKvBlockBreakReactorData::detach() {
   if (dictionary) dictionary->remove(kDictionaryKey);
 }
 
-OdResult CKvBlockBreakReactorData::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"CKVBLOCKBREAKDATA");
-  filer.wrObjectId(331, reference_);
-  filer.wrBool(291, followsOutline_);
-  filer.wrInt32(91, wipeouts_.length());
-  for (OdDbObjectId id : wipeouts_) filer.wrObjectId(332, id);
-  return eOk;
+template <class Self, class Row>
+void CKvBlockBreakReactorData::storedValues(Self& s, const Row& row) {
+  row(331, s.reference_, always), row(291, s.followsOutline_);
+  row.derived(91, s.wipeouts_.length()), row(332, s.wipeouts_, always);
 }
-
-OdResult CKvBlockBreakReactorData::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"CKVBLOCKBREAKDATA")) return eBadDxfSequence;
-  wipeouts_.clear();
-  int count = 0;
-  while (int group = filer.nextItem()) {
-    if (group == 91) count = filer.rdInt32();
-    if (group == 291) followsOutline_ = filer.rdBool();
-    if (group == 331) reference_ = filer.rdObjectId();
-    if (group == 332 && count > 0) wipeouts_.append(filer.rdObjectId());
-  }
-  return eOk;
-}
+STORED_BY_ROWS(CKvBlockBreakReactorData, OdDbObject, L"CKVBLOCKBREAKDATA")
 
 void attachBlockBreakData(OdDbObjectId id, const OdDbObjectIdArray& wipeouts, bool followsOutline) {
   const auto reference = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);

@@ -22,6 +22,8 @@ class CKvBlockBreakReactorData : public OdDbObject, public Follower {
   void erased(const OdDbObject* notifier, bool erasing) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   friend void attachBlockBreakData(OdDbObjectId, const OdDbObjectIdArray&, bool);
   void detach();
 

@@ -5,8 +5,8 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
-#include "database/filer.h"
 #include "database/files/support_files.h"
+#include "database/stored_values.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
 
@@ -120,50 +120,23 @@ ImageInfo OdDbRasterImageDef::fileInfo() const {
   return info;
 }
 
-OdResult OdDbRasterImageDef::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbRasterImageDef");
-  filer.wrInt32(90, 0);
-  filer.wrString(1, sourceName_);
-  filer.wrPoint2d(10, size_);
-  filer.wrPoint2d(11, pixelSize_);
-  filer.wrInt16(280, loaded_);
-  filer.wrInt16(281, units_);
-  return eOk;
+template <class Self, class Row>
+void OdDbRasterImageDef::storedValues(Self& s, const Row& row) {
+  using Definition = OdDbRasterImageDef;
+  row.derived(90, 0);
+  row(1, s, &Definition::sourceName_,
+      [](Definition& s, const OdString& path) { s.sourceName_ = s.activeName_ = path; });
+  row(10, s.size_), row(11, s.pixelSize_), row(280, s.loaded_), row(281, s.units_, between(kNone, kInch));
 }
-
-OdResult OdDbRasterImageDef::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbRasterImageDef")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 90) filer.rdInt32();
-    if (group == 1) sourceName_ = activeName_ = filer.rdString();
-    if (group == 10) size_ = filer.rdPoint2d();
-    if (group == 11) pixelSize_ = filer.rdPoint2d();
-    if (group == 280) loaded_ = filer.rdBool();
-    if (group == 281) units_ = Units(std::clamp(filer.rdInt16(), 0, 5));
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbRasterImageDef, OdDbObject, L"AcDbRasterImageDef")
 
 // ---- The link ----
 
-OdResult OdDbRasterImageDefReactor::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbRasterImageDefReactor");
-  filer.wrInt32(90, 2);
-  filer.wrObjectId(330, image_);
-  return eOk;
+template <class Self, class Row>
+void OdDbRasterImageDefReactor::storedValues(Self& s, const Row& row) {
+  row.derived(90, 2), row(330, s.image_, always);
 }
-OdResult OdDbRasterImageDefReactor::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbRasterImageDefReactor")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 90) filer.rdInt32();
-    if (group == 330) image_ = filer.rdObjectId();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbRasterImageDefReactor, OdDbObject, L"AcDbRasterImageDefReactor")
 
 // ---- Variables ----
 
@@ -194,39 +167,19 @@ OdResult OdDbRasterVariables::setImageQuality(int quality) {
   return eOk;
 }
 
-OdResult OdDbRasterVariables::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbRasterVariables");
-  filer.wrInt32(90, 0);
-  filer.wrInt16(70, int16_t(imageFrame()));
-  filer.wrInt16(71, int16_t(quality_));
-  filer.wrInt16(72, int16_t(units_));
-  return eOk;
+template <class Self, class Row>
+void OdDbRasterVariables::storedValues(Self& s, const Row& row) {
+  row.derived(90, 0);
+  row(
+      70, s, &OdDbRasterVariables::imageFrame,
+      [](OdDbRasterVariables& s, int frame) { s.frame_ = frame, s.isFrameNew_ = true; }, between(0, 2));
+  row(71, s.quality_, between(0, 1)), row(72, s.units_);
 }
-OdResult OdDbRasterVariables::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbRasterVariables")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 90) filer.rdInt32();
-    if (group == 70) frame_ = std::clamp(filer.rdInt16(), 0, 2), isFrameNew_ = true;
-    if (group == 71) quality_ = filer.rdBool();
-    if (group == 72) units_ = filer.rdInt16();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbRasterVariables, OdDbObject, L"AcDbRasterVariables")
 
 void OdDbWipeoutVariables::setShowFrame(bool show) { change(showFrame_, show); }
-OdResult OdDbWipeoutVariables::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbWipeoutVariables");
-  filer.wrInt16(70, showFrame_);
-  return eOk;
+template <class Self, class Row>
+void OdDbWipeoutVariables::storedValues(Self& s, const Row& row) {
+  row(70, s.showFrame_);
 }
-OdResult OdDbWipeoutVariables::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbWipeoutVariables")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 70) showFrame_ = filer.rdBool();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbWipeoutVariables, OdDbObject, L"AcDbWipeoutVariables")

@@ -47,6 +47,8 @@ class OdDbRasterImageDef : public OdDbObject, public FileDefinition {
   void subErase(bool erasing) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   void forgetPixels() const;
   void take(const ReadPicture& picture) const;
 
@@ -68,6 +70,8 @@ class OdDbRasterImageDefReactor : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdDbObjectId image_;
 };
 
@@ -91,6 +95,8 @@ class OdDbRasterVariables : public OdDbObject {
   void subClose() override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   int frame_ = 0, quality_ = 1, units_ = 3;
   bool isFrameNew_ = false;
 };
@@ -104,5 +110,7 @@ class OdDbWipeoutVariables : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   bool showFrame_ = true;
 };

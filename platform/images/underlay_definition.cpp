@@ -3,8 +3,8 @@
 #include "core/missing_files.h"
 #include "database/extended_data.h"
 #include "database/external_references.h"
-#include "database/filer.h"
 #include "database/files/support_files.h"
+#include "database/stored_values.h"
 #include "database/symbol_tables.h"
 #include "graphics/pdf_file.h"
 
@@ -133,20 +133,11 @@ OdResult OdDbUnderlayDefinition::setXData(const OdResBufList& data) {
 
 // ---- Groups ----
 
-OdResult OdDbUnderlayDefinition::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbUnderlayDefinition");
-  filer.wrString(1, sourceName_);
-  filer.wrString(2, itemName_);
-  return eOk;
+template <class Self, class Row>
+void OdDbUnderlayDefinition::storedValues(Self& s, const Row& row) {
+  using Definition = OdDbUnderlayDefinition;
+  row(1, s, &Definition::sourceName_,
+      [](Definition& s, const OdString& path) { s.sourceName_ = s.activeName_ = path; });
+  row(2, s.itemName_);
 }
-
-OdResult OdDbUnderlayDefinition::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbUnderlayDefinition")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 1) sourceName_ = activeName_ = filer.rdString();
-    if (group == 2) itemName_ = filer.rdString();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbUnderlayDefinition, OdDbObject, L"AcDbUnderlayDefinition")

@@ -50,6 +50,8 @@ class OdDbUnderlayDefinition : public OdDbObject, public FileDefinition {
   void subClose() override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString sourceName_, activeName_, itemName_;
   OdGePoint2d seenSize_;  // none yet: 0
   bool loaded_ = true;

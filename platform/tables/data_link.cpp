@@ -5,7 +5,7 @@
 #include "core/wintypes.h"
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbDataLink, OdDbObject, L"DATALINK", L"ObjectDBX Classes", 1152)
 
@@ -24,20 +24,20 @@ OdResult OdDbDataLink::setSourceFileName(const OdString& path) {
   return eOk;
 }
 
+template <class Self, class Row>
+void OdDbDataLink::storedValues(Self& s, int (&time)[7], const Row& row) {
+  row(1, s.adapter_), row(300, s.description_), row(301, s.tip_), row(302, s.connection_);
+  row(90, s.option_), row(91, s.updateOption_), row.derived(92, 1);
+  for (int i = 0; i < 7; ++i) row(170 + i, time[i]);
+}
+
 OdResult OdDbDataLink::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbDataLink");
-  filer.wrString(1, adapter_);
-  filer.wrString(300, description_);
-  filer.wrString(301, tip_);
-  filer.wrString(302, connection_);
-  filer.wrInt32(90, option_);
-  filer.wrInt32(91, updateOption_);
-  filer.wrInt32(92, 1);
   SYSTEMTIME time{};
   if (updated_.days > 0) updated_.getTime(time);
-  const int parts[] = {time.wYear, time.wMonth, time.wDay, time.wHour, time.wMinute, time.wSecond, time.wMilliseconds};
-  for (int i = 0; i < 7; ++i) filer.wrInt16(170 + i, int16_t(parts[i]));
+  int parts[] = {time.wYear, time.wMonth, time.wDay, time.wHour, time.wMinute, time.wSecond, time.wMilliseconds};
+  storedValues(*this, parts, WriteRow{filer});
   if (!more_.empty()) {
     filer.wrResBufs(more_);
     return eOk;
@@ -53,23 +53,10 @@ OdResult OdDbDataLink::dxfInFields(OdDbDxfFiler& filer) {
   more_.clear();
   int parts[7] = {};
   while (int group = filer.nextItem()) {
-    if (!more_.empty() || group == 177) {
+    if (!more_.empty() || group == 177)
       filer.rdResBufs(more_);
-    } else if (group >= 170 && group <= 176) {
-      parts[group - 170] = filer.rdInt16();
-    } else if (group == 1) {
-      adapter_ = filer.rdString();
-    } else if (group == 300) {
-      description_ = filer.rdString();
-    } else if (group == 301) {
-      tip_ = filer.rdString();
-    } else if (group == 302) {
-      connection_ = filer.rdString();
-    } else if (group == 90) {
-      option_ = filer.rdInt32();
-    } else if (group == 91) {
-      updateOption_ = filer.rdInt32();
-    }
+    else
+      storedValues(*this, parts, ReadRow{filer, group});
   }
   const double seconds = parts[5] + parts[6] / 1000.0;
   updated_ = parts[0] > 0 ? calendarDate(parts[0], parts[1], parts[2], parts[3], parts[4], seconds) : OdDbDate();

@@ -3,7 +3,7 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/entity_lists.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbScale, OdDbObject, L"SCALE")
 
@@ -128,25 +128,9 @@ OdDbObjectContextCollection* OdDbObjectContextManager::contextCollection(std::ws
 
 // ---- Groups ----
 
-OdResult OdDbScale::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbScale");
-  filer.wrInt16(70, temporary_);
-  filer.wrString(300, name_);
-  filer.wrDouble(140, paperUnits_);
-  filer.wrDouble(141, drawingUnits_);
-  filer.wrBool(290, isUnitScale());
-  return eOk;
+template <class Self, class Row>
+void OdDbScale::storedValues(Self& s, const Row& row) {
+  row(70, s.temporary_), row(300, s.name_);
+  row(140, s.paperUnits_, positive), row(141, s.drawingUnits_, positive), row.derived(290, s.isUnitScale());
 }
-
-OdResult OdDbScale::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbScale")) return eBadDxfSequence;
-  while (int group = filer.nextItem()) {
-    if (group == 70) temporary_ = filer.rdBool();
-    if (group == 300) name_ = filer.rdString();
-    if (group == 140 && filer.rdDouble() > 0) paperUnits_ = filer.rdDouble();
-    if (group == 141 && filer.rdDouble() > 0) drawingUnits_ = filer.rdDouble();
-  }
-  return eOk;
-}
+STORED_BY_ROWS(OdDbScale, OdDbObject, L"AcDbScale")

@@ -22,6 +22,8 @@ class OdDbScale : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString name_;
   double paperUnits_ = 1, drawingUnits_ = 1;
   bool temporary_ = false;

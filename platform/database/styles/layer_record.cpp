@@ -2,7 +2,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 #include "database/symbol_names.h"
 
 ODRX_DEFINE(OdDbLayerTableRecord, OdDbSymbolTableRecord, L"LAYER")
@@ -70,17 +70,19 @@ void OdDbLayerTableRecord::setDescription(const OdString& text) {
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbLayerTableRecord::storedValues(Self& s, const Row& row) {
+  row(6, s.linetype_, byName<NameOf::kLinetype>), row(290, s.plottable_, unless(true));
+  row(370, s.lineWeight_), row(390, s.plotStyle_, always), row(347, s.material_, always);
+}
+
 OdResult OdDbLayerTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbLayerTableRecord", frozen_ | frozenInNewViewports_ << 1 | locked_ << 2);
   filer.wrInt16(62, int16_t(off_ ? -color_.colorIndex() : color_.colorIndex()));  // negative: off
   if (color_.isByColor()) filer.wrInt32(420, int32_t(color_.rgb()));
   if (color_.hasBookName()) filer.wrString(430, color_.getDictionaryKey());
-  filer.wrName(6, linetype_);
-  filer.wrBool(290, plottable_, true);
-  filer.wrInt16(370, int16_t(lineWeight_));
-  filer.wrObjectId(390, plotStyle_);
-  filer.wrObjectId(347, material_);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -89,39 +91,11 @@ OdResult OdDbLayerTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbLayerTableRecord")) return eBadDxfSequence;
   plottable_ = true;
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        rdName(filer);
-        break;
-      case 70: {
-        const int flags = filer.rdInt16();
-        frozen_ = flags & 1, frozenInNewViewports_ = flags & 2, locked_ = flags & 4;
-        break;
-      }
-      case 62:
-        off_ = filer.rdInt16() < 0;
-        color_ = OdCmEntityColor::fromIndex(std::abs(filer.rdInt16()));
-        break;
-      case 420:
-      case 430:
-        filer.rdColor(color_);
-        break;
-      case 6:
-        linetype_ = filer.rdName(NameOf::kLinetype);
-        break;
-      case 290:
-        plottable_ = filer.rdBool();
-        break;
-      case 370:
-        lineWeight_ = OdDb::LineWeight(filer.rdInt16());
-        break;
-      case 390:
-        plotStyle_ = filer.rdObjectId();
-        break;
-      case 347:
-        material_ = filer.rdObjectId();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    if (group == 70) ReadRow{filer, group}.bits(70, {&frozen_, &frozenInNewViewports_, &locked_});
+    if (group == 62) off_ = filer.rdInt16() < 0, color_ = OdCmEntityColor::fromIndex(std::abs(filer.rdInt16()));
+    if (group == 420 || group == 430) filer.rdColor(color_);
+    storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }

@@ -73,6 +73,8 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void subClose() override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString nameOfPlotStyle(OdDbObjectId id) const;
 
   OdCmColor color_ = OdCmColor(OdCmEntityColor::fromIndex(7));

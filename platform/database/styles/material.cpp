@@ -1,7 +1,7 @@
 #include "database/styles/material.h"
 
 #include "database/dictionary.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbMaterial, OdDbObject, L"MATERIAL")
 
@@ -35,49 +35,30 @@ void OdDbMaterial::setIlluminationModel(int model) { change(settings_.illuminati
 
 // ---- Groups ----
 
-namespace {
-using Settings = OdDbMaterial::Settings;
-struct ColorGroups {
-  OdGiMaterialColor Settings::*color;
-  int method, factor, value;
-};
-constexpr ColorGroups colors[] = {
-    {&Settings::ambient, 70, 40, 90}, {&Settings::diffuse, 71, 41, 91}, {&Settings::specular, 76, 45, 92}};
-struct MapGroups {
-  OdGiMaterialMap Settings::*map;
-  int blend, source, file, projection, tiling, autoTransform;
-};
-constexpr MapGroups maps[] = {
-    {&Settings::diffuseMap, 42, 72, 3, 73, 74, 75},        {&Settings::specularMap, 46, 77, 4, 78, 79, 170},
-    {&Settings::reflectionMap, 48, 171, 6, 172, 173, 174}, {&Settings::opacityMap, 141, 175, 7, 176, 177, 178},
-    {&Settings::bumpMap, 143, 179, 8, 270, 271, 272},      {&Settings::refractionMap, 146, 273, 9, 274, 275, 276}};
-constexpr std::pair<int, double Settings::*> reals[] = {
-    {44, &Settings::gloss}, {140, &Settings::opacity}, {145, &Settings::refraction}, {148, &Settings::translucence}};
-}  // namespace
+template <class Self, class Row>
+void OdDbMaterial::storedValues(Self& s, const Row& row) {
+  auto& v = s.settings_;
+  const auto color = [&](auto& color, int method, int factor, int value) {
+    row(method, color.isOverride), row(factor, color.factor);
+    if (row.isReading || color.isOverride) row(value, color.color, &OdCmEntityColor::color, &OdCmEntityColor::setColor);
+  };
+  const auto map = [&](auto& map, int blend, int source, int file, int projection, int tiling, int autoTransform) {
+    row(blend, map.blendFactor), row(source, map.source), row(file, map.sourceFileName);
+    row(projection, map.projection), row(tiling, map.tiling), row(autoTransform, map.autoTransform);
+  };
+  row(1, s.name_), row(2, v.description);
+  color(v.ambient, 70, 40, 90), color(v.diffuse, 71, 41, 91), color(v.specular, 76, 45, 92);
+  row(44, v.gloss), row(140, v.opacity), row(145, v.refraction), row(148, v.translucence);
+  map(v.diffuseMap, 42, 72, 3, 73, 74, 75), map(v.specularMap, 46, 77, 4, 78, 79, 170);
+  map(v.reflectionMap, 48, 171, 6, 172, 173, 174), map(v.opacityMap, 141, 175, 7, 176, 177, 178);
+  map(v.bumpMap, 143, 179, 8, 270, 271, 272), map(v.refractionMap, 146, 273, 9, 274, 275, 276);
+  row(93, v.illuminationModel), row.derived(94, 63);
+}
 
 OdResult OdDbMaterial::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
   filer.wrSubclassMarker(L"AcDbMaterial");
-  filer.wrString(1, name_);
-  filer.wrString(2, settings_.description);
-  for (const ColorGroups& groups : colors) {
-    const OdGiMaterialColor& color = settings_.*groups.color;
-    filer.wrInt16(groups.method, color.isOverride);
-    filer.wrDouble(groups.factor, color.factor);
-    if (color.isOverride) filer.wrInt32(groups.value, int32_t(color.color.color()));
-  }
-  for (auto [group, value] : reals) filer.wrDouble(group, settings_.*value);
-  for (const MapGroups& groups : maps) {
-    const OdGiMaterialMap& map = settings_.*groups.map;
-    filer.wrDouble(groups.blend, map.blendFactor);
-    filer.wrInt16(groups.source, int16_t(map.source));
-    filer.wrString(groups.file, map.sourceFileName);
-    filer.wrInt16(groups.projection, int16_t(map.projection));
-    filer.wrInt16(groups.tiling, int16_t(map.tiling));
-    filer.wrInt16(groups.autoTransform, int16_t(map.autoTransform));
-  }
-  filer.wrInt32(93, settings_.illuminationModel);
-  filer.wrInt32(94, 63);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -86,28 +67,7 @@ OdResult OdDbMaterial::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbMaterial")) return eBadDxfSequence;
   std::set<int> seen;  // numbers come again further on, with another meaning
   while (int group = filer.nextItem()) {
-    if (!seen.insert(group).second) continue;
-    if (group == 1) name_ = filer.rdString();
-    if (group == 2) settings_.description = filer.rdString();
-    if (group == 93) settings_.illuminationModel = filer.rdInt32();
-    for (auto [number, value] : reals) {
-      if (group == number) settings_.*value = filer.rdDouble();
-    }
-    for (const ColorGroups& groups : colors) {
-      OdGiMaterialColor& color = settings_.*groups.color;
-      if (group == groups.method) color.isOverride = filer.rdBool();
-      if (group == groups.factor) color.factor = filer.rdDouble();
-      if (group == groups.value) color.color.setColor(filer.rdUInt32());
-    }
-    for (const MapGroups& groups : maps) {
-      OdGiMaterialMap& map = settings_.*groups.map;
-      if (group == groups.blend) map.blendFactor = filer.rdDouble();
-      if (group == groups.source) map.source = filer.rdInt16();
-      if (group == groups.file) map.sourceFileName = filer.rdString();
-      if (group == groups.projection) map.projection = filer.rdInt16();
-      if (group == groups.tiling) map.tiling = filer.rdInt16();
-      if (group == groups.autoTransform) map.autoTransform = filer.rdInt16();
-    }
+    if (seen.insert(group).second) storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }

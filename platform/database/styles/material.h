@@ -48,6 +48,8 @@ class OdDbMaterial : public OdDbObject {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString name_;
   Settings settings_;
 };

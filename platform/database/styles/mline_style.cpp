@@ -88,18 +88,4 @@ void OdDbMlineStyle::storedValues(Self& s, const Row& row) {
     row(49, element.offset), row(62, element.color), row(6, element.linetype, byName<NameOf::kLinetype>);
   });
 }
-
-OdResult OdDbMlineStyle::dxfOutFields(OdDbDxfFiler& filer) const {
-  if (OdResult result = OdDbObject::dxfOutFields(filer)) return result;
-  filer.wrSubclassMarker(L"AcDbMlineStyle");
-  storedValues(*this, WriteRow{filer});
-  return eOk;
-}
-
-OdResult OdDbMlineStyle::dxfInFields(OdDbDxfFiler& filer) {
-  if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
-  if (!filer.atSubclassData(L"AcDbMlineStyle")) return eBadDxfSequence;
-  elements_.clear();
-  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
-  return eOk;
-}
+STORED_BY_ROWS(OdDbMlineStyle, OdDbObject, L"AcDbMlineStyle")

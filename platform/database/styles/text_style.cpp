@@ -1,5 +1,5 @@
 #include "database/styles/text_style.h"
-#include "database/filer.h"
+#include "database/stored_values.h"
 
 ODRX_DEFINE(OdDbTextStyleTableRecord, OdDbSymbolTableRecord, L"STYLE")
 
@@ -36,16 +36,18 @@ void OdDbTextStyleTableRecord::setFont(const OdString& typeface, bool bold, bool
 
 // ---- Groups. The typeface is written as extended data. ----
 
+template <class Self, class Row>
+void OdDbTextStyleTableRecord::storedValues(Self& s, const Row& row) {
+  row(40, s.textSize_, readBy([](double stored, double& size) { size = std::max(0.0, stored); }));
+  row(41, s.xScale_, positive), row(50, s.oblique_, angle);
+  row(71, s.flagBits_, readBy([](int stored, int& flags) { flags = stored & 6; }));
+  row(42, s.priorSize_), row(3, s.fileName_), row(4, s.bigFont_);
+}
+
 OdResult OdDbTextStyleTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbTextStyleTableRecord", shapeFile_ | vertical_ << 2);
-  filer.wrDouble(40, textSize_);
-  filer.wrDouble(41, xScale_);
-  filer.wrAngle(50, oblique_);
-  filer.wrInt16(71, int16_t(flagBits_));
-  filer.wrDouble(42, priorSize_);
-  filer.wrString(3, fileName_);
-  filer.wrString(4, bigFont_);
+  storedValues(*this, WriteRow{filer});
   return eOk;
 }
 
@@ -53,35 +55,9 @@ OdResult OdDbTextStyleTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (OdResult result = OdDbSymbolTableRecord::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbTextStyleTableRecord")) return eBadDxfSequence;
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        rdName(filer);
-        break;
-      case 70:
-        shapeFile_ = filer.rdInt16() & 1, vertical_ = filer.rdInt16() & 4;
-        break;
-      case 40:
-        textSize_ = std::max(0.0, filer.rdDouble());
-        break;
-      case 41:
-        if (filer.rdDouble() > 0) xScale_ = filer.rdDouble();
-        break;
-      case 50:
-        oblique_ = filer.rdAngle();
-        break;
-      case 71:
-        flagBits_ = filer.rdInt16() & 6;
-        break;
-      case 42:
-        priorSize_ = filer.rdDouble();
-        break;
-      case 3:
-        fileName_ = filer.rdString();
-        break;
-      case 4:
-        bigFont_ = filer.rdString();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    if (group == 70) shapeFile_ = filer.rdInt16() & 1, vertical_ = filer.rdInt16() & 4;
+    storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }

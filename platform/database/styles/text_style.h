@@ -40,6 +40,8 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   void restored() override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdString fileName_ = L"txt.shx", bigFont_;
   double textSize_ = 0, priorSize_ = 2.5, xScale_ = 1, oblique_ = 0;
   int flagBits_ = 0;

@@ -123,14 +123,15 @@ void OdDbViewportTableRecord::setIconAtOrigin(bool atOrigin) { change(settings_.
 
 // ---- Groups ----
 
+template <class Self, class Row>
+void OdDbUCSTableRecord::storedValues(Self& s, const Row& row) {
+  row(10, s.origin_), row(11, s.xAxis_), row(12, s.yAxis_), row.derived(79, 0), row.derived(146, 0.0);
+}
+
 OdResult OdDbUCSTableRecord::dxfOutFields(OdDbDxfFiler& filer) const {
   if (OdResult result = OdDbSymbolTableRecord::dxfOutFields(filer)) return result;
   wrHead(filer, L"AcDbUCSTableRecord", 0);
-  filer.wrPoint3d(10, origin_);
-  filer.wrVector3d(11, xAxis_);
-  filer.wrVector3d(12, yAxis_);
-  filer.wrInt16(79, 0);
-  filer.wrDouble(146, 0);
+  storedValues(*this, WriteRow{filer});
   for (int i = 0; i < 6; ++i) {
     if (baseOrigins_[i] == OdGePoint3d()) continue;
     filer.wrInt16(71, int16_t(i + 1));
@@ -144,26 +145,10 @@ OdResult OdDbUCSTableRecord::dxfInFields(OdDbDxfFiler& filer) {
   if (!filer.atSubclassData(L"AcDbUCSTableRecord")) return eBadDxfSequence;
   int view = 0;
   while (int group = filer.nextItem()) {
-    switch (group) {
-      case 2:
-        rdName(filer);
-        break;
-      case 10:
-        origin_ = filer.rdPoint3d();
-        break;
-      case 11:
-        xAxis_ = filer.rdVector3d();
-        break;
-      case 12:
-        yAxis_ = filer.rdVector3d();
-        break;
-      case 71:
-        view = filer.rdInt16();
-        break;
-      case 13:
-        if (view >= 1 && view <= 6) baseOrigins_[view - 1] = filer.rdPoint3d();
-        break;
-    }
+    if (group == 2) rdName(filer);
+    if (group == 71) view = filer.rdInt16();
+    if (group == 13 && view >= 1 && view <= 6) baseOrigins_[view - 1] = filer.rdPoint3d();
+    storedValues(*this, ReadRow{filer, group});
   }
   return eOk;
 }

@@ -21,6 +21,8 @@ class OdDbUCSTableRecord : public OdDbSymbolTableRecord {
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  private:
+  template <class Self, class Row>
+  static void storedValues(Self& s, const Row& row);
   OdGePoint3d origin_, baseOrigins_[6];
   OdGeVector3d xAxis_{1, 0, 0}, yAxis_{0, 1, 0};
 };
