@@ -132,9 +132,9 @@ void TextEditor::layOut(const OdString& contents) {
 
 void TextEditor::changed() {
   const OdString contents = edited_.isEmpty() ? OdString(edited_.codesAtCaret() + L"|") : edited_.layoutContents();
-  const double scale = scaleToRead();
-  if (tabbed) model_->setWidth(text_.width() / scale);  // larger letters stay in their cell
   layOut(contents);
+  const double scale = scaleToRead();
+  if (tabbed) model_->setWidth(text_.width() / scale), layOut(contents);  // larger letters stay in their cell
   const OdGeMatrix3d larger = OdGeMatrix3d::scaling(scale, model_->location());
   if (std::exchange(scale_, scale) != scale) {  // it grows around the caret
     const OdGePoint3d caret = stands_ * OdGePoint3d(places_[size_t(edited_.caret())].base);
@@ -161,11 +161,14 @@ void TextEditor::caretMoved() {
 double TextEditor::scaleToRead() const {
   constexpr double least = 9;  // pixels
   const double readable = tabbed ? least : 14;
-  const OdGeVector3d up = model_->normal().crossProduct(model_->direction()) * model_->textHeight();
+  double tallest = 0;  // the text's own height may show nowhere
+  for (const EditedText::Place& place : places_) tallest = std::max(tallest, place.height);
+  if (tallest <= 0) tallest = model_->textHeight();
+  const OdGeVector3d up = model_->normal().crossProduct(model_->direction()) * tallest;
   const OdGePoint3d foot = model_->location();
   const double height = lmtfWorld2Screen(foot).distanceTo(lmtfWorld2Screen(foot + up));
   if (height <= 0.01 || height >= readable) return 1;
-  const double width = text_.width() / model_->textHeight() * height, room = currentTile().Width() - 2 * edge;
+  const double width = text_.width() / tallest * height, room = currentTile().Width() - 2 * edge;
   const double fitting = width > 0 ? std::max(room / width, least / height) : DBL_MAX;
   return std::max(std::min(readable / height, fitting), 1.0);
 }
