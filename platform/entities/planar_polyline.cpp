@@ -7,6 +7,7 @@
 #include "entities/polyline_shape.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "graphics/drawn_extents.h"
 
 OdResult PlanarPolyline::setThickness(double thickness) { return change(thickness_, thickness), eOk; }
 
@@ -81,6 +82,7 @@ OdResult PlanarPolyline::getGeomExtents(OdGeExtents3d& extents) const {
   if (drawn.vertices.empty()) return eInvalidInput;
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(normal_);
   OdGeExtents3d box;
+  bool hasWideCorner = false;
   for (const auto& vertex : drawn.vertices) box.addPoint(toWorld * OdGePoint3d(vertex.point, elevation_));
   for (int i = 0; i < ::segmentCount(drawn); ++i) {
     const auto& vertex = drawn.vertices[i];
@@ -94,10 +96,12 @@ OdResult PlanarPolyline::getGeomExtents(OdGeExtents3d& extents) const {
       if (half) box.addExt(edge.setRadius(std::max(radius - half, 0.0)).extents());
       continue;
     }
+    hasWideCorner |= drawn.vertices.size() > 2;
     const OdGeVector3d side = normal_.crossProduct(segment.end - segment.start).normal();
     for (double half : {vertex.startWidth / 2, -vertex.startWidth / 2}) box.addPoint(segment.start + side * half);
     for (double half : {vertex.endWidth / 2, -vertex.endWidth / 2}) box.addPoint(segment.end + side * half);
   }
+  if (hasWideCorner) box.addExt(drawnExtents(*this));  // the tips of sharp ones reach farther
   if (thickness_) box.addExt({box.minPoint + normal_ * thickness_, box.maxPoint + normal_ * thickness_});
   extents.addExt(box);
   return eOk;

@@ -9,6 +9,15 @@ SnapsOnlyIn::Asked& SnapsOnlyIn::asked() {
 }
 SnapsOnlyIn::SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden)
     : before_(std::exchange(asked(), Asked{&region, std::move(isHidden)})) {}
+SnapsOnlyIn::SnapsOnlyIn(const OdGeMatrix3d& toWorld) : before_(asked()) {
+  if (!before_.region) return;
+  inBlock_ = before_.region->within(toWorld);
+  asked().region = &inBlock_;
+  if (before_.isHidden)
+    asked().isHidden = [&isHidden = before_.isHidden, toWorld](const OdGePoint3d& point) {
+      return isHidden(toWorld * point);
+    };
+}
 SnapsOnlyIn::~SnapsOnlyIn() { asked() = std::move(before_); }
 
 static OdGeExtents2d boxOf(const ViewPrism& region) {

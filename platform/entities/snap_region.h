@@ -3,16 +3,16 @@
 #include <functional>
 #include <span>
 
-#include "geometry/point.h"
+#include "graphics/view.h"
 
 class OdGeCurve3d;
-struct ViewPrism;
 
 // While it lives, curves and edges offer object snaps only where they touch a region of the world, and show there.
 class SnapsOnlyIn {
  public:
   using IsHidden = std::function<bool(const OdGePoint3d&)>;
   explicit SnapsOnlyIn(const ViewPrism& region, IsHidden isHidden = {});
+  explicit SnapsOnlyIn(const OdGeMatrix3d& toWorld);  // where they did before, in the space of a block
   ~SnapsOnlyIn();
   SnapsOnlyIn(const SnapsOnlyIn&) = delete;
 
@@ -25,6 +25,7 @@ class SnapsOnlyIn {
   friend bool offersSnaps(const OdGeCurve3d& curve);
   static Asked& asked();
   Asked before_;
+  ViewPrism inBlock_;
 };
 
 // Without a region everything does.
