@@ -38,6 +38,7 @@
 #include "picture.h"
 #include "unsaved_work.h"
 #include "window_session.h"
+#include "windows/choice_box.h"
 #include "windows/device_context.h"
 #include "windows/driver.h"
 #include "windows/message_loop.h"
@@ -243,6 +244,7 @@ static void run(const Options& options) {
   }
 
   whenWorkFails = tellFailure;
+  subjectOfWork = [] { return session().running.empty() ? OdString() : session().running.back().name; };
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
   const auto addWarning = [&](const OdString& text) {

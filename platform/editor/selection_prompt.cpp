@@ -66,8 +66,8 @@ OdString whatToAnswer(const SelectionMode& mode) {
   const OdString all(names);
   for (const auto name : std::views::split(std::wstring_view(all), L'|')) {
     const bool isMethod = i < std::size(methods);
-    const bool isForMany = !isMethod || methods[i].letters == std::wstring_view(L"R") ||
-                           methods[i].letters == std::wstring_view(L"M");
+    const bool isForMany =
+        !isMethod || methods[i].letters == std::wstring_view(L"R") || methods[i].letters == std::wstring_view(L"M");
     if (!(isForMany && isSingle) && (!isMethod || mode.offers(methods[i].letters)))
       offered.emplace_back(std::wstring_view(name.begin(), name.end()));
     ++i;
@@ -76,9 +76,8 @@ OdString whatToAnswer(const SelectionMode& mode) {
   OdString list = offered[0];
   for (size_t k = 1; k < offered.size(); ++k)
     list += OdString(k + 1 < offered.size() ? Text{7112002, L", "} : Text{7112003, L" or "}) + offered[k];
-  return formatText(isSingle ? Text{7112005, L"\nPick an object, or type %s."}
-                             : Text{7112006, L"\nPick objects, or type %s."},
-                    list);
+  return formatText(
+      isSingle ? Text{7112005, L"\nPick an object, or type %s."} : Text{7112006, L"\nPick objects, or type %s."}, list);
 }
 
 // Whether something holds for the layer of an object. Neighbours mostly lie on the same one.
@@ -548,7 +547,8 @@ SelectionRun::Next SelectionRun::join(const SelectionSet& given, bool byHand) {
     set_.add(step.objects);
   }
   kvedRedraw(step.objects, removing ? kUnhighlightEntity : kHighlightEntity);
-  report(picked, duplicates, removing ? step.objects.length() : 0);
+  const bool takesOne = mode_.has(L'S') && mode_.has(L'E');  // whichever of those in the box the command can use
+  report(takesOne ? std::min(picked, 1) : picked, duplicates, removing ? step.objects.length() : 0);
   if (!step.objects.isEmpty()) steps_.push_back(std::move(step));
   if (!mode_.has(L'S')) return single_ && !set_.isEmpty() ? Next::kDone : Next::kAsk;
   return set_.isEmpty() ? fail(picked ? kMissed : kNothing) : Next::kDone;

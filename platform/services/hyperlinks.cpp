@@ -79,10 +79,10 @@ int setLink(const OdDbObjectIdArray& ids, const HyperlinkData& link) {
   return taken;
 }
 
+HyperlinkData dataOf(const OdDbHyperlink& link) { return {link.description, link.subLocation, link.name}; }
 HyperlinkData dataOf(const OdDbObjectIdArray& ids) {
   for (OdDbObjectId id : ids)
-    if (const OdDbHyperlinkCollection links = linksOf(id); !links.isEmpty())
-      return {links.first().description, links.first().subLocation, links.first().name};
+    if (const OdDbHyperlinkCollection links = linksOf(id); !links.isEmpty()) return dataOf(links.first());
   return {};
 }
 
@@ -95,7 +95,18 @@ void tellTaken(int taken, int all) {
   if (taken < all) kvutPrintf(Text{8800104, L"\n%d of %d objects could not be changed."}, all - taken, all);
 }
 
+bool areShown = true;
+
 }  // namespace
+
+void showHyperlinks(bool on) { areShown = on; }
+bool areHyperlinksShown() { return areShown; }
+
+std::optional<HyperlinkData> hyperlinkOf(OdDbObjectId id) {
+  const OdDbHyperlinkCollection links = linksOf(id, false);
+  if (links.isEmpty()) return {};
+  return dataOf(links.first());
+}
 
 bool editHyperlinkInteractive(OdString& text, OdString& address, CWnd* parent) {
   HyperlinkDialog dialog({text, {}, address}, !address.empty(), parent);

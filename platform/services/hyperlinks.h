@@ -1,5 +1,7 @@
 // The dialogs and prompts for addresses that hang on objects. How they are stored: annotation/hyperlink.h.
 #pragma once
+#include <optional>
+
 #include "core/text.h"
 #include "database/id.h"
 
@@ -10,6 +12,12 @@ struct HyperlinkData {
   CString subLocation;  // a place in the document
   CString address;
 };
+
+// That of an object, or of the block that it shows.
+std::optional<HyperlinkData> hyperlinkOf(OdDbObjectId id);
+// Whether the cursor, a tip and a menu tell of the link under the mouse.
+void showHyperlinks(bool on);
+bool areHyperlinksShown();
 
 // HYPERLINK, -HYPERLINK, HYPERLINKOPEN and PASTEASHYPERLINK.
 void hyperlinkDlg();

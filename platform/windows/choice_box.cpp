@@ -8,6 +8,8 @@
 #include "windows/pictures.h"
 #include "windows/window.h"
 
+OdString (*subjectOfWork)() = nullptr;
+
 namespace {
 
 constexpr int iconId = 900, firstChoice = 1100;
@@ -51,10 +53,10 @@ std::vector<OdString> withLetters(const std::vector<OdString>& captions) {
   return out;
 }
 
-// The dialog that the message belongs to, or the program.
+// The dialog that the message belongs to, or the command, or the program.
 OdString subject(const CWnd* parent) {
   const bool isDialog = parent && parent->window() && parent->window()->kind == L"Dialog";
-  const OdString title = isDialog ? parent->GetWindowText() : OdString();
+  const OdString title = isDialog ? parent->GetWindowText() : subjectOfWork ? subjectOfWork() : OdString();
   return title.empty() ? OdString(productName()) : title;
 }
 

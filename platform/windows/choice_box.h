@@ -2,6 +2,9 @@
 #pragma once
 #include "windows/host_dialog.h"
 
+// Titles messages that have neither a title nor a dialog below; empty: the name of the product does.
+extern OdString (*subjectOfWork)();
+
 // What every message shows: an icon, an instruction, an explanation, answers, and buttons.
 class QuestionBox : public CKvUiDialog {
  public:

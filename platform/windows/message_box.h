@@ -22,6 +22,6 @@ struct MessageVerbs {
 };
 
 // IDOK, IDCANCEL, IDYES or IDNO. The first line of the text is its headline. Without a caption the title is that of the
-// dialog below, or the name of the product.
+// dialog below, the running command or the product.
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type = MB_OK, const MessageVerbs& verbs = {});
 int AfxMessageBox(const wchar_t* text, UINT type = MB_OK);

@@ -344,7 +344,7 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
     polyline = dynamic_cast<PlanarPolyline*>(stored.get());
     if (!polyline) kvedRefuse(noPolyline);
   }
-  int made = 0, tooShort = 0;
+  int made = 0, left = 0, tooShort = 0;  // left: sharp, as they were wanted
   const OdDbObjectId id = polyline->objectId();
   std::vector<Corner> loose;
   if (!isFitted(*polyline)) {
@@ -372,16 +372,16 @@ HostStatus CKvTrimAngleCmd::changePolyline() {
       Corner corner;
       OdString why;
       const Made result = cutSegments(shape, before, behind, false, true, corner, why);
-      made += result == Made::kYes;
+      if (result == Made::kYes) ++(corner.isSharp() ? left : made);
       tooShort += result == Made::kTooShort;
       if (result == Made::kYes && !isTrimming() && !corner.isSharp()) loose.push_back(corner);
     }
     vertices.insert(vertices.end(), behindCorner.rbegin(), behindCorner.rend());
-    if (isTrimming() && made && polyline->setShape(shape) != eOk) return RTERROR;
+    if (isTrimming() && made + left && polyline->setShape(shape) != eOk) return RTERROR;
   }
   stored.close();
   for (const Corner& corner : loose) addCurve(corner, id, id);
-  if (!made) noteRefusal();
+  if (!(made + left)) noteRefusal();
   kvedPromptF(texts().polylineDone, made);
   if (tooShort) kvedPromptF(texts().polylineTooShort, tooShort);
   return RTNORM;

@@ -36,7 +36,7 @@ class CKvHyperlinkoptionsCmd final : public RxCommand {
   int execute() override {
     bool shows = showsCursor.get();
     const HostStatus status = askYesNo(formatText(askShow, OdString(shows ? yes : no)), shows, shows);
-    if (status == RTNORM) showsCursor.set(shows);
+    if (status == RTNORM) showsCursor.set(shows), showHyperlinks(shows);
     return status;
   }
 };
