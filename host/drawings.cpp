@@ -349,13 +349,14 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
     const auto record = open<OdDbTextStyleTableRecord>(id);
     const OdString file = withoutExtension(fileName(record->fileName()));
     const bool isBuiltIn = equalNoCase(file, L"txt") && textStyleOf(id).typeface.empty();
-    if (!record->isShapeFile() && !isBuiltIn && !textStyleOf(id).getFont()) used.append(id);
+    if (!record->isShapeFile() && !isBuiltIn) used.append(id);
   }
   OdDbObjectIdArray unused = used;
   if (!used.isEmpty()) drawing.purge(unused);
   for (OdDbObjectId id : used) {
     if (std::ranges::count(unused, id)) continue;
     const OdGiTextStyle style = textStyleOf(id);
+    if (style.getFont()) continue;
     const auto font = style.getDrawnFont();
     const auto names = font ? font->getFontNames() : std::vector<OdString>();
     missing[style.typeface.empty() ? fileName(style.fileName) : style.typeface] =

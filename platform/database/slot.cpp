@@ -66,15 +66,8 @@ void Slots::list(OdDbStub* slot) {
 
 OdDbObjectIdArray Slots::ofClass(const OdRxClass* type) const {
   OdDbObjectIdArray ids;
-  for (size_t i = 0; i < classes_.size(); ++i) {
-    if (!classes_[i]->isDerivedFrom(type)) continue;
-    for (OdDbStub* slot : byClass_[i]) {
-      if (!slot->is(OdDbStub::kRelisted) && !slot->isErased()) ids.push_back(OdDbObjectId(slot));
-    }
-  }
-  for (OdDbStub* slot : relisted_) {
-    if (!slot->isErased() && slot->object->isA()->isDerivedFrom(type)) ids.push_back(OdDbObjectId(slot));
-  }
+  forEachOf([&](const OdRxClass* own) { return own->isDerivedFrom(type); },
+            [&](OdDbStub& slot) { ids.push_back(OdDbObjectId(&slot)); });
   return ids;
 }
 

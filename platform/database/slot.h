@@ -66,6 +66,17 @@ class Slots {
   // The slot got an object: it is found by its class from now on.
   void list(OdDbStub* slot);
   OdDbObjectIdArray ofClass(const OdRxClass* type) const;  // live ones, those of derived classes too
+  // Live ones whose classes are wanted. The others aren't touched, however many they are.
+  template <class IsWanted, class Visit>
+  void forEachOf(IsWanted&& isWanted, Visit&& visit) const {
+    for (size_t i = 0; i < classes_.size(); ++i) {
+      if (!isWanted(classes_[i])) continue;
+      for (OdDbStub* slot : byClass_[i])
+        if (!slot->is(OdDbStub::kRelisted) && !slot->isErased()) visit(*slot);
+    }
+    for (OdDbStub* slot : relisted_)
+      if (!slot->isErased() && isWanted(slot->object->isA())) visit(*slot);
+  }
 
   template <class Visit>
   void forEach(Visit&& visit) const {  // in the order of being made

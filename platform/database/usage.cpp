@@ -4,6 +4,7 @@
 #include "database/filer.h"
 #include "database/header_variables.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
 
 void DrawingState::noteChange(OdDbStub* slot) {
   ++changes_;
@@ -96,6 +97,19 @@ class Referred final : public OdDbDwgFiler {
   std::unordered_set<OdDbObjectId>& unused_;
   OdDbObjectId object_;
 };
+
+// Most of a drawing consists of these.
+bool mayNameTextStyle(const OdRxClass* type) {
+  static const std::set<const OdRxClass*> plain = [] {
+    std::set<const OdRxClass*> all;
+    for (const wchar_t* name : {L"AcDbLine", L"AcDbCircle", L"AcDbArc", L"AcDbEllipse", L"AcDbPolyline", L"AcDbPoint",
+                                L"AcDbSpline", L"AcDbSolid", L"AcDbHatch", L"AcDbBlockReference"}) {
+      all.insert(OdRxClass::find(name));
+    }
+    return all;
+  }();
+  return !plain.contains(type);
+}
 }  // namespace
 
 void OdDbDatabase::purge(OdDbObjectIdArray& ids) const {
@@ -107,8 +121,11 @@ void OdDbDatabase::purge(OdDbObjectIdArray& ids) const {
   for (const DimensionValue& value : state_->dimensionValues) {
     if (auto* id = std::get_if<OdDbObjectId>(&value)) referred.refers(*id);
   }
-  state_->slots.forEach([&](const OdDbStub& slot) {
-    if (!unused.empty() && !slot.isErased()) referred.look(*slot.object);
-  });
+  const bool areTextStyles =
+      std::ranges::all_of(ids, [](OdDbObjectId id) { return id.objectClass() == OdDbTextStyleTableRecord::desc(); });
+  state_->slots.forEachOf([&](const OdRxClass* type) { return !areTextStyles || mayNameTextStyle(type); },
+                          [&](const OdDbStub& slot) {
+                            if (!unused.empty()) referred.look(*slot.object);
+                          });
   std::erase_if(ids, [&](OdDbObjectId id) { return !unused.count(id); });
 }

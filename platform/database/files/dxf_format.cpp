@@ -208,11 +208,21 @@ OdString DxfInput::place() const {
   return formatText(Text{0, L"line %d"}, 1 + std::count(data_.begin(), data_.begin() + groupStart_, '\n'));
 }
 
+// The place of the next byte beyond ASCII, or the end: most files have none.
+static size_t nextLetter(std::string_view text, size_t at) {
+  constexpr uint64_t tops = 0x8080808080808080;
+  for (uint64_t eight; at + sizeof eight <= text.size(); at += sizeof eight) {
+    std::memcpy(&eight, text.data() + at, sizeof eight);
+    if (eight & tops) break;
+  }
+  while (at < text.size() && uint8_t(text[at]) < 0x80) ++at;
+  return at;
+}
+
 bool DxfInput::isUtf8(int bytes) const {
   bool hasLetters = false;
-  for (size_t i = 0; !codeBytes_ && i < data_.size(); ++i) {
+  for (size_t i = 0; !codeBytes_ && (i = nextLetter(data_, i)) < data_.size(); ++i) {
     const auto first = uint8_t(data_[i]);
-    if (first < 0x80) continue;
     const int more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : first >= 0xC2 ? 1 : 0;
     for (int k = 1; k <= more; ++k) {
       if (i + k >= data_.size() || (uint8_t(data_[i + k]) & 0xC0) != 0x80) return false;
@@ -226,9 +236,8 @@ bool DxfInput::isUtf8(int bytes) const {
 bool DxfInput::isIn(std::wstring_view codePage) const {
   const CodePage page(codePage);
   for (size_t at = 0; !codeBytes_;) {
-    const auto letter = std::find_if(data_.begin() + at, data_.end(), [](char c) { return c < 0; });
-    if (letter == data_.end()) return true;
-    const size_t begin = size_t(letter - data_.begin());
+    const size_t begin = nextLetter(data_, at);
+    if (begin == data_.size()) return true;
     at = std::min(data_.find_first_of("\r\n", begin), data_.size());
     if (page.decode({data_.data() + begin, at - begin}).find(wchar_t(0xFFFD)) != OdString::npos) return false;
   }
