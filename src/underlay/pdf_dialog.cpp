@@ -141,6 +141,7 @@ BOOL UnderlayAttachDialog::OnInitDialog() {
   LoadControlStatus();
   enablePlacement();
   pages_.SubclassDlgItem(kPages, this);
+  pages_.ModifyStyle(0, WS_TABSTOP);
   takeFile(chosen_);
   pages_.SetFocus();
   return FALSE;

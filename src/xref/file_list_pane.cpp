@@ -226,8 +226,10 @@ void CXrefPanelDlg::setViewMode(bool asList) {
   if (asList == isListShown()) return;
   OdDbObjectIdArray ids;
   for (const XrefTreeNode* node : selectedReferences()) ids.push_back(node->objectId);
-  list().ShowWindow(asList ? SW_SHOW : SW_HIDE);
-  tree().ShowWindow(asList ? SW_HIDE : SW_SHOW);
+  const CWnd &shown = item<CWnd>(asList ? kList : kTree), &left = item<CWnd>(asList ? kTree : kList);
+  shown.ShowWindow(SW_SHOW);
+  if (left.HasFocus()) shown.SetFocus();
+  left.ShowWindow(SW_HIDE);
   select(ids);
 }
 
@@ -288,10 +290,11 @@ void CXrefPanelDlg::listRightClicked(Notification& click) {
 
 void CXrefPanelDlg::treeRightClicked(Notification& click) {
   CPoint at = click.point;
-  XrefTreeNode* node = of(tree().HitTest(at));
+  const HTREEITEM row = tree().HitTest(at);
+  XrefTreeNode* node = of(row);
   if (node && node->kind == kHostDrawing) return;
   tree().ClientToScreen(at);
-  select(node ? OdDbObjectIdArray{node->objectId} : OdDbObjectIdArray());
+  node ? void(tree().SelectItem(row)) : select({});
   node ? openReferenceMenu({node}, at) : openPlainMenu(at);
 }
 
@@ -381,6 +384,7 @@ void CXrefPanelDlg::endListRename() {
   if (!node) return;
   const OdString name = GetDlgItemText(kName);
   palette_.showNote(CKvXRefControlPanel::kNoNote);
+  if (item<CEdit>(kName).HasFocus()) list().SetFocus();
   item<CEdit>(kName).ShowWindow(SW_HIDE);
   if (name.empty() || equalNoCase(name, node->fullName) || !isReferenceNameUsable(name)) return;
   palette_.rename(*node, name);
@@ -400,6 +404,7 @@ void CXrefPanelDlg::endTreeRename(Notification& label) {
 
 LRESULT CXrefPanelDlg::WindowProc(UINT message, WPARAM w, LPARAM l) {
   if (message == WM_GETDLGCODE && w >= VK_F2 && w <= VK_F1 + 3) return TRUE;
+  if (message == WM_GETDLGCODE && renamedRow_ >= 0 && w == VK_ESCAPE) return TRUE;
   return CKvUiDialog::WindowProc(message, w, l);
 }
 
