@@ -126,7 +126,7 @@ void CKvDgnLayersDlg::showLayers() {
   Held filling(isFilling_, true);
   rows.DeleteAllItems();
   for (size_t i = 0; i < layers.size(); ++i) {
-    if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern)) continue;
+    if (!pattern.empty() && !kvutWcMatchEx(layers[i].name, pattern + L"*")) continue;
     const int row = rows.InsertItem(rows.GetItemCount(), L"", -1, LPARAM(i));
     rows.SetItemText(row, 1, layers[i].name);
     rows.SetCheck(row, layers[i].isOn);
@@ -142,7 +142,8 @@ void CKvDgnLayersDlg::sort() {
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   if (sortColumn_ < 0) return;
   const auto isBefore = [&](int a, int b) {  // off before on
-    return sortColumn_ ? rows.GetItemText(a, 1) < rows.GetItemText(b, 1) : rows.GetCheck(a) < rows.GetCheck(b);
+    return sortColumn_ ? compareNoCase(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
+                       : rows.GetCheck(a) < rows.GetCheck(b);
   };
   Held filling(isFilling_, true);
   rows.SortItemsByRow([&](int a, int b) { return ascending_ ? isBefore(a, b) : isBefore(b, a); });
