@@ -124,7 +124,8 @@ static OdString runScript(std::istream& script, bool stops) {
   const auto note = [&] {
     const OdString& reason = firstFailure();
     if (refused.empty())
-      refused = reason.empty() ? formatText(L"Line %d of the script has an answer that was refused", line) : reason;
+      refused =
+          reason.empty() ? formatText(Text{0, L"Line %d of the script has an answer that was refused"}, line) : reason;
     if (stops) kvDocManagerPtr()->curDocument()->input().clear();
   };
   whenRefused(note);
@@ -173,7 +174,7 @@ static void work(const OdString& folderForUnsaved, const OdString& warning) {
 static void talk(const std::string& historyFile, const OdString& unsavedWork, const OdString& warning) {
   Console console(historyFile);
   showCommandLine([&](const OdString& text) { console.print(forTerminal(text)); });
-  console.print("HELP tells what can be typed, QUIT ends.");
+  console.print(utf8(Text{0, L"HELP tells what can be typed, QUIT ends."}));
   echoAnswers(true);
   takeLinesFrom([&](std::string& line) {
     if (quitRequested() || !console.readLine(line)) return false;
@@ -213,7 +214,7 @@ static bool wantsWindow(const Options& options) {
 }
 
 static OdString notWritten(const OdString& profile) {
-  return L"The settings cannot be written to " + fromUtf8(nativePath(profile));
+  return OdString(Text{0, L"The settings cannot be written to "}) + fromUtf8(nativePath(profile));
 }
 
 static void run(const Options& options) {
@@ -282,7 +283,8 @@ static void run(const Options& options) {
   KvApDocument* document = kvDocManagerPtr()->curDocument();
   if (!options.save.empty()) {
     const OdString danger = dangerOfSaving(document, fromUtf8(options.save));
-    problems.push_back(danger.empty() ? saveDrawing(document, fromUtf8(options.save)) : danger + L" It was not saved.");
+    problems.push_back(danger.empty() ? saveDrawing(document, fromUtf8(options.save))
+                                      : danger + OdString(Text{0, L" It was not saved."}));
   }
   if (!options.picture.empty()) problems.push_back(savePicture(fromUtf8(options.picture)));
   closeDrawings();
@@ -290,7 +292,7 @@ static void run(const Options& options) {
   if (!isTalking) problems.push_back(firstFailure()), problems.push_back(warning);  // nobody has read them
   checkAll(problems);
   if (!isTalking && (fflush(stdout) != 0 || ferror(stdout)))
-    throw std::runtime_error("Not all that was said could be written");
+    throw std::runtime_error(utf8(Text{0, L"Not all that was said could be written"}));
 }
 
 // Memory is taken from the system in large pieces and kept: drawings open in half the time.
@@ -305,7 +307,7 @@ int main(int count, char** arguments) try {
   takeMemoryInLargePieces();
   const Options options = parseOptions(count, arguments);
   if (options.help) {
-    printf("%s\n%s", helpText, typingHelp);
+    printf("%s\n%s", helpText, utf8(OdString(typingHelp)).c_str());
     return 0;
   }
   run(options);

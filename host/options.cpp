@@ -23,7 +23,8 @@ Esc cancels, Ctrl+D quits.
 The exit status is 0 when every answer was taken and everything was read and written.
 )";
 
-const char* const typingHelp = R"(What is typed:
+const Text typingHelp{7134201,
+                      LR"(What is typed:
   LINE 0,0 10,0      a blank ends an answer like Enter, except where the prompt takes text with blanks
   (empty line)       Enter; at the command prompt it repeats the last command
   ^C                 Esc; more may follow on the line. In a text for the drawing only at its beginning
@@ -49,7 +50,7 @@ count from 0:
   Yes   n            the caption of a button, or its beginning; Enter presses the default one, ^C is Esc
   in PROPERTIES enter 12149 0.5      the same on an open palette
   in TOOLPALETTES drag 1 Door to drawing 5,5     dropped there
-)";
+)"};
 
 Options parseOptions(int count, char** arguments) {
   Options options;

@@ -2,6 +2,8 @@
 #pragma once
 #include <string>
 
+#include "core/translation.h"
+
 struct Options {
   std::string drawing;  // to open; empty: a new one
   std::string script;   // answers come from this file; empty: from the keyboard
@@ -18,5 +20,5 @@ struct Options {
 
 // Throws std::runtime_error with one line that says what is wrong.
 Options parseOptions(int count, char** arguments);
-extern const char* const helpText;    // of the command line
-extern const char* const typingHelp;  // of the console
+extern const char* const helpText;  // of the command line
+extern const Text typingHelp;       // of the console

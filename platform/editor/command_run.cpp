@@ -259,7 +259,8 @@ static void runTyped(EditorSession& session, const OdString& typed) {
   if (!(command->flags & kNotInHistory)) session.lastCommand = typed;
   const CommandEnd end = runCommand(*command);
   const bool isLeftOpen = end == CommandEnd::kCancelled && session.inputEnded;
-  if (isLeftOpen) noteFailure(L"The script ended without an answer for " + OdString(shownPrompt()).trim());
+  if (isLeftOpen)
+    noteFailure(OdString(Text{0, L"The script ended without an answer for "}) + OdString(shownPrompt()).trim());
   if (isLeftOpen || end == CommandEnd::kFailed || end == CommandEnd::kRefused) noteRefusal();
 }
 

@@ -138,6 +138,22 @@ OdString KeywordList::clicked(std::wstring_view option, std::wstring_view prompt
   return known < 0 ? OdString(typedFor(option)) : L"_" + globalWord(known);
 }
 
+OdString KeywordList::withShownDefault(const OdString& prompt) const {
+  const size_t open = prompt.rfind(L'<'), close = prompt.rfind(L'>');
+  if (open == prompt.npos || close == prompt.npos || close < open) return prompt;
+  const std::wstring_view usual = std::wstring_view(prompt).substr(open + 1, close - open - 1);
+  const auto word = std::ranges::find_if(words_, [&](const Word& one) { return equalNoCase(one.global, usual); });
+  if (word == words_.end()) return prompt;
+  for (std::wstring_view option : shownOptions(prompt)) {
+    const size_t letters = lettersAt(option);
+    if (letters == option.npos || !letters || option[letters - 1] == L' ') continue;
+    const std::wstring_view typed = typedFor(option);
+    if (equalNoCase(typed, word->globalShort) || equalNoCase(typed, word->global))
+      return prompt.substr(0, open + 1) + OdString(option.substr(0, letters)) + prompt.substr(close);
+  }
+  return prompt;
+}
+
 bool KeywordList::isSettledBy(std::wstring_view typed) const {
   int count = 0;
   bool isWhole = false;

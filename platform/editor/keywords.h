@@ -19,6 +19,8 @@ class KeywordList {
   int match(std::wstring_view answer, std::wstring_view prompt = {}) const;
   // What a click at an option of the prompt answers: also where the question takes any text and knows no keywords.
   OdString clicked(std::wstring_view option, std::wstring_view prompt) const;
+  // "[标准(S)/等轴测(I)] <Standard>" tells the default as its options do: "<标准>".
+  OdString withShownDefault(const OdString& prompt) const;
   bool isSettledBy(std::wstring_view typed) const;  // the short form of one, which no other begins with
   const OdString& globalWord(int i) const { return words_[size_t(i)].global; }  // spelled as in the list
 

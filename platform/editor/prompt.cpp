@@ -105,6 +105,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       bits_(std::exchange(session_.bits, 0)),
       keywords_(std::exchange(session_.keywords, {})),
       words_(session_.words, plainText ? nullptr : &keywords_) {
+  if (!plainText && !has(kAnyText)) text_ = keywords_.withShownDefault(text_);
   userBreak = 0;
   session_.cursorReported = false;
   session_.word.reset();

@@ -1,5 +1,6 @@
 #include "entities/mline.h"
 
+#include "core/translation.h"
 #include "database/stored_values.h"
 #include "database/styles/mline_style.h"
 #include "entities/curve.h"
@@ -431,7 +432,7 @@ OdResult OdDbMline::subTransformBy(const OdGeMatrix3d& matrix) {
 
 void OdDbMline::describe(Facts& facts) const {
   if (auto style = open<OdDbMlineStyle>(style_)) facts.append({L"Style", style->name()});
-  const wchar_t* names[] = {L"Top", L"Zero", L"Bottom"};
+  const Text names[] = {{25780, L"Top"}, {25781, L"Zero"}, {25782, L"Bottom"}};
   facts.append({L"justification", OdString(names[justification_])});
   facts.append({L"scale", scaleText(scale_)});
   for (const Vertex& vertex : vertices_) facts.append({L"at point", pointText(vertex.position)});

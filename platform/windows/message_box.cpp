@@ -1,6 +1,7 @@
 #include "windows/message_box.h"
 
 #include "core/failures.h"
+#include "core/translation.h"
 #include "windows/choice_box.h"
 #include "windows/message_loop.h"
 #include "windows/pictures.h"
@@ -59,7 +60,7 @@ static bool isAlert(UINT type) {
 
 int KvUiMessageBox(const wchar_t* caption, const wchar_t* text, UINT type, const MessageVerbs& verbs) {
   while (text && *text == '\n') ++text;  // it begins a line at the command line
-  if (isAlert(type)) noteFailure(text);
+  if (isAlert(type)) noteFailure(translatedCaption(text ? text : L""));
   const int result = MessageBox(caption, text, type, verbs).DoModal();
   return result == IDCANCEL && (type & 0xF) == MB_YESNO ? int(IDNO) : result;
 }

@@ -71,7 +71,7 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
   if (record.step && record.put && !record.readOnly) {
     row.arrows = std::make_unique<CSpinButtonCtrl>();
     row.arrows->Create(L"Spin", L"", WS_CHILD | WS_VISIBLE, {0, 0, arrowsWidth, rowHeight - 1}, this, ++lastId_);
-    row.arrows->window()->name = L"Step " + record.name;
+    row.arrows->window()->name = translatedCaption(L"Step") + L" " + record.name;
   }
   if (record.more.press) {
     auto more = std::make_unique<CButton>();

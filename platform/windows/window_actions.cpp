@@ -1,6 +1,7 @@
 #include "windows/window_actions.h"
 
 #include "core/path.h"
+#include "core/translation.h"
 #include "core/writing_failed.h"
 #include "windows/controls.h"
 #include "windows/driver.h"
@@ -58,7 +59,7 @@ Window* buttonFor(Window* question, const OdString& answer) {
 }
 
 Window& findControl(Window* top, Line& line) {
-  if (line.atEnd()) throw Obstacle{L"Which control? Its number or its caption is missing."};
+  if (line.atEnd()) throw Obstacle{Text{0, L"Which control? Its number or its caption is missing."}};
   const bool byNumber = line.isNumber() && !line.isQuoted();
   const OdString name = line.word();
   const auto plain = [](const OdString& caption) {
@@ -74,16 +75,16 @@ Window& findControl(Window* top, Line& line) {
     if (matches && (!found || (!found->isShown() && w->isShown()))) found = w;
   }
   if (!found && !byNumber) found = buttonFor(top, wanted);
-  if (!found) throw Obstacle{formatText(L"[%s] has no control %s. \"show\" lists them.", top->text(), name)};
+  if (!found) throw Obstacle{formatText(Text{0, L"[%s] has no control %s. \"show\" lists them."}, top->text(), name)};
   if (found->parent && found->parent != top)
     SendMessage(found->parent->handle, Window::kReveal, 0, reinterpret_cast<LPARAM>(found->handle));
-  if (!found->isShown()) throw Obstacle{formatText(L"Control %s is hidden.", name)};
+  if (!found->isShown()) throw Obstacle{formatText(Text{0, L"Control %s is hidden."}, name)};
   return *found;
 }
 
 Window& findUsable(Window* top, Line& line) {
   Window& w = findControl(top, line);
-  if (!w.isEnabled()) throw Obstacle{formatText(L"Control %d \"%s\" is disabled.", w.id, nameOf(w))};
+  if (!w.isEnabled()) throw Obstacle{formatText(Text{0, L"Control %d \"%s\" is disabled."}, w.id, nameOf(w))};
   return w;
 }
 
@@ -122,7 +123,8 @@ void slide(Window* top, Window& w, const OdString& text) {
   wchar_t* end;
   const int value = int(std::wcstol(text.c_str(), &end, 10));
   if (text.empty() || *end || value < slider.GetRangeMin() || value > slider.GetRangeMax())
-    throw Obstacle{formatText(L"Control %d goes from %d to %d.", w.id, slider.GetRangeMin(), slider.GetRangeMax())};
+    throw Obstacle{
+        formatText(Text{0, L"Control %d goes from %d to %d."}, w.id, slider.GetRangeMin(), slider.GetRangeMax())};
   click(w, w.revealItem(value));
   later(top, [handle = w.handle, value] {
     const CSliderCtrl& slider = CWnd::of<CSliderCtrl>(handle);
@@ -134,7 +136,7 @@ void slide(Window* top, Window& w, const OdString& text) {
 OdString called(const Window& control) {
   const OdString name = nameOf(control);
   if (control.id <= 0) return L"[" + name + L"]";
-  return formatText(L"Control %d", control.id) + (name.empty() ? L"" : L" \"" + name + L"\"");
+  return formatText(Text{0, L"Control %d"}, control.id) + (name.empty() ? L"" : L" \"" + name + L"\"");
 }
 
 OdString entriesOf(const Window& w) {
@@ -160,23 +162,23 @@ int findItem(const Window& w, Line& line, const Window* box = nullptr) {
     if (const int item = whole.find(L' ') == whole.npos ? -1 : entryCalled(whole); item >= 0) return line.all(), item;
     const int item = line.number(-1), last = w.itemCount() - 1;
     if (item >= 0 && item <= last) return item;
-    throw Obstacle{last < 0 ? called(box ? *box : w) + L" has no entries."
-                            : formatText(L"%s has the entries 0 to %d.", called(box ? *box : w), last)};
+    throw Obstacle{last < 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
+                            : formatText(Text{0, L"%s has the entries 0 to %d."}, called(box ? *box : w), last)};
   }
   const OdString text = line.isQuoted() ? line.word() : line.all();
   int item = entryCalled(text);
   if (item < 0 && text.ends_with(L'/')) item = entryCalled(text.left(text.getLength() - 1));  // a folder
   if (item >= 0) return item;
-  throw Obstacle{w.itemCount() == 0
-                     ? called(box ? *box : w) + L" has no entries."
-                     : formatText(L"%s has no entry \"%s\", but %s.", called(box ? *box : w), text, entriesOf(w))};
+  throw Obstacle{w.itemCount() == 0 ? called(box ? *box : w) + OdString(Text{0, L" has no entries."})
+                                    : formatText(Text{0, L"%s has no entry \"%s\", but %s."}, called(box ? *box : w),
+                                                 text, entriesOf(w))};
 }
 
 // "enter 375 2 1 Walls": into a cell that can be edited. The first click may only select the row.
 void enterCell(Window* top, Window& table, Line& line) {
   const int row = findItem(table, line), column = line.number(0);
   const CRect place = table.revealItem(row, column);
-  if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", table.id)};
+  if (place.IsRectEmpty()) throw Obstacle{formatText(Text{0, L"Control %d has no such column."}, table.id)};
   const auto edit = [handle = table.handle] {
     Window *list = Window::of(handle), *focus = focusWindow();
     return list && focus != list && focus && focus->isInside(list) ? dynamic_cast<EditWindow*>(focus) : nullptr;
@@ -190,7 +192,7 @@ void enterCell(Window* top, Window& table, Line& line) {
   });
   later(top, [edit, id = table.id, text = line.all()] {
     EditWindow* cell = edit();
-    if (!cell) throw Obstacle{formatText(L"Nothing can be typed into this cell of control %d.", id)};
+    if (!cell) throw Obstacle{formatText(Text{0, L"Nothing can be typed into this cell of control %d."}, id)};
     cell->select(0, -1);
     if (text.empty()) typeKey(cell->handle, VK_DELETE);
     typeText(cell->handle, text);
@@ -207,8 +209,8 @@ void enter(Window* top, Line& line) {
   Window* field = w.kind == L"ComboBox" && !w.children.empty() ? w.children[0] : &w;
   if (focusWindow() && focusWindow()->isInside(field)) field = focusWindow();  // a label that is being changed
   auto* edit = dynamic_cast<EditWindow*>(field);
-  if (!edit) throw Obstacle{formatText(L"Nothing can be typed into control %d.", w.id)};
-  if (edit->style & ES_READONLY) throw Obstacle{formatText(L"Control %d can only be read.", w.id)};
+  if (!edit) throw Obstacle{formatText(Text{0, L"Nothing can be typed into control %d."}, w.id)};
+  if (edit->style & ES_READONLY) throw Obstacle{formatText(Text{0, L"Control %d can only be read."}, w.id)};
   if (edit->isMultiline()) text.replace(L"\\n", L"\n");
   click(*field, field->client());
   later(top, [handle = field->handle, text] {
@@ -229,11 +231,11 @@ void choose(Window* top, Line& line) {
     const int item = findItem(*top, line);
     if (top->canChooseItem(item)) return click(*top, top->revealItem(item));
     PostMessage(top->handle, WM_CLOSE);
-    throw Obstacle{formatText(L"\"%s\" is disabled.", withoutMnemonic(top->itemText(item)))};
+    throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, withoutMnemonic(top->itemText(item)))};
   }
   Window& w = findUsable(top, line);
   if (w.kind != L"ComboBox") {
-    if (w.itemCount() == 0) throw Obstacle{formatText(L"Control %d has no entries.", w.id)};
+    if (w.itemCount() == 0) throw Obstacle{formatText(Text{0, L"Control %d has no entries."}, w.id)};
     return click(w, w.revealItem(findItem(w, line)));
   }
   // The list opens first: its entries may be filled only then.
@@ -259,12 +261,12 @@ void tick(Window* top, Line& line) {
   Window& w = findUsable(top, line);
   const OdString state = line.lastWord();
   if (state != L"on" && state != L"off")
-    throw Obstacle{L"tick NUMBER on, tick NUMBER off, or with an entry: tick NUMBER 2 on"};
+    throw Obstacle{Text{0, L"tick NUMBER on, tick NUMBER off, or with an entry: tick NUMBER 2 on"}};
   CRect place = w.client();
   bool isOn = SendMessage(w.handle, BM_GETCHECK) != 0;
   if (w.itemCount()) {  // one of its entries
     place = w.checkBox(findItem(w, line), isOn);
-    if (place.IsRectEmpty()) throw Obstacle{formatText(L"The entries of control %d cannot be ticked.", w.id)};
+    if (place.IsRectEmpty()) throw Obstacle{formatText(Text{0, L"The entries of control %d cannot be ticked."}, w.id)};
   }
   if (isOn != (state == L"on")) click(w, place);
 }
@@ -300,7 +302,7 @@ Spot findSpot(Window* top, Line& line) {
   Window& w = box.GetDroppedState() ? *box.list().window() : control;
   const int item = findItem(w, line, &control);
   const CRect place = w.revealItem(item, line.number(0));
-  if (place.IsRectEmpty()) throw Obstacle{formatText(L"Control %d has no such column.", w.id)};
+  if (place.IsRectEmpty()) throw Obstacle{formatText(Text{0, L"Control %d has no such column."}, w.id)};
   return {&w, place};
 }
 
@@ -364,7 +366,7 @@ void drag(Window* top, Line& line) {
 // "widen 300 Name 150": the edge of the heading is moved.
 void widen(Window* top, Line& line) {
   Window& table = findUsable(top, line);
-  if (table.kind != L"ListView") throw Obstacle{formatText(L"Control %d has no columns.", table.id)};
+  if (table.kind != L"ListView") throw Obstacle{formatText(Text{0, L"Control %d has no columns."}, table.id)};
   const OdString width = line.lastWord();
   Window* header = table.children[0];
   const CRect heading = header->revealItem(findItem(*header, line));
@@ -378,7 +380,7 @@ void drop(Window* top, Line& line) {
   const Spot spot = findSpot(top, target);
   Window* taker = spot.window;
   while (taker && !(taker->styleEx & WS_EX_ACCEPTFILES)) taker = taker->parent;
-  if (!taker) throw Obstacle{formatText(L"Control %d takes no files.", spot.window->id)};
+  if (!taker) throw Obstacle{formatText(Text{0, L"Control %d takes no files."}, spot.window->id)};
   DroppedFiles files;
   files.point = spot.place.CenterPoint() + spot.window->screenOrigin() - taker->screenOrigin();
   while (!names.atEnd()) files.paths.push_back(absolutePath(names.word()));
@@ -390,7 +392,7 @@ int modifierKey(const OdString& name, const OdString& combination) {
   static const std::map<OdString, int, LessNoCase> modifiers{
       {L"Alt", VK_MENU}, {L"Ctrl", VK_CONTROL}, {L"Shift", VK_SHIFT}};
   const auto modifier = modifiers.find(name);
-  if (modifier == modifiers.end()) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  if (modifier == modifiers.end()) throw Obstacle{formatText(Text{0, L"\"%s\" is no key."}, combination)};
   return modifier->second;
 }
 
@@ -430,7 +432,7 @@ void pressKeys(Window* top, Line& line) {
   const auto known = names.find(name);
   int key = known != names.end() ? known->second : name.size() == 1 ? keyOf(name[0]) : 0;
   if (!key && foldCase(name[0]) == L'F') key = VK_F1 - 1 + int(std::wcstol(name.c_str() + 1, nullptr, 10));
-  if (!key || key >= 256) throw Obstacle{formatText(L"\"%s\" is no key.", combination)};
+  if (!key || key >= 256) throw Obstacle{formatText(Text{0, L"\"%s\" is no key."}, combination)};
   if (pressHotKey(flags, key)) return;
   const bool isSign = known == names.end() && name.size() == 1 && !std::iswalnum(wint_t(name[0]));
   typeKey(keyTarget(top), key, isSign ? name[0] : 0, flags & MOD_ALT ? WM_SYSKEYDOWN : WM_KEYDOWN);
@@ -499,7 +501,8 @@ void act(Window* top, std::wstring_view text) {
   if (word == L"show") return show(top, line);
   if (word == L"wait") return advanceTime(line.number(0));
   if (word == L"close") {
-    if ((top->style & (WS_CAPTION | WS_SYSMENU)) == WS_CAPTION) throw Obstacle{L"Only its buttons close this window."};
+    if ((top->style & (WS_CAPTION | WS_SYSMENU)) == WS_CAPTION)
+      throw Obstacle{Text{0, L"Only its buttons close this window."}};
     return PostMessage(top->handle, WM_CLOSE);
   }
   if (word == L"picture") {
@@ -513,17 +516,18 @@ void act(Window* top, std::wstring_view text) {
     for (Window* w : top->children)  // some dialogs number them otherwise
       if (!button && w->kind == L"Button" && equalNoCase(nameOf(*w), word)) button = w;
     if (button && button->isShown()) {
-      if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
+      if (!button->isEnabled()) throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
       return click(*button, button->client());
     }
     return typeIntoDialog(top, word == L"ok" ? VK_RETURN : VK_ESCAPE);
   }
   if (Window* button = buttonCalled(top, whole)) {
-    if (!button->isEnabled()) throw Obstacle{formatText(L"\"%s\" is disabled.", nameOf(*button))};
+    if (!button->isEnabled()) throw Obstacle{formatText(Text{0, L"\"%s\" is disabled."}, nameOf(*button))};
     return click(*button, button->client());
   }
-  throw Obstacle{
-      formatText(L"\"%s\" is no button of [%s] and nothing that can be done there: press, enter, choose, tick, key, "
-                 L"show, ok, cancel …",
-                 whole, top->text())};
+  throw Obstacle{formatText(
+      Text{0,
+           L"\"%s\" is no button of [%s] and nothing that can be done there: press, enter, choose, tick, key, "
+           L"show, ok, cancel …"},
+      whole, top->text())};
 }

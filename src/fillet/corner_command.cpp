@@ -253,8 +253,9 @@ HostStatus CKvTrimAngleCmd::join(const CorneredObject& first, const CorneredObje
     return object.isPolyline() || object.leg.part->type() == OdGeType::lineSeg;
   };
   if ((first.isPolyline() || second.isPolyline()) && !(fitsPolyline(first) && fitsPolyline(second))) {
-    return refuse(formatText(texts().cannotJoin, lmutads::getAcdbCurveName(open<OdDbEntity>(first.id).get()),
-                             lmutads::getAcdbCurveName(open<OdDbEntity>(second.id).get())));
+    return refuse(formatText(texts().cannotJoin,
+                             translatedCaption(lmutads::getAcdbCurveName(open<OdDbEntity>(first.id).get())),
+                             translatedCaption(lmutads::getAcdbCurveName(open<OdDbEntity>(second.id).get()))));
   }
   OdGeVector3d normal;
   if (!planeOfCorner(first.leg, second.leg, ucsNormalVector(), normal)) return refuse(notCoplanar);

@@ -56,8 +56,9 @@ HostStatus askBlockNesting() {
 
 int CKvLayfrzCmd::execute() {
   beginUndoGroup();
-  const OdString levels[] = {levelNone, levelBlock, L"Entity"};
-  kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(L"Off"), levels[nesting.get()]);
+  const OdString levels[] = {levelNone, levelBlock, Text{0, L"Entity"}};
+  kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(Text{0, L"Off"}),
+             levels[nesting.get()]);
   pickObjectsForLayer(
       {askObject, options, nesting, nothingSelected}, [&](OdDbObjectId object) { return freezeLayerOf(object); },
       [&] { return takeOption(); });

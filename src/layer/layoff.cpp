@@ -67,8 +67,9 @@ OdDbObjectId atNesting(const SelectedObject& picked) {
 
 int CKvLayoffCmd::execute() {
   beginUndoGroup();
-  const OdString levels[] = {levelNone, levelBlock, L"Entity"};
-  kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(L"Off"), levels[nesting.get()]);
+  const OdString levels[] = {levelNone, levelBlock, Text{0, L"Entity"}};
+  kvutPrintf(settingsNow, inThisViewport.get() ? OdString(inViewport) : OdString(Text{0, L"Off"}),
+             levels[nesting.get()]);
   HostStatus status = RTNORM;
   while (status == RTNORM) {
     OdString option;

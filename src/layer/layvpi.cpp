@@ -66,8 +66,9 @@ int CKvLayvpiCmd::execute() {
   if (curDatabase()->tilemode()) return kvedRefuse(onlyOnSheets), RTCAN;
   if (viewportsOf(true).length() < 2) return kvedRefuse(needsTwoViewports), RTCAN;
   if (viewportsOf(false).isEmpty()) return kvedRefuse(noViewport), RTCAN;
-  const OdString levels[] = {levelNone, levelBlock, L"Entity"};
-  kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(L"All"), levels[nesting.get()]);
+  const OdString levels[] = {levelNone, levelBlock, Text{0, L"Entity"}};
+  kvutPrintf(settingsNow, onlyThisLayout.get() ? OdString(thisLayout) : OdString(Text{0, L"All"}),
+             levels[nesting.get()]);
   if (!worksInViewport()) kvedMspace();
   beginUndoGroup();
   const auto onObject = [&](OdDbObjectId object) {

@@ -71,3 +71,10 @@ TEST(Keywords, MatchWhatThePromptShows) {
   };
   for (const auto& c : cases) EXPECT_EQ(KeywordList(c.list).match(c.answer, c.prompt), c.word) << utf8(c.answer);
 }
+
+TEST(Keywords, TranslatedPromptsTranslateTheirDefault) {
+  const KeywordList words(L"ON OFf Aspect");
+  EXPECT_EQ(words.withShownDefault(L"[开(ON)/关(OFF)/纵横向间距(A)] <Aspect>: "),
+            L"[开(ON)/关(OFF)/纵横向间距(A)] <纵横向间距>: ");
+  EXPECT_EQ(words.withShownDefault(L"[ON/OFf/Aspect] <Aspect>: "), L"[ON/OFf/Aspect] <Aspect>: ");
+}
