@@ -61,6 +61,7 @@ TextBar::TextBar(std::function<void(Part)> chosen) : chosen_(std::move(chosen)) 
   height_.SetTip(Text{9720024, L"Height of the letters. Enter applies it"});
   on(BN_CLICKED, {kBold, kItalic, kUnderlined, kHeight, kStack}, &TextBar::choose);
   on(CBN_SELCHANGE, kColor, &TextBar::choose);
+  on(CBN_CLOSEUP, kColor, [] { commandLineWindow()->SetFocus(); });  // also when nothing was chosen
   ShowWindow(SW_SHOW);
 }
 

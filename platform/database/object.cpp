@@ -5,8 +5,13 @@
 #include "database/filer.h"
 #include "database/hand_over.h"
 #include "database/object_access.h"
+#include "database/passing.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbObject, OdGiDrawable)
+
+void setPassing(OdDbObjectId id, bool isPassing) {
+  if (id) id.stub()->set(OdDbStub::kPassing, isPassing);
+}
 
 OdDbObject::OdDbObject() = default;
 

@@ -22,6 +22,7 @@ class OdDbStub {
     kListed = 512,        // by the class of its first object
     kRelisted = 1024,     // it has had another one
     kHighlighted = 2048,  // stands out on the screen as a whole
+    kPassing = 4096,      // files leave it out
   };
   bool is(int flags) const { return flags_ & flags; }
   void set(int flags, bool on = true) { flags_ = uint16_t(on ? flags_ | flags : flags_ & ~flags); }

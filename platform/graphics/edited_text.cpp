@@ -118,7 +118,8 @@ OdString EditedText::written(std::vector<size_t>* begins, bool isLayout) const {
     if (showsValue)
       text += letter.shown + L"}";
     else
-      text += letter.text == L"^" && (next == L'I' || next == L'J') ? OdString(L"\\U+005E") : letter.text;
+      text += letter.text;
+    if (letter.text == L"^" && (next == L'I' || next == L'J')) text += noControl;
   }
   if (!isUniform && !letters_.back().codes.empty()) text += L'}';
   return text;

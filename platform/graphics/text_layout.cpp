@@ -773,9 +773,11 @@ OdString wholeText(double textHeight, const std::vector<OdString>& parts) {
 
 OdString escapeFormatCodes(std::wstring_view text) {
   OdString escaped;
-  for (wchar_t c : text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    const wchar_t c = text[i];
     if (c == '\\' || c == '{' || c == '}') escaped += '\\';
     escaped += c;
+    if (c == '^' && i + 1 < text.size() && (text[i + 1] == 'I' || text[i + 1] == 'J')) escaped += noControl;
   }
   return escaped;
 }

@@ -89,5 +89,6 @@ std::vector<EditedLetter> editedLetters(double textHeight, std::wstring_view con
 // Parts that begin at these places, each with the formats that are in force there, and their whole again.
 std::vector<OdString> partsOfText(double textHeight, std::wstring_view contents, const std::vector<size_t>& begins);
 OdString wholeText(double textHeight, const std::vector<OdString>& parts);
+constexpr wchar_t noControl[] = L"{}";  // within "^J", which would be a line end
 // A text whose letters are all meant literally.
 OdString escapeFormatCodes(std::wstring_view text);

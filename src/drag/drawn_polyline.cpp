@@ -1,15 +1,23 @@
 #include "drag/drawn_polyline.h"
 
 #include "app/command_services.h"
+#include "database/passing.h"
 
 CKvCustomPLine::CKvCustomPLine() {
   auto polyline = std::make_unique<OdDbPolyline>();
   polyline->setDatabaseDefaults();
   id_ = appendEntityToCurrentSpace(std::move(polyline));
+  followVertices();
 }
 
 CKvCustomPLine::~CKvCustomPLine() {
   if (!committed_) erase();
+}
+
+// A single point is no polyline yet.
+void CKvCustomPLine::followVertices() const {
+  const auto polyline = ::open<OdDbPolyline>(id_);
+  ::setPassing(id_, isPassing_ || !polyline || polyline->numVerts() < 2);
 }
 
 void CKvCustomPLine::erase() {
@@ -31,10 +39,12 @@ static HostStatus atVertex(const CKvCustomPLine& holder, int fromEnd, Edit edit)
 }
 
 HostStatus CKvCustomPLine::appendVertex(OdGePoint2d point) {
-  return atVertex(*this, 0, [&](OdDbPolyline& p, int i) { return p.addVertexAt(i, point); });
+  const HostStatus status = atVertex(*this, 0, [&](OdDbPolyline& p, int i) { return p.addVertexAt(i, point); });
+  return followVertices(), status;
 }
 HostStatus CKvCustomPLine::removeLastVertex() {
-  return atVertex(*this, 1, [](OdDbPolyline& p, int i) { return p.removeVertexAt(i); });
+  const HostStatus status = atVertex(*this, 1, [](OdDbPolyline& p, int i) { return p.removeVertexAt(i); });
+  return followVertices(), status;
 }
 HostStatus CKvCustomPLine::firstPoint(OdGePoint3d& point) const {
   return atVertex(*this, 1, [&](OdDbPolyline& p, int) { return p.getPointAt(0, point); });

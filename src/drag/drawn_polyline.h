@@ -18,6 +18,7 @@ class CKvCustomPLine {
   HostStatus commit(bool convert);
   void setConvertTo2d(bool on) { convertTo2d_ = on; }
   bool convertTo2d() const { return convertTo2d_; }
+  void setPassing() { isPassing_ = true; }  // files saved meanwhile never hold it
 
   // RTNONE when there is no such vertex.
   HostStatus appendVertex(OdGePoint2d point);  // ECS
@@ -29,6 +30,8 @@ class CKvCustomPLine {
   HostStatus getLastSegmentWidths(double& start, double& end) const;  // of the vertex before the last
 
  private:
+  void followVertices() const;
+
   OdDbObjectId id_;
-  bool committed_ = false, convertTo2d_ = true;
+  bool committed_ = false, convertTo2d_ = true, isPassing_ = false;
 };

@@ -22,6 +22,7 @@ constexpr Keywords arcOrCloseWords{L"Angle ARc CE CLose Direction dummy Line Rad
 }  // namespace
 
 CKvAreaPLineJig::CKvAreaPLineJig(const OdGePoint3d& first, Mode mode) : first_(first) {
+  polyline_.setPassing();
   if (mode == kAdding) previewColor_ = 3, modeText_ = addMode;
   if (mode == kSubtracting) previewColor_ = 1, modeText_ = subtractMode;
 }

@@ -211,18 +211,23 @@ int firstNonBlockContent(const OdDbTable& table, int row, int column) {
 }
 
 // Tab leads to the next cell, from the end of a row to the next one, and Enter to the one below. Each is a step of its
-// own to undo.
+// own to undo. Behind the last cell a new row begins; before the first one nothing does.
 static void goOn(OdDbObjectId id, int row, int column, int way) {
   auto table = open<OdDbTable>(id);
   const int columns = table->numColumns(), count = table->numRows() * columns;
   const int step = way == kToTextBelow ? columns : way;
-  for (int at = row * columns + column + step; at >= 0 && at < count; at += step) {
-    row = at / columns, column = at % columns;
-    if (table->isCovered(row, column) || !table->isContentEditable(row, column)) continue;
-    if (firstNonBlockContent(*table, row, column) > 0) continue;
-    table = {};
-    return requestCell(CellRequest::kEditText, {id, {row, column, row, column}, 0});
-  }
+  int to = row * columns + column;
+  const auto isOpen = [&] {
+    const int r = to / columns, c = to % columns;
+    return !table->isCovered(r, c) && table->isContentEditable(r, c) && firstNonBlockContent(*table, r, c) == 0;
+  };
+  do to += step;
+  while (to >= 0 && to < count && !isOpen());
+  if (to >= count && way == kToTextBelow) return;
+  if (to < 0) to = row * columns + column;
+  table = {};
+  const int nextRow = std::min(to, count) / columns, nextColumn = to < count ? to % columns : 0;
+  requestCell(CellRequest::kEditText, {id, {nextRow, nextColumn, nextRow, nextColumn}, 0});
 }
 
 static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEdit& how) {
@@ -293,13 +298,29 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
   return RTNORM;
 }
 
+// The row behind the last one comes into being when it is written in.
+static bool addRow(OdDbObjectId id, int row) {
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  return table && row == table->numRows() && table->insertRows(row, 1, row - 1) == eOk;
+}
+
+static void dropEmptyRow(OdDbObjectId id, int row) {
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  for (int column = 0; table && column < table->numColumns(); ++column)
+    if (!table->contents(row, column).empty()) return;
+  if (table) table->deleteRows(row, 1);
+}
+
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how) {
   int step = 0;
   HostStatus status;
+  const bool isAdded = addRow(table, row);
   {
     const Held tabs(tabbed, &step);
     status = editOne(table, row, column, how);
   }
-  if (status == RTNORM && step) goOn(table, row, column, step);
+  const bool goesOn = status == RTNORM && step;
+  if (isAdded && !goesOn) dropEmptyRow(table, row);
+  if (goesOn) goOn(table, row, column, step);
   return status;
 }

@@ -11,6 +11,7 @@
 #include "database/entity_lists.h"
 #include "database/filer.h"
 #include "database/files/own_copy.h"
+#include "database/passing.h"
 #include "database/styles/layer_record.h"
 #include "entities/entity.h"
 #include "solids/polyface_mesh.h"
@@ -527,4 +528,22 @@ TEST_F(DrawingFiles, SavingKeepsWhatWasThereUntilItIsDone) {
   EXPECT_EQ(OdDbDatabase::readThumbnail(path("a.dwg")), bitmap);
   EXPECT_EQ(drawing->saveAs(path("no/such/folder.dwg"), true, OdDb::k2018), eFileAccessErr);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 2);  // nothing is left lying about
+}
+
+TEST_F(DrawingFiles, WhatACommandOnlyShowsIsLeftOut) {
+  auto drawing = sampleDrawing();
+  const auto entitiesOf = [](const OdDbDatabase& from) {
+    OdDbObjectIdArray ids;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.getModelSpaceId())->newIterator()) ids.append(id);
+    return ids;
+  };
+  const OdDbObjectIdArray all = entitiesOf(*drawing);
+  setPassing(all[0]);
+  for (const std::string name : {"a.dxf", "a.dwg"}) {
+    int leftOut;
+    OdDbDatabase read(false);
+    ASSERT_EQ(saveDrawingFile(*drawing, path(name), OdDb::k2018, leftOut), eOk);
+    ASSERT_EQ(readDrawingFile(read, path(name)), eOk);
+    EXPECT_EQ(entitiesOf(read).length(), all.length() - 1) << name;
+  }
 }

@@ -19,6 +19,8 @@ TEST(EditedText, KeepsFormatsWhileItIsWritten) {
   text.select(0, text.count());
   text.erase(1);
   EXPECT_EQ(text.contents(), L"");
+  text.type(L"2^J");  // no line end
+  EXPECT_EQ(EditedText(2.5, text.contents()).count(), 3);
 }
 
 TEST(EditedText, LooksOfSelectedLettersAndOfThoseTypedNext) {

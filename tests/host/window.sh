@@ -25,6 +25,9 @@ type "Bath"; xdotool key Return Return
 # A text of several lines is written in its place, all lines in reach. A click beside it ends it.
 settle; type "MTEXT "; click 1000 500; click 1200 600; settle; type "Stone"; xdotool key Return; type "24 cm"
 xdotool key Up Home shift+End; type "Brick"; xdotool key shift+Home ctrl+u; settle; click 800 500
+# Copied lines don't run as commands when they are pasted over the drawing.
+settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
+xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
 # Tab leads from cell to cell, Enter to the one below.
 settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; settle; type "Width"; xdotool key Tab
 settle; type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key ctrl+Return

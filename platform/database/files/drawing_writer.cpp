@@ -371,6 +371,7 @@ void DrawingWriter::entities() {
 void DrawingWriter::entitiesOf(const OdDbBlockTableRecord& record) {
   filer_.setInPaperSpace(record.isLayout() && record.objectId() != database_.getModelSpaceId());
   for (OdDbObjectId id : record.newIterator()) {
+    if (id.stub()->is(OdDbStub::kPassing)) continue;
     if (const auto object = open<OdDbObject>(id)) entity(*object);
   }
   filer_.setInPaperSpace(false);
