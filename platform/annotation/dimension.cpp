@@ -217,7 +217,10 @@ OdResult OdDbDimension::recomputeDimBlock(bool force) {
 // A copy beside it has a block of its own, with the same in it.
 void OdDbDimension::copiedFrom(const OdDbObject& source) {
   const auto& other = static_cast<const OdDbDimension&>(source);
-  if (!other.isAsRead_ || other.isStale_) return;
+  if (!other.isAsRead_ || other.isStale_) {
+    if (hasBreaks(*this)) lookChanges();  // when it was drawn, what crosses it had yet to come
+    return;
+  }
   if (other.database() == database()) {
     OdDbEntityArray parts;
     other.forEachPart([&](const OdDbEntity& part) { parts.append(cloneOf(part)); });

@@ -150,6 +150,35 @@ bool hasBreaks(const OdDbObject& dimension) {
   return data && !data->getBreakPointRefs().empty();
 }
 
+OdDbObjectId breakDataOf(OdDbObjectId broken) {
+  auto object = open<OdDbObject>(broken);
+  auto dictionary = open<OdDbDictionary>(object ? object->extensionDictionary() : OdDbObjectId());
+  const OdDbObjectId id = dictionary ? dictionary->getAt(OdDbBreakData::kDictionaryKey) : OdDbObjectId();
+  return id.isResident() ? id : OdDbObjectId();
+}
+
+bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
+  OdDbObjectId id = breakDataOf(broken);
+  if (!id) {
+    auto object = open<OdDbObject>(broken, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!object) return false;
+    if (!object->extensionDictionary()) object->createExtensionDictionary();
+    auto dictionary = open<OdDbDictionary>(object->extensionDictionary(), OdDb::kForWrite, kOpenOnLockedLayer);
+    auto made = std::make_unique<OdDbBreakData>();
+    made->setDimObjId(broken);
+    auto stored =
+        dictionary ? dictionary->setAt(OdDbBreakData::kDictionaryKey, std::move(made)) : Opened<OdDbBreakData>();
+    if (!stored) return false;
+    id = stored->objectId();
+  }
+  auto data = open<OdDbBreakData>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!data || data->addBreakPointRef(reference)) return false;
+  for (OdDbObjectId crossing : reference.breakPointId().objectIds) {
+    if (auto object = open<OdDbObject>(crossing, OdDb::kForWrite, kOpenOnLockedLayer)) object->addPersistentReactor(id);
+  }
+  return true;
+}
+
 void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix) {
   auto data = dimension.objectId() ? breaksOf(dimension) : Opened<OdDbBreakData>();
   for (size_t i = 0; data && i < data->getBreakPointRefs().size(); ++i) {

@@ -61,6 +61,9 @@ class OdDbBreakData : public OdDbObject, public Follower {
 };
 
 bool hasBreaks(const OdDbObject& dimension);
+OdDbObjectId breakDataOf(OdDbObjectId broken);  // null: it has none
+// It shows with the next recomputeDimBlock.
+bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference);
 // Those between two points go along with the object.
 void transformBreaks(const OdDbObject& dimension, const OdGeMatrix3d& matrix);
 // Cuts the lines of a picture as the break data of the object says.

@@ -129,6 +129,21 @@ int readFields(OdDbDxfFiler& filer, AttributeData& data, OdString* prompt) {
 
 }  // namespace
 
+void followSingleLine(OdDbText& text) {
+  auto* attribute = OdDbAttribute::cast(&text);
+  auto* definition = OdDbAttributeDefinition::cast(&text);
+  auto lines = attribute    ? attribute->getMTextAttribute()
+               : definition ? definition->getMTextAttributeDefinition()
+                            : nullptr;
+  if (!lines) return;
+  if (text.textString() != joinedLines(*lines)) lines->setContents(text.textString());
+  lines->setNormal(text.normal()), lines->setRotation(text.rotation());
+  lines->setTextHeight(text.height()), lines->setTextStyle(text.textStyle());
+  lines->setLocation(text.isDefaultAlignment() ? text.position() : text.alignmentPoint());
+  attribute ? attribute->setMTextAttribute(std::move(lines))
+            : definition->setMTextAttributeDefinition(std::move(lines));
+}
+
 OdDbAttributeDefinition::OdDbAttributeDefinition(const OdGePoint3d& position, const OdString& text, const OdString& tag,
                                                  const OdString& prompt, OdDbObjectId style)
     : OdDbText(position, text, style), prompt_(prompt) {
@@ -166,6 +181,11 @@ OdResult OdDbAttributeDefinition::updateMTextAttributeDefinition() {
   if (!data_.mtext) return eNotApplicable;
   followLines(*this, *data_.mtext);
   return eOk;
+}
+
+void OdDbAttributeDefinition::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbText::matchProperties(source, flags);
+  followSingleLine(*this);
 }
 
 OdResult OdDbAttributeDefinition::subTransformBy(const OdGeMatrix3d& matrix) {
@@ -243,6 +263,11 @@ OdResult OdDbAttribute::setAttributeFromBlock(const OdDbAttributeDefinition* def
   }
   adjustAlignment();  // the value is as long as it is, not as the tag
   return transformBy(blockTransform);
+}
+
+void OdDbAttribute::matchProperties(const OdDbEntity& source, uint32_t flags) {
+  OdDbText::matchProperties(source, flags);
+  followSingleLine(*this);
 }
 
 OdResult OdDbAttribute::subTransformBy(const OdGeMatrix3d& matrix) {

@@ -42,6 +42,7 @@ class OdDbAttributeDefinition : public OdDbText {
   OdResult setMTextAttributeDefinition(std::unique_ptr<OdDbMText> mtext);
   OdResult updateMTextAttributeDefinition();  // text, position and extents follow the lines
 
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -89,6 +90,7 @@ class OdDbAttribute : public OdDbText {
   OdResult setAttributeFromBlock(const OdDbAttributeDefinition* definition, const OdGeMatrix3d& blockTransform,
                                  const OdString& value);
 
+  void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
@@ -104,3 +106,6 @@ class OdDbAttribute : public OdDbText {
  private:
   AttributeData data_;
 };
+
+// After a change of the single line that an attribute or a definition of several lines also keeps: they follow it.
+void followSingleLine(OdDbText& text);

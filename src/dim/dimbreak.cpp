@@ -100,13 +100,6 @@ bool canBreakDimension(OdDbObjectId id) {
   return true;
 }
 
-OdDbObjectId breakDataOf(OdDbObjectId broken) {
-  auto object = open<OdDbObject>(broken);
-  auto dictionary = open<OdDbDictionary>(object ? object->extensionDictionary() : OdDbObjectId());
-  const OdDbObjectId id = dictionary ? dictionary->getAt(OdDbBreakData::kDictionaryKey) : OdDbObjectId();
-  return id.isResident() ? id : OdDbObjectId();
-}
-
 OdDbBreakPointRef referenceTo(OdDbObjectIdArray path) {
   OdDbBreakPointRef reference;
   OdArray<OdDbHandle> handles;
@@ -126,28 +119,6 @@ bool isBrokenBy(OdDbObjectId broken, const OdDbBreakPointRef& object) {
 void recompute(OdDbObjectId broken) {
   if (auto dimension = openForWrite<OdDbDimension>(broken)) return void(dimension->recomputeDimBlock(true));
   if (auto leader = openForWrite<OdDbMLeader>(broken)) leader->recomputeBreakPoints();
-}
-
-bool addBreak(OdDbObjectId broken, const OdDbBreakPointRef& reference) {
-  OdDbObjectId id = breakDataOf(broken);
-  if (!id) {
-    auto object = openForWrite<OdDbObject>(broken);
-    if (!object) return false;
-    if (!object->extensionDictionary()) object->createExtensionDictionary();
-    auto dictionary = openForWrite<OdDbDictionary>(object->extensionDictionary());
-    auto made = std::make_unique<OdDbBreakData>();
-    made->setDimObjId(broken);
-    auto stored =
-        dictionary ? dictionary->setAt(OdDbBreakData::kDictionaryKey, std::move(made)) : Opened<OdDbBreakData>();
-    if (!stored) return false;
-    id = stored->objectId();
-  }
-  auto data = openForWrite<OdDbBreakData>(id);
-  if (!data || data->addBreakPointRef(reference)) return false;
-  for (OdDbObjectId crossing : reference.breakPointId().objectIds) {
-    if (auto object = openForWrite<OdDbObject>(crossing)) object->addPersistentReactor(id);
-  }
-  return true;
 }
 
 // Two objects never break each other.

@@ -150,6 +150,7 @@ void moveText(OdDbText& text, const OdGePoint3d& point) {
   } else {
     text.setAlignmentPoint(alongAxis(start, to));
   }
+  followSingleLine(text);
 }
 
 HostStatus changeStyle(OdDbText& text) {
@@ -173,6 +174,7 @@ HostStatus changeStyle(OdDbText& text) {
     text.setWidthFactor(style->xScale());
     text.mirrorInX(style->flagBits() & 2);
     text.mirrorInY(style->flagBits() & 4);
+    followSingleLine(text);
     return RTNORM;
   }
 }
@@ -201,7 +203,7 @@ HostStatus changeWords(OdDbText& text) {
   }
   if (askWords(false, askValue, askFirstValue, definition->textString(), words) == RTCAN) return RTCAN;
   const TypedText typing(text);
-  if (!words.isEmpty()) definition->setTextString(withoutGuard(words));
+  if (!words.isEmpty()) definition->setTextString(withoutGuard(words)), followSingleLine(*definition);
   return RTNORM;
 }
 
@@ -230,15 +232,19 @@ HostStatus changeText(OdDbText& text, const OdGePoint3d* changePoint) {
   if (text.horizontalMode() != OdDbText::kAligned && !hasFixedHeight(text)) {
     ValueDrag drag(text, ValueDrag::kDistance, formatText(askHeight, formatDistanceDimzin1(text.height())));
     drag.from(anchorOf(text));
-    const HostStatus status =
-        drag.applyTo<OdDbText>(text, [](OdDbText& shown, ValueDrag& at) { shown.setHeight(at.distance()); });
+    const HostStatus status = drag.applyTo<OdDbText>(text, [](OdDbText& shown, ValueDrag& at) {
+      shown.setHeight(at.distance());
+      followSingleLine(shown);
+    });
     if (status == RTCAN) return RTCAN;
   }
   if (!runsBetweenPoints(text)) {
     ValueDrag drag(text, ValueDrag::kAngle, formatText(askTextAngle, angleText(text.rotation(), text)));
     drag.from(anchorOf(text));
-    const HostStatus status = drag.applyTo<OdDbText>(
-        text, [](OdDbText& shown, ValueDrag& at) { shown.setRotation(ucsAngle(shown) + at.angle()); });
+    const HostStatus status = drag.applyTo<OdDbText>(text, [](OdDbText& shown, ValueDrag& at) {
+      shown.setRotation(ucsAngle(shown) + at.angle());
+      followSingleLine(shown);
+    });
     if (status == RTCAN) return RTCAN;
   }
   return changeWords(text);

@@ -5,6 +5,7 @@
 #include "annotation/leader.h"
 #include "annotation/multileader.h"
 #include "app/command.h"
+#include "blocks/attribute.h"
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -52,7 +53,7 @@ double currentAnnotationScaleFactor() {  // paper units for one in the drawing
 void setTextHeight(OdDbEntity& entity, double height, bool alsoLong) {
   auto* text = castTo<OdDbText>(&entity);
   auto* mtext = castTo<OdDbMText>(&entity);
-  if (text && text->height() != height) text->setHeight(height);
+  if (text && text->height() != height) text->setHeight(height), followSingleLine(*text);
   if (mtext && alsoLong && mtext->textHeight() != height) mtext->setTextHeight(height);
 }
 

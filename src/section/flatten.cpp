@@ -2,6 +2,7 @@
 #include <map>
 
 #include "annotation/dimension.h"
+#include "annotation/dimension_breaks.h"
 #include "annotation/leader.h"
 #include "app/command.h"
 #include "app/command_services.h"
@@ -49,6 +50,8 @@ class CKvFlattenCmd final : public RxCommand {
   void addUnderline(const OdDbLeader& leader, OdDbEntityArray& made) const;
   std::unique_ptr<OdDbEntity> flatPolyline(const OdDb3dPolyline& inSpace) const;
   std::unique_ptr<OdDbEntity> flattenedReference(const OdDbBlockReference& reference);
+  void breakFlat(OdDbObjectId dimension, const std::vector<OdDbBreakPointRef>& references,
+                 const std::map<OdDbObjectId, OdDbObjectId>& became) const;
 
   OdGePlane plane_;
   std::map<OdDbObjectId, int> lastNumbers_;  // of the flat blocks that a block became
@@ -201,6 +204,22 @@ std::unique_ptr<OdDbEntity> CKvFlattenCmd::flattenedReference(const OdDbBlockRef
   return flat;
 }
 
+// The gaps of a dimension, where what crossed it has become flat.
+void CKvFlattenCmd::breakFlat(OdDbObjectId dimension, const std::vector<OdDbBreakPointRef>& references,
+                              const std::map<OdDbObjectId, OdDbObjectId>& became) const {
+  for (OdDbBreakPointRef reference : references) {
+    OdDbFullSubentPath path = reference.breakPointId();
+    for (OdDbObjectId& id : path.objectIds)
+      if (const auto flat = became.find(id); flat != became.end()) id = flat->second;
+    if (!std::ranges::all_of(path.objectIds, [](OdDbObjectId id) { return id.isResident(); })) continue;
+    reference.setBreakPointId(path);
+    reference.setBreakPoint(plane_.closestPointTo(reference.breakPoint()));
+    reference.setBreakPoint2(plane_.closestPointTo(reference.breakPoint2()));
+    addBreak(dimension, reference);
+  }
+  if (const auto data = open<OdDbBreakData>(breakDataOf(dimension), OdDb::kForWrite)) data->followUp();
+}
+
 int CKvFlattenCmd::execute() {
   kvutPrintf(L"\n%s\n", OdString(askObjects));
   RxSelectSet selection = RxSelectSet::editable();
@@ -210,6 +229,7 @@ int CKvFlattenCmd::execute() {
   int left = 0, others = 0;
   std::map<OdDbObjectId, OdDbObjectId> became;
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> leaders;
+  std::vector<std::pair<OdDbObjectId, std::vector<OdDbBreakPointRef>>> breaks;
   for (OdDbObjectId id : selection.ids()) {
     const auto entity = open<OdDbEntity>(id, OdDb::kForWrite);
     if (!entity || castTo<OdDbLight>(entity.get()) || castTo<OdDbViewport>(entity.get())) {
@@ -231,6 +251,7 @@ int CKvFlattenCmd::execute() {
     }
     const auto* leader = castTo<OdDbLeader>(entity.get());
     const OdDbObjectId annotation = leader ? leader->annotationObjId() : OdDbObjectId();
+    if (const auto data = open<OdDbBreakData>(breakDataOf(id))) breaks.push_back({id, data->getBreakPointRefs()});
     entity->erase();
     for (auto& one : flat) {
       one->OdDbEntity::setDatabaseDefaults();  // the layer and its like; the style stays
@@ -242,6 +263,8 @@ int CKvFlattenCmd::execute() {
   for (const auto& [id, annotation] : leaders)  // they follow what their texts became
     if (auto leader = open<OdDbLeader>(id, OdDb::kForWrite); leader && became.contains(annotation))
       leader->attachAnnotation(became[annotation]);
+  for (const auto& [id, references] : breaks)
+    if (became.contains(id)) breakFlat(became[id], references, became);
   if (left) kvutPrintf(leftAsTheyAre, left);
   if (others) kvutPrintf(cannotBeFlat, others);
   return RTNORM;
