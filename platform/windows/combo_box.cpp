@@ -69,6 +69,7 @@ class ComboWindow final : public Window {
     if (isDestroyed()) return;
     dropped = true;
     before_ = selection();
+    list->typed = {};  // letters of the last time don't count
     const CPoint at = screenOrigin();
     const int rows = std::clamp(int(list->entries.size()), 1, 12);
     const int width = std::max(droppedWidth, frame.Width());

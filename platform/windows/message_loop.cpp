@@ -145,6 +145,16 @@ void followAlt() {
   for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
 }
 
+// It takes Enter and Esc before any dialog looks at them.
+bool isForOpenList(const MSG& m) {
+  if (m.message != WM_KEYDOWN || (m.wParam != VK_RETURN && m.wParam != VK_ESCAPE)) return false;
+  Window* w = Window::of(m.hwnd);
+  if (w && w->kind != L"ComboBox") w = w->parent;  // its field
+  if (!w || w->kind != L"ComboBox" || !SendMessage(w->handle, WM_GETDLGCODE, m.wParam)) return false;
+  SendMessage(w->handle, m.message, m.wParam, m.lParam);
+  return true;
+}
+
 void deliver(MSG m) {
   if (screen()) followAlt();
   // Escape gives up what is being dragged, and nothing else.
@@ -158,6 +168,7 @@ void deliver(MSG m) {
   for (MessageFilter filter : std::vector(loop().filters))
     if (filter(&m)) return;
   followMouse(m);
+  if (isForOpenList(m)) return;
   // The window itself sees the message first, then each of its parents.
   std::vector<HWND> path;
   for (Window* w = Window::of(m.hwnd); w; w = w->parent) path.push_back(w->handle);

@@ -9,11 +9,8 @@ bool ArrayPage::isInFocusedField(const MSG& click) const {
 }
 
 BOOL ArrayPage::PreTranslateMessage(MSG* message) {
-  if (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) {  // it only closes an open list
-    const CWnd* focus = GetFocus();
-    return !focus || !item<CComboBox>(focus->GetDlgCtrlID()).GetDroppedState();
-  }
-  return CKvUiDialog::PreTranslateMessage(message);
+  return (message->message == WM_KEYDOWN && message->wParam == VK_RETURN) ||  // it only closes open lists
+         CKvUiDialog::PreTranslateMessage(message);
 }
 
 void ArrayPage::updatePreview() const {

@@ -5,7 +5,3 @@
 
 inline bool isEnter(const MSG& message) { return message.message == WM_KEYDOWN && message.wParam == VK_RETURN; }
 inline bool isEnterIn(const CWnd& control, const MSG& message) { return isEnter(message) && control.HasFocus(); }
-// An open list takes its entry by itself.
-inline bool isEnterIn(const CComboBox& list, const MSG& message) {
-  return isEnter(message) && list.HasFocus() && !list.GetDroppedState();
-}

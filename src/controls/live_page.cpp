@@ -68,7 +68,7 @@ OdString LivePage::Numbers::show(double value) const {
 }
 
 void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bool()> isWrong) {
-  rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, shown()); }, isWrong});
+  rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, accepted_[id] = shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
     const bool isEmpty = GetDlgItemText(id).trim().empty();  // the value before counts
     if (isWrong() && !isEmpty) return staysIn(id) ? GotoDlgCtrl(GetDlgItem(id)) : void();
@@ -208,6 +208,7 @@ BOOL LivePage::PreTranslateMessage(MSG* message) {
       (!row->isWrong() && (key == VK_ESCAPE || !focus->SendMessage(EM_GETMODIFY))))
     return CKvUiTabChildDialog::PreTranslateMessage(message);
   if (key == VK_RETURN && row->isWrong()) return goToWrongEdit(), TRUE;
+  if (row->isWrong()) SetDlgItemText(row->id, OdString(accepted_[row->id]));  // of "25x" the 25 has counted
   Held showing(isShowing_, true);
   row->show();
   showing.end();

@@ -6,6 +6,7 @@
 //   }}); check(kVisible, {…}), list(kPrecision, [this] { return precisions(style.unit); }, {…});
 #pragma once
 #include <limits>
+#include <map>
 
 #include "core/color.h"
 #include "database/id.h"
@@ -89,6 +90,7 @@ class LivePage : public CKvUiTabChildDialog {
   bool goToWrongEdit();
 
   std::vector<Row> rows_;
+  std::map<int, OdString> accepted_;  // what edits held before they were typed into
   std::vector<std::pair<int, std::unique_ptr<CWnd>>> objects_;
   bool isShowing_ = false;
 };
