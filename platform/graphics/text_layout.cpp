@@ -191,12 +191,12 @@ class Reader {
         letter(0xA0);
         return;
       case 'P':
-      case 'X':
         lineEnd();
         return;
       case 'N':
+      case 'X':
         lineEnd();
-        pieces_.back().separator = 'N';
+        pieces_.back().separator = c;
         return;
       case 'U':  // \U+XXXX is a letter
         if (rest_.starts_with(L"+")) {
@@ -448,6 +448,7 @@ class Composer {
       first = end, isParagraphStart_ = isParagraphEnd;
       if (!isParagraphEnd) continue;
       beginsColumn_ = first < pieces.size() && pieces[first].separator == 'N';
+      isBelowLine_ = first < pieces.size() && pieces[first].separator == 'X';
       if (first < pieces.size()) ++first;
       if (first == pieces.size() && end < pieces.size()) place(pieces, first, first, true);  // ends with an empty line
     }
@@ -531,7 +532,8 @@ class Composer {
     if (lines_.empty()) {
       baseline_ = -height - above;
     } else {
-      baseline_ -= format_.isSpacingExact ? distance : std::max(distance, below_ + above + height * 1.2);
+      const double room = isBelowLine_ ? 1.6 : 1.2;
+      baseline_ -= format_.isSpacingExact ? distance : std::max(distance, below_ + above + height * room);
     }
     below_ = below;
     out_.height = -baseline_ + below;
@@ -689,6 +691,7 @@ class Composer {
   double baseline_ = 0, below_ = 0, left_ = 0, right_ = 0;
   Paragraph paragraph_;
   bool isParagraphStart_ = true, beginsColumn_ = false;
+  bool isBelowLine_ = false;  // that of the dimension, which runs between the two
 };
 
 }  // namespace

@@ -61,6 +61,26 @@ OdString withSymbol(OdString format, const AmountText& amount) {
   return format.replace(start, end + 1 - start, own), format;
 }
 
+// Of prices, 12.50, which keep their zeros; 0 of other texts.
+int decimalsToKeep(const OdString& text) {
+  constexpr size_t most = 8;
+  const OdString digits = OdString(text).trim();
+  const size_t point = digits.find(L'.'), decimals = point == digits.npos ? 0 : digits.size() - point - 1;
+  return isDecimalText(text) && digits.ends_with(L"0") && decimals <= most ? int(decimals) : 0;
+}
+
+// A cell that shows as many digits as there are shows those, too.
+OdString formatFor(const OdString& text, const CellFormat& look) {
+  ValueFormat format(look.format);
+  constexpr int noZerosBehind = 8;
+  const int decimals = decimalsToKeep(text);
+  const bool isOpen = look.format.empty() || format.zeros & noZerosBehind;
+  if (!decimals || !isOpen || look.dataType != OdValue::kDouble || look.unitType != OdValue::kUnitless)
+    return look.format;
+  format.linearUnits = 2, format.precision = decimals, format.zeros &= ~noZerosBehind;
+  return format.format();
+}
+
 // A number shows in the units in which it was typed, or in those of the drawing when they are the same; a decimal one
 // with all its digits.
 OdString formatOf(NumberKind kind) {
@@ -91,6 +111,7 @@ Typed typedValue(const OdString& text) {
   NumberKind kind;
   double angle;
   int form;
+  if (OdString(text).trim().starts_with(L"+")) return {OdValue(text)};  // levels: +3.50
   if (isIntegerText(text) && textToReal(text) == textToWhole(text))
     return {OdValue(int64_t(textToWhole(text))), OdValue::kUnitless, {}, true};
   if (isIntegerText(text)) {
@@ -113,11 +134,8 @@ Typed typedValue(const OdString& text) {
   if (isRealNumberText(text, kind)) {
     const bool isDecimal = kind == NumberKind::kDecimal;
     Typed typed{OdValue(textToReal(text)), OdValue::kUnitless, formatOf(kind), !isDecimal};
-    const OdString digits = OdString(text).trim();
-    const size_t decimals = digits.size() - std::min(digits.find(L'.'), digits.size() - 1) - 1;
-    if (isDecimal && digits.ends_with(L"0") && decimals > 0 && decimals <= 8) {  // prices: 12.50
-      typed.format = formatText(L"%%lu2%%pr%d", int(decimals)), typed.leavesCellOpen = true;
-    }
+    if (const int decimals = decimalsToKeep(text))
+      typed.format = formatText(L"%%lu2%%pr%d", decimals), typed.leavesCellOpen = true;
     const bool isWhole = isDecimal ? textToReal(shown(typed)) == textToReal(text) : showsAsTyped(typed, text);
     return isWhole ? typed : Typed{OdValue(text)};
   }
@@ -221,7 +239,7 @@ bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString&
     if (!value.isValid()) value = OdValue(text);
     value.setUnitType(format.unitType);
     if (value.dataType() != OdValue::kString)
-      value.setFormat(hasSymbol ? withSymbol(format.format, amount) : format.format);
+      value.setFormat(hasSymbol ? withSymbol(format.format, amount) : formatFor(text, format));
     return table.setValue(row, column, value) == eOk;
   }
   Typed typed = typedValue(text);

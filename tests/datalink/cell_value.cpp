@@ -22,6 +22,7 @@ TEST(CellValue, TextsGiveCellsTheirType) {
       {L"0.00004", OdValue::kDouble, OdValue::kUnitless, L"%lu2%pr8%zs8", L"0.00004"},
       {L"0.0000000004", OdValue::kGeneral, OdValue::kUnitless, L"", L"0.0000000004"},
       {L"12.50", OdValue::kGeneral, OdValue::kUnitless, L"", L"12.50"},
+      {L"+3.50", OdValue::kGeneral, OdValue::kUnitless, L"", L"+3.50"},
       {L"1/50", OdValue::kGeneral, OdValue::kUnitless, L"", L"1/50"},
       {L"3/5", OdValue::kGeneral, OdValue::kUnitless, L"", L"3/5"},
       {L"2/4", OdValue::kGeneral, OdValue::kUnitless, L"", L"2/4"},
@@ -46,6 +47,9 @@ TEST(CellValue, TextsGiveCellsTheirType) {
     EXPECT_EQ(look.unitType, one.unit) << utf8(one.text);
     EXPECT_EQ(look.format, one.format);
     EXPECT_EQ(plainText(table.textString(0, 0)), one.shown);
+    if (look.format != L"%lu2%pr8%zs8") continue;
+    ASSERT_TRUE(setCellValueFromText(table, 0, 0, L"12.50"));
+    EXPECT_EQ(plainText(table.textString(0, 0)), L"12.50");
   }
 }
 
