@@ -92,6 +92,10 @@ class OdDbWipeout : public OdDbRasterImage {
   // The corners that show. One that is pulled gives the area another shape.
   OdResult getGripPoints(OdGePoint3dArray& points) const override;
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const override { return getGripPoints(points); }
+  OdResult moveStretchPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override {
+    return moveGripPointsAt(indices, offset);
+  }
 
  protected:
   bool subWorldDraw(OdGiWorldDraw* draw) const override;

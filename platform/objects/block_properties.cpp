@@ -103,12 +103,10 @@ OdResult setPolar(OdDbAssocArrayPolarParameters& array, const OdString& changed,
 OdResult setOnPath(OdDbAssocArrayPathParameters& array, const OdString& changed, double value) {
   const bool isDivided = array.method() == OdDbAssocArrayPathParameters::kDivide;
   if (changed == L"ItemSpacing" && (isDivided || value <= 0)) return eOutOfRange;
-  if (changed == L"ItemCount") {
-    array.setFillPath(false);
-    if (!isDivided && array.itemSpacing() > 0) value = std::min(value, double(array.mostItems()));
-  }
+  if (changed == L"ItemCount") array.setFillPath(false);
   array.setValueParam(changed, value);
   array.fitToPath();
+  if (!isDivided && array.itemSpacing() > 0) array.setItemCount(std::min(array.itemCount(), array.mostItems()));
   return eOk;
 }
 
