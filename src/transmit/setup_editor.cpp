@@ -25,6 +25,7 @@ SetupEditor::SetupEditor(CWnd* parent, const Controls& ids, PackageSetup& setup,
   field(ids.password, setup.asksPassword);
   field(ids.description, setup.description);
   on(CBN_SELCHANGE, ids.type, &SetupEditor::typeChanged);
+  on(EN_KILLFOCUS, ids.fileName, &SetupEditor::typeChanged);  // completes the name
   on(CBN_SELCHANGE, ids.fileAction, &SetupEditor::update);
   for (int id : {ids.bind, ids.organized, ids.oneFolder, ids.sourceFolders}) on(BN_CLICKED, id, &SetupEditor::update);
   on(BN_CLICKED, ids.browseFolder, [this] { folder_.browse(this); });
