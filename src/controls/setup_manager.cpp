@@ -111,7 +111,9 @@ void SetupListBox::fill(const OdString& current) const {
   selected_();
 }
 
+// F2 and Delete work on the setup after each of these, too.
 void SetupListBox::add() {
+  SetFocus();
   NewSetupDialog dialog(GetParent(), *store_, current());
   if (dialog.DoModal() == IDOK && store_->create(GetParent(), dialog.name, dialog.base)) fill(dialog.name);
 }
@@ -130,10 +132,12 @@ void SetupListBox::rename() {
 }
 
 void SetupListBox::modify() {
+  SetFocus();
   if (store_->modify(GetParent(), current())) fill(current());
 }
 
 void SetupListBox::remove() {
+  SetFocus();
   if (isStandardSetup(current()) || KvUiMessageBox(nullptr, formatText(askDelete, current()).c_str(),
                                                    MB_OKCANCEL | MB_ICONQUESTION, {L"Delete", {}}) != IDOK)
     return;

@@ -128,6 +128,7 @@ void CDGNMappingDlg::fill(const OdString& chosen) {
   }
   list.SetItemState(selectedRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
   selectionChanged();
+  list.SetFocus();
 }
 
 void CDGNMappingDlg::selectionChanged() {
@@ -159,6 +160,7 @@ void CDGNMappingDlg::modify() {
   const MappingSetup* setup = setups_.find(selected());
   if (!setup || setup->isBuiltIn) return;
   CDGNMapSettingDlg dialog(*setup, this);
+  item<CListCtrl>(kSetups).SetFocus();
   if (dialog.DoModal() != IDOK) return;
   *setups_.find(dialog.setup.name) = dialog.setup;
   setups_.save();

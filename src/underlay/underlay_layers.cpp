@@ -142,7 +142,7 @@ void CKvDgnLayersDlg::sort() {
   const CListCtrl& rows = item<CListCtrl>(kLayers);
   if (sortColumn_ < 0) return;
   const auto isBefore = [&](int a, int b) {  // off before on
-    return sortColumn_ ? compareNoCase(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
+    return sortColumn_ ? compareForSorting(rows.GetItemText(a, 1), rows.GetItemText(b, 1)) < 0
                        : rows.GetCheck(a) < rows.GetCheck(b);
   };
   Held filling(isFilling_, true);
