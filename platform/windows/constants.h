@@ -81,6 +81,7 @@ inline constexpr DWORD TVS_LINESATROOT = 4;
 inline constexpr DWORD TVS_EDITLABELS = 8;
 inline constexpr DWORD TVS_SHOWSELALWAYS = 0x20;
 inline constexpr DWORD TVS_CHECKBOXES = 0x100;
+inline constexpr DWORD TVS_EXTENDEDSEL = 0x200;  // several items with Ctrl and Shift
 
 inline constexpr DWORD SS_LEFT = 0;
 inline constexpr DWORD SS_CENTER = 1;

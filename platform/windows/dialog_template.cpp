@@ -65,6 +65,7 @@ constexpr StyleWord styleWords[] = {
     {L"sorted", L"list", 0, LBS_SORT},
     {L"multiple", L"list", 0, LBS_MULTIPLESEL},
     {L"extended", L"list", 0, LBS_EXTENDEDSEL},
+    {L"extended", L"tree", 0, TVS_EXTENDEDSEL},
     {L"drawn", L"list", 0, LBS_OWNERDRAWFIXED},
     {L"checks", L"list", 0, LBS_CHECKBOXES},
     {L"keys", L"list", 0, LBS_WANTKEYBOARDINPUT},

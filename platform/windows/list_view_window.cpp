@@ -188,9 +188,7 @@ LRESULT ListViewWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_RBUTTONUP: {
       int column = 0;
       const int row = hit(p, &column);
-      if (tell(NM_RCLICK, row, column, p) || !parent) return 0;
-      const CPoint at = p + screenOrigin();
-      return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle), MAKELPARAM(at.x, at.y));
+      return tell(NM_RCLICK, row, column, p) ? 0 : Window::respond(message, w, l);
     }
     case WM_MOUSEWHEEL: {  // its object may refuse to scroll
       if (GetKeyState(VK_SHIFT) < 0) return scrollSideways(scrolled + (short(HIWORD(w)) > 0 ? -60 : 60)), 0;

@@ -33,6 +33,7 @@ class CTreeCtrl : public CWnd {
   void Expand(HTREEITEM item, bool on = true) const;
   bool IsExpanded(HTREEITEM item) const;
   HTREEITEM GetSelectedItem() const;
+  std::vector<HTREEITEM> GetSelectedItems() const;
   void SelectItem(HTREEITEM item) const;  // TVN_SELCHANGED follows when it moves
   void EnsureVisible(HTREEITEM item) const;
   HTREEITEM HitTest(CPoint point) const;

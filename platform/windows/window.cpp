@@ -182,6 +182,10 @@ LRESULT Window::respond(UINT message, WPARAM wParam, LPARAM lParam) {
     const CPoint at = pointFrom(lParam) + frame.TopLeft();
     return SendMessage(parent->handle, message, wParam, MAKELPARAM(at.x, at.y));
   }
+  if (message == WM_RBUTTONUP && parent) {  // whoever it stands in may have a menu for it
+    const CPoint at = pointFrom(lParam) + screenOrigin();
+    return SendMessage(parent->handle, WM_CONTEXTMENU, WPARAM(handle), MAKELPARAM(at.x, at.y));
+  }
   return 0;
 }
 

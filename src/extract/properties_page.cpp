@@ -162,7 +162,7 @@ class CKvEattextCmdSelectFeaturePage final : public ExtractionPage {
     menu.TrackPopupMenu(at, this);
   }
   void OnContextMenu(CWnd* over, CPoint at) override {
-    if (over != &categories_) return ExtractionPage::OnContextMenu(over, at);
+    if (over->m_hWnd != categories_.m_hWnd) return;
     categories_.ScreenToClient(at);
     openMenu(categories_, at, kMenuCheckCategories, kMenuClearCategories, kMenuInvertCategories, 0);
   }

@@ -25,7 +25,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
  public:
   CKvEattextOptimizeDataSort(const std::vector<OdString>& columns, std::vector<SortCriterion>& criteria, CWnd* parent)
       : CPwUiDialog(715, parent), columns_(columns), criteria_(criteria) {
-    on(BN_CLICKED, kAdd, [this] { add({selectColumn, true}), showButtons(); });
+    on(BN_CLICKED, kAdd, [this] { add({selectColumn, true}), select(selected()); });
     on(BN_CLICKED, kRemove, [this] { remove(); });
     on(BN_CLICKED, kUp, [this] { move(-1); });
     on(BN_CLICKED, kDown, [this] { move(1); });
@@ -61,6 +61,7 @@ class CKvEattextOptimizeDataSort final : public CPwUiDialog {
   void select(int row) {
     list_.SetItemState(-1, 0, LVIS_SELECTED);
     list_.SetItemState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    GotoDlgCtrl(&list_);
     showButtons();
   }
   void add(const SortCriterion& criterion) {

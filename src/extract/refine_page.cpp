@@ -280,7 +280,8 @@ struct SortKey {
   std::optional<double> number{};
 
   int compare(const SortKey& other) const {
-    if (!number || !other.number) return text.compare(other.text);
+    if (bool(number) != bool(other.number) && !text.empty() && !other.text.empty()) return number ? -1 : 1;
+    if (!number || !other.number) return compareForSorting(text, other.text);
     constexpr double sameNumber = 1e-6;
     return std::abs(*number - *other.number) < sameNumber ? 0 : *number < *other.number ? -1 : 1;
   }

@@ -1,5 +1,6 @@
 // The page with the drawings, or the objects, to extract from.
 #include "app/remembered.h"
+#include "controls/delete_key.h"
 #include "controls/message_dialog.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -73,6 +74,10 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   bool selects() const { return IsDlgButtonChecked(kFromSelection); }
   OdString current() const { return shownPath(curDatabase()->getFilename()); }
   HTREEITEM currentItem() const;
+  bool isSource(HTREEITEM one) const {  // a folder or a drawing, not a file of a folder
+    const HTREEITEM parent = tree().GetParentItem(one);
+    return parent && (parent == folders_ || parent == drawings_);
+  }
   void showSource();
   void showButtons();
   void pickObjects();
@@ -82,6 +87,7 @@ class CKvEattextCmdDefdatasrcPage final : public ExtractionPage {
   HTREEITEM addItem(const OdString& text, HTREEITEM parent, bool checkable = false);
   void withCurrentChanged();
   void removeSelected();
+  bool remove(HTREEITEM selected);
   void openMenu(Notification& click);
   template <class F>
   void checkInside(HTREEITEM parent, F&& wanted);
@@ -103,6 +109,7 @@ CKvEattextCmdDefdatasrcPage::CKvEattextCmdDefdatasrcPage(EattextSheetData& data)
   on(BN_CLICKED, {kRemove, kMenuRemove}, [this] { removeSelected(); });
   on(BN_CLICKED, kSettings, [this] { editExtractionSettings(settings_, this); });
   on(TVN_SELCHANGED, kTree, [this] { showButtons(); });
+  on(TVN_KEYDOWN, kTree, deleteKeyPresses(*this, kRemove));
   on(NM_RCLICK, kTree, &CKvEattextCmdDefdatasrcPage::openMenu);
   on(BN_CLICKED, kMenuEditFolder, [this] { addFolder(tree().GetSelectedItem()); });
   const auto inside = [this] { return tree().GetSelectedItem(); };
@@ -151,8 +158,8 @@ void CKvEattextCmdDefdatasrcPage::showSource() {
 }
 
 void CKvEattextCmdDefdatasrcPage::showButtons() {
-  const HTREEITEM selected = tree().GetSelectedItem(), parent = tree().GetParentItem(selected);
-  EnableItems({kRemove}, !selects() && selected && (parent == folders_ || parent == drawings_));
+  const std::vector<HTREEITEM> selected = tree().GetSelectedItems();
+  EnableItems({kRemove}, !selects() && std::ranges::any_of(selected, [&](HTREEITEM one) { return isSource(one); }));
   if (!sheet()) return;
   const bool hasSource = selects() ? !selected_.isEmpty() : !sourceFiles().empty();
   allow((data_.forDataLink ? 0 : PSWIZB_BACK) | (hasSource ? PSWIZB_NEXT : 0));
@@ -237,9 +244,16 @@ void CKvEattextCmdDefdatasrcPage::addDrawings() {
 }
 
 void CKvEattextCmdDefdatasrcPage::removeSelected() {
-  const HTREEITEM selected = tree().GetSelectedItem();
+  std::vector<HTREEITEM> selected = tree().GetSelectedItems();
+  std::erase_if(selected, [&](HTREEITEM one) { return !isSource(one); });
+  for (HTREEITEM one : selected)
+    if (!remove(one)) break;
+  showButtons();
+}
+
+// False when the user keeps it.
+bool CKvEattextCmdDefdatasrcPage::remove(HTREEITEM selected) {
   const bool isFolder = tree().GetParentItem(selected) == folders_;
-  if (!selected || (!isFolder && tree().GetParentItem(selected) != drawings_)) return;
   const bool isCurrentDrawing = selected == currentItem();
   const Remembered<bool>& always = isFolder ? removesFolders : removesDrawings;
   if (!always.get()) {
@@ -251,19 +265,20 @@ void CKvEattextCmdDefdatasrcPage::removeSelected() {
     message.setCancelCaption(L"Keep");
     message.setShowCheckBox(true);
     message.setCheckBoxCaption(isFolder ? alwaysFolder : alwaysDrawing);
-    if (message.DoModal() != IDOK) return;
+    if (message.DoModal() != IDOK) return false;
     always.set(message.getCheckState());
   }
   if (isCurrentDrawing) CheckDlgButton(kWithCurrent, 0);
   sourceFolders_.erase(selected);
   tree().DeleteItem(selected);
-  showButtons();
+  return true;
 }
 
 void CKvEattextCmdDefdatasrcPage::openMenu(Notification& click) {
   const HTREEITEM under = tree().HitTest(click.point), parent = tree().GetParentItem(under);
   if (!under || !parent || selects()) return;
-  tree().SelectItem(under);
+  const std::vector<HTREEITEM> selected = tree().GetSelectedItems();
+  if (std::ranges::find(selected, under) == selected.end()) tree().SelectItem(under);
   CMenu menu;
   if (parent == folders_) {
     menu.AppendMenu(kMenuEditFolder, L"&Edit folder options...");

@@ -94,7 +94,6 @@ class LayerWalkDialog final : public CKvUiDialog {
   bool isFilterOn() const { return IsDlgButtonChecked(kFilterOn); }
 
   BOOL OnInitDialog() override;
-  BOOL PreTranslateMessage(MSG* message) override;
   void OnContextMenu(CWnd* window, CPoint onScreen) override;
   void OnOK() override { filterEntered(); }
   void OnCancel() override;
@@ -325,15 +324,8 @@ void LayerWalkDialog::purge() {
 
 // ---- The menu
 
-BOOL LayerWalkDialog::PreTranslateMessage(MSG* message) {
-  if (message->message != WM_RBUTTONUP || message->hwnd != list().m_hWnd)
-    return CKvUiDialog::PreTranslateMessage(message);
-  CPoint point = message->pt;
-  OnContextMenu(&list(), point);
-  return TRUE;
-}
-
-void LayerWalkDialog::OnContextMenu(CWnd*, CPoint onScreen) {
+void LayerWalkDialog::OnContextMenu(CWnd* over, CPoint onScreen) {
+  if (over->m_hWnd != list().m_hWnd) return;
   const std::vector<int> selected = list().GetSelItems();
   const int count = int(selected.size());
   const auto isHeld = [&](int row) { return at(row).alwaysShows; };
