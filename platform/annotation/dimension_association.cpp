@@ -435,7 +435,10 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d* own = dimension->associationPoint(i);
     OdDbOsnapPointRef::Place place;
     const OdGePoint3d* other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
-    if (!reference->find(own ? *own : OdGePoint3d(), place, other)) continue;
+    // It may have followed in this command already.
+    const auto* unmoved = castTo<OdDbDimension>(objectBeforeCommand(dimension->objectId()));
+    const OdGePoint3d* then = unmoved ? unmoved->associationPoint(i) : own;
+    if (!reference->find(then ? *then : OdGePoint3d(), place, other)) continue;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
     if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
     if (!own || place.point.isEqualTo(*own, OdGeTol(1e-9))) continue;

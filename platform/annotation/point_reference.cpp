@@ -23,11 +23,13 @@ struct Target {
   std::unique_ptr<OdDbEntity> entity;
   OdGeCurve3dPtr segment;  // null: the whole object
   OdGeMatrix3d toWorld;
+  std::unique_ptr<OdDbEntity> entityBefore;  // the command; null: it hasn't changed
+  OdGeMatrix3d toWorldBefore;
 };
 
 struct Nested {
   OdDbObjectId id;
-  OdGeMatrix3d toWorld;
+  OdGeMatrix3d toWorld, toWorldBefore;
   OdDbDatabase* file = nullptr;  // that the last handle belongs to
 };
 
@@ -48,14 +50,21 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
     const bool isOtherFile = isReference(ids.last());
     if (isOtherFile || !nested.file) nested.file = fileShownBy(ids.last(), drawing);
     const OdDbObjectId id = nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId();
-    if (!id.isResident()) return {{}, {}, nested.file};
+    if (!id.isResident()) return {{}, {}, {}, nested.file};
     ids.append(id);
   }
   nested.id = ids.last();
   for (size_t i = 0; i + 1 < ids.size(); ++i) {
-    if (auto container = open<OdDbBlockReference>(ids[i]))
+    if (auto container = open<OdDbBlockReference>(ids[i])) {
+      const auto* before = castTo<OdDbBlockReference>(objectBeforeCommand(ids[i]));
       nested.toWorld = nested.toWorld * container->blockTransform();
-    if (auto viewport = open<OdDbViewport>(ids[i])) nested.toWorld = nested.toWorld * viewport->modelToPaper();
+      nested.toWorldBefore = nested.toWorldBefore * (before ? *before : *container).blockTransform();
+    }
+    if (auto viewport = open<OdDbViewport>(ids[i])) {
+      const auto* before = castTo<OdDbViewport>(objectBeforeCommand(ids[i]));
+      nested.toWorld = nested.toWorld * viewport->modelToPaper();
+      nested.toWorldBefore = nested.toWorldBefore * (before ? *before : *viewport).modelToPaper();
+    }
   }
   return nested;
 }
@@ -85,8 +94,9 @@ Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handl
     if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, nested.id);
     nested.id = vertex->ownerId();
   }
-  Target target{copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d()), nullptr, {}};
-  if (!inWorld) target.toWorld = nested.toWorld;
+  Target target{copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d()), nullptr, {}, nullptr, {}};
+  if (!inWorld) target.toWorld = nested.toWorld, target.toWorldBefore = nested.toWorldBefore;
+  if (const auto* before = castTo<OdDbEntity>(objectBeforeCommand(nested.id))) target.entityBefore = cloneOf(*before);
   auto* curve = castTo<OdDbCurve>(target.entity.get());
   const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
   if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
@@ -242,8 +252,14 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGe
     place.point.transformBy(target.toWorld);
     return true;
   }
-  const OdGePoint3d near = target.toWorld.inverse() * before;
+  // Of several such points it is the one that it was.
+  const OdGePoint3d near = target.toWorldBefore.inverse() * before;
   entity.getOsnapPoints(snapModeOf(type_), 0, near, near, {}, points);
-  for (OdGePoint3d& point : points) point.transformBy(target.toWorld);
-  return nearestOf(points, before, place.point);
+  OdGePoint3dArray pointsBefore;
+  if (target.entityBefore) target.entityBefore->getOsnapPoints(snapModeOf(type_), 0, near, near, {}, pointsBefore);
+  const OdGePoint3dArray& same = pointsBefore.size() == points.size() ? pointsBefore : points;
+  OdGePoint3d nearest;
+  if (!nearestOf(same, near, nearest)) return false;
+  place.point = target.toWorld * points[size_t(std::ranges::find(same, nearest) - same.begin())];
+  return true;
 }

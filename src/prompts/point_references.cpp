@@ -122,7 +122,10 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
   }
   const bool isEnd = reference.osnapType == Ref::kEnd || reference.osnapType == Ref::kStart;
   if (isEnd && !curve->getStartPoint(start) && !curve->getEndPoint(end)) {
-    reference.osnapType = point.distanceTo(start) <= point.distanceTo(end) ? Ref::kStart : Ref::kEnd;
+    const bool isAtStart = point.distanceTo(start) <= point.distanceTo(end);
+    reference.osnapType = isAtStart ? Ref::kStart : Ref::kEnd;
+    // The end of something else, such as an arrowhead on the line of a dimension.
+    if (!point.isEqualTo(isAtStart ? start : end, OdGeTol(1e-6))) reference.osnapType = Ref::kNear;
   }
 }
 
