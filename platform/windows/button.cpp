@@ -108,7 +108,9 @@ class ButtonWindow final : public Window {
     if (type() == BS_AUTOCHECKBOX) setCheck(check_ ? 0 : 1);
     if (type() == BS_AUTO3STATE) setCheck((check_ + 1) % 3);
     if (type() == BS_AUTORADIOBUTTON) chooseInGroup();
+    const HWND self = handle;
     command(BN_CLICKED);
+    giveFocusBack(self);  // Delete is disabled for a moment while its list is filled anew
   }
 
   // The set of a radio button runs from the control that starts a group to the one that starts the next.

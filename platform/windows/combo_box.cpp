@@ -68,6 +68,7 @@ class ComboWindow final : public Window {
     command(CBN_DROPDOWN);  // it may fill the list
     if (isDestroyed()) return;
     dropped = true;
+    list->typed = {};  // letters of an earlier search don't count
     before_ = selection();
     list->typed = {};  // letters of the last time don't count
     const CPoint at = screenOrigin();

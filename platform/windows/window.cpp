@@ -26,6 +26,7 @@ struct Tree {
 
   Window* focus = nullptr;
   int focusChanges = 0;
+  HWND disabledInFocus = nullptr;  // lost the focus because it could not be used, and nobody gave it away since
   Window* capture = nullptr;
   Window* active = nullptr;
   bool someInvalid = true;
@@ -83,6 +84,7 @@ void takeFocusFrom(Window* window) {
   if (next && next->isInside(window)) next = nullptr;
   tree().focus = next;
   ++tree().focusChanges;
+  if (!tree().disabledInFocus) tree().disabledInFocus = focus->handle;
   focus->invalidate();
   redrawDefaultButtons(focus);
   if (next) SendMessage(next->handle, WM_SETFOCUS, WPARAM(focus->handle));
@@ -399,7 +401,9 @@ Window* nextTabStop(Window* top, Window* from, int step) {
 Window* focusWindow() { return tree().focus; }
 
 void setFocus(Window* window) {
-  if (window == tree().focus || (window && (!window->isEnabled() || window->isDestroyed()))) return;
+  if (window && (!window->isEnabled() || window->isDestroyed())) return;
+  tree().disabledInFocus = nullptr;
+  if (window == tree().focus) return;
   Depth depth;
   Window* old = std::exchange(tree().focus, window);
   const int change = ++tree().focusChanges;
@@ -409,6 +413,11 @@ void setFocus(Window* window) {
   if (old) SendMessage(oldHandle, WM_KILLFOCUS, WPARAM(window ? window->handle : nullptr));
   if (change != tree().focusChanges || !window) return;  // somebody has moved it on meanwhile
   SendMessage(window->handle, WM_SETFOCUS, WPARAM(oldHandle));
+}
+
+void giveFocusBack(HWND window) {
+  Window* self = Window::of(window);
+  if (self && self->isShown() && tree().disabledInFocus == window) setFocus(self);
 }
 
 Window* captureWindow() { return tree().capture; }

@@ -131,6 +131,7 @@ struct WindowKind {
 // Focus, capture and the active window. A change of focus is on record before anybody hears of it.
 Window* focusWindow();
 void setFocus(Window* window);
+void giveFocusBack(HWND window);  // to one that could not be used for a moment, when nobody has moved it since
 bool isPushButton(const Window& window);
 Window* defaultButton(Window* dialog);  // what Enter presses, unless another button has the focus
 // The tab stop before or after a window, through child dialogs as well. From null: the first or the last.

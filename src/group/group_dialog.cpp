@@ -71,6 +71,7 @@ class CGroupDlg final : public CKvUiDialog {
   void OnCancel() override;
 
   void fillGroupList();
+  void noneChosen();
   void rowChosen();
   void showSelected();
   Group selected() const;
@@ -137,7 +138,7 @@ BOOL CGroupDlg::OnInitDialog() {
   item<CButton>(kNewSelectable).SetCheck(newIsSelectable.get());
   item<CButton>(kNewUnnamed).SetCheck(newIsUnnamed.get());
   item<CEdit>(kDescription).LimitText(448);
-  list_.SetTabStops(140);
+  list_.SetTabStops(110);  // below its heading
   fillGroupList();
   EnableItems({kName}, !newIsUnnamed.get());
   GotoDlgCtrl(GetDlgItem(newIsUnnamed.get() ? kDescription : kName));
@@ -163,6 +164,10 @@ void CGroupDlg::fillGroupList() {
     listed_.append(group);
     list_.AddString(rowOf(*group));
   }
+  noneChosen();
+}
+
+void CGroupDlg::noneChosen() {
   EnableItems({kHighlight, kRemove, kAdd, kRename, kDescribe, kExplode, kSelectable}, false);
   EnableItems({kFind}, !listed_.isEmpty());
   EnableItems({kOrder}, !groups_.isEmpty());
@@ -370,7 +375,9 @@ void CGroupDlg::explode() {
   forgetGroupOrder(group->name);
   explodeGroup(group->objectId);
   std::erase(groups_, group);
-  fillGroupList();
+  std::erase(listed_, group);
+  list_.DeleteString(list_.GetCurSel());  // the others stay where they are shown
+  noneChosen();
   SetDlgItemText(kName, L""), SetDlgItemText(kDescription, L"");
   focusName();
 }

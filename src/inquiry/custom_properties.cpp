@@ -1,5 +1,6 @@
 #include "inquiry/custom_properties.h"
 
+#include "controls/delete_key.h"
 #include "controls/notice.h"
 #include "core/translation.h"
 #include "database/summary_info.h"
@@ -62,6 +63,7 @@ bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, co
 CKvDwgPropsDefineDlg::CKvDwgPropsDefineDlg() : CKvUiTabChildDialog(498) {
   on(BN_CLICKED, kAdd, &CKvDwgPropsDefineDlg::addProperty);
   on(BN_CLICKED, kDelete, &CKvDwgPropsDefineDlg::deleteProperties);
+  on(LVN_KEYDOWN, kList, deleteKeyPresses(*this, kDelete));
   on(LVN_ITEMCHANGED, kList, [this] { EnableItems({kDelete}, list_.GetSelectedCount() > 0); });
 }
 
@@ -71,7 +73,9 @@ BOOL CKvDwgPropsDefineDlg::OnInitDialog() {
   CKvUiTabChildDialog::OnInitDialog();
   const int half = list_.GetClientRect().Width() / 2;
   list_.AddColumn(nameHeading, half);
-  list_.AddColumn(valueHeading, half, EditedList::typed([](LPARAM, const OdString&) { return true; }));
+  EditedList::Editor value = EditedList::typed([](LPARAM, const OdString&) { return true; });
+  value.waits = false;  // there is nothing else to do here
+  list_.AddColumn(valueHeading, half, value);
   OdDbDatabaseSummaryInfo info;
   oddbGetSummaryInfo(curDatabase(), info);
   for (const auto& [name, value] : info.custom) {

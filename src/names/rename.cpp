@@ -184,6 +184,8 @@ void KvUiRenameCmdDialog::selectMatching() {
       return;
     }
   }
+  const std::vector<int> chosen = list.GetSelItems();
+  if (!chosen.empty() && !list.HasFocus()) list.SetCaretIndex(chosen[0]);  // nothing moves below a click
 }
 
 // ---- Renaming

@@ -122,8 +122,10 @@ CKvSectionPlaneToBlockDlg::CKvSectionPlaneToBlockDlg(OdDbObjectId section) : CKv
     });
   }
   for (int id : {kAll, kSelected}) on(BN_CLICKED, id, &CKvSectionPlaneToBlockDlg::updateSourceControls);
-  for (int id : {int(kNewBlock), int(kReplace), int(kFile)})
-    on(BN_CLICKED, id, &CKvSectionPlaneToBlockDlg::updateDestinationControls);
+  on(BN_CLICKED, {int(kNewBlock), int(kReplace), int(kFile)}, [this](int id) {
+    updateDestinationControls();
+    if (id == kFile) GotoDlgCtrl(GetDlgItem(kPath));
+  });
   on(BN_CLICKED, kSelect, &CKvSectionPlaneToBlockDlg::onSelectObjects);
   on(BN_CLICKED, kPickBlock, &CKvSectionPlaneToBlockDlg::onPickBlock);
   on(BN_CLICKED, kBrowse, &CKvSectionPlaneToBlockDlg::onBrowse);

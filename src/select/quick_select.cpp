@@ -133,7 +133,8 @@ int CKvUiQSelectDialog::kindBox() const { return isSelection() ? kSelectionKinds
 
 void CKvUiQSelectDialog::fillKinds(int id, const Source& source) {
   CComboBox& box = item<CComboBox>(id);
-  const OdString before = box.GetCurSel() >= 0 ? box.GetLBText(box.GetCurSel()) : OdString();
+  const CComboBox& shown = item<CComboBox>(kindBox());
+  const OdString before = shown.GetCurSel() >= 0 ? shown.GetLBText(shown.GetCurSel()) : OdString();
   box.ResetContent();
   if (source.kinds.size() != 1) box.AddString(allObjects, -1);
   for (size_t i = 0; i < source.kinds.size(); ++i) {

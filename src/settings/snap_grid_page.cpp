@@ -96,8 +96,10 @@ class SnapAndGridPage final : public DraftingPage {
       return kvdbDisToF(fieldText(*this, id), -1, value) == RTNORM && value > leastSnap;
     };
     const OdGePoint2d now = spacingOf(L"SNAPUNIT");
-    if ((read(kSnapX, typed.x) && read(kSnapY, typed.y)) || typed.isEqualTo(now)) return true;
+    const int wrong = !read(kSnapX, typed.x) ? kSnapX : !read(kSnapY, typed.y) ? kSnapY : 0;
+    if (!wrong || typed.isEqualTo(now)) return true;
     KvUiMessageBox(nullptr, wrongSnap);
+    GotoDlgCtrl(GetDlgItem(wrong));
     return false;
   }
 

@@ -168,6 +168,19 @@ TEST_F(Dialogs, EnterPressesNoButtonThatNobodyChose) {
   EXPECT_EQ(d.deleted, 0);
 }
 
+// Delete, for instance, while its list is filled anew.
+TEST_F(Dialogs, AButtonDisabledForAMomentKeepsTheFocus) {
+  struct Order : CDialog {
+    int deleted = 0;
+    Order() : CDialog(904) {
+      on(BN_CLICKED, 42, [this] { ++deleted, EnableItems({42}, false), EnableItems({42}, true); });
+    }
+  } d;
+  answerWindows({L"press 42", L"key Space", L"ok"});
+  d.DoModal();
+  EXPECT_EQ(d.deleted, 2);
+}
+
 TEST_F(Dialogs, WhatCannotBeDoneIsSaid) {
   struct Case {
     const wchar_t *line, *fault;
