@@ -1,6 +1,7 @@
 // Which entities of a block lie in a region. Made at the first question and kept up to date by what the drawing tells:
 // a question costs as much as it finds, however large the drawing is.
 #pragma once
+#include <deque>
 #include <functional>
 
 #include "database/id.h"
@@ -38,7 +39,7 @@ class InViewOrder {  // there may be a million: each is looked up when its turn 
 
  private:
   std::vector<OdDbObjectId> ids_;
-  std::vector<OdGeExtents3d> boxes_;
+  std::deque<OdGeExtents3d> boxes_;  // the system gives one large block far slower than many small ones
   std::vector<uint32_t> order_;
 };
 InViewOrder drawOrderWithBoxes(OdDbObjectId block, const ViewPrism& region);

@@ -214,7 +214,7 @@ void CKvPropertiesPaletteSet::objectErased(const OdDbDatabase*, const OdDbObject
 void CKvPropertiesPaletteSet::documentDestroyed(const OdString&) {
   selected_.clear(), ids_.clear(), layers_.clear(), selectAgain_.clear(), shown_.reset(), groups_.clear();
   vertices_.clear(), pointRequest_ = nullptr, editedAttribute_ = {};
-  selectionChanged_ = true;
+  reading_ = {}, selectionChanged_ = true;
 }
 
 void CKvPropertiesPaletteSet::processPendingUpdates() {
@@ -233,10 +233,10 @@ void CKvPropertiesPaletteSet::processPendingUpdates() {
     }
     if (!again.isEmpty() && kvedSSGetFirst().isEmpty()) kvedSSSetFirst(SelectionSet(again));
     selectionChanged_ = false;
-    takeSelection();
-  } else if (std::exchange(refreshNeeded_, false)) {
-    fill();
+    reading_ = readingSelection();
   }
+  if (reading_.next()) return void(SetTimer(kHandRests, 1));
+  if (std::exchange(refreshNeeded_, false)) fill();
 }
 
 void CKvPropertiesPaletteSet::OnTimer(uintptr_t timer) {
@@ -256,20 +256,30 @@ static bool isWholeGroup(const OdDbObjectIdArray& ids) {
   });
 }
 
-void CKvPropertiesPaletteSet::takeSelection() {
+// There may be a million: the hand needn't wait for all of them.
+Steps CKvPropertiesPaletteSet::readingSelection() {
+  constexpr int some = 1 << 15;
+  OdDbObjectIdArray selected;
+  std::vector<Group> groups;
+  const OdDbObjectIdArray ids = curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray();
+  for (int i = 0; i < ids.length(); ++i) {
+    if (i % some == some - 1) co_yield Steps::pause;
+    const auto object = open<OdDbObject>(ids[i]);
+    if (!object) continue;
+    selected.append(ids[i]);
+    const ObjectKind kind = kindOf(*object);
+    auto at = std::ranges::find(groups, kind, &Group::kind);
+    if (at == groups.end()) at = groups.insert(at, {kind, kindNameOf(*object), {}});
+    at->ids.append(ids[i]);
+  }
   // What is typed next must not reach more objects than those that the user had chosen.
   const int chosen = std::exchange(keepsKind_, false) ? chosenGroup() : -1;
   const ObjectKind kept = chosen < 0 ? ObjectKind() : groups_[size_t(chosen)].kind;
-  selected_.clear(), groups_.clear();
-  for (OdDbObjectId id : curDatabase() ? kvedSSGetFirst().ids() : OdDbObjectIdArray()) {
-    const auto object = open<OdDbObject>(id);
-    if (!object) continue;
-    selected_.append(id);
-    const ObjectKind kind = kindOf(*object);
-    auto at = std::ranges::find(groups_, kind, &Group::kind);
-    if (at == groups_.end()) at = groups_.insert(at, {kind, kindNameOf(*object), {}});
-    at->ids.append(id);
-  }
+  selected_ = std::move(selected), groups_ = std::move(groups);
+  showKinds(kept);
+}
+
+void CKvPropertiesPaletteSet::showKinds(const ObjectKind& kept) {
   if (selected_.length() != 1 || selected_[0] != tableOfSelectedCells()) selectCells({}, {});
   std::ranges::stable_sort(groups_, std::greater(), [](const Group& group) { return group.ids.length(); });
   kinds_.ResetContent();

@@ -3,6 +3,7 @@
 #pragma once
 #include <unordered_set>
 
+#include "entities/steps.h"
 #include "properties/selected_objects.h"
 #include "services/palette_set.h"
 #include "windows/controls.h"
@@ -53,7 +54,8 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
   bool isShown(const OdDbObject& object);
 
   static void startCommand(const OdString& name);
-  void takeSelection();
+  Steps readingSelection();
+  void showKinds(const ObjectKind& kept);
   int viewportsOnly() const;
   int chosenGroup() const;
   void kindChosen();
@@ -88,6 +90,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
     OdDbObjectIdArray ids;
   };
   std::vector<Group> groups_;                    // by kind, the largest first
+  Steps reading_;                                // of these, after the selection has changed
   std::vector<std::pair<int, int>> categories_;  // the number of each heading, and its place in the tree
   struct Row {
     int id = 0;
