@@ -33,7 +33,7 @@ class CDialog : public CWnd {
 
   bool UpdateData(bool saving = true);
   void SetDefID(int id);
-  void GotoDlgCtrl(CWnd* control);  // an edit gets its text selected
+  static void GotoDlgCtrl(CWnd* control);  // an edit gets its text selected
   void NextDlgCtrl();
   int templateNumber() const { return templateNumber_; }
   void setTemplate(int number) { templateNumber_ = number; }

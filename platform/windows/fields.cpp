@@ -130,9 +130,16 @@ bool CPwUiDialog::takeField(int id) {
   return true;
 }
 
+void CPwUiDialog::tidyFields(std::initializer_list<int> ids) {
+  on(EN_KILLFOCUS, ids, [this](int id) {
+    const DialogField::Answer answer = fieldOf(id)->take(*this);  // OK tells what is wrong
+    if (answer.good && answer.changed) fieldChanged(id);
+  });
+}
+
 bool CPwUiDialog::refuseField(int id, const Text& why) const {
   KvUiMessageBox(nullptr, why, MB_ICONEXCLAMATION);
-  if (const CWnd* control = GetDlgItem(id)) control->SetFocus(), item<CEdit>(id).SetSel(0, -1);
+  GotoDlgCtrl(GetDlgItem(id));  // marked: what is typed next replaces it
   return false;
 }
 

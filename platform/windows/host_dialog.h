@@ -107,6 +107,7 @@ class CPwUiDialog : public CPwUiBaseDialog {
 
   void showField(int id) const;  // after the member has changed
   bool takeField(int id);        // into the member; false after a message, the focus stays in the field
+  void tidyFields(std::initializer_list<int> ids);  // "12.50000" becomes 12.5 when one goes on
   bool refuseField(int id, const Text& why) const;        // says so and goes there: false
   virtual void fieldChanged(int /*id*/) {}                // the user gave it a new value
   void checkFieldsOnLeaving() { fieldsChecked_ = true; }  // Tab and clicks elsewhere don't leave a wrong value behind

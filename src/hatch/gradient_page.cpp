@@ -1,5 +1,6 @@
 #include "hatch/gradient_page.h"
 
+#include "controls/enter_key.h"
 #include "core/units.h"
 #include "windows/color_dialog.h"
 
@@ -62,6 +63,13 @@ BOOL CKvGradientDlg::OnInitDialog() {
   const BOOL first = CKvUiTabChildDialog::OnInitDialog();
   reload();
   return first;
+}
+
+// Enter presses a button with the focus; elsewhere on the page it doesn't make the hatch.
+BOOL CKvGradientDlg::PreTranslateMessage(MSG* message) {
+  return (isEnter(*message) && !isEnterIn(*GetDlgItem(kChooseColor1), *message) &&
+          !isEnterIn(*GetDlgItem(kChooseColor2), *message)) ||
+         CKvUiTabChildDialog::PreTranslateMessage(message);
 }
 
 void CKvGradientDlg::reload() {

@@ -13,6 +13,7 @@ class CKvGradientDlg final : public CKvUiTabChildDialog {
 
  private:
   BOOL OnInitDialog() override;
+  BOOL PreTranslateMessage(MSG* message) override;
   void DoDataExchange(CDataExchange& exchange) override;
   void OnHScroll(int code, int position, CWnd* bar) override;
   void showGradient();

@@ -205,11 +205,12 @@ BOOL CKvHatchDlg::OnInitDialog() {
   return FALSE;
 }
 
-// Alt+I leads to the transparency, whose name lacks the letter.
+// These letters don't stand in the names of their controls.
 BOOL CKvHatchDlg::PreTranslateMessage(MSG* message) {
-  if (message->message != WM_SYSKEYDOWN || message->wParam != L'I')
-    return CKvUiTabMainDialog::PreTranslateMessage(message);
-  GotoDlgCtrl(GetDlgItem(kTransparency));
+  const int letter = message->message == WM_SYSKEYDOWN ? int(message->wParam) : 0;
+  const int control = letter == L'I' ? kTransparency : letter == L'Y' && !isNew() ? kView : 0;
+  if (!control) return CKvUiTabMainDialog::PreTranslateMessage(message);
+  GotoDlgCtrl(GetDlgItem(control));
   return TRUE;
 }
 
