@@ -225,8 +225,6 @@ void ViewPicture::refine() {
   OdGsView view = drawn_.view;
   if (!view.faces || screenScale() > 1 || cost_ > longest) return;
   FaceStyle& style = *view.faces;
-  // These lines are one pixel wide, whatever the size.
-  if (style.overhang || style.jitter || style.hiddenEdges || style.intersections) return;
   style.outline *= 2, style.haloGap *= 2;
   PictureOptions options = drawn_.options;
   options.pixelsPerMillimetre *= 2, options.thinnestLine *= 2, options.grain = 2;

@@ -104,7 +104,7 @@ void DepthCanvas::drawIntersections() {
   if (!intersections_) return;
   // Between two pixels each face is the nearer one on its own side, also where the other one would go on. A step from
   // one to the other is an outline.
-  constexpr double step = 8;
+  const double step = 8 * grain;
   const auto meet = [&](int x, int y, int u, int v) {
     const int a = planeAt_[size_t(y) * pixels_.width + x], b = planeAt_[size_t(v) * pixels_.width + u];
     if (a < 0 || b < 0 || planes_[size_t(a)].object == planes_[size_t(b)].object) return false;
@@ -119,7 +119,9 @@ void DepthCanvas::drawIntersections() {
     for (int x = 0; x < pixels_.width; ++x) {
       const bool isUpright = x + 1 < pixels_.width && meet(x, y, x + 1, y);
       if (!isUpright && !(y + 1 < pixels_.height && meet(x, y, x, y + 1))) continue;
-      if (isDrawn(intersections_->dashes, isUpright ? y : x)) pixels_.at(x, y) = argb;
+      if (!isDrawn(intersections_->dashes, (isUpright ? y : x) / grain)) continue;
+      for (int v = y; v < std::min(y + grain, pixels_.height); ++v)
+        for (int u = x; u < std::min(x + grain, pixels_.width); ++u) pixels_.at(u, v) = argb;
     }
   }
 }
@@ -531,17 +533,17 @@ void DepthCanvas::line(std::span<const OdGePoint3d> points, uint32_t argb, int w
 void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int overhang, int jitter) {
   if (points.size() < 2) return;
   // The same lines come out alike each time.
-  auto seed = uint32_t(std::llround(std::fmod(points[0].x * 7919 + points[1].y * 104729, 1e9)));
+  auto seed = uint32_t(std::llround(std::fmod((points[0].x * 7919 + points[1].y * 104729) / grain, 1e9)));
   const auto aside = [&] {
     seed = seed * 1664525 + 1013904223;
-    return jitter * ((seed >> 8) / double(1 << 24) * 2 - 1) * 1.5;
+    return jitter * grain * ((seed >> 8) / double(1 << 24) * 2 - 1) * 1.5;
   };
   const bool isClosed = points.front().distanceTo(points.back()) < 1e-6;
   double length = 0;
   for (size_t i = 0; i + 1 < points.size(); ++i) length += points[i].distanceTo(points[i + 1]);
-  if (length < 4) return line(points, argb);
-  const bool isThin = !linesLast_ && !clip && !gap_;
-  const double lift = usualLift + 4 * jitter;
+  if (length < 4 * grain) return line(points, argb, grain);
+  const bool isThin = grain == 1 && !linesLast_ && !clip && !gap_;
+  const double lift = usualLift + 4 * jitter * grain;
   for (int stroke = 0; stroke <= jitter; ++stroke) {
     const OdGeVector3d atStart(aside(), aside(), 0), atEnd = isClosed ? atStart : OdGeVector3d(aside(), aside(), 0);
     std::vector<OdGePoint3d> moved;
@@ -551,12 +553,12 @@ void DepthCanvas::sketch(std::span<const OdGePoint3d> points, uint32_t argb, int
       moved.push_back(points[i] + atStart + (atEnd - atStart) * (along / length));
     }
     if (!isClosed && overhang) {
-      moved.front() -= (moved[1] - moved[0]).normal() * overhang;
-      moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * overhang;
+      moved.front() -= (moved[1] - moved[0]).normal() * (overhang * grain);
+      moved.back() += (moved.back() - moved[moved.size() - 2]).normal() * (overhang * grain);
     }
     for (size_t i = 0; i + 1 < moved.size(); ++i)
       isThin ? drawThin(moved[i], moved[i + 1], argb, lift)
-             : draw({moved[i], moved[i + 1], argb, lift, 1, 0, object, darkOnFaces});
+             : draw({moved[i], moved[i + 1], argb, lift, grain, 0, object, darkOnFaces});
   }
 }
 
@@ -633,7 +635,7 @@ void DepthCanvas::draw(const Line& line) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
           depth = std::max(depth, float(p.z)), pixel = over(pixel, colorAt(x, y, line.argb, line.darkOnFaces));
           isLine_[size_t(y) * pixels_.width + x] = true;
-        } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, line.start + step)) {
+        } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, (line.start + step) / grain)) {
           pixel = over(pixel, hidden_->argb.value_or(line.argb));
         }
       }

@@ -49,7 +49,7 @@ class DepthCanvas {
   std::optional<double> depthAt(int x, int y) const;  // of the nearest face; none: there is none
   bool isOpen(int x, int y) const;                    // to be drawn to
 
-  int grain = 1;             // thin upright and level lines fill whole pixels of this size
+  int grain = 1;             // what is one pixel wide or long; thin upright and level lines fill whole ones
   size_t object = 0;         // whose faces and lines come next; asked for where two objects meet
   bool darkOnFaces = false;  // the lines that come next are black there, as long as faces are outlined
 
