@@ -11,7 +11,7 @@
 #include "windows/window.h"
 
 static constexpr int headingHeight = 22, edgeWidth = 5, usualWidth = 300, leastWidth = 200;
-static constexpr int leastDrawing = 450;
+static constexpr int leastDrawing = 480;  // room for the switches below
 static constexpr CPoint usualCorner{100, 100};
 
 static ProfileKey settings() { return currentProfile() / L"MainWindow" / L"Palettes"; }
