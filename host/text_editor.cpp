@@ -15,6 +15,7 @@
 #include "editor/screen_picture.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "packages/comma_text.h"
 #include "tables/text_fields.h"
 #include "windows/clipboard.h"
 #include "windows/device_context.h"
@@ -343,10 +344,25 @@ static OdString withoutMarksOfCells(OdString text) {
   return inner;
 }
 
+// Cells that lie beside each other, or below each other and take the place of all that is here, go into the cells of
+// the table.
+bool TextEditor::pasteCells() {
+  const OdString text = pastedText();
+  const bool replacesAll = edited_.selectionEnd() - edited_.selectionStart() == edited_.count();
+  if (!tabbed || (text.find(L'\t') == text.npos && !(replacesAll && text.ends_with(L'\n')))) return false;
+  CommaText cells;
+  cells.separator = L'\t';
+  cells.take(text);
+  if (cells.rows.size() < 2 && cells.rows[0].size() < 2) return false;
+  pastedTexts = std::move(cells.rows);
+  *tabbed = kIntoTexts, state_ = kAccepts;
+  return wake(), true;
+}
+
 void TextEditor::paste() {
   column_.reset();
   OdString text = clipboardText();
-  if (text.empty()) return;
+  if (text.empty() || pasteCells()) return;
   if (text == copied.text) return edited_.insert(copied.letters), changed();
   type(withoutMarksOfCells(pastedText()));
 }

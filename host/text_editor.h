@@ -42,6 +42,7 @@ class TextEditor {
   bool takeShortcut(int key);
   int linesInSight() const;
   void cut(bool removes);
+  bool pasteCells();  // false: they aren't several
   void changed();  // lays it out anew
   void wake();     // the loop has something to look at
   bool givesUp();

@@ -17,6 +17,7 @@ bool (*writeInPlace)(OdDbMText& text) = nullptr;
 void (*startWithText)(const OdString& text) = nullptr;
 OdString (*textTypedSoFar)() = nullptr;
 int* tabbed = nullptr;
+std::vector<std::vector<OdString>> pastedTexts;
 bool* clickedBeside = nullptr;
 
 namespace {

@@ -28,7 +28,8 @@ extern bool (*writeInPlace)(OdDbMText& text);
 extern void (*startWithText)(const OdString& text);
 extern OdString (*textTypedSoFar)();  // into that field
 // Where texts have neighbors, as in the cells of a table, Tab and Enter end one and tell here where they lead.
-enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2 };
+enum { kToPreviousText = -1, kToNextText = 1, kToTextBelow = 2, kIntoTexts = 3 };
 extern int* tabbed;
+extern std::vector<std::vector<OdString>> pastedTexts;  // rows for kIntoTexts: this text, those beside and below it
 extern bool* clickedBeside;  // while a text is edited: a click in the drawing ends it, and tells so here
 bool hasEditableText(const OdDbEntity& entity);

@@ -19,6 +19,10 @@ bool CommaText::read(std::wstring_view path) {
   OdString text;
   if (!readTextFile(path, text, &encoding)) return false;
   separator = separatorOf(text);
+  return take(text), true;
+}
+
+void CommaText::take(const OdString& text) {
   rows.clear();
   bool quoted = false, atStart = true;  // of a line
   for (size_t i = 0; i < text.size(); ++i) {
@@ -43,7 +47,6 @@ bool CommaText::read(std::wstring_view path) {
       value += c;
     }
   }
-  return true;
 }
 
 OdString quotedValue(const OdString& value, wchar_t separator) {

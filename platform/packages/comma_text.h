@@ -16,5 +16,6 @@ struct CommaText {
   TextEncoding encoding = TextEncoding::kUtf8;
 
   bool read(std::wstring_view path);
+  void take(const OdString& text);
   bool write(std::wstring_view path) const;
 };

@@ -311,6 +311,36 @@ static void dropEmptyRow(OdDbObjectId id, int row) {
   if (table) table->deleteRows(row, 1);
 }
 
+// The table grows as far as they need it. A row whose cells are merged, as that of the title, takes a single text only.
+static void fillCells(OdDbObjectId id, int row, int left, const std::vector<std::vector<OdString>>& texts) {
+  auto table = open<OdDbTable>(id, OdDb::kForWrite);
+  if (!table) return;
+  size_t width = 0;
+  for (const auto& line : texts) width = std::max(width, line.size());
+  const int columns = table->numColumns(), missing = left + int(width) - columns;
+  if (missing > 0) table->insertColumns(columns, missing, columns - 1);
+  std::vector<int> places;  // of their rows: new ones are made before the cells above get values of any kind
+  for (const auto& line : texts) {
+    const auto hasRoom = [&] {
+      for (size_t i = 0; i < line.size(); ++i)
+        if (!line[i].empty() && table->isCovered(row, left + int(i))) return false;
+      return true;
+    };
+    while (row < table->numRows() && !hasRoom()) ++row;
+    if (row == table->numRows()) table->insertRows(row, 1, row - 1);
+    places.push_back(row++);
+  }
+  for (size_t k = 0; k < texts.size(); ++k) {
+    for (size_t i = 0; i < texts[k].size(); ++i) {
+      const int column = left + int(i);
+      if (table->isCovered(places[k], column) || !table->isContentEditable(places[k], column)) continue;
+      OdString text = escapeFormatCodes(texts[k][i]);
+      text.replace(L"\n", L"\\P");
+      store(*table, places[k], column, 0, text);
+    }
+  }
+}
+
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how) {
   int step = 0;
   HostStatus status;
@@ -318,6 +348,10 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
   {
     const Held tabs(tabbed, &step);
     status = editOne(table, row, column, how);
+  }
+  if (step == kIntoTexts) {
+    fillCells(table, row, column, std::exchange(pastedTexts, {}));
+    return RTNORM;
   }
   const bool goesOn = status == RTNORM && step;
   if (isAdded && !goesOn) dropEmptyRow(table, row);

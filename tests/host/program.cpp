@@ -308,7 +308,7 @@ TEST(Program, IsWorkedOnWithMouseAndKeysInAWindow) {
     }
     if (const auto* table = castTo<OdDbTable>(entity.get())) {
       texts.append(OdArray<OdString>{table->textString(0, 0), table->textString(1, 0), table->textString(1, 1),
-                                     table->textString(2, 1)});
+                                     table->textString(2, 1), table->textString(3, 0), table->textString(4, 0)});
       continue;
     }
     if (const auto* line = castTo<OdDbLine>(entity.get())) {
@@ -320,8 +320,8 @@ TEST(Program, IsWorkedOnWithMouseAndKeysInAWindow) {
     entity->getGeomExtents(boxes[count++]);
   }
   EXPECT_EQ(lines, 1);
-  EXPECT_EQ(texts,
-            (OdArray<OdString>{L"Cellar", L"Bath", L"{\\LBrick}\\P24 cm", L"Doors", L"Width", L"Height", L"2.1 m"}));
+  EXPECT_EQ(texts, (OdArray<OdString>{L"Cellar", L"Bath", L"{\\LBrick}\\P24 cm", L"Doors", L"Width", L"Height", L"2.1 m",
+                                      L"E", L"ALL"}));
   // The rectangle and its hatch, where the mouse was: 300 pixels wide and 200 high, then 100 and 50 more at one corner.
   // The ring was drawn through a sheet.
   ASSERT_EQ(count, 3);
