@@ -63,6 +63,15 @@ class ComboWindow final : public Window {
     if (selection() >= 0 || !edit()) showChoice();
   }
 
+  // The first entry that begins with what was typed.
+  int typedEntry() const {
+    return edit() && selection() < 0 && !edit()->text().empty() ? list->find(-1, edit()->text(), false) : -1;
+  }
+  void revealTyped() {
+    if (const int entry = typedEntry(); entry >= 0) list->top = std::min(entry, list->firstAbove(itemCount() - 1));
+    list->invalidate();
+  }
+
   void open() {
     if (dropped || !list || !isEnabled()) return;
     command(CBN_DROPDOWN);  // it may fill the list
@@ -78,6 +87,7 @@ class ComboWindow final : public Window {
     list->show(true);
     list->top = 0;  // of the time when it was low
     if (list->has(before_)) list->reveal(before_);
+    revealTyped();
     invalidate();
   }
 
@@ -237,18 +247,23 @@ class ComboWindow final : public Window {
 
   void fromEdit(int code) {
     if (code == EN_UPDATE) command(CBN_EDITUPDATE);
-    if (code == EN_CHANGE) list->selectOnly(before_ = -1), command(CBN_EDITCHANGE);  // what is typed is no entry yet
+    if (code == EN_CHANGE) {
+      list->selectOnly(before_ = -1);  // what is typed is no entry yet
+      if (dropped) revealTyped();
+      command(CBN_EDITCHANGE);
+    }
     if (code == EN_SETFOCUS) invalidate(), command(CBN_SETFOCUS);
     if (code == EN_KILLFOCUS) close(false), invalidate(), command(CBN_KILLFOCUS);
   }
 
   void press(int key) {
     const int page = 10, last = itemCount() - 1;
+    const int typed = typedEntry(), from = typed < 0 ? selection() : typed;
     switch (key) {
       case VK_UP:
-        return step(selection() - 1);
+        return step(from - 1);
       case VK_DOWN:
-        return step(selection() + 1);
+        return step(typed >= 0 && !equalNoCase(itemText(typed), text()) ? typed : from + 1);
       case VK_PRIOR:
         return step(std::max(selection() - page, 0));
       case VK_NEXT:

@@ -95,7 +95,6 @@ void ListBoxWindow::reveal(int index) {
   top = std::max(top, firstAbove(index));
 }
 
-// Where the list begins when this entry is the lowest that fits.
 int ListBoxWindow::firstAbove(int index) const {
   int first = std::max(index, 0);
   for (int room = frame.Height() - 2 * edge - heightOf(index); first > 0 && room >= heightOf(first - 1);)

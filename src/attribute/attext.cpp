@@ -52,7 +52,7 @@ class CKvAttextDlg final : public CKvUiDialog {
   void selectObjects();
   void chooseFile(int button);
   bool takeTemplate(ExtractTemplate& fields) const;
-  bool takeOutput() const;
+  bool takeOutput();
   ExtractForm form() const {
     return IsDlgButtonChecked(kExchange)         ? ExtractForm::kExchange
            : IsDlgButtonChecked(kSpaceDelimited) ? ExtractForm::kSpaceDelimited
@@ -118,7 +118,7 @@ bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
   return false;
 }
 
-bool CKvAttextDlg::takeOutput() const {
+bool CKvAttextDlg::takeOutput() {
   const OdString typed = file(kOutput);
   const OdString path = absolutePath(joinPath(outputFolder_, withExtension(typed, extensionOf(form()))));
   if (typed.empty()) return refuseField(kOutput, noOutput);
@@ -130,8 +130,13 @@ bool CKvAttextDlg::takeOutput() const {
   if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
     return refuseField(kOutput, sameFile);
   }
-  return !fileExists(path) || KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO,
-                                             {L"Replace", L"Don't replace"}) == IDYES;
+  const auto replaces = [&] {
+    return KvUiMessageBox(nullptr, formatText(askReplace, fileName(path)).c_str(), MB_YESNO,
+                          {L"Replace", L"Don't replace"}) == IDYES;
+  };
+  if (!fileExists(path) || replaces()) return true;
+  GotoDlgCtrl(GetDlgItem(kOutput));  // for another name
+  return false;
 }
 
 void CKvAttextDlg::OnOK() {

@@ -134,6 +134,7 @@ void CGroupSortDlg::stepThrough() {
   }
   for (int field : {kFrom, kTo, kCount, kStatus}) SetDlgItemText(field, L"");
   SetDefID(IDOK);
+  GotoDlgCtrl(GetDlgItem(IDOK));
 }
 
 // Enter in a field checks it, and does not close the dialog. Alt+0 goes through the members, and the next time asks for

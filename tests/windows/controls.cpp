@@ -56,6 +56,17 @@ TEST(ComboBox, TypedTextSurvivesTheOpenList) {
   EXPECT_EQ(seen, (std::vector<OdString>{L"x", L"y", L"green", L"blue", L"green", L"green"}));
 }
 
+TEST(ComboBox, TypedTextLeadsToTheEntriesThatBeginWithIt) {
+  for (const auto& [typed, next] : {std::pair{L"bl", L"blue"}, {L"Blue", L"brown"}, {L"x", L"red"}}) {
+    ControlDialog d("combo 5 editable");
+    d.prepare = [](CDialog& d) {
+      for (const wchar_t* entry : {L"red", L"green", L"blue", L"brown"}) d.item<CComboBox>(5).AddString(entry);
+    };
+    d.atTheEnd = [&](CDialog& d) { EXPECT_EQ(d.GetDlgItemText(5), next); };
+    d.answer({L"enter 5 " + OdString(typed), L"key Down", L"ok"});
+  }
+}
+
 TEST(ComboBox, LettersTypedSoonAfterOneAnotherAddUp) {
   ControlDialog d("combo 5");
   std::vector<OdString> seen;
