@@ -64,9 +64,12 @@ void CPropTree::addRecord(PropertyRecord record, int partOf) {
   Row& row = rows_.back();
   row.partOf = partOf, row.parts = int(record.parts.size()), row.open = false;
   if (record.pick && !record.readOnly) {
-    row.button = std::make_unique<CButton>();
-    row.button->Create(L"Button", L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1}, this, ++lastId_);
-    row.button->window()->name = translatedCaption(L"Pick") + L" " + record.name;
+    auto pick = std::make_unique<CButton>();
+    pick->Create(L"Button", record.pickPicture ? L"" : L"…", WS_CHILD | WS_VISIBLE, {0, 0, buttonWidth, rowHeight - 1},
+                 this, ++lastId_);
+    if (record.pickPicture) pick->SetBitmap(LoadPicture(record.pickPicture));
+    pick->window()->name = translatedCaption(L"Pick") + L" " + record.name;
+    row.button = std::move(pick);
   }
   if (record.step && record.put && !record.readOnly) {
     row.arrows = std::make_unique<CSpinButtonCtrl>();

@@ -31,6 +31,7 @@ struct PropertyRecord {
   std::vector<PropertyRecord> parts{};               // below it, while the user has it open
   std::function<bool(const OdString& typed)> put{};  // false: refused, the old value comes back
   std::function<bool(OdString& value)> pick{};       // in the drawing or a dialog; what it gives goes to put
+  int pickPicture = 0;                               // on that button, instead of three dots
   bool onlyPicked = false;                           // nothing can be typed
   std::function<OdString(const OdString& value, int by)> step{};  // by arrows: 1 up, -1 down
   std::function<std::unique_ptr<CKvUiMRUComboBox>()> list{};      // fills itself, instead of the choices

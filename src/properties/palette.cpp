@@ -53,7 +53,7 @@ constexpr Text ofGroup{238014, L"Group"}, cumulativeArea{30019, L"Cumulative are
 enum { kKinds = 1001, kTree = 1002, kPickAdd = 537, kSelectObjects = 538, kQuickSelect = 539 };
 enum { kHide = 33072, kUndo = 33074 };  // in the menu
 enum { kPickAddOn = 41237, kPickAddOff = 41238, kQuickPicture = 41239, kSelectPicture = 41240 };
-enum { kCalculatorPicture = 41243, kPreviousPicture = 766 };
+enum { kCalculatorPicture = 41243, kPointPicture = 41244, kNextPicture = 765, kPreviousPicture = 766 };
 constexpr int geometry = -25, attributeCategory = 1025;
 
 // What the settings of the drawing depend on.
@@ -601,9 +601,11 @@ PropertyRecord CKvPropertiesPaletteSet::recordOf(const SharedValue& shown, const
       std::ranges::find(record.choices, record.value) == record.choices.end())
     record.choices.insert(record.choices.begin(), record.value);
   if (line.own && line.kind == PropertyKind::kVertices && !line.isPart()) {
+    record.pickPicture = kNextPicture;
     record.more = {L"Previous", kPreviousPicture,
                    [this, own = line.own](OdString& value) { return !ids_.isEmpty() && stepVertex(own, -1, value); }};
   } else if (isNumber(line.kind)) {
+    if (record.pick && !hasDialog) record.pickPicture = kPointPicture;
     record.more = {L"Calculate", kCalculatorPicture, [this, line, held = shown.value](OdString& value) {
                      return !ids_.isEmpty() && calculate(line, held, value);
                    }};
