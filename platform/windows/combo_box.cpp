@@ -83,6 +83,7 @@ class ComboWindow final : public Window {
     const CPoint at = screenOrigin();
     const int rows = std::clamp(int(list->entries.size()), 1, 12);
     const int width = std::max(droppedWidth, frame.Width());
+    list->fieldHeight = frame.Height();
     list->move({at.x, at.y + frame.Height(), at.x + width, at.y + frame.Height() + rows * list->heightOf(-1) + 4});
     list->show(true);
     list->top = 0;  // of the time when it was low
