@@ -40,6 +40,7 @@ const OdDbDatabase* fileOf(const OdDbDimAssoc& association) {
 
 struct OnFile {
   int all = 0, inPlace = 0;
+  int followers = 0;  // others keep the points whose objects are gone
   OdDbObjectIdArray moved;
 };
 
@@ -60,6 +61,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     OnFile& found = files[file];
     found.all += points.all, found.inPlace += points.haveMovedAlike ? points.all : points.inPlace;
     if (points.inPlace < points.all || points.hasOtherRadius) found.moved.append(id);
+    found.followers += points.inPlace < points.found || points.hasOtherRadius;
   }
   std::vector<FollowedFile> told;
   for (const auto& [file, found] : files) {
@@ -71,7 +73,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
       if (association) isLost ? association->setIsLost(true) : association->followGeometry();
     }
-    told.push_back({fileName(file->getFilename()), isLost ? 0 : count, isLost ? count : 0});
+    told.push_back({fileName(file->getFilename()), isLost ? 0 : found.followers, isLost ? count : 0});
   }
   return told;
 }

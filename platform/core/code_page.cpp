@@ -44,6 +44,8 @@ OdString windowsPage(std::wstring_view name) {
   return equalNoCase(name.substr(0, 5), L"ANSI_") ? OdString(name).upper() : OdString(L"ANSI_1252");
 }
 
+bool isCodePage(std::wstring_view name) { return otherPage(name) || equalNoCase(name.substr(0, 5), L"ANSI_"); }
+
 static std::string& sessionLanguage() {
   static std::string language;
   return language;

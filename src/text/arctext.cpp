@@ -161,7 +161,9 @@ BOOL CArcTextDlg::OnInitDialog() {
     place_.center = arc->center(), place_.radius = arc->radius();
     place_.startAngle = arc->startAngle(), place_.endAngle = arc->endAngle();
     normal_ = arc->normal();
-    if (last.used) styles.SetCurSel(std::max(styles.FindStringExact(-1, last.style), 0));
+    const int known = last.used ? styles.FindStringExact(-1, last.style) : -1;  // it may be of another drawing
+    if (known >= 0) styles.SetCurSel(known);
+    hasFont = known >= 0;
   } else if (auto text = castTo<OdDbArcAlignedText>(entity.get())) {
     values = place_ = text->values();
     normal_ = text->normal();

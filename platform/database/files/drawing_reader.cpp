@@ -107,7 +107,7 @@ class DrawingReader {
     if (seed < greatestHandle) database_.setHandseed(seed);
   }
   void header();
-  void findCodePage(const OdString& named);
+  void findCodePage(OdString named);
   void classRecord();
   void table();
   void record(OdDbSymbolTable& table);
@@ -309,8 +309,9 @@ void DrawingReader::header() {
   }
 }
 
-void DrawingReader::findCodePage(const OdString& named) {
+void DrawingReader::findCodePage(OdString named) {
   hasCodePage_ = true;
+  if (!isCodePage(named)) named.clear();
   if (!form_.isDxf) return;
   const OdString usual = codePageOfLanguage();
   form_.codePage = !named.empty() ? named : in_.isIn(usual) ? usual : OdString(L"ANSI_1252");
