@@ -31,13 +31,23 @@
 
 enum { kDone, kUnreadable, kNeedsPassword };
 
+// Terabytes under the address sanitizer.
+static rlim_t memoryAtStart() {
+  unsigned long pages = 0;
+  if (FILE* file = std::fopen("/proc/self/statm", "r")) {
+    if (std::fscanf(file, "%lu", &pages) != 1) pages = 0;
+    std::fclose(file);
+  }
+  return rlim_t(pages) * rlim_t(sysconf(_SC_PAGESIZE));
+}
+
 // Whatever a file asks for: it writes nothing, and leaves memory to others.
 static void takeLittle() {
   signal(SIGXFSZ, SIG_IGN);
   const struct {
     __rlimit_resource kind;
     rlim_t most;
-  } limits[] = {{RLIMIT_FSIZE, 0}, {RLIMIT_CORE, 0}, {RLIMIT_AS, rlim_t(4) << 30}};
+  } limits[] = {{RLIMIT_FSIZE, 0}, {RLIMIT_CORE, 0}, {RLIMIT_AS, memoryAtStart() + (rlim_t(4) << 30)}};
   for (const auto& limit : limits) {
     const rlimit value{limit.most, limit.most};
     setrlimit(limit.kind, &value);
@@ -80,7 +90,9 @@ struct Picture {
 
 struct Part {  // of the page, which is cut into columns and rows
   int columns = 1, rows = 1, column = 0, row = 0;
-  int overlap() const { return columns > 1 || rows > 1 ? 2 : 0; }  // pixels on the right and below that its neighbours show, too
+  int overlap() const {
+    return columns > 1 || rows > 1 ? 2 : 0;
+  }  // pixels on the right and below that its neighbours show, too
 };
 
 struct Box {
@@ -240,8 +252,7 @@ static int answer(const std::vector<std::string>& words, int memory, std::string
     poppler_layers_iter_free(all);
   }
   int result = kDone;
-  words.size() == toDraw ? void(result = draw(document, layers, &words[toTell], memory))
-                         : tell(document, layers, told);
+  words.size() == toDraw ? void(result = draw(document, layers, &words[toTell], memory)) : tell(document, layers, told);
   for (PopplerLayer* layer : layers) g_object_unref(layer);
   return result;
 }

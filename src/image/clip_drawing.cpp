@@ -40,6 +40,7 @@ int ClipDrawing::ask(const OdGePoint2dArray& before, bool isRectangle, const OdS
   };
   FollowingDrag drag(*outline, show);
   drag.setDispPrompt(prompt), drag.setKeywordList(keywords);
+  drag.setSpecialCursorType(KvEdJig::kNoBaseCursor);  // the outline shows where it leads
   drag.setUserInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints |
                             (isRectangle || before.isEmpty() ? 0 : KvEdJig::kFollowOrtho));
   const int status = before.isEmpty() ? drag.drag() : drag.from(toWorld_ * OdGePoint3d(before.last()));
