@@ -27,9 +27,13 @@ AttachDialog::AttachDialog(int number, const Controls& controls, const Texts& te
   field(controls.scaleOnScreen, scaleOnScreen_);
   field(controls.rotationOnScreen, rotationOnScreen_);
   checkFieldsOnLeaving();
-  on(BN_CLICKED, {controls.pointOnScreen, controls.scaleOnScreen, controls.rotationOnScreen}, [this](int) {
+  on(BN_CLICKED, {controls.pointOnScreen, controls.scaleOnScreen, controls.rotationOnScreen}, [this](int id) {
     enablePlacement();
     choiceChanged();
+    CWnd* first = GetDlgItem(id == controls_.pointOnScreen   ? controls_.x
+                             : id == controls_.scaleOnScreen ? controls_.scale
+                                                             : controls_.rotation);
+    if (first->IsWindowEnabled()) GotoDlgCtrl(first);
   });
   on(BN_CLICKED, controls.details,
      [this] { showDetails(!GetDlgItem(controls_.detailItems.front())->IsWindowVisible()); });
