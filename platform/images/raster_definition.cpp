@@ -9,6 +9,7 @@
 #include "database/stored_values.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
+#include "windows/screen.h"
 
 ODRX_DEFINE(OdDbRasterImageDef, OdDbObject, L"IMAGEDEF")
 ODRX_DEFINE(OdDbRasterImageDefReactor, OdDbObject, L"IMAGEDEF_REACTOR")
@@ -82,7 +83,7 @@ ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
     if (found.empty()) return triedIn_ = searchRound(), ShownPage();
     coming_ = readAside(found);
   }
-  if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{nullptr, true};
+  if (!coming_->isDone()) return coming_->askedBy.insert(asks), ShownPage{pixels_, true};
   return {pixels()};
 }
 
@@ -102,7 +103,8 @@ OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
   triedIn_ = 0, coming_ = nullptr;
-  if (pixels()) return eOk;
+  const bool comesLater = modifyDatabase && screen();  // the window shows the last picture, or its frame, until then
+  if (comesLater ? fileInfo().depth > 0 : pixels() != nullptr) return eOk;
   loaded_ = wasLoaded;
   return eFileNotFound;
 }
