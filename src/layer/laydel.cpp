@@ -152,7 +152,6 @@ CKvSubLaydelCmd::Next CKvSubLaydelCmd::choose(OdDbObjectId layer) {
     entity->setVisibility(OdDb::kInvisible);
     hidden_[layer].append(id);
   }
-  lmutads::KvedRegen();
   return kAskOn;
 }
 
@@ -167,7 +166,6 @@ void CKvSubLaydelCmd::undoLast() {
   if (!chosen_.isEmpty()) {
     showHiddenAgain(chosen_.last());
     chosen_.pop_back();
-    lmutads::KvedRegen();
   }
   offersUndo_ = !chosen_.isEmpty();
   if (!offersUndo_) kvutPrintf(allUndone);
