@@ -43,6 +43,7 @@
 #include "windows/driver.h"
 #include "windows/message_loop.h"
 #include "windows/screen.h"
+#include "windows/window.h"
 
 static void check(const OdString& problem) {
   if (!problem.empty()) throw std::runtime_error(utf8(problem));
@@ -88,6 +89,14 @@ static void tellFailure(const OdString& reason) {
   if (std::exchange(told, now) == now) return;
   kvutPrintf(Text{7134029, L"\nThis failed: %s."}, reason);
   if (!session().isBusy()) kvedPostCommandPrompt();
+}
+
+// What a message is about.
+static OdString commandOrPalette() {
+  if (!session().running.empty()) return session().running.back().name;
+  for (const Window* at = focusWindow(); at; at = at->parent)
+    if (at->kind == L"Palette") return at->text();
+  return {};
 }
 
 static void runCommands() {
@@ -245,7 +254,7 @@ static void run(const Options& options) {
   }
 
   whenWorkFails = tellFailure;
-  subjectOfWork = [] { return session().running.empty() ? OdString() : session().running.back().name; };
+  subjectOfWork = commandOrPalette;
   addHostCommands();
   LoadedModule commands(programFolder() + "/tolvex.vmx");
   const auto addWarning = [&](const OdString& text) {
