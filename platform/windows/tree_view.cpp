@@ -251,6 +251,8 @@ class TreeViewWindow final : public Window {
         if (!tell(NM_DBLCLK, item, nullptr, p) && isThere(item)) expand(item, !item->open);
         return 0;
       }
+      case WM_RBUTTONDOWN:
+        return setFocus(this), 0;
       case WM_RBUTTONUP:
         return tell(NM_RCLICK, hit(p), nullptr, p) ? 0 : Window::respond(message, w, l);
       case WM_MOUSEWHEEL: {

@@ -53,8 +53,9 @@ class CKvEattextCmdDefdatasrcPageAddnewfolder final : public CKvUiDialog {
     OdResBufList chosen;
     if (kvedGetFileNavDialog(selectFolder, {}, {}, selectFolder, kFolderOnly, chosen) == RTNORM && !chosen.empty()) {
       folder_ = chosen[0].text();
+      showState();
+      GotoDlgCtrl(GetDlgItem(kOk));
     }
-    showState();
   }
   void OnOK() override {
     if (folder_.empty()) return;
