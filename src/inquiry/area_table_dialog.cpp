@@ -156,7 +156,11 @@ CKvAreaTableDlg::CKvAreaTableDlg() : CKvUiCmdDialog(56000) {
     settings_.pickMode = id == kPickPoints ? Settings::kPoints : Settings::kObjects;
     OnOK();
   });
-  on(BN_CLICKED, {kExport, kMakeTable}, [this](int) { enableItems(); });
+  on(BN_CLICKED, kMakeTable, [this] { enableItems(); });
+  on(BN_CLICKED, kExport, [this] {
+    enableItems();
+    if (item<CButton>(kExport).GetCheck()) GotoDlgCtrl(GetDlgItem(kPath));
+  });
   on(BN_CLICKED, {kWriteArea, kWriteNumber}, [this](int id) {
     item<CButton>(kLinkNumbers).SetCheck(id == kWriteNumber);
     enableItems();
