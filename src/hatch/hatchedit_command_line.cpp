@@ -192,6 +192,7 @@ void CKvSubHatchEditcmd::setDrawOrder() {
 
 // In place of the old ones when the hatch is to follow them.
 void CKvSubHatchEditcmd::addBoundaries(bool replaces) {
+  const TemporaryVariable noSnaps(L"OSMODE", 0);
   for (;;) {
     OdGePoint3d point;
     int option = 0;

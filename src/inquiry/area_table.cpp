@@ -12,6 +12,7 @@
 #include "core/text_file.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/variables.h"
 #include "core/writing_failed.h"
 #include "database/database.h"
 #include "database/styles/text_style.h"
@@ -165,7 +166,10 @@ HostStatus CKvAreaTableCmd::chooseTable() {
 
 bool CKvAreaTableCmd::askPoint() {
   OdGePoint3d point;
-  const HostStatus status = getPointByJig(nullptr, measured_ ? askPointOrUndo : askPointText, pointOptions, point);
+  const HostStatus status = [&] {
+    const TemporaryVariable noSnaps(L"OSMODE", 0);  // they would lead onto the outline
+    return getPointByJig(nullptr, measured_ ? askPointOrUndo : askPointText, pointOptions, point);
+  }();
   shown_.reset();
   if (status == RTKWORD) return obey(chosenKeyword(pointOptions));
   if (status != RTNORM) return status != RTNONE && status != RTCAN;
