@@ -60,6 +60,7 @@ class ListBoxWindow : public Window {
  private:
   void selectFromAnchor(int index);
   int anchor_ = -1;
+  bool isRefilled_ = false;
   ScrollMark mark_;
 };
 

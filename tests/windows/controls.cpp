@@ -103,6 +103,22 @@ TEST(ListBox, TypingChoosesAlsoWhereSeveralCanBeChosen) {
   d.answer({L"ok"});
 }
 
+TEST(ListBox, StaysWhereItWasWhenItIsFilledAnew) {
+  ControlDialog d("list 5 lines 4");
+  const auto fill = [](const CListBox& list) {
+    list.ResetContent();
+    for (int i = 0; i < 50; ++i) list.AddString(std::to_wstring(i));
+  };
+  d.atTheEnd = [&](CDialog& dialog) {
+    const CListBox& list = dialog.item<CListBox>(5);
+    fill(list), list.SetCurSel(30);
+    const CRect lowest = list.GetItemRect(30);
+    fill(list), list.SetCurSel(29);
+    EXPECT_EQ(list.GetItemRect(30), lowest);
+  };
+  d.answer({L"ok"});
+}
+
 TEST(ComboBox, TheProgramMayTakeItsFieldAway) {
   ControlDialog d("combo 5 editable");
   OdString shown;
