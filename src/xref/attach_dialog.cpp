@@ -186,7 +186,9 @@ BOOL CKvXAttachDlg::OnInitDialog() {
   references_ = listExternalReferenceBlocks();
   std::ranges::sort(references_, LessNoCase(), &ReferenceBlock::name);
   fillNames();
-  return TRUE;
+  if (!isMultiple()) return TRUE;
+  GotoDlgCtrl(GetDlgItem(IDOK));  // Enter attaches them: there is no name to choose
+  return FALSE;
 }
 
 void CKvXAttachDlg::recallSettings() {
