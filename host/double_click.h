@@ -4,4 +4,5 @@
 #include "core/wintypes.h"
 #include "geometry/point.h"
 
+bool pasteIntoCellAt(const OdGePoint3d& point);  // UCS. False: no table is selected there
 void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point);  // the same place, UCS

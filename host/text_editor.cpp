@@ -344,17 +344,22 @@ static OdString withoutMarksOfCells(OdString text) {
   return inner;
 }
 
+std::vector<std::vector<OdString>> copiedCells() {
+  CommaText cells;
+  cells.separator = L'\t';
+  cells.take(pastedText());
+  return std::move(cells.rows);
+}
+
 // Cells that lie beside each other, or below each other and take the place of all that is here, go into the cells of
 // the table.
 bool TextEditor::pasteCells() {
   const OdString text = pastedText();
   const bool replacesAll = edited_.selectionEnd() - edited_.selectionStart() == edited_.count();
   if (!tabbed || (text.find(L'\t') == text.npos && !(replacesAll && text.ends_with(L'\n')))) return false;
-  CommaText cells;
-  cells.separator = L'\t';
-  cells.take(text);
-  if (cells.rows.size() < 2 && cells.rows[0].size() < 2) return false;
-  pastedTexts = std::move(cells.rows);
+  auto cells = copiedCells();
+  if (cells.size() < 2 && cells[0].size() < 2) return false;
+  pastedTexts = std::move(cells);
   *tabbed = kIntoTexts, state_ = kAccepts;
   return wake(), true;
 }

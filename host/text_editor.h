@@ -8,6 +8,8 @@
 class CDC;
 struct MSG;
 
+std::vector<std::vector<OdString>> copiedCells();  // rows, as spreadsheets copy them
+
 class TextEditor {
  public:
   // False when the user gave up what he had changed.

@@ -38,6 +38,8 @@ class CLmTableService : public CLmUnknown {
  public:
   virtual bool insertBlock(OdDbObjectId table, const CellRange& range, int content) = 0;  // -1: beside what is there
   virtual bool editCell(OdDbObjectId table, int row, int column, int content, bool startsEmpty, bool startsFormula) = 0;
+  // Rows of texts for this cell and those beside and below it.
+  virtual bool fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts) = 0;
   virtual bool runCellOperation(OdDbObjectId table, const CellRange& range,
                                 int code) = 0;  // src/table/cell_operations.h
 };

@@ -312,9 +312,10 @@ static void dropEmptyRow(OdDbObjectId id, int row) {
 }
 
 // The table grows as far as they need it. A row whose cells are merged, as that of the title, takes a single text only.
-static void fillCells(OdDbObjectId id, int row, int left, const std::vector<std::vector<OdString>>& texts) {
+HostStatus fillCells(OdDbObjectId id, int row, int left, const std::vector<std::vector<OdString>>& texts) {
+  if (refuseLocked(id)) return RTCAN;
   auto table = open<OdDbTable>(id, OdDb::kForWrite);
-  if (!table) return;
+  if (!table) return RTERROR;
   size_t width = 0;
   for (const auto& line : texts) width = std::max(width, line.size());
   const int columns = table->numColumns(), missing = left + int(width) - columns;
@@ -339,6 +340,7 @@ static void fillCells(OdDbObjectId id, int row, int left, const std::vector<std:
       store(*table, places[k], column, 0, text);
     }
   }
+  return RTNORM;
 }
 
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how) {
@@ -349,10 +351,7 @@ HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextE
     const Held tabs(tabbed, &step);
     status = editOne(table, row, column, how);
   }
-  if (step == kIntoTexts) {
-    fillCells(table, row, column, std::exchange(pastedTexts, {}));
-    return RTNORM;
-  }
+  if (step == kIntoTexts) return fillCells(table, row, column, std::exchange(pastedTexts, {}));
   const bool goesOn = status == RTNORM && step;
   if (isAdded && !goesOn) dropEmptyRow(table, row);
   if (goesOn) goOn(table, row, column, step);

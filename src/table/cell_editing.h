@@ -22,4 +22,7 @@ struct CellTextEdit {
 // RTCAN: it stays as it was. Texts that begin with "=" are formulas.
 HostStatus editCellText(OdDbObjectId table, int row, int column, const CellTextEdit& how = {});
 
+// Rows of texts, from this cell on; the table grows for them.
+HostStatus fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts);
+
 int firstNonBlockContent(const OdDbTable& table, int row, int column);  // how many there are when all are blocks

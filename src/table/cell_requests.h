@@ -12,6 +12,7 @@ struct CellRequest {
   int content = -1;                                 // -1: a new one
   bool startsEmpty = false, startsFormula = false;  // of a text
   OdString function{};                              // of a formula: "Sum", "Average", "Count", "Cel", "Formula"
+  std::vector<std::vector<OdString>> texts{};       // copied: rows of them, from this cell on
 };
 
 void requestCell(CellRequest::Kind kind,

@@ -18,6 +18,11 @@ class CLmTableServiceImpl final : public CLmTableService {
     requestCell(CellRequest::kEditText, {table, {row, column, row, column}, content, startsEmpty, startsFormula});
     return true;
   }
+  bool fillCells(OdDbObjectId table, int row, int column, const std::vector<std::vector<OdString>>& texts) override {
+    if (!open<OdDbTable>(table)) return false;
+    requestCell(CellRequest::kEditText, {.table = table, .range = {row, column, row, column}, .texts = texts});
+    return true;
+  }
   bool runCellOperation(OdDbObjectId table, const CellRange& range, int code) override {
     return ::runCellOperation(table, range, code);
   }

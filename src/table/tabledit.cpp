@@ -17,6 +17,10 @@ int CKvTableditCmd::execute() {
   if (const auto request = takeCellRequest(CellRequest::kEditText)) {
     auto table = open<OdDbTable>(request->table);
     if (!table || !request->range.isGiven()) return RTNORM;
+    if (!request->texts.empty()) {
+      table = {};
+      return fillCells(request->table, request->range.top, request->range.left, request->texts);
+    }
     const auto& contents = table->contents(request->range.top, request->range.left);
     const bool isThere = request->content >= 0 && request->content < int(contents.size());
     const bool isBlock = isThere && contents[size_t(request->content)].type == TableContent::kBlock;
