@@ -123,7 +123,8 @@ bool startWithDropped(const wchar_t* command, const DroppedFiles& files) {
   for (const OdString& path : files.paths) {
     const OdString extension = fileExtension(path);
     if (std::ranges::none_of(drawings, [&](const wchar_t* one) { return equalNoCase(extension, one); }))
-      CommandArea::current()->remark(formatText(L"%s is no drawing. ATTACH shows pictures and pages.", fileName(path)));
+      CommandArea::current()->remark(
+          formatText(Text{0, L"%s is no drawing. ATTACH shows pictures and pages."}, fileName(path)));
     else if (path.find_first_of(L"\r\n") == path.npos)
       typed += OdString(command) + L"\n" + shownPath(path) + L"\n";
   }

@@ -1,4 +1,5 @@
 // What every drawing holds.
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -110,7 +111,7 @@ void OdDbDatabase::addMissingContents() {
   record<OdDbRegAppTableRecord>(getRegAppTableId(), L"ACAD");
   record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByBlock");
   record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"ByLayer");
-  record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"Continuous")->setComments(L"Solid line");
+  record<OdDbLinetypeTableRecord>(getLinetypeTableId(), L"Continuous")->setComments(Text{0, L"Solid line"});
   record<OdDbLayerTableRecord>(getLayerTableId(), L"0");
   for (OdDbObjectId id : getLayerTable()->newIterator()) {
     auto layer = open<OdDbLayerTableRecord>(id);

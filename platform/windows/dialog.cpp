@@ -421,6 +421,25 @@ BOOL CDialog::PreTranslateMessage(MSG* m) {
   return window() && handleKey(*m);
 }
 
+// The next one in the same row or column; where there is none, the order of Tab leads on. In a table of buttons the
+// arrows end at its edge.
+static Window* buttonTowards(const Window& from, int key, Window* otherwise) {
+  const bool sideways = key == VK_LEFT || key == VK_RIGHT, back = key == VK_LEFT || key == VK_UP;
+  Window* nearest = nullptr;
+  int least = 0;
+  bool hasRow = false, hasColumn = false;
+  for (Window* each : from.parent->children) {
+    const CRect &a = from.frame, &b = each->frame;
+    if (each == &from || !isPushButton(*each) || !each->isShown() || !each->isEnabled()) continue;
+    const bool isInRow = a.top < b.bottom && b.top < a.bottom, isInColumn = a.left < b.right && b.left < a.right;
+    hasRow |= isInRow, hasColumn |= isInColumn;
+    const int distance = (sideways ? b.left - a.left : b.top - a.top) * (back ? -1 : 1);
+    if ((sideways ? isInRow : isInColumn) && distance > 0 && (!nearest || distance < least))
+      nearest = each, least = distance;
+  }
+  return nearest || (hasRow && hasColumn) ? nearest : otherwise;
+}
+
 bool CDialog::handleKey(const MSG& m) {
   Window* focus = Window::of(m.hwnd);
   auto* dialog = static_cast<DialogWindow*>(window());
@@ -456,7 +475,7 @@ bool CDialog::handleKey(const MSG& m) {
     case VK_DOWN: {
       const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
       if (isPushButton(*focus)) {  // to the button beside it
-        Window* beside = nextTabStop(dialog, focus, step);
+        Window* beside = buttonTowards(*focus, key, nextTabStop(dialog, focus, step));
         if (beside && isPushButton(*beside)) DialogWindow::goTo(beside);
         return true;
       }

@@ -210,6 +210,10 @@ void EditedList::OnLButtonDblClk(UINT flags, CPoint at) {
 }
 
 void EditedList::OnKeyDown(int key) {
+  if (key == VK_SPACE && std::ranges::count_if(editors_, &Editor::isSwitch) == 1) {  // as in lists with check marks
+    const auto only = std::ranges::find_if(editors_, &Editor::isSwitch);
+    return EditCell(GetNextItem(-1, LVIS_FOCUSED), int(only - editors_.begin()));
+  }
   if (key != VK_F2) return CListCtrl::OnKeyDown(key);
   const auto opens = [](const Editor& editor) { return editor.begin && !editor.isSwitch; };
   auto at = std::ranges::find_if(editors_, &Editor::isForF2);

@@ -115,6 +115,7 @@ bool CKvAttextDlg::takeTemplate(ExtractTemplate& fields) const {
   fields = parseExtractTemplate(path);
   if (validateExtractTemplate(fields, message)) return LastExtractTemplate::set(path), true;
   KvUiMessageBox(nullptr, message.c_str());
+  GotoDlgCtrl(GetDlgItem(kTemplate));
   return false;
 }
 
@@ -125,6 +126,7 @@ bool CKvAttextDlg::takeOutput() {
   SetDlgItemText(kOutput, shownPath(path));
   if (fileName(path).find_first_of(L"<>/\":;?*|,=`") != path.npos || withoutExtension(fileName(path)).empty()) {
     KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
+    GotoDlgCtrl(GetDlgItem(kOutput));
     return false;
   }
   if (form() != ExtractForm::kExchange && isSamePath(path, LastExtractTemplate::get())) {
@@ -148,7 +150,7 @@ void CKvAttextDlg::OnOK() {
   if (form() == ExtractForm::kExchange) std::ranges::reverse(references);
   if (!extractAttributes(references, form(), fields, ExtractedLayer::kOfOutermost, path)) {
     KvUiMessageBox(nullptr, formatText(badName, shownPath(path)).c_str());
-    return;
+    return GotoDlgCtrl(GetDlgItem(kOutput));
   }
   SetDialogData(L"ExtractFileType", int(form())), SetDialogData(L"ExtractFilePath", path);
   CKvUiDialog::OnOK();

@@ -22,7 +22,6 @@
 #include "text/text_style_rules.h"
 #include "windows/color_combo_box.h"
 #include "windows/host_dialog.h"
-#include "windows/message_box.h"
 
 namespace {
 
@@ -101,7 +100,8 @@ class CArcTextDlg final : public CKvUiDialog {
   void fontChosen();
   void alignmentChosen();
   void updatePreview();
-  bool read(Values& values) const;  // false: a number is none
+  int wrongNumber(Values& values) const;  // the first box that holds none, or 0
+  bool read(Values& values) const;        // false: a number is none
   double& numberOf(Values& values, int id) const;
 
   const OdDbObjectId object_;
@@ -235,8 +235,7 @@ void CArcTextDlg::alignmentChosen() {
   updatePreview();
 }
 
-bool CArcTextDlg::read(Values& values) const {
-  if (shown_.empty()) return false;  // the boxes are still to be filled
+int CArcTextDlg::wrongNumber(Values& values) const {
   values = place_;
   for (int id : numberBoxes) {
     double& value = numberOf(values, id);
@@ -244,9 +243,13 @@ bool CArcTextDlg::read(Values& values) const {
     Values given = given_;
     value = numberOf(given, id);
     if (text == shown_.at(id)) continue;
-    if (kvdbDisToF(text, -1, value) != RTNORM || value < 0) return false;
+    if (kvdbDisToF(text, -1, value) != RTNORM || value < 0) return id;
   }
-  if (values.textSize <= 0 || values.xScale <= 0) return false;
+  return values.textSize <= 0 ? kHeight : values.xScale <= 0 ? kWidthFactor : 0;
+}
+
+bool CArcTextDlg::read(Values& values) const {
+  if (shown_.empty() || wrongNumber(values)) return false;  // the boxes are still to be filled, or put right
   using Text = OdDbArcAlignedText;
   values.alignment = IsDlgButtonChecked(kLeft)     ? Text::kLeft
                      : IsDlgButtonChecked(kRight)  ? Text::kRight
@@ -285,16 +288,11 @@ void CArcTextDlg::updatePreview() {
 
 void CArcTextDlg::OnOK() {
   const OdString text = GetDlgItemText(kText);
-  if (text.size() < 2) {
-    KvUiMessageBox(nullptr, text.empty() ? noText : oneLetter);
-    return;
-  }
+  if (text.size() < 2) return void(refuseField(kText, text.empty() ? noText : oneLetter));
   if (text == L"  ") return OnCancel();
   Values values;
-  if (!read(values)) {
-    KvUiMessageBox(nullptr, onlyPositive);
-    return;
-  }
+  if (const int wrong = wrongNumber(values)) return void(refuseField(wrong, onlyPositive));
+  read(values);
   ArcTextSettings& last = lastSettings();
   last.values = values, last.used = true;
   last.values.text.clear(), last.values.style = last.values.arc = {};

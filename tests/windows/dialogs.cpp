@@ -42,6 +42,14 @@ button 41 "&Down"
 button 42 "D&elete"
 buttons
   button 1 "OK" default | button 2 "Cancel"
+dialog 905 "Tools"
+columns
+  rows
+    button 51 "A"
+    button 52 "B"
+  rows
+    button 53 "C"
+    button 54 "D"
 )"),
               L"");
     printed.clear();
@@ -166,6 +174,19 @@ TEST_F(Dialogs, EnterPressesNoButtonThatNobodyChose) {
   answerWindows({L"press 41", L"key Enter"});
   EXPECT_EQ(d.DoModal(), IDOK);
   EXPECT_EQ(d.deleted, 0);
+}
+
+TEST_F(Dialogs, ArrowsGoToTheButtonThatLiesThere) {
+  struct Tools : CDialog {
+    std::vector<int> pressed;
+    Tools() : CDialog(905) {
+      on(BN_CLICKED, {51, 52, 53, 54}, [this](int id) { pressed.push_back(id); });
+    }
+  } d;
+  answerWindows({L"press 51", L"key Right", L"key Space", L"key Down", L"key Space", L"key Right", L"key Left",
+                 L"key Space", L"cancel"});
+  d.DoModal();
+  EXPECT_EQ(d.pressed, (std::vector<int>{51, 53, 54, 52}));
 }
 
 // Delete, for instance, while its list is filled anew.

@@ -1,11 +1,21 @@
 #include "database/styles/linetype_file.h"
 
 #include "core/text_file.h"
+#include "core/translation.h"
 #include "database/database.h"
 #include "database/files/support_files.h"
 #include "database/styles/text_style.h"
 #include "database/symbol_names.h"
 #include "graphics/font.h"
+
+// "Divide (.5x) __ . ." in the user's language, as far as its first words are known: those of the files that come along.
+static OdString inWords(const OdString& description) {
+  for (size_t end = description.size(); end != description.npos && end > 0; end = description.rfind(L' ', end - 1)) {
+    const OdString english = L"Linetype: " + description.substr(0, end), translated = LoadString(0, english.c_str());
+    if (translated != english) return translated + description.substr(end);
+  }
+  return description;
+}
 
 bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& definitions,
                       std::vector<int>* badHeadings) {
@@ -24,7 +34,7 @@ bool readLinetypeFile(const OdString& path, std::vector<LinetypeDefinition>& def
       OdString name = line.substr(1, comma - 1);
       name = OdString(name.substr(0, name.find(L';'))).trim();
       wantsPattern = isValidSymbolName(name);
-      if (wantsPattern) definitions.push_back({name, line.mid(int(comma) + 1).left(47), {}, number});
+      if (wantsPattern) definitions.push_back({name, inWords(line.mid(int(comma) + 1).left(47)), {}, number});
       if (!wantsPattern && badHeadings) badHeadings->push_back(number);
     }
   }
