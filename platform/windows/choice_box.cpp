@@ -156,8 +156,7 @@ void CKvSelectMessageboxDlg::checked(bool) {
 }
 
 CKvUiTaskDialog::CKvUiTaskDialog(std::wstring_view title, std::wstring_view instruction, std::wstring_view content,
-                                 int buttons, int options)
-    : options_(options) {
+                                 int buttons) {
   title_ = title, instruction_ = instruction, explanation_ = content, width_ = 380;
   const std::pair<int, Choice> all[] = {{kYesButton, {IDYES, L"&Yes", {}}},
                                         {kNoButton, {IDNO, L"&No", {}}},
@@ -165,10 +164,4 @@ CKvUiTaskDialog::CKvUiTaskDialog(std::wstring_view title, std::wstring_view inst
                                         {kCancelButton, {IDCANCEL, L"Cancel", {}}}};
   for (const auto& [bit, button] : all)
     if (buttons & bit) buttons_.push_back(button);
-}
-
-void CKvUiTaskDialog::OnCancel() {
-  const bool hasCancel =
-      std::any_of(buttons_.begin(), buttons_.end(), [](const Choice& b) { return b.id == IDCANCEL; });
-  if (hasCancel || options_ & kEscapeCloses) EndDialog(IDCANCEL);
 }

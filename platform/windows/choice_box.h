@@ -64,10 +64,8 @@ class CKvSelectMessageboxDlg : public QuestionBox {
 class CKvUiTaskDialog : public QuestionBox {
  public:
   enum Buttons { kOkButton = 1, kYesButton = 2, kNoButton = 4, kCancelButton = 8 };
-  enum Options { kEscapeCloses = 8, kCommandLinks = 16 };
 
-  CKvUiTaskDialog(std::wstring_view title, std::wstring_view instruction, std::wstring_view content, int buttons = 0,
-                  int options = 0);
+  CKvUiTaskDialog(std::wstring_view title, std::wstring_view instruction, std::wstring_view content, int buttons = 0);
   void AddCommandLink(int id, std::wstring_view text, std::wstring_view note = {}) {
     choices_.push_back({id, OdString(text), OdString(note)});
   }
@@ -75,6 +73,4 @@ class CKvUiTaskDialog : public QuestionBox {
 
  private:
   void chosen(int id) override { EndDialog(id); }
-  void OnCancel() override;
-  int options_;
 };

@@ -104,7 +104,7 @@ bool checkArrayObjectLimit(int rows, int items, int levels, bool quiet) {
   if (double(rows) * items * levels <= limit) return true;
   if (!quiet) {
     CKvUiTaskDialog(limitTitle, formatText(limitReached, int(limit)), formatText(limitExplained, int(limit)),
-                    CKvUiTaskDialog::kOkButton, CKvUiTaskDialog::kEscapeCloses)
+                    CKvUiTaskDialog::kOkButton)
         .DoModal();
   }
   return false;

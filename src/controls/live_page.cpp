@@ -71,7 +71,10 @@ void LivePage::addEdit(int id, std::function<OdString()> shown, std::function<bo
   rows_.push_back({id, [this, id, shown] { SetDlgItemText(id, accepted_[id] = shown()); }, isWrong});
   on(EN_KILLFOCUS, id, [this, id, isWrong, show = rows_.back().show] {
     const bool isEmpty = GetDlgItemText(id).trim().empty();  // the value before counts
-    if (isWrong() && !isEmpty) return staysIn(id) ? GotoDlgCtrl(GetDlgItem(id)) : void();
+    if (isWrong() && !isEmpty) {
+      if (staysIn(id)) tellWrong(id), GotoDlgCtrl(GetDlgItem(id));
+      return;
+    }
     Held showing(isShowing_, true);
     show();
     showing.end();

@@ -21,8 +21,7 @@ constexpr wchar_t wideComma = 0xFF0C;
 
 CellAnswer askInvalidCellValue() {
   enum { kType = 1125, kText = 1126 };
-  CKvUiTaskDialog dialog(title, question, {}, CKvUiTaskDialog::kCancelButton,
-                         CKvUiTaskDialog::kCommandLinks | CKvUiTaskDialog::kEscapeCloses);
+  CKvUiTaskDialog dialog(title, question, {}, CKvUiTaskDialog::kCancelButton);
   dialog.AddCommandLink(kType, changeType, typeRemark);
   dialog.AddCommandLink(kText, changeText, textRemark);
   dialog.SetWidth(380);

@@ -68,7 +68,7 @@ class CKvTableDataLinkInputDlg final : public CKvUiDialog {
  private:
   void OnOK() override {
     const OdString name = GetDlgItemText(kName).trim();
-    item<CEdit>(kName).SetFocus();
+    GotoDlgCtrl(GetDlgItem(kName));
     if (name.empty()) return void(KvUiMessageBox(lengthTitle, tooShort));
     if (!checkNameCharacters(name, badCharacters)) return;
     if (findDataLinkRecordByName(records_, name)) return sayTaken(name, this);

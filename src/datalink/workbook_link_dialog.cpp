@@ -286,7 +286,7 @@ bool CKvTableDataLinkNewDlg::validateRange(bool mayTell) {
     const OdString text = formatText(rangeLayout, OdString(badRange), OdString(enterRange), OdString(rectangle),
                                      OdString(oneColumn), OdString(columns));
     KvUiMessageBox(rangeTitle, text.c_str());
-    item<CEdit>(kRangeText).SetFocus();
+    GotoDlgCtrl(GetDlgItem(kRangeText));
   }
   return false;
 }

@@ -54,7 +54,7 @@ bool CKvDwgPropsAddProp::checkName() {
 }
 
 bool CKvDwgPropsAddProp::refuse(const OdString& title, const OdString& fault, const OdString& more) {
-  GetDlgItem(kName)->SetFocus();
+  GotoDlgCtrl(GetDlgItem(kName));
   return showNotice({title, fault, more, close, this}), false;
 }
 

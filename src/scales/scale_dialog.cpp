@@ -51,7 +51,7 @@ void CScaleAddOrDeleteDlg::offeredChosen() {
 
 // The answer is wrong: false, with the focus where it can be mended.
 bool CScaleAddOrDeleteDlg::stay(CWnd& control) const {
-  control.SetFocus();
+  GotoDlgCtrl(&control);
   if (&control == GetDlgItem(kOffered)) {
     item<CComboBox>(kOffered).SetEditSel(0, -1);
   } else {

@@ -155,7 +155,7 @@ class CKvdlgDdptype final : public CKvUiDialog {
   void OnOK() override {
     if (!readSize() || grid_.chosen < 0) {
       SetDlgItemText(kMessage, readSize() ? noMark : invalid);
-      GetDlgItem(kSize)->SetFocus();
+      GotoDlgCtrl(GetDlgItem(kSize));
       return;
     }
     const bool relative = IsDlgButtonChecked(kRelative), usual = std::abs(size_ - usualPercent) < 1e-16;

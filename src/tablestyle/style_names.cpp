@@ -85,6 +85,6 @@ void CKvTableStyleInsert::propose() {
 
 void CKvTableStyleInsert::OnOK() {
   name = GetDlgItemText(kName).trim();
-  GetDlgItem(kName)->SetFocus();
+  GotoDlgCtrl(GetDlgItem(kName));
   if (isGoodStyleName(kind_, name, [this] { return isTaken_(name); })) CKvUiDialog::OnOK();
 }
