@@ -549,6 +549,7 @@ OdResult OdDbDimAssoc::dxfOutFields(OdDbDxfFiler& filer) const {
 }
 
 OdResult OdDbDimAssoc::dxfInFields(OdDbDxfFiler& filer) {
+  isLost_ = false;  // unless its data say so
   if (OdResult result = OdDbObject::dxfInFields(filer)) return result;
   if (!filer.atSubclassData(L"AcDbDimAssoc")) return eBadDxfSequence;
   references_ = {};

@@ -97,7 +97,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it
   // is.
   bool isLost() const { return isLost_; }
-  void setIsLost(bool lost) { isLost_ = lost; }
+  void setIsLost(bool lost) { change(isLost_, lost); }
   OdResBufList xData(const OdString& application) const override;
   OdResult setXData(const OdResBufList& data) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;

@@ -56,8 +56,10 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     const OdDbDatabase* file = association ? fileOf(*association) : nullptr;
     if (!file) continue;
     const OdDbDimAssoc::Points points = association->points();
-    if (points.inPlace == points.all) association->setIsLost(false);
-    if (association->isLost()) continue;
+    if (association->isLost()) {
+      if (points.inPlace < points.all) continue;
+      if (const auto found = open<OdDbDimAssoc>(id, OdDb::kForWrite)) found->setIsLost(false);
+    }
     OnFile& found = files[file];
     found.all += points.all, found.inPlace += points.haveMovedAlike ? points.all : points.inPlace;
     if (points.inPlace < points.all || points.hasOtherRadius) found.moved.append(id);

@@ -23,10 +23,14 @@ function exactLook(reader, object) {
   return (method === exact ? group(420, rgb & 0xffffff) : "") + (kind ? group(440, (kind << 24) + alpha) : "");
 }
 
+// The package may lose its way in a filled polygon: none is without an outline.
+export const hasNoOutline = (groups) => !(valueOf(groups, 91) > 0);
+
 // Those that the text lacks, with their handles.
 export function missingObjects(reader, data, types, text, { taken }) {
   const written = new Set(), known = new Set(taken.map(({ object }) => object)), missing = [];
   for (const at of marksFrom(text, "\r\nTABLES\r\n")) written.add(handleAt(text, at));
+  for (const { groups } of objects(text, "MPOLYGON")) if (hasNoOutline(groups)) written.delete(valueOf(groups, 5));
   const isMark = /^(BLOCK|ENDBLK|SEQEND)$/, isPart = /^(VERTEX.*|ATTRIB)$/; // of something else
   const ownerOf = (object) =>
     reader.dwg_object_entity_get_ownerhandle_object(reader.dwg_object_to_entity(object))?.absolute_ref ?? 0;
