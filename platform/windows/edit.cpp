@@ -74,9 +74,9 @@ OdString EditWindow::tipAt(CPoint) const {
 }
 
 void EditWindow::setTextSilently(std::wstring_view text) {
-  text_ = text;
+  const OdString before = std::exchange(text_, text);
   if (!isMultiline()) std::erase_if(text_, [](wchar_t c) { return c == L'\n' || c == L'\r'; });
-  anchor_ = caret_ = firstLine_ = scrolled_ = 0;
+  if (text_ != before) anchor_ = caret_ = firstLine_ = scrolled_ = 0;  // shown anew, it stays under the hand
   modified_ = false;
   undo_.clear();
   looks.clear();

@@ -1,6 +1,7 @@
 // Controls that hold a number in a range: spin, slider, scroll bar and progress bar.
 #include "windows/controls.h"
 #include "windows/device_context.h"
+#include "windows/edit_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/window.h"
@@ -182,12 +183,21 @@ class SpinWindow final : public RangeWindow {
   }
 
   LRESULT respond(UINT message, WPARAM w, LPARAM l) override {
-    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK)
-      return step(short(HIWORD(uintptr_t(l))) < frame.Height() / 2), 0;
-    const Window* field = edit();
+    Window* field = edit();
+    const bool isClick = message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK;
+    if (isClick && field && field->isShown() && field->isEnabled()) {
+      setFocus(field);
+      if (focusWindow() != field) return 0;  // another field is wrong and keeps it
+    }
+    if (isClick) return step(short(HIWORD(uintptr_t(l))) < frame.Height() / 2), markField(), 0;
     if (message == WM_KEYDOWN && style & UDS_ARROWKEYS && field && reinterpret_cast<HWND>(l) == field->handle)
-      return step(w == VK_UP), 0;
+      return step(w == VK_UP), markField(), 0;
     return Window::respond(message, w, l);
+  }
+
+  // The next key replaces what a step gave.
+  static void markField() {
+    if (auto* field = dynamic_cast<EditWindow*>(focusWindow())) field->select(0, -1);
   }
   OdString state() const override { return formatText(L"%d of %d to %d", current(), low, high); }
 

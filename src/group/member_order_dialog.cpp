@@ -147,7 +147,7 @@ BOOL CGroupSortDlg::PreTranslateMessage(MSG* message) {
       stepThrough();
     return TRUE;
   }
-  if (!isEnter(*message) || !selected() || GetDlgItem(IDOK)->HasFocus())
+  if (!isEnterOffButtons(*message) || !selected())
     return CKvUiCmdDialog::PreTranslateMessage(message);
   if (checkField(true)) SetDlgItemText(kStatus, L"");
   return TRUE;

@@ -238,6 +238,7 @@ void CQcConvPanelWnd::OnSize(UINT type, int width, int height) {
 }
 
 void CQcConvPanelWnd::fill() {
+  const CPropTree::Place place = rows_.GetPlace();  // the keys stay where they are
   rows_.RemoveAll();
   const std::vector<OdString> kindNames(std::begin(kinds), std::end(kinds)), units = unitsOf(kind_);
   const auto changed = [this](const std::function<void()>& change) {
@@ -269,6 +270,7 @@ void CQcConvPanelWnd::fill() {
                    .value = converted_,
                    .put = [](const OdString&) { return false; },
                    .pick = [this](OdString&) { return transfer(), false; }});
+  rows_.SetPlace(place);
 }
 
 // A double click on the value takes the one that stands in the calculator's line.

@@ -41,13 +41,8 @@ BOOL DirectionContrlDlg::OnInitDialog() {
   return FALSE;
 }
 
-// Enter presses only the button for picking.
 BOOL DirectionContrlDlg::PreTranslateMessage(MSG* message) {
-  if (isEnter(*message)) {
-    if (GetDlgItem(kPick)->HasFocus()) pickAngle();
-    return TRUE;
-  }
-  return CKvUiDialog::PreTranslateMessage(message);
+  return isEnterOffButtons(*message) || CKvUiDialog::PreTranslateMessage(message);
 }
 
 void DirectionContrlDlg::enableOther(bool on) const { EnableItems({kAngleLabel, kAngle, kPick}, on); }
