@@ -86,6 +86,7 @@ bool TextEditor::run() {
   const bool showsOthers = text_.contents().find(L"<>") != OdString::npos;  // of a dimension: what it measures
   if (!tabbed && !edited_.isEmpty() && !showsOthers) startAtMouse();
   changed();
+  takeKept();
   EditorSession& session = ::session();
   const Held preview(session.preview, std::function<const OdDbEntity*()>([this] { return shown_.get(); }));
   const PromptMenu menu([this](CPoint onScreen) { offerChanges(onScreen); });
@@ -447,6 +448,21 @@ void TextEditor::move(int key, bool selects) {
   edited_.moveCaret(to, selects);
 }
 
+// Typed while the next cell was on its way.
+static std::optional<std::vector<MSG>> keptKeys;
+
+bool TextEditor::keepForNext(const MSG& key) {
+  if (keptKeys && !session().isBusy() && !session().input.hasMacro()) keptKeys.reset();
+  if (keptKeys) keptKeys->push_back(key);
+  return keptKeys.has_value();
+}
+
+void TextEditor::takeKept() {
+  const auto keys = std::exchange(keptKeys, {});
+  if (!keys || !tabbed) return;
+  for (const MSG& key : *keys) state_ == kWrites ? take(key) : void(keepForNext(key));
+}
+
 void TextEditor::take(const MSG& message) {
   const int key = int(message.wParam);
   const bool isCtrl = GetKeyState(VK_CONTROL) < 0, isShift = GetKeyState(VK_SHIFT) < 0;
@@ -462,10 +478,12 @@ void TextEditor::take(const MSG& message) {
     case VK_TAB:
       if (!tabbed) return type(L"\t");
       *tabbed = isShift ? kToPreviousText : kToNextText, state_ = kAccepts;
+      keptKeys.emplace();
       return wake();
     case VK_RETURN:
       if (!tabbed || GetKeyState(VK_MENU) < 0) return type(L"\n");
       *tabbed = kToTextBelow, state_ = kAccepts;
+      keptKeys.emplace();
       return wake();
     case VK_BACK:
     case VK_DELETE:

@@ -21,6 +21,7 @@ class TextEditor {
   void putIntoDrawing();
 
   void take(const MSG& key);
+  static bool keepForNext(const MSG& key);  // between two cells; false: no other text follows
   void paste();
   bool isOn(CPoint pixel) const;  // the text
   void press(CPoint pixel, bool isDouble);
@@ -32,6 +33,7 @@ class TextEditor {
   explicit TextEditor(OdDbMText& text);
   ~TextEditor();
   bool run();
+  void takeKept();
   void giveDefaults();
   void layOut(const OdString& contents);
   void startAtMouse();
@@ -45,8 +47,8 @@ class TextEditor {
   int linesInSight() const;
   void cut(bool removes);
   bool pasteCells();  // false: they aren't several
-  void changed();  // lays it out anew
-  void wake();     // the loop has something to look at
+  void changed();     // lays it out anew
+  void wake();        // the loop has something to look at
   bool givesUp();
   void offerChanges(CPoint onScreen);
   void setLook(TextBar::Part part);

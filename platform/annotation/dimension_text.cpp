@@ -74,9 +74,9 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
     const bool isZero = number.find_first_of(L"123456789") == number.npos;
     return (isZero ? L" " : deviation < 0 ? L"-" : L"+") + number;
   };
-  const auto stack = [&](OdString above, OdString below) {
+  const auto stack = [&](OdString above, OdString below, const OdString& align = {}) {
     above.replace(L"/", L"\\/"), below.replace(L"/", L"\\/");
-    return formatText(L"{\\H%gx;\\S%s%s^ %s;}", factor, above, alignsPoints ? L"  " : L"", below);
+    return formatText(L"{%s\\H%gx;\\S%s%s^ %s;}", align, factor, above, alignsPoints ? L"  " : L"", below);
   };
   if (s.dimlim()) return stack(text(value + upper), text(value - lower));
   if (!s.dimtol()) return plain;
@@ -85,7 +85,8 @@ OdString withTolerance(const DimensionSettings& s, bool alignsPoints, double val
     const OdString deviation = L"\u00B1" + text(upper);
     return plain + (factor == 1 ? deviation : formatText(L"{\\H%gx;%s}", factor, deviation));
   }
-  return align + plain + stack(signedText(upper), signedText(-lower));
+  // A fraction of the number itself stays in the middle: with its lower half beside 10 it reads as 108.
+  return plain + stack(signedText(upper), signedText(-lower), align);
 }
 
 // Text around the marker, or behind when there is none.

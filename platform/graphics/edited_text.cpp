@@ -74,6 +74,19 @@ void EditedText::joinSigns() {
   }
 }
 
+// In the middle of the line: with its lower half beside 10, 10 3/4 reads as 104. What is typed behind it does without.
+static EditedLetter::Codes codesOfFraction(EditedLetter::Codes codes) {
+  constexpr wchar_t alignment = L'A';
+  if (std::ranges::none_of(codes, [](const auto& each) { return each.first == alignment; }))
+    codes.push_back({alignment, L"\\A1;"});
+  return codes;
+}
+static EditedLetter::Codes codesBeside(const EditedLetter& letter) {
+  EditedLetter::Codes codes = letter.codes;
+  if (letter.text.starts_with(L"\\S")) std::erase(codes, EditedLetter::Codes::value_type(L'A', L"\\A1;"));
+  return codes;
+}
+
 static bool isStackMark(wchar_t c) { return c == L'/' || c == L'#' || c == L'^'; }
 
 // "\S3/4;" as it is typed: its last letter is there now.
@@ -85,7 +98,7 @@ void EditedText::joinFraction(int end) {
     const EditedLetter& letter = letters_[size_t(i)];
     if (letter.letter < L' ') return;
     if (letter.letter == L'S' && letters_[size_t(i) - 1].letter == L'\\') {
-      if (isStacked) join(i - 1, end, {L"\\S" + text, 0, letter.codes});
+      if (isStacked) join(i - 1, end, {L"\\S" + text, 0, codesOfFraction(letter.codes)});
       return;
     }
     isStacked |= isStackMark(letter.letter), text = letter.text + text;
@@ -205,7 +218,7 @@ bool EditedText::redo() {
 EditedLetter::Codes EditedText::codesFor(int at) const {
   if (typing_) return *typing_;
   if (letters_.empty()) return last_;
-  return letters_[size_t(std::max(at - 1, 0))].codes;
+  return codesBeside(letters_[size_t(std::max(at - 1, 0))]);
 }
 OdString EditedText::codesAtCaret() const {
   const bool selects = anchor_ != caret_;
@@ -213,7 +226,8 @@ OdString EditedText::codesAtCaret() const {
 }
 
 void EditedText::type(std::wstring_view text) {
-  const EditedLetter::Codes codes = anchor_ == caret_ ? codesFor(caret_) : letters_[size_t(selectionStart())].codes;
+  const EditedLetter::Codes codes =
+      anchor_ == caret_ ? codesFor(caret_) : codesBeside(letters_[size_t(selectionStart())]);
   Letters typed;
   for (wchar_t c : text) {
     if (c < L' ' && c != L'\n' && c != L'\t') continue;
@@ -241,7 +255,7 @@ void EditedText::erase(int step) {
   const int to = anchor_ == caret_ ? limited(caret_ + step) : anchor_, from = std::min(to, caret_),
             end = std::max(to, caret_);
   if (from == end) return;
-  last_ = letters_[size_t(from)].codes;
+  last_ = codesBeside(letters_[size_t(from)]);
   const bool isBlank = std::iswspace(wint_t(letters_[size_t(from)].letter));
   replace(from, end, {}, isLetter && doing_ == kErases && !isBlank);
   typing_.reset(), doing_ = isLetter ? kErases : kNothing;
@@ -260,7 +274,7 @@ void EditedText::stack() {
     if (from > 0 && isStackMark(letter(from - 1).letter)) --from, passDigits();
   }
   if (from == end) return;
-  const EditedLetter::Codes codes = letter(from).codes;
+  const EditedLetter::Codes codes = codesBeside(letter(from));
   Letters now;
   if (end == from + 1 && isFraction(from)) {
     for (wchar_t c : plainText(letter(from).text)) now.push_back({escapeFormatCodes({&c, 1}), c, codes});
@@ -273,7 +287,7 @@ void EditedText::stack() {
       text += letter(i).letter == L';' ? OdString(L"\\;") : letter(i).text;
     }
     if (!isStacked) return;
-    now.push_back({L"\\S" + text + L";", 0, codes});
+    now.push_back({L"\\S" + text + L";", 0, codesOfFraction(codes)});
   }
   replace(from, end, std::move(now));
   typing_.reset(), doing_ = kNothing;

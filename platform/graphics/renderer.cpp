@@ -360,8 +360,13 @@ void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, con
     return void(isText_ = false);
   }
   if (size < 0.2 || text.empty()) return;
-  OdGePoint3d ends[] = {position,
-                        position + direction.normal() * (style.textSize * style.xScale * double(text.size()))};
+  // As long as the text, as far as one sees that: to measure each takes time where there are many.
+  constexpr double usualLetter = 0.7;
+  constexpr size_t shortText = 24;
+  OdGePoint2d end(style.textSize * style.xScale * usualLetter * double(text.size()), 0);
+  if (text.size() > shortText) end = measureText(style, text, raw).end;
+  const OdGeVector3d x = direction.normal();
+  OdGePoint3d ends[] = {position, position + x * end.x + normal.crossProduct(x).normal() * end.y};
   polyline(ends);
 }
 

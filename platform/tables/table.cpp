@@ -241,6 +241,10 @@ OdResult OdDbTable::deleteRows(int first, int count) {
   assertWriteEnabled();
   keepRowStyles();
   std::vector<CellRange> areas = takeMerged();
+  for (const CellRange& area : areas) {  // what merged cells hold stays with those that are left
+    if (area.top >= first && area.top < first + count && area.bottom >= first + count)
+      std::swap(cell(area.top, area.left), cell(first + count, area.left));
+  }
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.top, area.bottom, first, count); });
   const auto begin = cells_.begin() + ptrdiff_t(size_t(first) * widths_.size());
   cells_.erase(begin, begin + ptrdiff_t(size_t(count) * widths_.size()));
@@ -257,6 +261,10 @@ OdResult OdDbTable::deleteColumns(int first, int count) {
   if (first < 0 || count < 1 || count >= numColumns() || first > numColumns() - count) return eInvalidInput;
   assertWriteEnabled();
   std::vector<CellRange> areas = takeMerged();
+  for (const CellRange& area : areas) {
+    if (area.left >= first && area.left < first + count && area.right >= first + count)
+      std::swap(cell(area.top, area.left), cell(area.top, first + count));
+  }
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.left, area.right, first, count); });
   for (int row = numRows(); row--;) {
     const auto begin = cells_.begin() + ptrdiff_t(size_t(row) * widths_.size()) + first;

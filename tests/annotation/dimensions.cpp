@@ -83,9 +83,9 @@ TEST_F(Dimensions, TextsOfMeasurements) {
       {[](Settings& s) { s.setDimmzs(L"cm"), s.setDimzin(12), s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5,
        L"5\u00B10.1"},
       {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.1), s.setDimtm(0.1); }, 5, L"5\u00B10.1"},
-      {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"\\A0;5{\\H1x;\\S+0.2^ -0.1;}"},
+      {[](Settings& s) { s.setDimtol(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"5{\\A0;\\H1x;\\S+0.2^ -0.1;}"},
       {[](Settings& s) { s.setDimlunit(5), s.setDimdec(2), s.setDimtol(true), s.setDimtp(0.5), s.setDimtm(0.25); },
-       2.25, L"\\A0;2{\\H1x;\\S1/4;}{\\H1x;\\S+1\\/2^ -1\\/4;}"},
+       2.25, L"2{\\H1x;\\S1/4;}{\\A0;\\H1x;\\S+1\\/2^ -1\\/4;}"},
       {[](Settings& s) { s.setDimlim(true), s.setDimtp(0.2), s.setDimtm(0.1); }, 5, L"{\\H1x;\\S5.2^ 4.9;}"},
       {[](Settings& s) { s.setDimalt(true), s.setDimaltf(0.5), s.setDimapost(L"[]\""); }, 5, L"5 [2.500\"]"},
       {[](Settings& s) { s.setDimalt(true), s.setDimaltf(2), s.setDimpost(L"<>mm\\X"); }, 5, L"5mm\\X[10.000]"},
@@ -146,9 +146,9 @@ TEST_F(Dimensions, ShowWhatTheirExtendedDataSay) {
     plain->formatMeasurement(text, 20);
     return text;
   };
-  EXPECT_EQ(contents(), L"\\A1;\\A0;20{\\H1x;\\S+12.5^ -0.25;}");
+  EXPECT_EQ(contents(), L"\\A1;20{\\A0;\\H1x;\\S+12.5^ -0.25;}");
   plain->setXData({{1001, L"ACAD_DSTYLE_DIMTALN"}, {1070, 392}, {1070, 1}});
-  EXPECT_EQ(contents(), L"\\A1;\\A0;20{\\H1x;\\S+12.5  ^ -0.25;}");
+  EXPECT_EQ(contents(), L"\\A1;20{\\A0;\\H1x;\\S+12.5  ^ -0.25;}");
 }
 
 TEST_F(Dimensions, TextsAreReadFromTheOtherSide) {

@@ -28,9 +28,9 @@ xdotool key Up Home shift+End; type "Brick"; xdotool key shift+Home ctrl+u; sett
 # Copied lines don't run as commands when they are pasted over the drawing.
 settle; type "MTEXT "; click 300 600; click 500 640; settle; type "E"; xdotool key Return; type "ALL"
 xdotool key Return Return ctrl+a ctrl+x ctrl+Return; settle; xdotool key ctrl+v
-# Tab leads from cell to cell and to a new row, Enter to the one below. Copied cells go into cells.
-settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; settle; type "Width"; xdotool key Tab
-settle; type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key Tab; settle; xdotool key ctrl+v
+# Tab leads from cell to cell and to a new row, however fast one types, Enter to the one below. Copied cells go into cells.
+settle; type "-TABLE 2 1 "; click 1000 300; settle; type "Doors"; xdotool key Tab; type "Width"; xdotool key Tab
+type "Height"; xdotool key Return; settle; type "2.1 m"; xdotool key Tab; settle; xdotool key ctrl+v
 # The corner of what is selected goes with the mouse, and the hatch with it.
 settle; click 400 300; settle; drag 300 300 200 250
 # A double click changes a text, though something else is selected.
