@@ -4,6 +4,7 @@
 #include "windows/list_box_window.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/pictures.h"
 #include "windows/set_apart.h"
 
 namespace {
@@ -82,7 +83,7 @@ class ComboWindow final : public Window {
     list->typed = {};  // letters of the last time don't count
     const CPoint at = screenOrigin();
     const int rows = std::clamp(int(list->entries.size()), 1, 12);
-    const int width = std::max(droppedWidth, frame.Width());
+    const int width = widthForEntries();
     list->fieldHeight = frame.Height();
     list->move({at.x, at.y + frame.Height(), at.x + width, at.y + frame.Height() + rows * list->heightOf(-1) + 4});
     list->show(true);
@@ -90,6 +91,19 @@ class ComboWindow final : public Window {
     if (list->has(before_)) list->reveal(before_);
     revealTyped();
     invalidate();
+  }
+
+  // Entries longer than the field show whole, too.
+  int widthForEntries() const {
+    constexpr int most = 600, besideText = 16, widestLetter = 16;
+    int width = std::max(droppedWidth, frame.Width());
+    if (style & CBS_OWNERDRAWFIXED) return width;
+    for (const auto& entry : list->entries) {
+      if (int(entry.text.size()) * widestLetter < width) continue;
+      const int before = entry.indent * 10 + (entry.picture ? shownSize(*entry.picture).cx + 4 : 0);
+      width = std::max(width, std::min(most, before + textExtent(font, entry.text).cx + besideText));
+    }
+    return width;
   }
 
   // Close-up comes before the change of the selection: lists that offer "Other…" settle their choice there.

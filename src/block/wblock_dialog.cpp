@@ -234,7 +234,8 @@ bool CKvWblockDialog::checkFile() {
 }
 
 void CKvWblockDialog::OnOK() {
-  if (!checkSource() || !checkFile()) return;
+  if (!checkSource()) return;
+  if (!checkFile()) return GotoDlgCtrl(GetDlgItem(kFile));
   const CComboBox& files = item<CComboBox>(kFile);
   const OdString typed = files.GetWindowText();
   if (files.FindStringExact(-1, typed) < 0) files.InsertString(0, typed), files.SetWindowText(typed);

@@ -357,6 +357,8 @@ void CKvEattextOptimizeDataPage::menuChosen(int command) {
       formulas_.push_back(*made);
       columns_.push_back({made->name, true, made->formula});
       makeRows(), sort();
+      const auto& grid = item<CListCtrl>(kGrid);
+      grid.GetHeaderCtrl().GetItemRect(grid.GetColumnCount() - 1);  // which brings the new one into sight
     }
     return;
   }

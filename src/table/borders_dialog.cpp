@@ -102,7 +102,11 @@ class CKvTableCellBordersDlg final : public CKvUiDialog {
     item<CEdit>(kSpacing).SetSel(0, -1);
   }
   BOOL PreTranslateMessage(MSG* message) override {
-    if (isEnterIn(*GetDlgItem(kSpacing), *message)) return takeSpacing(), TRUE;  // the borders come afterwards
+    // What was just typed is taken first: the borders come afterwards.
+    double spacing = 0;
+    if (isEnterIn(*GetDlgItem(kSpacing), *message) &&
+        (!readSpacing(spacing) || GetDlgItem(kSpacing)->SendMessage(EM_GETMODIFY)))
+      return takeSpacing(), TRUE;
     return CKvUiDialog::PreTranslateMessage(message);
   }
   GridLine line() const;

@@ -93,6 +93,9 @@ CKvTableCmdDlg::CKvTableCmdDlg() : CKvUiDialog(561) {
     showSample();
   });
   on(CBN_DROPDOWN, kLinks, &CKvTableCmdDlg::fillLinks);
+  on(CBN_CLOSEUP, kLinks, [this] {
+    if (item<CComboBox>(kLinks).GetCurSel() < 0) invite();
+  });
   on(CBN_SELCHANGE, kLinks, &CKvTableCmdDlg::linkChosen);
   on(BN_CLICKED, kManageLinks, &CKvTableCmdDlg::manageLinks);
   on(BN_CLICKED, kPreview, &CKvTableCmdDlg::showSample);

@@ -136,6 +136,7 @@ class CKvTableStyleXS final : public CKvUiDialog {
 };
 
 void CKvTableStyleXS::create() {
+  GotoDlgCtrl(GetDlgItem(kStyles));  // where Enter closes the manager
   std::vector<OdString> bases;
   for (const auto& entry : styles()->entries()) bases.push_back(entry.name);
   CKvTableStyleInsert question(this, StyleKind::kTableStyle, createTitle, bases,
