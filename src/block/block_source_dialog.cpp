@@ -84,6 +84,7 @@ void BlockSourceDialog::browse() {
   const OdString block = withoutExtension(fileName(file_));
   const bool isUsable = isValidBlockName(block) && block.find(L'~') == OdString::npos;
   setName(isUsable ? block : askBlockName(file_));
+  if (CWnd* const ok = GetDlgItem(IDOK)) GotoDlgCtrl(ok);  // Enter goes on, and doesn't browse again
 }
 
 static bool tell(const OdString& title, const OdString& heading, const OdString& body = {},

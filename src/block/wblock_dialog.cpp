@@ -195,6 +195,7 @@ void CKvWblockDialog::browse() {
   dialog.SetInitialFileName(::fileName(now)), dialog.SetForceInitialFolder(folderOf(now));
   if (dialog.DoModal() != IDOK || dialog.GetCount() != 1) return;
   SetDlgItemText(kFile, shownPath(dialog.GetData(0)));
+  GotoDlgCtrl(GetDlgItem(IDOK));  // Enter goes on, and doesn't browse again
   chosenFormat().set(dialog.GetFilterIndex());
   saveOptions.version = saveFormats()[size_t(dialog.GetFilterIndex())].version;
 }

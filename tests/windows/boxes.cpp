@@ -180,6 +180,16 @@ TEST(Menu, TheOwnerHearsAfterwards) {
   EXPECT_EQ(d.log, (std::vector<int>{0, 0, 101, 0, 101, 0, 0, 101, 0, 101, 0, 0}));
 }
 
+TEST(Menu, LettersReachNames) {
+  CMenu menu;
+  int command = 0;
+  for (const wchar_t* name : {L"Radius", L"Table height", L"Table style", L"Area"}) menu.AppendName(++command, name);
+  answerWindows({L"key T", L"key T", L"key Enter"});
+  EXPECT_EQ(menu.TrackPopupMenu({}, nullptr), 3);
+  answerWindows({L"key A"});  // the only one
+  EXPECT_EQ(menu.TrackPopupMenu({}, nullptr), 4);
+}
+
 TEST(ChoiceBox, AnswersAreCounted) {
   const auto ask = [](std::initializer_list<std::wstring_view> lines, bool canCancel = true) {
     CKvSelectMessageboxDlg box;
