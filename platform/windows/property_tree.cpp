@@ -135,10 +135,12 @@ void CPropTree::take(int id) {
   const bool isTyped = row->control->SendMessage(EM_GETMODIFY) != 0;
   if (text == (varied ? OdString(variesText) : before) && (varied || !isTyped)) return;
   const auto put = row->record->put;  // it may fill the list anew
+  const Place place = GetPlace();
   Held taking(isTaking_, true);
   const bool taken = put(text);
   taking.end();
   row = find(id);
+  if (!row && m_hWnd) SetPlace(place);
   if (!row || !row->record || row->record->value != before) return;
   SetValue(id, taken ? text : before, !taken && varied);
 }
@@ -274,7 +276,7 @@ bool CPropTree::IsExpanded(int index) const {
 
 CPropTree::Place CPropTree::GetPlace() {
   Place place{.scrolled = scrolled_};
-  const Row* active = find(active_);
+  const Row* active = focused() ? focused() : find(active_);  // the next row may have the focus already
   if (!active) return place;
   place.label = active->label, place.hasFocus = GetFocus() && GetFocus()->window()->isInside(window());
   for (const Row* row = rows_.data(); row != active; ++row) place.repeat += row->control && row->label == place.label;

@@ -238,7 +238,6 @@ void CQcConvPanelWnd::OnSize(UINT type, int width, int height) {
 }
 
 void CQcConvPanelWnd::fill() {
-  const CPropTree::Place place = rows_.GetPlace();  // the keys stay where they are
   rows_.RemoveAll();
   const std::vector<OdString> kindNames(std::begin(kinds), std::end(kinds)), units = unitsOf(kind_);
   const auto changed = [this](const std::function<void()>& change) {
@@ -270,7 +269,6 @@ void CQcConvPanelWnd::fill() {
                    .value = converted_,
                    .put = [](const OdString&) { return false; },
                    .pick = [this](OdString&) { return transfer(), false; }});
-  rows_.SetPlace(place);
 }
 
 // A double click on the value takes the one that stands in the calculator's line.
@@ -287,7 +285,10 @@ BOOL CQcConvPanelWnd::PreTranslateMessage(MSG* message) {
 void CQcConvPanelWnd::takeInput() {
   const OdString text = calculator_.input.GetWindowText();
   double value = 0;
-  if (distanceFromText(text, value) && convert(text)) fill();
+  if (!distanceFromText(text, value) || !convert(text)) return;
+  const CPropTree::Place place = rows_.GetPlace();
+  fill();
+  rows_.SetPlace(place);
 }
 
 bool CQcConvPanelWnd::convert(const OdString& typed) {
