@@ -136,11 +136,18 @@ void CPropTree::take(int id) {
   if (text == (varied ? OdString(variesText) : before) && (varied || !isTyped)) return;
   const auto put = row->record->put;  // it may fill the list anew
   const Place place = GetPlace();
+  std::vector<OdString> folded;
+  for (const Row& one : rows_)
+    if (!one.control && !one.open) folded.push_back(one.label);
   Held taking(isTaking_, true);
   const bool taken = put(text);
   taking.end();
   row = find(id);
-  if (!row && m_hWnd) SetPlace(place);
+  if (!row && m_hWnd) {
+    for (Row& one : rows_)
+      if (!one.control && std::ranges::find(folded, one.label) != folded.end()) one.open = false;
+    SetPlace(place);
+  }
   if (!row || !row->record || row->record->value != before) return;
   SetValue(id, taken ? text : before, !taken && varied);
 }

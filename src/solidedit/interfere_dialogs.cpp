@@ -47,15 +47,19 @@ class CInterfereSettingDlg final : public CKvUiDialog {
 BOOL CInterfereSettingDlg::OnInitDialog() {
   const BOOL first = CKvUiDialog::OnInitDialog();
   const auto &ofObjects = item<CComboBox>(kObjectStyle), &ofViewport = item<CComboBox>(kViewportStyle);
+  int usual = 0;  // where the drawing names a style that it lacks
   for (const VisualStyleEntry& style : visualStyles()) {
     if (style.shownName.empty() || equalNoCase(style.name, L"2dWireframe") ||
         equalNoCase(style.shownName, OdString(wireframe2d)))
       continue;
     ofObjects.AddString(style.shownName), ofViewport.AddString(style.shownName);
     offered_.push_back(style.id);
+    if (equalNoCase(style.name, L"Realistic")) usual = int(offered_.size()) - 1;
     if (style.id == styles_.objects) ofObjects.SetCurSel(int(offered_.size()) - 1);
     if (style.id == styles_.viewport) ofViewport.SetCurSel(int(offered_.size()) - 1);
   }
+  for (const CComboBox* box : {&ofObjects, &ofViewport})
+    if (box->GetCurSel() < 0) box->SetCurSel(usual);
   colors_.SetCurrentColor(curDatabase()->interfereColor());
   OdString text;
   GetDialogData(pairsAreHighlighted, text);
