@@ -55,4 +55,35 @@ TEST_F(PropertyRecords, AreReachedByNameAndTakeValues) {
   EXPECT_TRUE(wasShown(L"= 7,8")) << utf8(shown);
 }
 
+// Each value that it takes fills the list anew.
+struct RefillingDialog final : CKvUiDialog {
+  CPropTree list;
+  OdString width = L"1", height = L"2";
+  bool isFolded = false;
+
+  RefillingDialog() : CKvUiDialog(929) {
+    addDialogTemplates("dialog 929 \"Size\"\narea PropertyTree 5 width 320 height 100\nbuttons\n  button 1 \"OK\"");
+  }
+  void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
+  BOOL OnInitDialog() override { return CKvUiDialog::OnInitDialog(), fill(), list.ExpandCategory(0, false), TRUE; }
+  void OnOK() override { isFolded = !list.IsExpanded(0), CKvUiDialog::OnOK(); }
+  void fill() {
+    list.RemoveAll();
+    list.AddCategory(L"Color");
+    list.AddCategory(L"Size");
+    for (auto [name, value] : {std::pair(L"Width", &width), std::pair(L"Height", &height)})
+      list.AddRecord({.name = name, .value = *value, .put = [this, value = value](const OdString& typed) {
+                        return *value = typed, fill(), true;
+                      }});
+  }
+};
+
+TEST_F(PropertyRecords, KeepTheKeysWhileTheirListIsFilledAnew) {
+  RefillingDialog d;
+  answerWindows({L"enter Width 6", L"key Tab", L"key 7", L"key Enter", L"ok"});
+  d.DoModal();
+  EXPECT_EQ(d.width + L" " + d.height, L"6 7");
+  EXPECT_TRUE(d.isFolded);
+}
+
 }  // namespace
