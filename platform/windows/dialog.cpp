@@ -421,6 +421,9 @@ BOOL CDialog::PreTranslateMessage(MSG* m) {
   return window() && handleKey(*m);
 }
 
+// Tab reaches it, and a blank clicks it.
+static bool isPressedPicture(const Window& w) { return w.kind == L"Static" && w.style & WS_TABSTOP; }
+
 // The next one in the same row or column; where there is none, the order of Tab leads on. In a table of buttons the
 // arrows end at its edge.
 static Window* buttonTowards(const Window& from, int key, Window* otherwise) {
@@ -430,7 +433,8 @@ static Window* buttonTowards(const Window& from, int key, Window* otherwise) {
   bool hasRow = false, hasColumn = false;
   for (Window* each : from.parent->children) {
     const CRect &a = from.frame, &b = each->frame;
-    if (each == &from || !isPushButton(*each) || !each->isShown() || !each->isEnabled()) continue;
+    const bool isAlike = isPushButton(from) ? isPushButton(*each) : isPressedPicture(*each);
+    if (each == &from || !isAlike || !each->isShown() || !each->isEnabled()) continue;
     const bool isInRow = a.top < b.bottom && b.top < a.bottom, isInColumn = a.left < b.right && b.left < a.right;
     hasRow |= isInRow, hasColumn |= isInColumn;
     const int distance = (sideways ? b.left - a.left : b.top - a.top) * (back ? -1 : 1);
@@ -474,9 +478,9 @@ bool CDialog::handleKey(const MSG& m) {
     case VK_RIGHT:
     case VK_DOWN: {
       const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
-      if (isPushButton(*focus)) {  // to the button beside it
+      if (isPushButton(*focus) || isPressedPicture(*focus)) {  // to the one beside it
         Window* beside = buttonTowards(*focus, key, nextTabStop(dialog, focus, step));
-        if (beside && isPushButton(*beside)) DialogWindow::goTo(beside);
+        if (beside && isPushButton(*beside) == isPushButton(*focus)) DialogWindow::goTo(beside);
         return true;
       }
       if (!isRadio(*focus)) return false;

@@ -361,7 +361,7 @@ void CKvUiNavDialog::OnOK() {
     return SetDlgItemText(kName, L"");
   }
   chosen_ = paths;
-  if (OnFileNameOK()) return chosen_.clear();
+  if (OnFileNameOK()) return chosen_.clear(), GotoDlgCtrl(GetDlgItem(kName));  // for another one
   const OdString folder = folderOnly_ ? paths[0] : folderOf(paths[0]);
   SetDialogData(L"Folder", folder);
   rememberFolder(folder);

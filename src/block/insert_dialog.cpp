@@ -2,6 +2,7 @@
 
 #include "block/insertion.h"
 #include "block/unit_names.h"
+#include "core/needed_precision.h"
 #include "core/shown_path.h"
 #include "core/units.h"
 #include "database/block_record.h"
@@ -72,6 +73,11 @@ CKvInsertDlg::CKvInsertDlg(OdString block, OdString file)
   on(EN_CHANGE, kScaleX, [this] {
     if (!IsDlgButtonChecked(kUniform)) return;
     for (int id : {kScaleY, kScaleZ}) SetDlgItemText(id, GetDlgItemText(kScaleX));
+  });
+  on(EN_KILLFOCUS, {kScaleX, kScaleY, kScaleZ}, [this](int id) {  // "1/2" becomes 0.5, as in the fields of the point
+    double scale = 0;
+    if (distanceFromText(GetDlgItemText(id), scale))
+      SetDlgItemText(id, kvdbRToS(scale, kDecimal, neededPrecision(scale)));
   });
 }
 

@@ -96,9 +96,11 @@ void HatchSwatch::setChosen(bool isChosen) {
 
 void HatchSwatch::OnPaint() {
   CKvUiPreviewStatic::OnPaint();
-  if (!isChosen_) return;
   CClientDC dc(*this);
-  CRect frame = GetClientRect();
+  CRect frame = GetClientRect(), focus = frame;
+  focus.DeflateRect(5, 5);
+  if (HasFocus()) dc.DrawFocusRect(focus);
+  if (!isChosen_) return;
   for (COLORREF color : {GetSysColor(COLOR_HIGHLIGHT), GetSysColor(COLOR_HIGHLIGHT), GetSysColor(COLOR_WINDOW)}) {
     dc.FrameRect(frame, CBrush{color});
     frame.DeflateRect(1, 1);

@@ -8,7 +8,8 @@
 #include "database/symbol_names.h"
 #include "graphics/font.h"
 
-// "Divide (.5x) __ . ." in the user's language, as far as its first words are known: those of the files that come along.
+// "Divide (.5x) __ . ." in the user's language, as far as its first words are known: those of the files that come
+// along.
 static OdString inWords(const OdString& description) {
   for (size_t end = description.size(); end != description.npos && end > 0; end = description.rfind(L' ', end - 1)) {
     const OdString english = L"Linetype: " + description.substr(0, end), translated = LoadString(0, english.c_str());
