@@ -480,6 +480,7 @@ bool CDialog::handleKey(const MSG& m) {
       const int step = key == VK_LEFT || key == VK_UP ? -1 : 1;
       if (isPushButton(*focus) || isPressedPicture(*focus)) {  // to the one beside it
         Window* beside = buttonTowards(*focus, key, nextTabStop(dialog, focus, step));
+        if (isPressedPicture(*focus) && !(beside && isPressedPicture(*beside))) return false;  // it may use them itself
         if (beside && isPushButton(*beside) == isPushButton(*focus)) DialogWindow::goTo(beside);
         return true;
       }

@@ -166,7 +166,8 @@ void CPwUiDialog::keepLocked() {
 
 void CPwUiDialog::OnGetMinMaxInfo(MINMAXINFO& limits) {
   CPwUiBaseDialog::OnGetMinMaxInfo(limits);
-  limits.ptMinTrackSize = {least_.cx, least_.cy};
+  const CSize contents = isResizable() && !window()->parent ? neededSize() : CSize();  // none of them is cut off
+  limits.ptMinTrackSize = {std::max(least_.cx, contents.cx), std::max(least_.cy, contents.cy)};
   if (most_.cx) limits.ptMaxTrackSize.x = most_.cx;
   if (most_.cy) limits.ptMaxTrackSize.y = most_.cy;
 }

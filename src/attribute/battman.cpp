@@ -286,6 +286,7 @@ void CKvBattmanCmd_MainDlg::apply() {
   const int at = row();
   definitions_.apply(settings_.changesReferences);
   fillList(at);
+  list().SetFocus();
 }
 
 void CKvBattmanCmd_MainDlg::OnOK() {

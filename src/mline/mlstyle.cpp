@@ -304,7 +304,10 @@ void StyleManager::renamed(Notification& notification) {
   const OdString name = OdString(notification.text).trim().upper();
   if (equalNoCase(name, old)) return;
   if (!isNewName(name)) {
+    const bool goesOn = list().HasFocus();  // after Enter, not after a click elsewhere
     KvUiMessageBox(nullptr, nameRefused, MB_ICONEXCLAMATION);
+    const CEdit* edit = goesOn ? list().EditLabel(notification.item) : nullptr;
+    if (edit) edit->SetWindowText(notification.text), edit->SetSel(0, -1);
     return;
   }
   styleNamed(old, OdDb::kForWrite)->setName(name);
