@@ -114,10 +114,10 @@ const kinds = {
 const extras = ["num_eed", "num_reactors", "plotstyle_flags", "material_flags", "shadow_flags", "preview_exists",
                 "has_ds_data"];
 const numbers = [...extras, "color", "linewt", "invisible", "ltype_flags", "ltype_scale", "entmode"];
-const references = ["layer", "ltype", "xdicobjhandle"];
+const references = ["layer", "ltype", "xdicobjhandle", "next_entity", "prev_entity"];
 
 // Where these stand: each is set in an entity, looked for and put back.
-function commonPlaces(reader, code, entity, item) {
+export function commonPlaces(reader, code, entity, item) {
   const size = 256, room = 64, value = code.malloc(room), reference = code.calloc(1, room);
   const placeOf = (name, find) => {
     const before = reader.HEAPU8.slice(entity, entity + size);

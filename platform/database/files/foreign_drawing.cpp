@@ -28,6 +28,8 @@ static OdString nameOfLeftOut(const std::string& what, int count) {
                             : Text{0, L"%d objects of other programs that are never seen"},
                       count);
   }
+  if (what == "damaged")
+    return formatText(isOne ? Text{0, L"%d damaged object"} : Text{0, L"%d damaged objects"}, count);
   if (what.starts_with("VERTEX")) return formatText(isOne ? Text{0, L"%d vertex"} : Text{0, L"%d vertices"}, count);
   return formatText(isOne ? Text{0, L"%d object of the class %s"} : Text{0, L"%d objects of the class %s"}, count,
                     fromUtf8(what));
