@@ -19,13 +19,21 @@ static std::shared_ptr<const Pixels> half(const Pixels& picture) {
   return reduced;
 }
 
+using Copies = std::vector<std::shared_ptr<const Pixels>>;
+static auto& copiesOfAll() {  // drawings may end later than this
+  static auto& all = *new std::map<std::weak_ptr<const Pixels>, Copies, std::owner_less<>>;
+  return all;
+}
+
+void forgetReducedPictures() {
+  std::erase_if(copiesOfAll(), [](const auto& known) { return known.first.expired(); });
+}
+
 std::shared_ptr<const Pixels> reducedPicture(const std::shared_ptr<const Pixels>& picture, double pixelsToOne) {
   constexpr int large = 512;
   if (!(pixelsToOne >= 2) || std::min(picture->width, picture->height) < large) return picture;
-  using Copies = std::vector<std::shared_ptr<const Pixels>>;
-  static std::map<std::weak_ptr<const Pixels>, Copies, std::owner_less<>> all;
-  if (!all.contains(picture)) std::erase_if(all, [](const auto& known) { return known.first.expired(); });
-  Copies& copies = all[picture];
+  if (!copiesOfAll().contains(picture)) forgetReducedPictures();
+  Copies& copies = copiesOfAll()[picture];
   std::shared_ptr<const Pixels> reduced = picture;
   for (size_t i = 0; pixelsToOne >= 2 && std::min(reduced->width, reduced->height) >= large; ++i, pixelsToOne /= 2) {
     if (i == copies.size()) copies.push_back(half(*reduced));

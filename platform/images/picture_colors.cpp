@@ -42,11 +42,28 @@ std::shared_ptr<const Pixels> inColors(const std::shared_ptr<const Pixels>& pict
   return changed;
 }
 
+// All images that show it so have one copy.
+static std::shared_ptr<const Pixels> shared(const std::shared_ptr<const Pixels>& picture, const PictureColors& colors) {
+  struct Changed {
+    std::weak_ptr<const Pixels> picture;
+    PictureColors colors;
+    std::weak_ptr<const Pixels> changed;
+  };
+  static std::vector<Changed> all;
+  std::erase_if(all, [](const Changed& one) { return one.picture.expired() || one.changed.expired(); });
+  for (const Changed& one : all)
+    if (one.colors == colors && one.picture.lock() == picture) return one.changed.lock();
+  const std::shared_ptr<const Pixels> changed = inColors(picture, colors);
+  if (changed != picture) all.push_back({picture, colors, changed});
+  return changed;
+}
+
 std::shared_ptr<const Pixels> ColoredPicture::of(const std::shared_ptr<const Pixels>& picture,
                                                  const PictureColors& colors) {
   if (!picture) return nullptr;
   if (picture_.lock() != picture || colors_ != colors) {
-    picture_ = picture, colors_ = colors, changed_ = inColors(picture, colors);
+    picture_ = picture, colors_ = colors, changed_ = nullptr;
+    changed_ = shared(picture, colors);
     if (changed_ == picture) changed_ = nullptr;
   }
   return changed_ ? changed_ : picture;

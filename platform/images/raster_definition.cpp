@@ -7,6 +7,7 @@
 #include "database/external_references.h"
 #include "database/files/support_files.h"
 #include "database/stored_values.h"
+#include "graphics/reduced_picture.h"
 #include "images/kept_pages.h"
 #include "images/read_aside.h"
 #include "windows/screen.h"
@@ -87,7 +88,10 @@ ShownPage OdDbRasterImageDef::pixelsToShow(OdDbObjectId asks) const {
   return {pixels()};
 }
 
-void OdDbRasterImageDef::forgetPixels() const { pixels_ = nullptr, coming_ = nullptr, triedIn_ = 0; }
+void OdDbRasterImageDef::forgetPixels() const {
+  pixels_ = nullptr, coming_ = nullptr, triedIn_ = 0;
+  forgetReducedPictures();
+}
 
 std::unique_ptr<OdDbObject> OdDbRasterImageDef::keptState() const {
   auto kept = OdDbObject::keptState();
@@ -103,6 +107,7 @@ OdResult OdDbRasterImageDef::load(bool modifyDatabase) {
   if (modifyDatabase) assertWriteEnabled();
   const bool wasLoaded = std::exchange(loaded_, true);
   triedIn_ = 0, coming_ = nullptr;
+  readPictureAnew(foundFile());
   const bool comesLater = modifyDatabase && screen();  // the window shows the last picture, or its frame, until then
   if (comesLater ? fileInfo().depth > 0 : pixels() != nullptr) return eOk;
   loaded_ = wasLoaded;

@@ -73,6 +73,10 @@ std::unique_ptr<OdDbObject> OdDbRasterImage::keptState() const {
   return kept;
 }
 
+void OdDbRasterImage::subErase(bool erasing) {
+  if (erasing) colored_ = {};
+}
+
 // ---- Clip ----
 
 OdResult OdDbRasterImage::setClipBoundary(ClipBoundaryType type, const OdGePoint2dArray& points) {
@@ -161,6 +165,7 @@ bool OdDbRasterImage::subWorldDraw(OdGiWorldDraw* draw) const {
   }
   if (!pixels && !shown.isComing && definition && definition->isLoaded() && options_ & kShow)
     noteDrawnWithout(definition->sourceFileName());
+  if (!pixels) colored_ = {};
   // Without its picture only the frame tells where an image is.
   if (!pixels || isFrameShown(database(), *draw)) {
     OdGePoint3dArray outline;

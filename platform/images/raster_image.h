@@ -61,6 +61,7 @@ class OdDbRasterImage : public OdDbImage {
   bool subWorldDraw(OdGiWorldDraw* draw) const override;
   void describe(Facts& facts) const override;
   void subAppended() override;
+  void subErase(bool erasing) override;
   std::unique_ptr<OdDbObject> keptState() const override;  // without the picture that is shown
   virtual OdGePoint2d sizeWithoutFile() const { return {100, 100}; }
 

@@ -1,7 +1,10 @@
 #include "images/read_aside.h"
 
 #include <list>
+#include <map>
+#include <mutex>
 
+#include "core/path.h"
 #include "graphics/image_file.h"
 
 // It outlives the program: a disk that doesn't answer holds up nobody who closes it.
@@ -10,12 +13,59 @@ static std::list<std::shared_ptr<PictureBeingRead>>& waiting() {
   return pictures;
 }
 
-ReadPicture readPicture(const OdString& path) {
-  const auto read = std::make_shared<Pixels>();
-  ImageInfo info;
-  if (path.empty() || !loadImage(path, *read, info)) return {};
-  return {read, info.depth == 1};
+namespace {
+
+// What somebody shows already, in whatever drawing: a copy of it needn't be read, nor take room of its own.
+class PicturesInUse {
+ public:
+  ReadPicture find(const OdString& path, const FileStatus& file) {
+    const std::lock_guard lock(mutex_);
+    const auto known = all_.find(path);
+    if (known == all_.end() || known->second.written != file.modifiedNanoseconds || known->second.size != file.size)
+      return {};
+    return {known->second.pixels.lock(), known->second.isBitonal};
+  }
+  void add(const OdString& path, const FileStatus& file, const ReadPicture& picture) {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(all_, [](const auto& one) { return one.second.pixels.expired(); });
+    all_[path] = {file.modifiedNanoseconds, file.size, picture.pixels, picture.isBitonal};
+  }
+  void forget(const OdString& path) {
+    const std::lock_guard lock(mutex_);
+    all_.erase(path);
+  }
+
+ private:
+  struct InUse {
+    int64_t written;
+    uint64_t size;
+    std::weak_ptr<const Pixels> pixels;
+    bool isBitonal;
+  };
+  std::mutex mutex_;
+  std::map<OdString, InUse> all_;
+};
+
+PicturesInUse& inUse() {
+  static auto& pictures = *new PicturesInUse;  // threads may end later than this
+  return pictures;
 }
+
+}  // namespace
+
+ReadPicture readPicture(const OdString& path) {
+  FileStatus file;
+  if (!fileStatus(path, file)) return {};
+  if (const ReadPicture known = inUse().find(path, file); known.pixels) return known;
+  const auto pixels = std::make_shared<Pixels>();
+  ImageInfo info;
+  if (!loadImage(path, *pixels, info)) return {};
+  const ReadPicture read{pixels, info.depth == 1};
+  inUse().add(path, file, read);
+  return read;
+}
+
+void readPictureAnew(const OdString& path) { inUse().forget(path); }
 
 void PictureBeingRead::begin() {
   read_ = std::async(std::launch::async, [path = path_] { return readPicture(path); });

@@ -10,7 +10,8 @@ struct ReadPicture {
   std::shared_ptr<const Pixels> pixels;  // null: it can't be read
   bool isBitonal = false;
 };
-ReadPicture readPicture(const OdString& path);  // right here
+ReadPicture readPicture(const OdString& path);  // right here; at once when somebody shows it
+void readPictureAnew(const OdString& path);     // next time, whoever shows it
 
 class PictureBeingRead {
  public:

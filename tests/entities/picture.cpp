@@ -332,6 +332,17 @@ TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
   EXPECT_EQ(at(30, 20), 0u);
   while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
   EXPECT_EQ(at(30, 20), 0xFF0000u);
+
+  // Another drawing with the same file has the same pixels, until the file is another one.
+  OdDbDatabase copy;
+  auto images = open<OdDbDictionary>(OdDbRasterImageDef::createImageDictionary(&copy), OdDb::kForWrite);
+  const auto other = images->setAt(L"reloaded", std::make_unique<OdDbRasterImageDef>());
+  ASSERT_EQ(other->setSourceFileName(fromUtf8(file)), eOk);
+  EXPECT_EQ(other->pixels(), open<OdDbRasterImageDef>(definition)->pixels());
+  ASSERT_TRUE(saveImage(fromUtf8(file), Pixels(9, 4, 0xFF00FF00)));
+  ASSERT_EQ(other->load(), eOk);
+  EXPECT_EQ(other->pixels()->at(0, 0), 0xFF00FF00u);
+  EXPECT_EQ(at(30, 20), 0xFF0000u);
   std::filesystem::remove(file);
 }
 
