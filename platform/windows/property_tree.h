@@ -113,7 +113,7 @@ class CPropTree : public CWnd {
   Row* category(int index);
   void addRecord(PropertyRecord record, int partOf);
   Row* withButton(int id);
-  void take(int id);
+  bool take(int id);
   void pickValue(int id, bool isMore);
   void place();
   Row* focused();

@@ -73,14 +73,15 @@ struct RefillingDialog final : CKvUiDialog {
     list.AddCategory(L"Size");
     for (auto [name, value] : {std::pair(L"Width", &width), std::pair(L"Height", &height)})
       list.AddRecord({.name = name, .value = *value, .put = [this, value = value](const OdString& typed) {
-                        return *value = typed, fill(), true;
+                        if (typed != L"0") *value = typed;
+                        return fill(), typed != L"0";
                       }});
   }
 };
 
 TEST_F(PropertyRecords, KeepTheKeysWhileTheirListIsFilledAnew) {
   RefillingDialog d;
-  answerWindows({L"enter Width 6", L"key Tab", L"key 7", L"key Enter", L"ok"});
+  answerWindows({L"enter Width 5", L"key 0", L"key Enter", L"key 6", L"key Tab", L"key 7", L"key Enter", L"ok"});
   d.DoModal();
   EXPECT_EQ(d.width + L" " + d.height, L"6 7");
   EXPECT_TRUE(d.isFolded);
