@@ -351,14 +351,16 @@ void CKvUiNavDialog::OnOK() {
   if (takeTypedFolder()) return;
   OdString typed = GetDlgItemText(kName).trim();
   const Entry* entry = item<CListCtrl>(kFiles).HasFocus() ? selectedEntry() : nullptr;
-  if (entry && entry->status.isFolder) typed = entry->name;
+  const bool opensEntry = entry && entry->status.isFolder;
+  if (opensEntry) typed = entry->name;
   if (typed.empty() && !folderOnly_) return;
   followExtension(typed);
   std::vector<OdString> paths;
   for (const OdString& name : several_ ? split(typed) : std::vector<OdString>{typed}) paths.push_back(completed(name));
   if (!folderOnly_ && paths.size() == 1 && folderExists(paths[0])) {  // it is opened here
     showFolder(paths[0]);
-    return SetDlgItemText(kName, L"");
+    if (!creating_ || !opensEntry) SetDlgItemText(kName, L"");  // a new file keeps its name on the way to its folder
+    return;
   }
   chosen_ = paths;
   if (OnFileNameOK()) return chosen_.clear(), GotoDlgCtrl(GetDlgItem(kName));  // for another one
