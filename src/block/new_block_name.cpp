@@ -24,7 +24,7 @@ class CKvReplaceBlockNameDlg final : public CKvUiDialog {
     if (!isValidBlockName(typed)) return GotoDlgCtrl(GetDlgItem(kNameForFile));
     if (isBlockDefined(typed) && KvUiMessageBox(nullptr, formatText(askRedefine, typed).c_str(), MB_YESNO | MB_ICONSTOP,
                                                 {L"Redefine", L"Don't redefine"}) != IDYES) {
-      return;
+      return GotoDlgCtrl(GetDlgItem(kNameForFile));
     }
     CKvUiDialog::OnOK();
   }
@@ -55,15 +55,11 @@ BOOL CKvReplaceBlockNameExDlg::OnInitDialog() {
 
 void CKvReplaceBlockNameExDlg::OnOK() {
   const OdString typed = typedName();
-  if (nameValidator) {
-    if (!nameValidator(typed, *this)) return;
-  } else if (typed.empty()) {
-    showEmptyNameMessage(OdString(lengthTitle));
-    return;
-  } else if (!isValidBlockName(typed)) {
-    showInvalidNameCharsMessage(NameKind::kBlock);
-    return;
+  const bool isGood = nameValidator ? nameValidator(typed, *this) : isValidBlockName(typed);
+  if (!isGood && !nameValidator) {
+    typed.empty() ? showEmptyNameMessage(OdString(lengthTitle)) : showInvalidNameCharsMessage(NameKind::kBlock);
   }
+  if (!isGood) return GotoDlgCtrl(GetDlgItem(kNewName));
   name_ = typed;
   CKvUiDialog::OnOK();
 }

@@ -187,7 +187,7 @@ class CKvEattextOptimizeFormulaDlg final : public CPwUiDialog {
   }
   bool refuse(const OdString& reason, int control) const {
     KvUiMessageBox(nullptr, reason.c_str(), MB_ICONEXCLAMATION);
-    GetDlgItem(control)->SetFocus();
+    CDialog::GotoDlgCtrl(GetDlgItem(control));
     return false;
   }
   const std::vector<OdString>&columns_, &taken_;

@@ -409,7 +409,7 @@ bool CKvHatchDlg::takeAll() {
   const OdString percent = OdString(GetDlgItem(kPercent)->GetWindowText()).trim();
   if (kind == 3 && !percent.empty() && percent != formatText(L"%d", percent_)) {
     KvUiMessageBox(nullptr, badTransparency, MB_ICONSTOP);
-    return GetDlgItem(kPercent)->SetFocus(), false;
+    return GotoDlgCtrl(GetDlgItem(kPercent)), false;
   }
   static constexpr const wchar_t* kinds[] = {L".", L"ByLayer", L"ByBlock"};
   transparency_ = kind >= 0 && kind < 3 ? *transparencyFromText(kinds[kind]) : OdCmTransparency::fromPercent(percent_);

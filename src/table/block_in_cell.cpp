@@ -98,11 +98,11 @@ void CKvTableInsert::OnOK() {
   double scale = 0, rotation = -1;
   if (!distanceFromText(GetDlgItemText(kScale).trim(), scale) || !(scale > 0)) {
     tell(badScaleTitle, badScale);
-    return GetDlgItem(kScale)->SetFocus(), void();
+    return GotoDlgCtrl(GetDlgItem(kScale));
   }
   if (kvdbAngToF(GetDlgItemText(kRotation).trim(), -1, rotation) != RTNORM || rotation < 0) {
     tell(badRotationTitle, badRotation);
-    return GetDlgItem(kRotation)->SetFocus(), void();
+    return GotoDlgCtrl(GetDlgItem(kRotation));
   }
   if (!takeSource()) return;
   content.fitsCell = IsDlgButtonChecked(kFits);

@@ -75,8 +75,7 @@ class CKvTableContentMgrDlg final : public CKvUiDialog {
   }
   void OnOK() override {
     double spacing = 0;
-    if (kvdbDisToF(GetDlgItemText(kSpacing).trim(), -1, spacing) != RTNORM)
-      return GetDlgItem(kSpacing)->SetFocus(), void();
+    if (kvdbDisToF(GetDlgItemText(kSpacing).trim(), -1, spacing) != RTNORM) return GotoDlgCtrl(GetDlgItem(kSpacing));
     CellFormat own;
     own.own = CellFormat::kLayout;
     own.layout = IsDlgButtonChecked(kSideBySide) ? CellFormat::kSideBySide

@@ -75,7 +75,7 @@ class CKvTableSaveAsNewCellStyleDlg final : public CKvUiDialog {
   }
   void OnOK() override {
     const OdString typed = GetDlgItemText(kName).trim();
-    if (!isGood(typed)) return GetDlgItem(kName)->SetFocus(), void();
+    if (!isGood(typed)) return GotoDlgCtrl(GetDlgItem(kName));
     name = cellStyleOfShown(typed);
     CKvUiDialog::OnOK();
   }
