@@ -32,12 +32,7 @@ static constexpr Text keepText{27574, L"Do not redefine \"%s\""};
 BlockSourceDialog::BlockSourceDialog(int templateNumber, int nameBox, int browseButton)
     : CKvUiDialog(templateNumber), nameBox_(nameBox) {
   on(BN_CLICKED, browseButton, &BlockSourceDialog::browse);
-  on(CBN_SELCHANGE, nameBox, [this] {
-    const CComboBox& names = item<CComboBox>(nameBox_);
-    if (names.GetCurSel() >= 0) names.SetWindowText(names.GetLBText(names.GetCurSel()));
-    nameTyped();
-  });
-  on(CBN_EDITCHANGE, nameBox, &BlockSourceDialog::nameTyped);
+  for (int code : {CBN_SELCHANGE, CBN_EDITCHANGE}) on(code, nameBox, &BlockSourceDialog::nameTyped);
 }
 
 void BlockSourceDialog::nameTyped() {
