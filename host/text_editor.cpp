@@ -29,6 +29,19 @@ static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
 static constexpr int edge = 8;  // pixels that stay free around the text
 static TextEditor* editor = nullptr;
 
+// Typed while the next cell was on its way.
+struct KeptKey {
+  MSG message;
+  std::array<short, 3> held{GetKeyState(VK_SHIFT), GetKeyState(VK_CONTROL), GetKeyState(VK_MENU)};
+};
+static std::optional<std::vector<KeptKey>> keptKeys;
+static const KeptKey* taken = nullptr;  // of those
+
+static bool isHeld(int key) {
+  if (!taken) return GetKeyState(key) < 0;
+  return taken->held[key == VK_SHIFT ? 0 : key == VK_CONTROL ? 1 : 2] < 0;
+}
+
 // What comes after the click that ends it is no longer for the text.
 TextEditor* TextEditor::current() { return editor && editor->state_ == kWrites ? editor : nullptr; }
 
@@ -287,7 +300,7 @@ void TextEditor::press(CPoint pixel, bool isDouble) {
   else if (isThird)
     edited_.selectParagraph(at);
   else
-    doubleClicked_ = 0, edited_.moveCaret(at, GetKeyState(VK_SHIFT) < 0);
+    doubleClicked_ = 0, edited_.moveCaret(at, isHeld(VK_SHIFT));
   showLook();
   drawingView()->Invalidate();
 }
@@ -385,7 +398,7 @@ bool TextEditor::takeShortcut(int key) {
       return paste(), true;
     case 'Z':
     case 'Y':
-      if (key == 'Z' && GetKeyState(VK_SHIFT) >= 0 ? edited_.undo() : edited_.redo()) changed();
+      if (key == 'Z' && !isHeld(VK_SHIFT) ? edited_.undo() : edited_.redo()) changed();
       return true;
     case VK_BACK:
     case VK_DELETE:
@@ -426,7 +439,7 @@ void TextEditor::moveByLine(int step, bool selects) {
 
 void TextEditor::move(int key, bool selects) {
   const int caret = edited_.caret();
-  const bool isCtrl = GetKeyState(VK_CONTROL) < 0;
+  const bool isCtrl = isHeld(VK_CONTROL);
   if (key == VK_UP || key == VK_DOWN) return moveByLine(key == VK_UP ? -1 : 1, selects);
   if (key == VK_PRIOR || key == VK_NEXT) return moveByLine(key == VK_PRIOR ? -linesInSight() : linesInSight(), selects);
   column_.reset();
@@ -448,24 +461,24 @@ void TextEditor::move(int key, bool selects) {
   edited_.moveCaret(to, selects);
 }
 
-// Typed while the next cell was on its way.
-static std::optional<std::vector<MSG>> keptKeys;
-
 bool TextEditor::keepForNext(const MSG& key) {
   if (keptKeys && !session().isBusy() && !session().input.hasMacro()) keptKeys.reset();
-  if (keptKeys) keptKeys->push_back(key);
+  if (keptKeys) keptKeys->push_back(taken ? *taken : KeptKey{key});
   return keptKeys.has_value();
 }
 
 void TextEditor::takeKept() {
   const auto keys = std::exchange(keptKeys, {});
   if (!keys || !tabbed) return;
-  for (const MSG& key : *keys) state_ == kWrites ? take(key) : void(keepForNext(key));
+  for (const KeptKey& key : *keys) {
+    const Held now(taken, &key);
+    state_ == kWrites ? take(key.message) : void(keepForNext(key.message));
+  }
 }
 
 void TextEditor::take(const MSG& message) {
   const int key = int(message.wParam);
-  const bool isCtrl = GetKeyState(VK_CONTROL) < 0, isShift = GetKeyState(VK_SHIFT) < 0;
+  const bool isCtrl = isHeld(VK_CONTROL), isShift = isHeld(VK_SHIFT);
   if (isCtrl && takeShortcut(key)) return drawingView()->Invalidate();
   if (isShift && key == VK_INSERT) return paste();
   if (isShift && key == VK_DELETE) return cut(true);
@@ -481,7 +494,7 @@ void TextEditor::take(const MSG& message) {
       keptKeys.emplace();
       return wake();
     case VK_RETURN:
-      if (!tabbed || GetKeyState(VK_MENU) < 0) return type(L"\n");
+      if (!tabbed || isHeld(VK_MENU)) return type(L"\n");
       *tabbed = kToTextBelow, state_ = kAccepts;
       keptKeys.emplace();
       return wake();
