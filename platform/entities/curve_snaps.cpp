@@ -4,6 +4,7 @@
 #include "entities/plane_image.h"
 #include "entities/snap_region.h"
 #include "geometry/composite3d.h"
+#include "geometry/corners.h"
 #include "geometry/edge_tree.h"
 #include "geometry/ellipse3d.h"
 #include "geometry/intersect3d.h"
@@ -132,7 +133,9 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
   OdGePoint3d start;
   if (mode == OdDb::kSnapStart && !getStartPoint(start)) points.append(start);
 
-  const Pieces pieces = piecesOf(*curve);
+  const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get());
+  const OdGeCompositeCurve3d joined(spline ? splitAtCorners(*spline) : OdArray<OdGeCurve3dPtr>());
+  const Pieces pieces = joined.numPieces() ? piecesOf(joined) : piecesOf(*curve);
   OdGePoint3dArray found;
   if (mode == OdDb::kSnapIntersection) addOwnCrossings(pieces, found);
   for (const OdGeCurve3d* piece : pieces) {

@@ -5,6 +5,7 @@
 
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/corners.h"
 #include "geometry/intersect3d.h"
 #include "geometry/nurbs3d.h"
 #include "geometry/parallel.h"
@@ -563,5 +564,8 @@ bool OdGeNurbCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& norm
     start = knot;
   }
   if (auto last = trimmed(start, range.upperBound())) source.append(std::move(last));
+  for (OdGeCurve3dPtr& piece : source) {  // of joined curves
+    if (OdGeCurve3dPtr simple = source.size() > 1 ? asLineOrArc(*piece) : nullptr) piece = std::move(simple);
+  }
   return offsetAsNurbs(std::move(source), distance, normal, curves, corner, tol);
 }

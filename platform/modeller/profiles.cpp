@@ -17,9 +17,7 @@
 #include <TopExp.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 
-#include "geometry/arc3d.h"
-#include "geometry/linear3d.h"
-#include "geometry/nurbs3d.h"
+#include "geometry/corners.h"
 #include "modeller/shapes.h"
 
 // The edges of a polyline follow each other: they share their ends without a search among all. Null when they don't, or
@@ -78,31 +76,23 @@ static TopoDS_Wire chained(const std::vector<TopoDS_Edge>& edges) {
   return wire.Wire();
 }
 
+// A face with a corner in it can neither be drawn nor united.
+static std::vector<BodyCurve> piecesOf(const BodyCurve& curve) {
+  std::vector<BodyCurve> pieces;
+  if (const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(curve.get())) {
+    for (OdGeCurve3dPtr& piece : splitAtCorners(*spline)) pieces.push_back(std::move(piece));
+  }
+  if (pieces.empty()) pieces.push_back(curve);
+  return pieces;
+}
+
 TopoDS_Wire wireOf(std::span<const BodyCurve> curves) {
   std::vector<TopoDS_Edge> edges;
   for (const BodyCurve& curve : curves) {
     if (!curve) throw Standard_Failure("no curve");
-    addEdges(*curve, edges);
+    for (const BodyCurve& piece : piecesOf(curve)) addEdges(*piece, edges);
   }
   return chained(edges);
-}
-
-// A line or an arc, where it is one.
-static BodyCurve asLineOrArc(const OdGeCurve3d& curve) {
-  const OdGeInterval range = curve.getInterval();
-  const auto at = [&](double part) { return curve.evalPoint(range.lowerBound() + range.length() * part); };
-  const OdGePoint3d from = at(0), middle = at(0.5), to = at(1);
-  const double near = 1e-8 * curve.length();
-  const auto runsAlong = [&](const OdGeCurve3d& simple) {
-    return std::abs(simple.length() - curve.length()) <= 10 * near &&
-           std::ranges::all_of(std::array{0.15, 0.3, 0.7, 0.85},
-                               [&](double part) { return simple.distanceTo(at(part)) <= near; });
-  };
-  if (from.distanceTo(to) <= near) return nullptr;
-  if (const OdGeLineSeg3d line(from, to); runsAlong(line)) return std::make_shared<OdGeLineSeg3d>(line);
-  if ((middle - from).crossProduct(to - from).length() <= near * curve.length()) return nullptr;
-  if (const OdGeCircArc3d arc(from, middle, to); runsAlong(arc)) return std::make_shared<OdGeCircArc3d>(arc);
-  return nullptr;
 }
 
 std::vector<BodyCurve> withoutJoints(std::span<const BodyCurve> path) {

@@ -200,7 +200,7 @@ TEST(Curves, OffsetsOfEllipsesAndSplines) {
   for (auto& c : cases) {
     SCOPED_TRACE(c.what);
     OdArray<OdGeCurve3dPtr> made;
-    EXPECT_EQ(c.source.getTrimmedOffset(c.distance, kUp, made), c.count > 0);
+    EXPECT_EQ(c.source.getTrimmedOffset(c.distance, kUp, made, OdGeOffsetCorner::fillet), c.count > 0);
     ASSERT_EQ(int(made.size()), c.count);
     for (const auto& curve : made) {
       EXPECT_EQ(curve->isClosed(OdGeTol(1e-6)), c.closed);
