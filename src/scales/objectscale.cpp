@@ -7,6 +7,7 @@
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 
 namespace {
 
@@ -62,6 +63,12 @@ class CKvObjectScaleDlg final : public CKvUiDialog {
     CheckRadioButton(kAll, kCommon, kAll);
     fill();
     return result;
+  }
+
+  BOOL PreTranslateMessage(MSG* message) override {
+    if (message->message != WM_KEYDOWN || message->wParam != VK_DELETE || !list().HasFocus())
+      return CKvUiDialog::PreTranslateMessage(message);
+    return item<CWnd>(kDelete).SendMessage(BM_CLICK), TRUE;
   }
 
   void fill() {
