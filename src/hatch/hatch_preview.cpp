@@ -41,6 +41,7 @@ class CHpPreviewJig final : public KvEdJig {
     return acquirePoint(point);
   }
   bool update() override {
+    if (!kvDocManagerPtr()->curDocument()->input().empty()) return false;  // a script goes on: nobody would see it
     if (!shown_ || !shown_->isEqualTo(point)) {
       shown_.reset();
       if (loops_.previewLoopsAt(hatch_, point)) shown_ = point;
