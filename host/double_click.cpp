@@ -44,7 +44,7 @@ static void changeViewport(CPoint pixel) {
 
 static bool isOnCell(const OdGePoint3d& point, OdDbObjectId& table, int& row, int& column) {
   const OdGePoint3d place = kvdbUcs2Wcs(point);
-  return tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), table, row, column);
+  return isInReach(place) && tableCellAt(curDatabase()->currentSpaceId(), place, sightOf(place), table, row, column);
 }
 
 bool pasteIntoCellAt(const OdGePoint3d& point) {
@@ -94,7 +94,7 @@ void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
   else if (current.isBusy())
     return;
   if (const auto under = objectsAt(point); !id && !under.isEmpty()) id = under[0].id;
-  if (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc())) {
+  if (isInReach(kvdbUcs2Wcs(point)) && (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc()))) {
     if (const OdDbObjectId text = textAround(pixel, point)) id = text;
   }
   const auto entity = open<OdDbEntity>(id);

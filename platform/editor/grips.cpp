@@ -8,6 +8,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/jig.h"
+#include "editor/picking.h"
 #include "editor/segment_grips.h"
 #include "editor/selection.h"
 #include "editor/session.h"
@@ -271,7 +272,8 @@ bool isDraggingGrip(const EditorSession& session) {
 
 bool takeGrip(EditorSession& session, const Answer& click) {
   const std::vector<Grip> all = gripsOf(session);
-  const Grip* picked = nearest(all, currentGsView(), kvdbUcs2Wcs(click.point));
+  const OdGePoint3d point = kvdbUcs2Wcs(click.point);
+  const Grip* picked = isInReach(point) ? nearest(all, currentGsView(), point) : nullptr;
   if (!picked) return false;
   // A point lies wholly under its grip: Shift takes it out of the selection, as elsewhere.
   if (session.shiftHeld && castTo<OdDbPoint>(open<OdDbEntity>(picked->entity).get())) return false;

@@ -184,6 +184,8 @@ int runningSnaps() {
   return modes & kSuspended ? 0 : modes | (shortVariable(L"OSMODE2") & 7) << 20;
 }
 
+int suspendedSnaps() { return shortVariable(L"OSMODE") | kSuspended; }
+
 static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> candidates, const OdGePoint3d& point,
                        const OdGePoint3d& last, int modes, const ViewPrism& aperture, Nearest& nearest,
                        const SnapsOnlyIn::IsHidden& isHidden = {}) {

@@ -6,7 +6,8 @@
 enum SnapBits { kEndSnap = 1, kExtensionSnap = 4096, kParallelSnap = 8192 };
 // OSMODE bits for names like "end" or "mid,int"; -1 for "non", 0 when the text names no snap.
 int snapModes(std::wstring_view text);
-int runningSnaps();  // OSMODE, unless suspended
+int runningSnaps();    // OSMODE, unless suspended
+int suspendedSnaps();  // OSMODE for questions without snaps: switched off, and the status line says so
 // The nearest point of these kinds around a point, of all objects or of one that was picked there. WCS.
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,
               OdDbObjectId picked = {});

@@ -10,12 +10,16 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/preferred_objects.h"
+#include "editor/session.h"
 #include "editor/views.h"
 #include "entities/hit.h"
 #include "entities/line.h"
+#include "entities/picture.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/plane.h"
+#include "geometry/polygon.h"
+#include "graphics/draw.h"
 
 static const PreferredObjects::Test* isWanted = nullptr;
 
@@ -34,6 +38,18 @@ struct Found {
   Hit hit;
 };
 
+// Of the viewport where one works in the model, while the mouse answers.
+std::optional<ViewPrism> frameInReach(const OdGsView& view) {
+  const auto viewport = open<OdDbViewport>(session().isPointing ? kvedGetCurViewportObjectId() : OdDbObjectId());
+  if (!viewport || viewport->isSheet() || !(viewport->height() > 0)) return {};
+  const double scale = view.fieldHeight() / viewport->height();
+  ViewPrism frame = ViewPrism::all(view);
+  frame.polygon.clear();
+  for (const OdGePoint2d p : outlineOf(*viewport, view.pixelSize() / scale / 2))
+    frame.polygon.push_back(OdGePoint2d::kOrigin + (p - viewport->centerPoint().convert2d()) * scale);
+  return frame;
+}
+
 OdDbObjectIdArray candidatesIn(const OdGsView& view, const ViewPrism& region, OdDbObjectId space) {
   OdDbObjectIdArray candidates = drawOrder(space, region);
   visitSigns(space, view, region, [&](OdDbObjectId id) { return candidates.append(id), true; });
@@ -48,9 +64,17 @@ struct Met {
 };
 std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool crossing) {
   std::deque<Met> met;  // never moved while more come
-  eachHitIn(lmutads::getCurrentSpaceId(), view, region, crossing, [&](OdDbObjectId id, Hit&& at) {
-    met.push_back({id, at.marker, at.point});
-  });
+  const auto frame = frameInReach(view);
+  // Of what lies in a window a part must show. No clip follows a perspective.
+  const bool mustShow = frame && (!crossing || view.isPerspective());
+  OdGiClipBoundary clip;
+  if (frame && !mustShow) clip.points = frame->polygon, clip.toClipSpace = frame->toView;
+  const auto note = [&](OdDbObjectId id, Hit&& at) {
+    Hit shown;
+    if (!mustShow || hit(open<OdDbEntity>(id).get(), view, *frame, true, shown))
+      met.push_back({id, at.marker, at.point});
+  };
+  eachHitIn(lmutads::getCurrentSpaceId(), view, region, crossing, note, clip.points.empty() ? nullptr : &clip);
   return met;
 }
 
@@ -148,7 +172,13 @@ void addCrossings(const OdDbEntity& entity, const OdGePoint3d& from, const OdGeP
   }
 }
 
+bool isInReach(const OdGePoint3d& wcs) {
+  const auto frame = frameInReach(currentGsView());
+  return !frame || isInside(frame->polygon, frame->seen(wcs).convert2d());
+}
+
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels) {
+  if (!isInReach(wcs)) return {};
   const OdGsView view = currentGsView();
   OdArray<SelectedObject> objects;
   for (const Found& found : hitsAround(view, ViewPrism::aperture(view, wcs, pixels))) {
@@ -177,6 +207,7 @@ bool turnToNextObject(const OdGePoint3d& point) {
 OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
   OdArray<SelectedObject> objects;
   const OdGePoint3d wcs = kvdbUcs2Wcs(point);
+  if (!isInReach(wcs)) return objects;
   OdGsView view = currentGsView();
   if (what & kFacesOfWires && !view.faces) view.faces.emplace().alpha = 0;  // wires have faces, too, but hide nothing
   const ViewPrism box = ViewPrism::aperture(view, wcs, shortVariable(L"PICKBOX", 3));
@@ -211,6 +242,8 @@ static void forEachViewportAt(const OdGePoint3d& onSheet,
         std::abs(offset.y) > viewport->height() / 2) {
       continue;
     }
+    if (viewport->isNonRectClipOn() && !isInside(outlineOf(*viewport, 0.5 / pixelsPerUnit()), onSheet.convert2d()))
+      continue;
     OdGsView view = shownView(viewport->view(), int(viewport->width() * pixelsPerUnit()),
                               int(viewport->height() * pixelsPerUnit()));
     view.setViewportId(id);

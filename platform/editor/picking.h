@@ -18,6 +18,9 @@ bool isObjectTurnedTo(const OdGePoint3d& point);
 // Two corners for windows, the vertices for fences and polygons.
 SelectionSet objectsBy(SelectBy method, const OdArray<OdGePoint3d>& points);
 
+// Whether the mouse finds anything there: in a viewport only what its frame leaves. Typed points reach everything.
+bool isInReach(const OdGePoint3d& wcs);
+
 // What could be hit within so many pixels around a point in the WCS.
 OdArray<SelectedObject> objectsNear(const OdGePoint3d& wcs, double pixels);  // with the innermost parts
 

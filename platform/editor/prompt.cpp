@@ -86,6 +86,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
       restAt(session, answer.point);
       continue;
     }
+    session.isPointing = answer.fromUser && (answer.kind == Answer::kMove || answer.isPoint());
     if (answer.kind == Answer::kMove || answer.isPoint()) cursorAt(session, answer.point, answer.hand);
     session.shiftHeld = GetKeyState(VK_SHIFT) < 0;
     if (answer.kind == Answer::kMove && !moves) continue;

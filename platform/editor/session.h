@@ -66,6 +66,7 @@ struct EditorSession {
   OdString typed;                // empty after a pick
   bool endedByUser = true, shiftHeld = false;
   bool wasLeftOpen = false;  // Enter or Esc came in place of an answer
+  bool isPointing = false;   // it was the mouse: beside the frame of a viewport that finds nothing of the model
   UcsPoint cursor, lastPoint;
   std::optional<UcsPoint> hand;  // the mouse itself, while an object snap has led the cursor elsewhere
   std::optional<OdGePoint3d> handThere() const { return hand ? std::optional<OdGePoint3d>(*hand) : std::nullopt; }

@@ -331,10 +331,11 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
 };
 
 bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& context, const ViewPrism& region,
-          bool crossing, Hit& hit, bool isEnclosed = false) {
+          bool crossing, Hit& hit, bool isEnclosed = false, const OdGiClipBoundary* frame = nullptr) {
   if (!entity || region.polygon.size() < 2) return false;
   HitTester tester(view, &context, region, crossing);
   tester.isEnclosed = isEnclosed;
+  if (frame) tester.pushClipBoundary(*frame);
   tester.draw(entity);
   if (!crossing) {
     hit = {};
@@ -391,7 +392,7 @@ void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism
 }
 
 void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
-               const std::function<void(OdDbObjectId, Hit&&)>& found) {
+               const std::function<void(OdDbObjectId, Hit&&)>& found, const OdGiClipBoundary* frame) {
   if (!block.database()) return;
   const OdGiContextForDbDatabase context(block.database(), view.viewportId());
   constexpr int lastWithoutSign = 1;  // the signs of points reach beyond their boxes
@@ -403,11 +404,14 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
     // An annotative object may look different at this scale.
     const bool isInside = encloses && entity && box.isValid() && entity->extensionDictionary().isNull() &&
                           id.objectClass() != OdDbLight::desc() && encloses(box);
-    if (Hit at; test(entity.get(), view, context, region, crossing, at, isInside)) found(id, std::move(at));
+    if (Hit at; test(entity.get(), view, context, region, crossing, at, isInside, frame)) found(id, std::move(at));
   }
   OdDbObjectIdArray signs;
   visitSigns(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
-  eachHit(signs, view, region, crossing, found);
+  for (OdDbObjectId id : signs) {
+    const auto entity = open<OdDbEntity>(id);
+    if (Hit at; test(entity.get(), view, context, region, crossing, at, false, frame)) found(id, std::move(at));
+  }
 }
 
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,

@@ -9,6 +9,7 @@
 
 class OdDbEntity;
 class OdGiDrawable;
+struct OdGiClipBoundary;
 
 struct Hit {
   int marker = 0;          // of the part that was met; see OdDbEntity::getSubentPathsAtGsMarker
@@ -25,9 +26,10 @@ bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region
 // The same for many entities of one drawing, in their order.
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);
-// The same for all in a block, back to front. What lies well inside isn't looked at closely.
+// The same for all in a block, back to front. What lies well inside isn't looked at closely. Beyond the frame, where
+// there is one, nothing can be met.
 void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
-               const std::function<void(OdDbObjectId, Hit&&)>& found);
+               const std::function<void(OdDbObjectId, Hit&&)>& found, const OdGiClipBoundary* frame = nullptr);
 // What can be seen in a pick box: where faces hide what lies behind them, that isn't there.
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
                 const std::function<void(OdDbObjectId, Hit&&)>& found);

@@ -267,8 +267,8 @@ static Steps drawShadows(Pixels& picture, const DepthCanvas& depths, const OdGsV
   unshaded.restore(picture);
 }
 
-// The outline of a viewport on its sheet: a curve, or the edges of a face or region, which lie head to tail.
-static OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation) {
+// A curve, or the edges of a face or region, which lie head to tail.
+OdGePoint2dArray outlineOf(const OdDbViewport& viewport, double deviation) {
   OdArray<std::unique_ptr<OdGeCurve3d>> edges;
   const auto clip =
       viewport.isNonRectClipOn() ? open<OdDbEntity>(viewport.nonRectClipEntityId()) : Opened<OdDbEntity>();

@@ -81,9 +81,26 @@ Row<T> look(const wchar_t* name, int own, V CellFormat::*part, int first = 0) {
           })};
 }
 
+// Linked tables are scaled as a whole. Users read and give sizes as they show.
+double across(const T& table) { return std::abs(table.scaleFactors().sx); }
+double upward(const T& table) { return std::abs(table.scaleFactors().sy); }
+
+Row<T> textHeight() {
+  return {L"CellTextHeight", ofCells([](const T& table, int row, int column) {
+            return table.format(row, column).textHeight * upward(table);
+          }),
+          intoCells<double>([](T& table, int row, int column, double height) {
+            if (!table.isFormatEditable(row, column)) return eNotApplicable;
+            CellFormat format;
+            format.own = CellFormat::kTextHeight, format.textHeight = height / upward(table);
+            return table.setFormat(row, column, format);
+          })};
+}
+
 Row<T> margin(const wchar_t* name, CellFormat::Margin first, CellFormat::Margin second) {
+  const auto scale = first == CellFormat::kLeft ? across : upward;
   return {name, ofCells([=](const T& table, int row, int column) {
-            return table.format(row, column).margins[size_t(first)];
+            return table.format(row, column).margins[size_t(first)] * scale(table);
           }),
           intoCells<double>([=](T& table, int row, int column, double size) {
             if (size < 0) return eOutOfRange;
@@ -92,7 +109,7 @@ Row<T> margin(const wchar_t* name, CellFormat::Margin first, CellFormat::Margin 
             const bool isAcross = first == CellFormat::kLeft;
             format.own = isAcross ? CellFormat::kLeftMargin | CellFormat::kRightMargin
                                   : CellFormat::kTopMargin | CellFormat::kBottomMargin;
-            format.margins[size_t(first)] = format.margins[size_t(second)] = size;
+            format.margins[size_t(first)] = format.margins[size_t(second)] = size / scale(table);
             return table.setFormat(row, column, format);
           })};
 }
@@ -116,23 +133,24 @@ OdDbObjectId named(const T& table, NameOf what, const OdString& name) {
 
 OdResult scaleColumns(T& table, double width) {
   if (!(width > 0)) return eOutOfRange;
-  const double factor = width / table.width();
+  const double factor = width / (table.width() * across(table));
   for (int i = 0; i < table.numColumns(); ++i) table.setColumnWidth(i, table.columnWidth(i) * factor);
   return eOk;
 }
 OdResult scaleRows(T& table, double height) {
   if (!(height > 0)) return eOutOfRange;
-  const double factor = height / table.height();
+  const double factor = height / (table.height() * upward(table));
   for (int i = 0; i < table.numRows(); ++i) table.setRowHeight(i, table.rowHeight(i) * factor);
   return eOk;
 }
 
 template <class V>
 Row<T> breakRow(const wchar_t* name, V TableBreaks::*part) {
-  return {name, [part](const T& t) { return V(t.breaks().*part); },
+  constexpr bool isSize = std::is_same_v<V, double>;
+  return {name, [part](const T& t) { return isSize ? V(t.breaks().*part * upward(t)) : V(t.breaks().*part); },
           [part](T& t, const V& value) {
             TableBreaks breaks = t.breaks();
-            breaks.*part = value;
+            breaks.*part = isSize ? V(value / upward(t)) : value;
             return t.setBreaks(std::move(breaks));
           }};
 }
@@ -148,20 +166,22 @@ const Rows<T> table{
     {L"FlowDirection", [](const T& t) { return int(t.flowsUp()); }, [](T& t, int up) { return t.setFlowsUp(up == 1); }},
     {L"NumRows", &T::numRows},
     {L"NumColumns", &T::numColumns},
-    {L"Width", &T::width, scaleColumns},
-    {L"Height", &T::height, scaleRows},
-    {L"CellStyle", ofCells([](const T& t, int row, int column) { return shownCellStyle(t.cellStyleInForce(row, column)); }),
+    {L"Width", [](const T& t) { return t.width() * across(t); }, scaleColumns},
+    {L"Height", [](const T& t) { return t.height() * upward(t); }, scaleRows},
+    {L"CellStyle",
+     ofCells([](const T& t, int row, int column) { return shownCellStyle(t.cellStyleInForce(row, column)); }),
      intoCells<OdString>([](T& t, int row, int column, const OdString& shown) {
        const auto style = open<OdDbTableStyle>(t.tableStyle());
        const OdString name = cellStyleOfShown(shown);
        return style && style->cellStyle(name) ? t.setCellStyle(row, column, name) : eKeyNotFound;
      })},
-    {L"RowHeight", ofCells([](const T& t, int row, int) { return t.rowHeight(row); }),
-     intoCells<double>(
-         [](T& t, int row, int, double height) { return height > 0 ? t.setRowHeight(row, height) : eOutOfRange; })},
-    {L"ColumnWidth", ofCells([](const T& t, int, int column) { return t.columnWidth(column); }),
+    {L"RowHeight", ofCells([](const T& t, int row, int) { return t.rowHeight(row) * upward(t); }),
+     intoCells<double>([](T& t, int row, int, double height) {
+       return height > 0 ? t.setRowHeight(row, height / upward(t)) : eOutOfRange;
+     })},
+    {L"ColumnWidth", ofCells([](const T& t, int, int column) { return t.columnWidth(column) * across(t); }),
      intoCells<double>([](T& t, int, int column, double width) {
-       return width > 0 ? t.setColumnWidth(column, width) : eOutOfRange;
+       return width > 0 ? t.setColumnWidth(column, width / across(t)) : eOutOfRange;
      })},
     look(L"CellAlignment", CellFormat::kAlignment, &CellFormat::alignment, 5),
     look(L"CellBackground", CellFormat::kBackground, &CellFormat::background),
@@ -193,7 +213,7 @@ const Rows<T> table{
        if (!format.textStyle) return eKeyNotFound;
        return t.isFormatEditable(row, column) ? t.setFormat(row, column, format) : eNotApplicable;
      })},
-    look(L"CellTextHeight", CellFormat::kTextHeight, &CellFormat::textHeight),
+    textHeight(),
     look(L"CellTextRotation", CellFormat::kRotation, &CellFormat::rotation),
     look(L"CellTextColor", CellFormat::kColor, &CellFormat::color),
     {L"CellDataType", ofCells([](const T& t, int row, int column) { return int(t.format(row, column).dataType); }),

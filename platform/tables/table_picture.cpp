@@ -436,8 +436,8 @@ void OdDbTable::describe(Facts& facts) const {
   if (styles) facts.append({L"style", styles->nameAt(tableStyle())});
   facts.append({L"rows", formatText(L"%d", numRows())});
   facts.append({L"columns", formatText(L"%d", numColumns())});
-  facts.append({L"width", kvdbRToS(width())});
-  facts.append({L"height", kvdbRToS(height())});
+  facts.append({L"width", kvdbRToS(width() * std::abs(scaleFactors().sx))});
+  facts.append({L"height", kvdbRToS(height() * std::abs(scaleFactors().sy))});
 }
 
 bool OdDbTable::subWorldDraw(OdGiWorldDraw* draw) const {

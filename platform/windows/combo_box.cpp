@@ -144,7 +144,7 @@ class ComboWindow final : public Window {
         list = nullptr;
         return 0;
       case WM_GETDLGCODE:
-        return dropped && (w == VK_RETURN || w == VK_ESCAPE);
+        return dropped && (w == VK_RETURN || w == VK_ESCAPE || w == VK_TAB);
       case WM_SIZE:
         return placeEdit(), Window::respond(message, w, l);
       case WM_ENABLE:
@@ -293,6 +293,7 @@ class ComboWindow final : public Window {
       case VK_F4:
         return dropped ? close(true) : open();
       case VK_RETURN:
+      case VK_TAB:
         return close(true);
       case VK_ESCAPE:
         return close(false);

@@ -145,14 +145,15 @@ void followAlt() {
   for (Window* window : topLevelWindows()) window->invalidateWithParts();  // also one that has stepped aside
 }
 
-// It takes Enter and Esc before any dialog looks at them.
+// It takes Enter and Esc before any dialog looks at them. Tab keeps the choice as Enter does, and then goes on.
 bool isForOpenList(const MSG& m) {
-  if (m.message != WM_KEYDOWN || (m.wParam != VK_RETURN && m.wParam != VK_ESCAPE)) return false;
+  const bool isTab = m.wParam == VK_TAB;
+  if (m.message != WM_KEYDOWN || (m.wParam != VK_RETURN && m.wParam != VK_ESCAPE && !isTab)) return false;
   Window* w = Window::of(m.hwnd);
   if (w && w->kind != L"ComboBox") w = w->parent;  // its field
   if (!w || w->kind != L"ComboBox" || !SendMessage(w->handle, WM_GETDLGCODE, m.wParam)) return false;
   SendMessage(w->handle, m.message, m.wParam, m.lParam);
-  return true;
+  return !isTab;
 }
 
 void deliver(MSG m) {

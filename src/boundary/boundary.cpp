@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/object_snap.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
@@ -86,7 +87,7 @@ void CKvBoundaryDlg::pickPoints() {
   keepFields();
   builder_.setUseBoundarySet(item<CComboBox>(kSet).GetCurSel() == 1);
   islands_ ? builder_.setLoopChoiceByType() : builder_.setLoopChoiceNearestEdge();
-  const TemporaryVariable noSnaps(L"OSMODE", 0);
+  const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
   BeginEditorCommand();
   bool isDone = pickInternalPoints();
   if (isDone && asPolylines_ && !builder_.loopsAreLinesAndArcs()) {

@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/command_stack.h"
 #include "editor/coordinates.h"
+#include "editor/object_snap.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "prompts/prompts.h"
@@ -71,7 +72,7 @@ int CKvSubBoundaryCmd::execute() {
     OdGePoint3d point;
     HostStatus status;
     {
-      const TemporaryVariable noSnaps(L"OSMODE", 0);
+      const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
       status = getPointByJig(nullptr, askPoint, pointOptions, point);
     }
     if (status == RTNONE) return finish();

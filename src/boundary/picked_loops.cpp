@@ -7,10 +7,13 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
+#include "editor/output.h"
 #include "entities/mtext.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "geometry/arc2d.h"
+#include "images/raster_image.h"
+#include "images/underlay_reference.h"
 
 CKvHatchLoopBuilder::CKvHatchLoopBuilder(bool simpleText)
     : CKvBoundLoopBuilder(simpleText, true), appendEntityFn(convertPolylineType) {
@@ -246,9 +249,25 @@ DrawOrder drawOrderRelation(OdDbObjectId first, OdDbObjectId second) {
   lmutads::sortAarryByDrawOrder(ids);
   return ids.first() == first ? kBelowReference : kAboveReference;
 }
-OdDbObjectId findDrawOrderReference(const OdDbObjectIdArray& ids, DrawOrder relation) {
-  OdDbObjectIdArray sorted = ids;
-  lmutads::sortAarryByDrawOrder(sorted);
-  if (sorted.isEmpty()) return {};
-  return relation == kBelowReference ? sorted.first() : sorted.last();
+
+static bool isPicture(OdDbObjectId id) {
+  return id.objectClass()->isDerivedFrom(OdDbImage::desc()) ||
+         id.objectClass()->isDerivedFrom(OdDbUnderlayReference::desc());
+}
+
+OdDbObjectIdArray outlinesOf(OdDbObjectIdArray boundary) {
+  std::erase_if(boundary, isPicture);
+  return boundary;
+}
+
+void putBesideBoundary(const OdDbObjectIdArray& hatches, OdDbObjectIdArray boundary, DrawOrder relation) {
+  if (boundary.isEmpty()) return;
+  lmutads::sortAarryByDrawOrder(boundary);
+  if (relation != kBelowReference) return void(kvedDrawOrderInherit(boundary.last(), hatches, relation));
+  const auto lowest = std::ranges::find_if_not(boundary, isPicture);
+  const auto hidden = std::find_if(lowest, boundary.end(), isPicture);  // a picture over the outline would hide them
+  if (lowest != boundary.end() && hidden == boundary.end())
+    kvedDrawOrderInherit(*lowest, hatches, kBelowReference);
+  else
+    kvedDrawOrderInherit(*std::find_if(boundary.rbegin(), boundary.rend(), isPicture), hatches, kAboveReference);
 }

@@ -174,5 +174,6 @@ double getUcsPlaneElevation();                                         // of the
 
 // kBelowReference when the first is drawn before the second, else kAboveReference.
 DrawOrder drawOrderRelation(OdDbObjectId first, OdDbObjectId second);
-// The lowest or the highest of the objects in the draw order. Null: there are none.
-OdDbObjectId findDrawOrderReference(const OdDbObjectIdArray& ids, DrawOrder relation);
+// Behind or in front of all objects of their boundary, but never behind a picture that one of them reaches into.
+void putBesideBoundary(const OdDbObjectIdArray& hatches, OdDbObjectIdArray boundary, DrawOrder relation);
+OdDbObjectIdArray outlinesOf(OdDbObjectIdArray boundary);  // without pictures

@@ -3,6 +3,7 @@
 #include "annotation/multileader.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
+#include "core/held.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -13,6 +14,7 @@
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
 #include "prompts/point_references.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
@@ -221,6 +223,7 @@ int CKvDimBreakCmd::breakAtCrossings() {
     extents.transformBy(lmutads::getCurViewWcs2DcsMatrix());  // a crossing window lies level on the screen
     const OdGeMatrix3d toWorld = lmutads::getCurViewWcs2DcsMatrix().inverse();
     SelectionSet crossing;
+    const Held everywhere(session().isPointing, false);  // also beside the frame of a viewport
     kvedSSGet(L"C", {kvdbWcs2Ucs(toWorld * extents.minPoint), kvdbWcs2Ucs(toWorld * extents.maxPoint)}, crossing);
     int added = 0;
     bool isRefused = false;

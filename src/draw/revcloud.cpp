@@ -13,6 +13,7 @@
 #include "editor/input.h"
 #include "editor/input_queue.h"
 #include "editor/jig.h"
+#include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -183,7 +184,7 @@ int CKvRevcloud_Cmd::execute() {
     kvedInitGet(0, startOptions);
     HostStatus status;
     {
-      const TemporaryVariable snaps(L"OSMODE", 0), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0);
+      const TemporaryVariable snaps(L"OSMODE", suspendedSnaps()), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0);
       status = askPoint(askStart, start);
     }
     if (status == RTNORM) return drawFreehand(start);
@@ -234,7 +235,8 @@ HostStatus CKvRevcloud_Cmd::askStyle() {
 }
 
 HostStatus CKvRevcloud_Cmd::drawFreehand(const OdGePoint3d& start) {
-  const TemporaryVariable snaps(L"OSMODE", 0), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0), ortho(L"ORTHOMODE", 0);
+  const TemporaryVariable snaps(L"OSMODE", suspendedSnaps()), limits(L"LIMCHECK", 0), grid(L"SNAPMODE", 0),
+      ortho(L"ORTHOMODE", 0);
   kvedPrompt(guideCursor);
   CKvRevCloud_CmdJig jig(start, settings_);
   if (!jig.draw()) return RTERROR;

@@ -57,7 +57,8 @@ bool HatchMaker::edit(OdDbObjectId id) {
   hatch_->getAssocObjIds(oldBoundaries_);
   if (!settings_.associative) hatch_->removeAssocObjIds();
   if (settings_.separate) {
-    if (!settings_.drawOrder && !oldBoundaries_.isEmpty()) oldOrder_ = drawOrderRelation(id, oldBoundaries_.first());
+    const OdDbObjectIdArray followed = outlinesOf(oldBoundaries_);
+    if (!settings_.drawOrder && !followed.isEmpty()) oldOrder_ = drawOrderRelation(id, followed.first());
     OdDbObjectIdArray outlines;
     if (!builder_.mark()) builder_.loadHatchLoops(*hatch_, elevation_, outlines);
     removeAllHatchLoops(*hatch_);
@@ -210,13 +211,11 @@ void HatchMaker::putInDrawOrder() {
   if (settings_.drawOrder == kBehindAll || settings_.drawOrder == kInFrontOfAll) {
     kvedDrawOrderInherit({}, results, settings_.drawOrder);
   } else if (settings_.drawOrder) {
-    const OdDbObjectId reference = findDrawOrderReference(boundaries_, settings_.drawOrder);
-    if (reference) kvedDrawOrderInherit(reference, results, settings_.drawOrder);
+    putBesideBoundary(results, boundaries_, settings_.drawOrder);
   } else if (wasEdited_ && settings_.separate && results.length() > 1) {
     const OdDbObjectIdArray others(results.begin() + 1, results.end());
     kvedDrawOrderInherit(results.first(), others, kBelowReference);
-    const OdDbObjectId reference = oldOrder_ ? findDrawOrderReference(oldBoundaries_, oldOrder_) : OdDbObjectId();
-    if (reference) kvedDrawOrderInherit(reference, others, oldOrder_);
+    if (oldOrder_) putBesideBoundary(others, oldBoundaries_, oldOrder_);
   }
 }
 

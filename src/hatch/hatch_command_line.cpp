@@ -11,6 +11,7 @@
 #include "drag/polyline_jig.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/object_snap.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
@@ -157,7 +158,7 @@ class HatchRun {
 };
 
 HostStatus HatchRun::run() {
-  const TemporaryVariable snaps(L"OSMODE", 0), groups(L"PICKSTYLE", 0);
+  const TemporaryVariable snaps(L"OSMODE", suspendedSnaps()), groups(L"PICKSTYLE", 0);
   for (;;) {
     kvedPromptF(currentPattern, fill_.isGradient ? L"GR_" + fill_.gradient.gradientName(false) : fill_.typedName());
     OdGePoint3d point;

@@ -17,6 +17,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input_queue.h"
+#include "editor/object_snap.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "editor/prompt_menu.h"
@@ -595,7 +596,7 @@ void CKvHatchDlg::chooseFromMenu(int item) {
 }
 
 HostStatus CKvHatchDlg::pickPoint(Way& way) {
-  const TemporaryVariable snaps(L"OSMODE", 0);
+  const TemporaryVariable snaps(L"OSMODE", suspendedSnaps());
   OdGePoint3d point;
   int option = 0;
   picksObjects_ = false;

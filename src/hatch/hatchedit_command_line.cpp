@@ -10,6 +10,7 @@
 #include "edit/explode.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
+#include "editor/object_snap.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "hatch/boundary_removal.h"
@@ -192,7 +193,7 @@ void CKvSubHatchEditcmd::setDrawOrder() {
 
 // In place of the old ones when the hatch is to follow them.
 void CKvSubHatchEditcmd::addBoundaries(bool replaces) {
-  const TemporaryVariable noSnaps(L"OSMODE", 0);
+  const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
   for (;;) {
     OdGePoint3d point;
     int option = 0;

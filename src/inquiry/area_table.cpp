@@ -18,6 +18,7 @@
 #include "database/styles/text_style.h"
 #include "dim/new_dimension.h"
 #include "editor/document.h"
+#include "editor/object_snap.h"
 #include "editor/pick_object.h"
 #include "editor/preferred_objects.h"
 #include "editor/refusal.h"
@@ -167,7 +168,7 @@ HostStatus CKvAreaTableCmd::chooseTable() {
 bool CKvAreaTableCmd::askPoint() {
   OdGePoint3d point;
   const HostStatus status = [&] {
-    const TemporaryVariable noSnaps(L"OSMODE", 0);  // they would lead onto the outline
+    const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());  // they would lead onto the outline
     return getPointByJig(nullptr, measured_ ? askPointOrUndo : askPointText, pointOptions, point);
   }();
   shown_.reset();

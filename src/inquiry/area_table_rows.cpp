@@ -54,12 +54,17 @@ bool valueOf(const OdString& text, double& value) {
   return distanceFromText(number, value);
 }
 
-// The texts stand in the middle of the rows: margins of styles are too small for them in buildings.
+// The texts stand in the middle of the rows: margins of styles are too small for them in buildings drawn in
+// millimetres. In those drawn in metres they are far too large, so that the rows would grow.
 void setTextHeight(OdDbTable& table, int row) {
   CellFormat format;
-  format.own = CellFormat::kTextHeight | CellFormat::kAlignment;
+  format.own = CellFormat::kTextHeight | CellFormat::kAlignment | CellFormat::kLeftMargin | CellFormat::kTopMargin |
+               CellFormat::kRightMargin | CellFormat::kBottomMargin;
   format.textHeight = areaTableSettings().textHeight;
+  const double most = format.textHeight / 3;  // beside a line of text in a row of twice its height
   for (int column : {0, 1}) {
+    format.margins = table.format(row, column).margins;
+    for (double& margin : format.margins) margin = std::min(margin, most);
     format.alignment = (table.format(row, column).alignment - 1) % 3 + 4;
     table.setFormat(row, column, format);
   }

@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/object_snap.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -161,7 +162,7 @@ double areasOf(const SelectionSet& selection, MeasuredShapes& shapes) {
 }
 
 HostStatus askPointInside(OdGePoint3d& point) {
-  const TemporaryVariable noSnaps(L"OSMODE", 0);
+  const TemporaryVariable noSnaps(L"OSMODE", suspendedSnaps());
   kvedInitGet(0, objectOption);
   return askPoint(askInside, point);
 }

@@ -8,6 +8,7 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
+#include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
@@ -40,7 +41,7 @@ class CKvSolDrawCmd final : public RxCommand {
 int CKvSolDrawCmd::execute() {
   if (!curDatabase()->getLayerTable()->has(viewportLayer)) return kvedRefuse(noViews), RTERROR;
   saveSysVar(L"OSMODE");
-  lmutads::setVar(L"OSMODE", 0);
+  lmutads::setVar(L"OSMODE", suspendedSnaps());
   if (shortVariable(L"TILEMODE"))
     lmutads::setVar(L"TILEMODE", 0);
   else if (shortVariable(L"CVPORT") != 1)

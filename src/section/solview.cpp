@@ -16,6 +16,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/input.h"
+#include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
@@ -396,7 +397,7 @@ void CKvSolViewCmd::aimAtModel(double reach) {
 Status CKvSolViewCmd::place() {
   toSheet();
   std::optional<TemporaryVariable> inLine;  // not drawn out of it by what the view itself shows
-  if (base_) inLine.emplace(L"OSMODE", 0);
+  if (base_) inLine.emplace(L"OSMODE", suspendedSnaps());
   for (;;) {
     OdGePoint3d point;
     const OdGePoint3d from = base_ ? kvdbWcs2Ucs(*base_) : OdGePoint3d();

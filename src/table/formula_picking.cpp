@@ -4,6 +4,7 @@
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "prompts/prompts.h"
@@ -76,7 +77,7 @@ HostStatus insertFormula(OdDbObjectId table, int row, int column, const OdString
   OdString reference;
   if (!equalNoCase(function, L"Formula")) {
     const int snaps = shortVariable(L"OSMODE");
-    lmutads::setVar(L"OSMODE", 0);
+    lmutads::setVar(L"OSMODE", suspendedSnaps());
     const bool isPicked = pickReference(table, function, reference);
     lmutads::setVar(L"OSMODE", snaps);
     if (!isPicked) return RTCAN;

@@ -2,6 +2,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/variables.h"
+#include "editor/object_snap.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "table/cell_editing.h"
@@ -79,7 +80,7 @@ void matchCell(const Look& look, OdDbTable& table, int row, int column) {
 int CKvMatchCellCmd::execute() {
   std::optional<CellRequest> request = takeCellRequest(CellRequest::kMatch);
   saveSysVar(L"OSMODE");
-  lmutads::setVar(L"OSMODE", 0);
+  lmutads::setVar(L"OSMODE", suspendedSnaps());
   PickedCell source, target;
   const auto isOneCell = [](const CellRange& range, OdDbObjectId id) {
     const auto table = open<OdDbTable>(id);

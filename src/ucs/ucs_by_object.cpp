@@ -5,6 +5,7 @@
 #include "editor/current_space.h"
 #include "editor/face_pick.h"
 #include "editor/input.h"
+#include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
 #include "editor/refusal.h"
@@ -48,7 +49,7 @@ ObjectPick pickOf(const SelectedObject& object) {
 class PickedFaces {
  public:
   bool select() {
-    const TemporaryVariable noSnap(L"OSMODE", 0);
+    const TemporaryVariable noSnap(L"OSMODE", suspendedSnaps());
     KvEdSolidSubentitySelector selector(askFace);
     if (selector.selectFaces(id_, faces_) != RTNORM || faces_.isEmpty()) return false;
     for (const OdDbFullSubentPath& face : faces_) {
