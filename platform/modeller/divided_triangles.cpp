@@ -1,4 +1,6 @@
 // Triangles of the kernel divided until they follow their surface: it makes few of them quickly, and many only slowly.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Surface.hxx>
@@ -79,18 +81,26 @@ class DividedFace {
       for (waiting.push_back({a - 1, b - 1, c - 1}); !waiting.empty();) {
         const std::array<int, 3> corners = waiting.back();
         waiting.pop_back();
-        std::array<int, 3> middles;
-        bool isSeen = false;
-        for (size_t k = 0; k < 3; ++k) {
-          const Side side = sideOf(corners[k], corners[(k + 1) % 3]);
-          isSeen |= side.isSeen, middles[k] = side.middle;
-        }
-        if (!isSeen) continue;  // balls around its sides cover a triangle
-        const auto divided = std::ranges::count_if(middles, [](int middle) { return middle >= 0; });
+        std::array<Side, 3> sides;
+        for (size_t k = 0; k < 3; ++k) sides[k] = sideOf(corners[k], corners[(k + 1) % 3]);
+        if (std::ranges::none_of(sides, &Side::isSeen)) continue;  // balls around its sides cover a triangle
+        const auto divided = std::ranges::count_if(sides, &Side::isDivided);
         size_t k = 0;  // where the sides that are divided begin
-        while (divided > 0 && (middles[k] < 0 || (divided == 2 && middles[(k + 1) % 3] < 0))) ++k;
-        const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = middles[k],
-                  second = middles[(k + 1) % 3], third = middles[(k + 2) % 3];
+        while (divided > 0 && (!sides[k].isDivided() || (divided == 2 && !sides[(k + 1) % 3].isDivided()))) ++k;
+        const int from = corners[k], next = corners[(k + 1) % 3], last = corners[(k + 2) % 3], first = sides[k].middle,
+                  second = sides[(k + 1) % 3].middle, third = sides[(k + 2) % 3].middle;
+        if (divided == 1) {
+          // Beside a longer side that stays whole, the same long triangle may come again and again: there what runs
+          // across is divided a few times only.
+          constexpr int most = 4;
+          const double along = lengthOf(next, last), back = lengthOf(last, from);
+          const Side& longer = sides[(along > back ? k + 1 : k + 2) % 3];
+          if (longer.isSeen && std::max(along, back) >= lengthOf(from, next)) {
+            const int again = sides[k].again + 1;
+            Side& across = sides_[keyOf(first, last)] = again > most ? longer : newSide(first, last);
+            across.again = again;
+          }
+        }
         if (divided == 0) to.faces.insert(to.faces.end(), {3, add(from), add(next), add(last)});
         if (divided == 1) waiting.insert(waiting.end(), {{from, first, last}, {first, next, last}});
         if (divided == 2)
@@ -121,6 +131,8 @@ class DividedFace {
   struct Side {
     bool isSeen = false;
     int middle = -1;  // it isn't divided
+    int again = 0;    // so often it came to lie beside a longer one
+    bool isDivided() const { return middle >= 0; }
   };
 
   static uint64_t keyOf(int a, int b) { return uint64_t(std::min(a, b)) << 32 | uint64_t(std::max(a, b)); }
@@ -131,34 +143,45 @@ class DividedFace {
     return known->second;
   }
 
+  double lengthOf(int a, int b) const { return places_[size_t(a)].point.Distance(places_[size_t(b)].point); }
+
   Side newSide(int a, int b) {
-    constexpr size_t most = 1000000;  // places
+    constexpr size_t most = 100000;  // a second's work
     const Place one = places_[size_t(a)], other = places_[size_t(b)];
-    const gp_Pnt chord((one.point.XYZ() + other.point.XYZ()) / 2);
-    const double length = one.point.Distance(other.point), allowed = allowed_(pointOf(chord), length * 0.6);
+    const gp_XYZ chord = other.point.XYZ() - one.point.XYZ();
+    const double length = chord.Modulus(), allowed = allowed_(pointOf(one.point.XYZ() + chord / 2), length * 0.6);
     const Side whole{allowed < outOfSight};
     const auto bound = bounds_.find(keyOf(a, b));
     const bool isBound = bound != bounds_.end();
-    if (!whole.isSeen || (isFlat_ && !isBound) || places_.size() >= most) return whole;
-    Place middle;
-    gp_Vec normal;  // of the surface: only along it facets stray
-    if (isBound) {
-      const Bound& along = curves_[size_t(bound->second.bound)];
-      const double at = (bound->second.from + bound->second.until) / 2;
-      middle.point = along.curve->Value(at);
-      if (!isFlat_) middle.at = along.onSurface->Value(at);
-    } else {
-      const auto between = [&](double x, double y, Pole any) {
-        return one.pole == any ? y : other.pole == any ? x : (x + y) / 2;
-      };
-      middle.at = {between(one.at.X(), other.at.X(), kAnyU), between(one.at.Y(), other.at.Y(), kAnyV)};
-      gp_Vec alongU, alongV;
-      surface_.D1(middle.at.X(), middle.at.Y(), middle.point, alongU, alongV);
-      normal = alongU.Crossed(alongV);
-    }
-    const gp_Vec way(chord, middle.point);
-    const double away = normal.SquareMagnitude() > 0 ? std::abs(way * normal) / normal.Magnitude() : way.Magnitude();
-    if (!(away > allowed) || way.Magnitude() > length / 2) return whole;  // so far away it isn't between them
+    if (!whole.isSeen || (isFlat_ && !isBound) || places_.size() >= size_t(mesh_->NbNodes()) + most) return whole;
+    double strays = 0;
+    const auto placeAt = [&](double part) {
+      Place place;
+      gp_Vec normal;  // of the surface: only along it facets stray
+      if (isBound) {
+        const auto& [curve, start, from, until] = bound->second;
+        const double at = from + (until - from) * (start == a ? part : 1 - part);
+        place.point = curves_[size_t(curve)].curve->Value(at);
+        if (!isFlat_) place.at = curves_[size_t(curve)].onSurface->Value(at);
+      } else {
+        const auto between = [&](double x, double y, Pole any) {
+          return one.pole == any ? y : other.pole == any ? x : x + (y - x) * part;
+        };
+        place.at = {between(one.at.X(), other.at.X(), kAnyU), between(one.at.Y(), other.at.Y(), kAnyV)};
+        gp_Vec alongU, alongV;
+        surface_.D1(place.at.X(), place.at.Y(), place.point, alongU, alongV);
+        normal = alongU.Crossed(alongV);
+      }
+      const gp_Vec way = place.point.XYZ() - one.point.XYZ() - chord * part;
+      strays = normal.SquareMagnitude() > 0 ? std::abs(way * normal) / normal.Magnitude() : way.Magnitude();
+      if (way.Magnitude() > length / 2) strays = 0;  // so far away it isn't between them
+      return place;
+    };
+    const Place middle = placeAt(0.5);
+    // Where a surface bends one way and then the other, the middle alone tells nothing.
+    for (const double part : {0.25, 0.75})
+      if (strays <= allowed) placeAt(part);
+    if (!(strays > allowed)) return whole;
     const int place = int(places_.size());
     places_.push_back(middle);
     if (isBound) {
@@ -180,6 +203,25 @@ class DividedFace {
   std::unordered_map<uint64_t, Side> sides_;
 };
 
+// Nothing of it strays from its triangles.
+bool isAngular(const TopoDS_Face& face) {
+  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return false;
+  for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next())
+    if (BRepAdaptor_Curve(TopoDS::Edge(edges.Current())).GetType() != GeomAbs_Line) return false;
+  return true;
+}
+
+void takeAll(const Poly_Triangulation& mesh, const TopLoc_Location& place, bool isTurned, BodyTriangles& to) {
+  to.points.reserve(size_t(mesh.NbNodes())), to.faces.reserve(4 * size_t(mesh.NbTriangles()));
+  for (int i = 1; i <= mesh.NbNodes(); ++i) to.points.append(pointOf(mesh.Node(i).Transformed(place)));
+  for (int i = 1; i <= mesh.NbTriangles(); ++i) {
+    int a, b, c;
+    mesh.Triangle(i).Get(a, b, c);
+    if (isTurned) std::swap(b, c);
+    to.faces.insert(to.faces.end(), {3, a - 1, b - 1, c - 1});
+  }
+}
+
 }  // namespace
 
 std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const DeviationAt& allowed) {
@@ -189,6 +231,10 @@ std::vector<BodyTriangles> dividedTriangles(const ModelBody& body, const Deviati
     TopLoc_Location place;
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     if (mesh.IsNull()) continue;
+    if (isAngular(face)) {
+      takeAll(*mesh, place, face.Orientation() == TopAbs_REVERSED, part);
+      continue;
+    }
     DividedFace divided(face, mesh, place, allowed);
     divided.takeEdges(face, place);
     divided.divide(face.Orientation() == TopAbs_REVERSED, part);

@@ -6,6 +6,7 @@
 #include <Geom_BoundedSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <IMeshTools_Parameters.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 
@@ -27,7 +28,8 @@ double stepped(double deviation) {  // not anew for each step of the wheel
   return std::exp2(2 * std::floor(std::log2(deviation) / 2));
 }
 
-// Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones.
+// Triangles are kept inside the shape; a finer mesh replaces a coarser one. The kernel takes ages for very fine ones,
+// and for surfaces that bend sharply: so its triangles follow the outlines of the faces, and are divided within.
 void meshed(const ModelBody& body, double deviation) {
   constexpr double usual = 1.0 / 300, finest = 1.0 / 2048;
   const double size = sizeOf(body);
@@ -35,7 +37,9 @@ void meshed(const ModelBody& body, double deviation) {
   if (body.facetDeviation > 0 && body.facetDeviation <= deviation) return;  // finer ones do as well
   body.facetDeviation = deviation, body.triangles.clear(), body.isolineCount = -1, body.lines.clear();
   try {
-    BRepMesh_IncrementalMesh(body.shape, deviation, false, 0.35, false);
+    IMeshTools_Parameters wanted;
+    wanted.Deflection = deviation, wanted.Angle = 0.35, wanted.ControlSurfaceDeflection = false;
+    BRepMesh_IncrementalMesh(body.shape, wanted);
   } catch (const Standard_Failure&) {  // the faces that have none yet stay away
   }
 }
@@ -145,28 +149,8 @@ const std::vector<BodyTriangles>& trianglesOf(const BodyShape& body,
   const double wanted =
       std::max(stepped(deviation > 0 ? deviation : body->facetDeviation), sizeOf(*body) * Modeller::finestTriangles);
   if (!all.empty() && body->triangleDeviation <= wanted) return all;
-  if (wanted < body->facetDeviation) {
-    body->triangleDeviation = wanted;
-    return all = dividedTriangles(*body, [wanted](const OdGePoint3d&, double) { return wanted; });
-  }
-  if (!all.empty()) return all;
-  body->triangleDeviation = body->facetDeviation;
-  for (const TopoDS_Face& face : body->faces) {
-    BodyTriangles& part = all.emplace_back();
-    TopLoc_Location place;
-    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
-    if (mesh.IsNull()) continue;
-    const bool isTurned = face.Orientation() == TopAbs_REVERSED;
-    part.points.reserve(size_t(mesh->NbNodes())), part.faces.reserve(4 * size_t(mesh->NbTriangles()));
-    for (int i = 1; i <= mesh->NbNodes(); ++i) part.points.append(pointOf(mesh->Node(i).Transformed(place)));
-    for (int i = 1; i <= mesh->NbTriangles(); ++i) {
-      int a, b, c;
-      mesh->Triangle(i).Get(a, b, c);
-      if (isTurned) std::swap(b, c);
-      part.faces.insert(part.faces.end(), {3, a - 1, b - 1, c - 1});
-    }
-  }
-  return all;
+  const double allowed = body->triangleDeviation = std::min(wanted, body->facetDeviation);
+  return all = dividedTriangles(*body, [allowed](const OdGePoint3d&, double) { return allowed; });
 }
 
 const std::vector<std::vector<BodyCurve>>& isolinesOf(const ModelBody& body, int count) {

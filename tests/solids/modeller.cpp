@@ -75,6 +75,32 @@ TEST(Modeller, DividesTrianglesWhereTheyAreSeen) {
   }
 }
 
+// Waves within a face, whose outline is straight: the middle of a long side may lie on the surface by chance, which
+// must neither hide a wave nor divide the triangles beside it endlessly.
+TEST(Modeller, FollowsWavesWithFewTriangles) {
+  Modeller& m = modeller();
+  const auto height = [](double x, double y) { return std::sin(Oda2PI * x) * std::sin(OdaPI * y); };
+  OdGePoint3dArray net;
+  constexpr int side = 21;
+  for (int i = 0; i < side * side; ++i) {
+    const double x = double(i % side) / (side - 1), y = double(i / side) / (side - 1);
+    net.append({10 * x, 10 * y, height(x, y)});
+  }
+  const BodyShape waves = m.fromNets({net});
+  ASSERT_TRUE(waves) << m.error();
+  for (double fine = 0.1; fine > 0.001; fine /= 1.3) {
+    const BodyTriangles part = m.trianglesInSight(waves, [&](const OdGePoint3d&, double) { return fine; }).at(0);
+    EXPECT_LT(part.faces.size() / 4, 20000u) << fine;
+    double worst = 0;
+    for (size_t at = 0; at < part.faces.size(); at += 4) {
+      OdGeVector3d sum;
+      for (size_t i = 1; i <= 3; ++i) sum += part.points[size_t(part.faces[at + i])].asVector();
+      worst = std::max(worst, std::abs(sum.z / 3 - height(sum.x / 30, sum.y / 30)));
+    }
+    EXPECT_LT(worst, 1.5 * fine);
+  }
+}
+
 // A cylinder has a seam, where its side closes on itself; once it is cut there, that is an edge like any other.
 TEST(Modeller, KeepsTheEdgeWhereASeamWas) {
   Modeller& m = modeller();
