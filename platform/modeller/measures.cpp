@@ -171,6 +171,49 @@ std::vector<gp_Pnt> farthestOn(const BRepAdaptor_Surface& surface, const gp_Vec&
   return {top.Translated(reach), top.Translated(-reach)};
 }
 
+// Where a free face reaches farthest within its outline, which may leave out much of its surface.
+void addFarthest(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, OdGeExtents3d& all) {
+  const BRepTopAdaptor_FClass2d outline(face, 1e-9);
+  double low[2], high[2], step[2];
+  BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  const int counts[] = {std::clamp(4 * surface.NbUIntervals(GeomAbs_C2), 12, 48),
+                        std::clamp(4 * surface.NbVIntervals(GeomAbs_C2), 12, 48)};
+  for (int i = 0; i < 2; ++i) step[i] = (high[i] - low[i]) / counts[i];
+  struct Top {
+    double height = -std::numeric_limits<double>::infinity(), u = 0, v = 0;
+    gp_Pnt point{};
+  };
+  const auto heightOf = [](const gp_Pnt& point, int way) { return (way % 2 ? -1 : 1) * point.Coord(way / 2 + 1); };
+  std::array<Top, 6> tops;  // up and down along each axis
+  for (int i = 0; i <= counts[0]; ++i) {
+    for (int j = 0; j <= counts[1]; ++j) {
+      const double u = low[0] + i * step[0], v = low[1] + j * step[1];
+      if (outline.Perform(gp_Pnt2d(u, v)) == TopAbs_OUT) continue;
+      const gp_Pnt point = surface.Value(u, v);
+      for (int way = 0; way < 6; ++way)
+        if (const double height = heightOf(point, way); height > tops[size_t(way)].height)
+          tops[size_t(way)] = {height, u, v, point};
+    }
+  }
+  for (int way = 0; way < 6; ++way) {  // from there it climbs on, in ever smaller steps
+    Top& top = tops[size_t(way)];
+    if (std::isinf(top.height)) continue;
+    int left = 300;
+    for (double part = 0.5; part > 1e-8 && left > 0; --left) {
+      const Top from = top;
+      for (int side = 0; side < 9; ++side) {
+        const double u = std::clamp(from.u + (side % 3 - 1) * part * step[0], low[0], high[0]),
+                     v = std::clamp(from.v + (side / 3 - 1) * part * step[1], low[1], high[1]);
+        const gp_Pnt point = surface.Value(u, v);
+        const double height = heightOf(point, way);
+        if (height > top.height && outline.Perform(gp_Pnt2d(u, v)) != TopAbs_OUT) top = {height, u, v, point};
+      }
+      if (top.height == from.height) part /= 2;
+    }
+    all.addPoint(pointOf(top.point));
+  }
+}
+
 bool isRuled(const BRepAdaptor_Surface& surface) {  // it reaches farthest at its edges
   switch (surface.GetType()) {
     case GeomAbs_Plane:
@@ -212,10 +255,7 @@ static OdGeExtents3d extentsOf(const ModelBody& body) {
       }
       continue;
     }
-    Bnd_Box box;
-    BRepBndLib::AddOptimal(face, box, false, false);
-    box.SetGap(0);
-    if (!box.IsVoid()) all.addPoint(pointOf(box.CornerMin())), all.addPoint(pointOf(box.CornerMax()));
+    addFarthest(face, surface, all);
   }
   return all;
 }

@@ -75,30 +75,45 @@ TEST(Modeller, DividesTrianglesWhereTheyAreSeen) {
   }
 }
 
+double waveHeight(double x, double y) { return std::sin(Oda2PI * x / 10) * std::sin(OdaPI * y / 10); }
+BodyShape waves() {
+  OdGePoint3dArray net;
+  constexpr int side = 21;
+  for (int i = 0; i < side * side; ++i) {
+    const double x = 10.0 * (i % side) / (side - 1), y = 10.0 * (i / side) / (side - 1);
+    net.append({x, y, waveHeight(x, y)});
+  }
+  return modeller().fromNets({net});
+}
+
 // Waves within a face, whose outline is straight: the middle of a long side may lie on the surface by chance, which
 // must neither hide a wave nor divide the triangles beside it endlessly.
 TEST(Modeller, FollowsWavesWithFewTriangles) {
   Modeller& m = modeller();
-  const auto height = [](double x, double y) { return std::sin(Oda2PI * x) * std::sin(OdaPI * y); };
-  OdGePoint3dArray net;
-  constexpr int side = 21;
-  for (int i = 0; i < side * side; ++i) {
-    const double x = double(i % side) / (side - 1), y = double(i / side) / (side - 1);
-    net.append({10 * x, 10 * y, height(x, y)});
-  }
-  const BodyShape waves = m.fromNets({net});
-  ASSERT_TRUE(waves) << m.error();
+  const BodyShape body = waves();
+  ASSERT_TRUE(body) << m.error();
   for (double fine = 0.1; fine > 0.001; fine /= 1.3) {
-    const BodyTriangles part = m.trianglesInSight(waves, [&](const OdGePoint3d&, double) { return fine; }).at(0);
+    const BodyTriangles part = m.trianglesInSight(body, [&](const OdGePoint3d&, double) { return fine; }).at(0);
     EXPECT_LT(part.faces.size() / 4, 20000u) << fine;
     double worst = 0;
     for (size_t at = 0; at < part.faces.size(); at += 4) {
       OdGeVector3d sum;
       for (size_t i = 1; i <= 3; ++i) sum += part.points[size_t(part.faces[at + i])].asVector();
-      worst = std::max(worst, std::abs(sum.z / 3 - height(sum.x / 30, sum.y / 30)));
+      worst = std::max(worst, std::abs(sum.z / 3 - waveHeight(sum.x / 3, sum.y / 3)));
     }
     EXPECT_LT(worst, 1.5 * fine);
   }
+}
+
+// The box of a free face ends where the face does, also where its surface goes on, and holds what rises within it.
+TEST(Modeller, KnowsHowFarFreeFacesReach) {
+  Modeller& m = modeller();
+  BodyShape high, low;
+  ASSERT_TRUE(m.slice(waves(), OdGePlane({0, 0, 0.5}, {0, 0, 1}), high, low)) << m.error();
+  EXPECT_NEAR(m.extents(low).maxPoint.z, 0.5, 1e-6);
+  EXPECT_NEAR(m.extents(low).minPoint.z, -1, 1e-4);
+  EXPECT_NEAR(m.extents(high).minPoint.z, 0.5, 1e-6);
+  EXPECT_NEAR(m.extents(high).maxPoint.z, 1, 1e-4);
 }
 
 // A cylinder has a seam, where its side closes on itself; once it is cut there, that is an edge like any other.
