@@ -32,12 +32,13 @@ namespace {
 UnsavedWork* keeper = nullptr;
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
-// Whatever goes wrong here may end the process, but leaves the copy before as it was.
-bool write(KvApDocument* document, const OdString& path, bool withPreview = false) {
+// Whatever goes wrong here may end the process, but leaves the copy before as it was. The files that it names are found
+// from the folder that it is opened in.
+bool write(KvApDocument* document, const OdString& path, const OdString& openedIn, bool withPreview = false) {
   try {
     OdDbDatabase& drawing = *document->database();
     if (withPreview) setThumbnailFromView(drawing);
-    MovedDrawing moved(drawing, path);
+    MovedDrawing moved(drawing, joinPath(openedIn, fileName(path)));
     return drawing.saveAs(path, false, OdDb::k2018) == eOk;
   } catch (...) {
     return false;
@@ -221,7 +222,7 @@ void UnsavedWork::copyChanged() {
   workAside(mostSeconds);
   bool isDone = true;
   if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing();
-  for (const auto& [document, path] : due) isDone &= write(document, path, true);
+  for (const auto& [document, path] : due) isDone &= write(document, path, folder_, true);
   _exit(isDone ? 0 : 1);
 }
 
@@ -247,7 +248,7 @@ void UnsavedWork::keep() {
   for (const auto& document : kvDocManagerPtr()->documents()) {
     if (!isChanged(document.get()) || !createFolder(folder_)) continue;
     const Copy copy = copyOf(document.get());
-    const bool isKept = write(document.get(), freePath(folder_, copy.name));
+    const bool isKept = write(document.get(), freePath(folder_, copy.name), folder_);
     if (isKept) removeFile(automaticCopy(copy.name));
     copies_.erase(document->database());
   }
@@ -266,11 +267,11 @@ void UnsavedWork::writeAfterCrash(int signal) {
     if (!work->claimFolder()) _exit(1);
     for (const auto& document : kvDocManagerPtr()->documents())
       if (isChanged(document.get()))
-        write(document.get(), joinPath(work->own_, work->copyOf(document.get()).name + L".dwg"));
+        write(document.get(), joinPath(work->own_, work->copyOf(document.get()).name + L".dwg"), work->folder_);
     if (TextEditor::hasUnsavedText()) {  // after all others: it may be what has crashed
       KvApDocument* const document = kvDocManagerPtr()->curDocument();
       TextEditor::current()->putIntoDrawing();
-      write(document, joinPath(work->own_, work->copyOf(document).name + L".dwg"));
+      write(document, joinPath(work->own_, work->copyOf(document).name + L".dwg"), work->folder_);
     }
     _exit(0);
   }

@@ -224,6 +224,28 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   EXPECT_FALSE(fs::exists(folder.path + "/unsaved/Drawing1.dwg"));
 }
 
+TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
+  const Folder folder;
+  std::ofstream(folder.path + "/part.txt") << "CIRCLE 0,0 1\n";
+  std::ofstream(folder.path + "/plan.txt") << "FILEDIA 0\n-XREF A part\n0,0\n\n\n\n-XREF P\npart\npart.dwg\n";
+  ASSERT_EQ(run(folder, "--script part.txt --save part.dwg").errors, "");
+  ASSERT_EQ(run(folder, "--script plan.txt --save plan.dwg").errors, "");
+  Terminal crashing(folder);
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.type(("OPEN " + folder.path + "/plan.dwg\r").c_str());
+  ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
+  crashing.type("LINE 0,0 5,0\r");
+  ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
+  crashing.crash();
+  EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
+  Terminal next(folder);
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("OPEN plan.dwg\r");
+  ASSERT_TRUE(next.hear("Command:")) << next.said;
+  next.type("SELECT 1,0\r");
+  EXPECT_TRUE(next.hear("1 found")) << next.said;
+}
+
 TEST(Program, TellsWhoeverOpensADrawingThatIsOpenElsewhere) {
   const Folder folder;
   ASSERT_EQ(run(folder, "--save a.dxf").status, 0);
