@@ -123,6 +123,7 @@ std::vector<OdDbObjectId> showersOf(const OdDbDatabase& drawing, const OdString&
   for (const auto& [id, reference] : drawing.state().references) {
     const auto outer = open<OdDbBlockTableRecord>(id);
     if (!outer || !outer->isFromExternalReference() || equalNoCase(outer->getName(), name)) continue;
+    if (!outer->isUnloaded() && !hasContents(*outer, *reference.drawing)) continue;  // undo has taken them away
     const auto inner = open<OdDbBlockTableRecord>(reference.drawing->getBlockTable()->getAt(name));
     if (inner && inner->isFromExternalReference() && !inner->getBlockReferenceIds().isEmpty()) found.push_back(id);
   }

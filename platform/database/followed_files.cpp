@@ -100,6 +100,12 @@ void followMoves(OdDbDatabase& drawing) {
   }
 }
 
+// Of a file that is missing: it may have moved along with the drawing.
+static bool fitsThere(const OdString& stored, const OdString& before, const OdString& now) {
+  if (now.empty()) return false;
+  return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
+}
+
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()) {
@@ -109,8 +115,10 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     const bool isElsewhere = isAbsolutePath(stored);
     if (stored.empty() || (isElsewhere && fileExists(stored))) return;
     OdString file = fileBehind(id);
-    if (file.empty() && !isElsewhere && !before_.empty() && fileName(stored) != stored)
-      file = joinPath(folderOf(before_), stored);
+    const OdString folder = folderOf(before_);
+    if (file.empty() && !isElsewhere && !folder.empty() && fileName(stored) != stored &&
+        !fitsThere(stored, folder, folderOf(path)))
+      file = joinPath(folder, stored);
     if (!file.empty()) files.emplace_back(id, absolutePath(file));
   };
   if (before_.empty() || !isSamePath(folderOf(before_), folderOf(path)))

@@ -156,3 +156,21 @@ TEST(ExternalReferences, FromOtherMachinesAreFoundAfterTheDrawingMoved) {
   EXPECT_EQ(open<OdDbBlockTableRecord>(block)->pathName(), there);
   removeFolder(disk);
 }
+
+TEST(ExternalReferences, MovedAlongWithTheirDrawingKeepTheirPaths) {
+  const OdString project = temporaryFolder() + L"renamed";
+  ASSERT_TRUE(createFolder(project) && createFolder(project + L"\\a") && createFolder(project + L"\\b"));
+  ASSERT_TRUE(writeFile(project + L"\\a\\part.dwg", "x"));
+  OdDbDatabase drawing;
+  OdDbObjectId block;
+  const File part(L"part-before");
+  ASSERT_EQ(attachReference(drawing, part.path, L"Part", false, block), eOk);
+  for (const wchar_t* path : {L"..\\a\\part.dwg", L"..\\a\\missing.dwg"}) {
+    drawing.setFilename(temporaryFolder() + L"before\\b\\host.dwg");  // the name that the project had
+    storePath(block, path);
+    MovedDrawing(drawing, project + L"\\b\\host.dwg").keep();
+    EXPECT_EQ(storedPath(block), path);
+  }
+  removeFile(project + L"\\a\\part.dwg");
+  for (const wchar_t* folder : {L"\\a", L"\\b", L""}) removeFolder(project + folder);
+}
