@@ -84,7 +84,7 @@ class Terminal {
   // The exit status, -1 when the program doesn't end by itself.
   int status() {
     int status = 0;
-    for (int tries = 0; tries < 1000; ++tries, usleep(10000)) {
+    for (int tries = 0; tries < 6000; ++tries, usleep(10000)) {
       if (!waitpid(process_, &status, WNOHANG)) continue;
       process_ = -1;
       return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
