@@ -8,11 +8,18 @@
 #include "core/rxobject.h"
 #include "geometry/point.h"
 
+class OdFont;
+
 struct Glyph {
   std::vector<OdGePoint2dArray> strokes;   // open lines
   std::vector<OdGePoint2dArray> contours;  // closed lines, filled by the non-zero rule
   OdGeVector2d advance{1, 0};              // to the next letter; downwards in vertical text
   OdGeExtents2d box;                       // of what is drawn; not valid for a blank
+  struct Lent {                            // contours that are those of a letter in an outline font:
+    std::shared_ptr<const OdFont> font;    // null: they are not
+    double em = 1;                         // how large its square is here
+    OdGeVector2d shift{};                  // where its origin lies
+  } lent{};
 };
 
 bool isWideLetter(char32_t letter);  // Chinese, Japanese, Korean: each fills a square

@@ -380,9 +380,10 @@ bool Renderer::lettersOut(const TextShape& shape, const OdGiTextStyle& style, co
   for (size_t i = 0; i < shape.letters.size(); ++i) {
     const TextShape::Letter& letter = shape.letters[i];
     run.push_back({letter.code, onCanvas(letter.origin)});
-    const bool goesOn = i + 1 < shape.letters.size() && shape.letters[i + 1].font == letter.font;
+    const bool goesOn = i + 1 < shape.letters.size() && shape.letters[i + 1].font == letter.font &&
+                        shape.letters[i + 1].em == letter.em;
     if (goesOn) continue;
-    const double em = outlineFaceOf(*letter.font).em;
+    const double em = letter.em ? letter.em : outlineFaceOf(*letter.font).em;
     const OdGeVector2d right = onCanvas({across * em, 0}) - onCanvas({}),
                        up = onCanvas({std::tan(style.obliquingAngle) * across * em, high * em}) - onCanvas({});
     if (!canvas_.letters(letter.font, run, right, up)) return false;

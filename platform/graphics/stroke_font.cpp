@@ -341,7 +341,13 @@ void addStrokes(Glyph& glyph, std::string_view strokes, double dx, double dy) {
 Glyph borrowed(char32_t letter) {
   Glyph glyph;
   double width = isWideLetter(letter) ? 1 : 0.75, margin = 0.04;
-  glyph.contours = installedOutline(letter);
+  if (const Glyph* outline = OdFontTable::lentGlyph(letter, glyph.lent.font)) {
+    const double em = outlineFaceOf(*glyph.lent.font).em;
+    glyph.contours = outline->contours;
+    for (auto& contour : glyph.contours) {
+      for (OdGePoint2d& p : contour) p = {p.x / em, p.y / em};
+    }
+  }
   OdGeExtents2d ink;
   for (const auto& contour : glyph.contours) {
     for (OdGePoint2d p : contour) ink.addPoint(p);
@@ -358,6 +364,7 @@ Glyph borrowed(char32_t letter) {
     shift = {gap - ink.minPoint.x * scale, 0};
   }
   glyph.advance = {width, 0};
+  glyph.lent.em = scale, glyph.lent.shift = shift;
   for (auto& contour : glyph.contours) {
     for (OdGePoint2d& p : contour) p = OdGePoint2d(p.x * scale, p.y * scale) + shift;
   }

@@ -164,9 +164,13 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
     if (withLines) {
       if (!glyph->contours.empty()) {
-        const bool isLetter = from && *from && (*from)->isTrueType() && !vertical;
-        out.isAllLetters &= isLetter;
-        if (isLetter) out.letters.push_back({*from, code, place({}, shift)});
+        const bool isOwn = from && *from && (*from)->isTrueType();
+        const Glyph::Lent& lent = glyph->lent;
+        out.isAllLetters &= isOwn || lent.font;
+        if (isOwn)
+          out.letters.push_back({*from, code, place({}, shift)});
+        else if (lent.font)
+          out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), lent.em});
       }
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {

@@ -16,6 +16,7 @@ struct TextShape {
     std::shared_ptr<const OdFont> font;
     char32_t code;
     OdGePoint2d origin;
+    double em = 0;  // the font's square, in heights of the text; 0: as the font has it
   };
   std::vector<Letter> letters;
   bool isAllLetters = true;                // no outline is without one

@@ -317,15 +317,3 @@ const Glyph* OdFontTable::lentGlyph(char32_t letter, std::shared_ptr<const OdFon
   glyph ? fonts.push_back(std::move(font)) : void(nowhere.insert(letter));
   return glyph;
 }
-
-std::vector<OdGePoint2dArray> installedOutline(char32_t letter) {
-  std::shared_ptr<const OdFont> lender;
-  const Glyph* glyph = OdFontTable::lentGlyph(letter, lender);
-  if (!glyph) return {};
-  std::vector<OdGePoint2dArray> contours = glyph->contours;
-  const double em = static_cast<const TrueTypeFont&>(*lender).emSize();
-  for (auto& contour : contours) {
-    for (OdGePoint2d& p : contour) p = {p.x / em, p.y / em};
-  }
-  return contours;
-}

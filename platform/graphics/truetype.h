@@ -26,5 +26,3 @@ struct InstalledFace {
   bool bold = false, italic = false, isChinese = false;
 };
 std::vector<InstalledFace> installedFaces();
-// The outline of a letter from any installed font that has it, on a square of side 1. Nothing when none has it.
-std::vector<OdGePoint2dArray> installedOutline(char32_t letter);

@@ -195,32 +195,32 @@ std::unique_ptr<OdDbMText> OdDbTable::emptyText(int row, int column) const {
 static std::unique_ptr<OdDbBlockReference> blockIn(const TableContent& content, double across, double down,
                                                    OdDbDatabase* drawing) {
   if (!content.block || content.block.isErased()) return nullptr;
-  auto reference = std::make_unique<OdDbBlockReference>(OdGePoint3d(), content.block);
-  reference->setRotation(content.rotation);
-  OdGeExtents3d box;
-  double scale = content.scale > 0 ? content.scale : 1;
-  if (content.fitsCell && !reference->getGeomExtents(box)) {
-    const OdGeVector3d size = box.maxPoint - box.minPoint;
-    if (size.x > tiny || size.y > tiny) {
-      scale =
-          std::min(size.x > tiny ? across / size.x : down / size.y, size.y > tiny ? down / size.y : across / size.x);
-    }
-  }
-  reference->setScaleFactors({scale, scale, scale});
-  reference = inBlock(std::move(reference), drawing, OdCmEntityColor::fromIndex(0));
-  auto block = open<OdDbBlockTableRecord>(content.block);
+  const auto block = open<OdDbBlockTableRecord>(content.block);
   if (!block) return nullptr;
-  for (OdDbObjectId id : block->newIterator()) {
-    auto definition = open<OdDbAttributeDefinition>(id);
-    if (!definition || definition->isConstant()) continue;
-    auto attribute = std::make_unique<OdDbAttribute>();
-    attribute->setAttributeFromBlock(definition.get(), reference->blockTransform());
-    for (const auto& [known, text] : content.attributes) {
-      if (known == id) attribute->setTextString(text);
+  const auto scaled = [&](double scale) {
+    auto reference = inBlock(std::make_unique<OdDbBlockReference>(OdGePoint3d(), content.block), drawing,
+                             OdCmEntityColor::fromIndex(0));
+    reference->setRotation(content.rotation);
+    reference->setScaleFactors({scale, scale, scale});
+    for (OdDbObjectId id : block->newIterator()) {
+      auto definition = open<OdDbAttributeDefinition>(id);
+      if (!definition || definition->isConstant()) continue;
+      auto attribute = std::make_unique<OdDbAttribute>();
+      attribute->setAttributeFromBlock(definition.get(), reference->blockTransform());
+      for (const auto& [known, text] : content.attributes) {
+        if (known == id) attribute->setTextString(text);
+      }
+      reference->appendAttribute(std::move(attribute));
     }
-    reference->appendAttribute(std::move(attribute));
-  }
-  return reference;
+    return reference;
+  };
+  auto reference = scaled(content.fitsCell || content.scale <= 0 ? 1 : content.scale);
+  OdGeExtents3d box;
+  if (!content.fitsCell || reference->getGeomExtents(box)) return reference;
+  const OdGeVector3d size = box.maxPoint - box.minPoint;
+  if (size.x <= tiny && size.y <= tiny) return reference;
+  return scaled(
+      std::min(size.x > tiny ? across / size.x : down / size.y, size.y > tiny ? down / size.y : across / size.x));
 }
 
 // Several contents stand in lines: one below the other, side by side, or as many in a line as fit.

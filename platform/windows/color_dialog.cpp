@@ -73,7 +73,7 @@ class ColorDialog final : public CDialog {
   }
   BOOL OnInitDialog() override {
     CDialog::OnInitDialog();
-    SetDlgItemText(kText, color.colorNameForDisplay());
+    SetDlgItemText(kText, colorInWords(color));
     ShowItems({kByLayer, kByBlock}, byLayerAndBlock);
     GotoDlgCtrl(GetDlgItem(kText));
     return FALSE;

@@ -66,11 +66,12 @@ class CKvAttincDlg final : public CKvUiDialog {
   void pickSample();
   void enableControls() const;
   bool references(OdDbObjectIdArray& ids);
-  HostStatus selectReferences(OdDbObjectIdArray& ids) const;
+  HostStatus selectReferences(OdDbObjectIdArray& ids);
   AttincSettings settings() const;
 
   const OdDbObjectIdArray blocks_;
   OdDbObjectId block_, sample_;
+  OdDbObjectIdArray preselected_;  // references of any block, until they are used
   EditedList list_;
   double step_ = 1;
 };
@@ -83,6 +84,8 @@ int CKvAttincCmd::execute() {
 
 CKvAttincDlg::CKvAttincDlg(OdDbObjectIdArray blocks) : CKvUiDialog(53200), blocks_(std::move(blocks)) {
   reopenAfterCancel = true;
+  RxSelectSet selected = RxSelectSet::editable();
+  if (selected.impliedSelect({{0, L"INSERT"}}) == kSelected) preselected_ = selected.asIdArray();
   field(kStep, step_, distance().where([](double step) { return step > 1e-15; }), badStep);
   on(CBN_SELCHANGE, kBlocks, &CKvAttincDlg::showBlock);
   on(BN_CLICKED, kPickSample, &CKvAttincDlg::pickSample);
@@ -174,15 +177,23 @@ void CKvAttincDlg::enableControls() const {
 
 // ---- The references
 
-HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) const {
+HostStatus CKvAttincDlg::selectReferences(OdDbObjectIdArray& ids) {
+  const auto isOther = [&](OdDbObjectId id) {
+    const auto reference = open<OdDbBlockReference>(id);
+    return !reference || insertedBlock(*reference) != block_;
+  };
+  ids = std::exchange(preselected_, {});
+  std::erase_if(ids, isOther);
   RxSelectSet selected = RxSelectSet::editable();
   OdString names = open<OdDbBlockTableRecord>(block_)->getName();
   // Changed references of a dynamic block show "*U5": the star is meant as such.
   for (OdDbObjectId id : shownByDynamicReferences(block_)) names += L",`" + open<OdDbBlockTableRecord>(id)->getName();
   const OdResBufList filter{{0, L"INSERT"}, {2, names}};
-  if (selected.impliedSelect(filter) != kSelected && selected.userSelect(filter) == kSelectCancelled) return RTCAN;
-  ids = selected.asIdArray();
-  std::erase_if(ids, [&](OdDbObjectId id) { return insertedBlock(*open<OdDbBlockReference>(id)) != block_; });
+  if (ids.isEmpty()) {
+    if (selected.userSelect(filter) == kSelectCancelled) return RTCAN;
+    ids = selected.asIdArray();
+    std::erase_if(ids, isOther);
+  }
   if (ids.isEmpty()) return RTNONE;
   const bool startsWithSample = ids.contains(sample_);
   if (startsWithSample) ids.erase(ids.begin() + ids.find(sample_));

@@ -14,6 +14,7 @@
 #include "editor/document.h"
 #include "editor/selection.h"
 #include "prompts/refusals.h"
+#include "tables/table.h"
 #include "text/object_texts.h"
 #include "windows/controls.h"
 #include "windows/host_dialog.h"
@@ -49,6 +50,33 @@ OdString decodeTextEscapes(const OdString& text) {
   return decoded;
 }
 
+// Locks keep hands off, also those of extracted and linked data. Their script changes with that of the drawing.
+class UnlockedCells {
+ public:
+  explicit UnlockedCells(OdDbTable* table) : table_(table) {
+    constexpr int locks = OdDbTable::kContentLocked | OdDbTable::kContentReadOnly;
+    for (int row = 0; table && row < table->numRows(); ++row) {
+      for (int column = 0; column < table->numColumns(); ++column) {
+        const int state = table->cellState(row, column);
+        if (!(state & locks)) continue;
+        locked_.push_back({row, column, state});
+        table->setCellState(row, column, state & ~locks);
+      }
+    }
+  }
+  ~UnlockedCells() {
+    for (const Cell& cell : locked_) table_->setCellState(cell.row, cell.column, cell.state);
+  }
+  UnlockedCells(const UnlockedCells&) = delete;
+
+ private:
+  struct Cell {
+    int row, column, state;
+  };
+  OdDbTable* table_;
+  std::vector<Cell> locked_;
+};
+
 class Converter {
  public:
   explicit Converter(bool simplified) : simplified_(simplified) {}
@@ -73,6 +101,7 @@ void Converter::convert(OdDbObjectId id, bool insideBlock) {
   }
   if (const TextHolder* holder = textHolderOf(*entity)) {
     const std::vector<OdString> texts = holder->read(*entity);
+    const UnlockedCells unlocked(castTo<OdDbTable>(entity.get()));
     for (size_t i = 0; i < texts.size(); ++i) {
       const OdString text = converted(texts[i]);
       if (text != texts[i]) holder->write(*entity, i, text);

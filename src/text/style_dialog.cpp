@@ -166,6 +166,7 @@ class CKvdlgStyle final : public CKvUiDialog {
 
   // The settings.
   void load(const OdString& name);
+  void takeFonts(OdDbTextStyleTableRecord& style) const;
   void write(OdDbTextStyleTableRecord& style);
   void fillFonts(bool withTrueType);
   void fillFaces(const FontEntry* entry);
@@ -441,6 +442,19 @@ void CKvdlgStyle::load(const OdString& name) {
   updatePreview();
 }
 
+// A new style begins with the fonts of the one that shows: `write` can't set those that are missing here.
+void CKvdlgStyle::takeFonts(OdDbTextStyleTableRecord& style) const {
+  const auto shown = open<OdDbTextStyleTableRecord>(findTextStyleId(shown_));
+  if (!shown) return;
+  OdString typeface;
+  bool isBold = false, isItalic = false;
+  int charset = 0, pitch = 0;
+  shown->font(typeface, isBold, isItalic, charset, pitch);
+  style.setFont(typeface, isBold, isItalic, charset, pitch);
+  style.setFileName(shown->fileName());
+  style.setBigFontFileName(shown->bigFontFileName());
+}
+
 void CKvdlgStyle::write(OdDbTextStyleTableRecord& style) {
   setStyleAnnotative(style, IsDlgButtonChecked(kAnnotative), IsDlgButtonChecked(kOrientation));
   const FontEntry* font = chosenFont();
@@ -485,6 +499,7 @@ void CKvdlgStyle::changed() {
 void CKvdlgStyle::updatePreview() {
   OdDbTextStyleTableRecord style;
   OdDbObjectIdArray kept = modified_;
+  takeFonts(style);
   write(style);
   modified_ = kept;
   OdGiTextStyle drawn;
@@ -637,6 +652,7 @@ void CKvdlgStyle::newStyle() {
       OdDbDatabase* drawing = curDatabase();
       auto added = drawing->getSymbolTable(drawing->getTextStyleTableId(), OdDb::kForWrite)->add(std::move(style));
       if (!added) return;
+      takeFonts(*added);
       write(*added);
       added.close();
       if (preset_.empty()) lmutads::setVar(L"TEXTSTYLE", dialog.name);

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "graphics/font.h"
 #include "graphics/text_layout.h"
 #include "graphics/text_shape.h"
+#include "graphics/truetype.h"
 
 namespace {
 double width(const wchar_t* text, OdGiTextStyle style = {}) { return measureText(style, text).end.x; }
@@ -21,6 +23,25 @@ TEST(Text, ControlCodesAreLetters) {
   EXPECT_EQ(width(L"%%u%%cAB"), width(L"∅AB"));
   OdGiTextStyle plain;
   EXPECT_EQ(measureText(plain, L"%%c", true).end.x, width(L"%%%%%%c"));
+}
+
+// So that texts of pages can be searched and copied, whatever stands in for a missing font.
+TEST(Text, LentOutlinesAreLettersThatLieWhereTheyAreDrawn) {
+  OdGiTextStyle style;
+  style.fileName = L"nosuch.shx", style.bigFontFileName = L"nosuchbig.shx";
+  style.textSize = 3, style.xScale = 0.8, style.obliquingAngle = 0.3;
+  for (bool isVertical : {false, true}) {
+    style.isVertical = isVertical;
+    const TextShape shape = shapeText(style, L"A1中");
+    ASSERT_TRUE(shape.isAllLetters);
+    ASSERT_EQ(shape.letters.size(), 1u);
+    const TextShape::Letter& letter = shape.letters[0];
+    EXPECT_EQ(letter.code, U'中');
+    const double size = 3 * letter.em / outlineFaceOf(*letter.font).em;
+    const OdGePoint2d own = letter.font->glyph(U'中')->contours[0][0], drawn = shape.outlines[0][0];
+    EXPECT_NEAR(letter.origin.x + (own.x + own.y * std::tan(0.3)) * 0.8 * size, drawn.x, 1e-9);
+    EXPECT_NEAR(letter.origin.y + own.y * size, drawn.y, 1e-9);
+  }
 }
 
 TEST(Text, MeasuresWhatItDraws) {
