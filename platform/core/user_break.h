@@ -1,4 +1,4 @@
-// Esc was pressed since the last prompt. Cheap: ask in every long loop.
+// Esc was pressed since the last prompt, command, key or click. Cheap: ask in every long loop.
 #pragma once
 #include <csignal>
 

@@ -4,6 +4,7 @@
 #include "core/result_text.h"
 #include "core/translation.h"
 #include "core/units.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/database.h"
 #include "editor/command_stack.h"
@@ -98,6 +99,7 @@ CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool
              [&] { odedEditor()->notify([&](OdEditorReactor& r) { r.commandWillStart(command.globalName); }); });
   session.running.push_back({command.globalName, command.flags, byProgram, transparent});
   session.status = RTNORM, session.wasLeftOpen = false;
+  userBreak = 0;
 
   CommandEnd end = CommandEnd::kEnded;
   {

@@ -2,7 +2,9 @@
 
 #include <cstdio>
 
+#include "core/translation.h"
 #include "core/units.h"
+#include "core/user_break.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -10,6 +12,7 @@
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
+#include "editor/refusal.h"
 #include "editor/screen_strokes.h"
 #include "entities/display.h"
 #include "entities/entity.h"
@@ -135,6 +138,10 @@ static std::function<void()>& refusalHandler() {
 void whenRefused(std::function<void()> act) { refusalHandler() = std::move(act); }
 void noteRefusal() {
   if (refusalHandler()) refusalHandler()();
+}
+void tellRefusal(const OdString& reason) {
+  kvedPrompt(userBreak ? OdString(Text{0, L"\nCancelled before it was done."}) : reason);
+  noteRefusal();
 }
 void showRefusal(const OdString& reason, const OdString& prompt) {
   showPrompt(reason);

@@ -2,8 +2,8 @@
 #pragma once
 #include "editor/output.h"
 
+void tellRefusal(const OdString& reason);  // what Esc has ended says so instead
 template <class... A>
 void kvedRefuse(std::wstring_view reason, const A&... arguments) {
-  kvedPrompt(formatText(reason, arguments...));
-  noteRefusal();
+  tellRefusal(formatText(reason, arguments...));
 }

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "core/result_text.h"
+#include "core/user_break.h"
 #include "windows/cwnd.h"
 #include "windows/dialog.h"
 #include "windows/screen.h"
@@ -157,6 +158,8 @@ bool isForOpenList(const MSG& m) {
 }
 
 void deliver(MSG m) {
+  const bool isNewWork = m.message == WM_KEYDOWN || m.message == WM_SYSKEYDOWN || m.message == WM_LBUTTONDOWN;
+  if (isNewWork) userBreak = 0;
   if (screen()) followAlt();
   // Escape gives up what is being dragged, and nothing else.
   const bool isEscape = m.message == WM_KEYDOWN && m.wParam == VK_ESCAPE;

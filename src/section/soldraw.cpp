@@ -8,6 +8,7 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/document.h"
+#include "editor/input.h"
 #include "editor/object_snap.h"
 #include "editor/output.h"
 #include "editor/refusal.h"
@@ -58,6 +59,7 @@ int CKvSolDrawCmd::execute() {
       draw(id, *view);
     else
       kvutPrintf(notOurs);
+    if (kvedUsrBrk()) break;
   }
   endsInModel_ ? kvedMspace() : kvedPspace();
   return RTNORM;
@@ -109,7 +111,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
     if (!solids.empty())
       lines = linesInView(solids, direction, screenAxes(*viewport).second, viewport->viewTarget(), {});
   }
-  if (!solids.empty() && lines.visible.isEmpty()) return kvutPrintf(cantBeSeen);
+  if (!solids.empty() && lines.visible.isEmpty()) return kvedRefuse(cantBeSeen);
   eraseDrawn(view);
   add(std::move(hatches), L"-HAT", view);
   add(std::move(lines.visible), L"-VIS", view);

@@ -3,6 +3,7 @@
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
 #include "editor/lisp.h"
+#include "editor/refusal.h"
 
 namespace {
 
@@ -66,6 +67,19 @@ TEST_F(Commands, EndAsTheyWereLeft) {
   EXPECT_EQ(log.text, L"<MAKELAYERSMAKELAYERS?<MAKELAYERSMAKELAYERS><BREAKSBREAKS!");
   EXPECT_TRUE(wasShown(L"BREAKS failed"));
   EXPECT_TRUE(wasShown(L"Unknown command \"NOSUCH\""));
+}
+
+TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
+  command(L"LONGWORK", 0, [] { userBreak = 1, kvedRefuse(L"\nToo difficult."); });
+  command(L"NOPROMPT", 0, [] {
+    EXPECT_FALSE(kvedUsrBrk());
+    kvedRefuse(L"\nNothing there.");
+  });
+  type(L"LONGWORK\n(command \"NOPROMPT\")\n");
+  runAll();
+  EXPECT_TRUE(wasShown(L"Cancelled before it was done."));
+  EXPECT_FALSE(wasShown(L"Too difficult."));
+  EXPECT_TRUE(wasShown(L"Nothing there."));
 }
 
 TEST_F(Commands, RunInsidePrompts) {
