@@ -28,7 +28,10 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   OdResult setDimensionText(const OdString& text) { return change(text_, text); }
 
   OdGePoint3d textPosition() const;
-  OdResult setTextPosition(const OdGePoint3d& position) { return textMoved_ = true, change(textPosition_, position); }
+  OdResult setTextPosition(const OdGePoint3d& position) {
+    const OdResult result = change(textPosition_, position);  // keeps first what an undo brings back
+    return textMoved_ = true, result;
+  }
   OdResult useSetTextPosition() { return change(isTextPlaced_, true); }
   OdResult useDefaultTextPosition() { return change(isTextPlaced_, false); }
   bool isUsingDefaultTextPosition() const { return !isTextPlaced_; }

@@ -176,7 +176,11 @@ static bool colorOf(const OdString& text, OdCmColor& color) {
   if (equalNoCase(text, L"BYBLOCK")) return color = OdCmEntityColor::fromIndex(0), true;
   if (std::swscanf(numbers, L"%d,%d,%d", &red, &green, &blue) == 3) {
     if ((red | green | blue) & ~0xFF) return false;
-    return color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue)), true;
+    color = OdCmEntityColor(uint8_t(red), uint8_t(green), uint8_t(blue));
+    // Files hold the names from a colour book behind the values.
+    if (const int names = text.indexOf(L" "); names > 0 && text.indexOf(L"$") > names)
+      color.setNamesFromDictionaryKey(text.mid(names + 1));
+    return true;
   }
   const long index = std::wcstol(text.c_str(), &end, 10);
   if (end == text.c_str()) return ::colorFromText(text, true, color);  // "red"

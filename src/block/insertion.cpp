@@ -14,6 +14,8 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
+#include "editor/typed_point.h"
 #include "geometry/enlargement.h"
 #include "prompts/block_names.h"
 #include "prompts/number_text.h"
@@ -267,8 +269,16 @@ HostStatus CKvInsertBlockRefJig::pickBasePoint() {
   OdGePoint3d base;
   const int status = pick.acquirePoint(base);
   if (const auto copy = open<OdDbEntity>(shown, OdDb::kForWrite, kOpenOnLockedLayer)) copy->erase();
-  if (status == kNormal) base_ = reference_->blockTransform().inverse() * base;
-  return status == kCancel ? RTCAN : RTNORM;
+  if (status != kNormal) return status == kCancel ? RTCAN : RTNORM;
+  // Typed numbers count from the block's own base point: where it happens to stand now says nothing to who types.
+  OdString typed;
+  OdGePoint3d offset;
+  acquireStringByJig(typed);
+  const bool isSnapped = session().snap.snap != Snap::kNone;
+  if (!typed.empty() && !isSnapped && pointFromText(L"@" + typed, {}, offset))
+    base = reference_->position() + (kvdbUcs2Wcs(offset) - kvdbUcs2Wcs(OdGePoint3d()));
+  base_ = reference_->blockTransform().inverse() * base;
+  return RTNORM;
 }
 
 // ---- Scale and rotation

@@ -8,6 +8,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_state.h"
 #include "database/files/dxf_classes.h"
 #include "database/files/dxf_header.h"
 #include "database/files/foreign_groups.h"
@@ -125,7 +126,7 @@ class DrawingReader {
   void applyHeader();
   void findDimensionUnits();
   void findDimensionColors();
-  void setDimensionColor(const OdString& name, const OdString& exact);
+  void setExactColor(const OdString& name, const OdString& exact);
   void applySettings();
   void findPlotStyle();
   void breakRings();
@@ -914,12 +915,20 @@ void DrawingReader::findDimensionColors() {
 }
 
 // Another program may have chosen another colour meanwhile: then the header tells another index.
-void DrawingReader::setDimensionColor(const OdString& name, const OdString& exact) {
-  OdResBuf nearest, now;
+void DrawingReader::setExactColor(const OdString& name, const OdString& exact) {
+  const int variable = findHeaderVariable(name);
+  const auto index = [&] {
+    if (variable >= 0) return int64_t(std::get<OdCmColor>(database_.state().header[size_t(variable)]).colorIndex());
+    OdResBuf value;
+    database_.headerVar(name, value);
+    return value.integer();
+  };
+  OdResBuf nearest;
   database_.headerVar(name, nearest);
+  const int64_t told = index();
   if (database_.setHeaderVar(name, {RTSTR, exact}) != eOk) return;
-  database_.headerVar(name, now);
-  if (now.integer() != nearest.integer()) database_.setHeaderVar(name, nearest);
+  const bool isInHeader = variable < 0 || std::ranges::count(header_, name, [](const auto& row) { return row.first; });
+  if (isInHeader && index() != told) database_.setHeaderVar(name, nearest);
 }
 
 // Another program may have chosen another one since the setting was written.
@@ -944,8 +953,8 @@ void DrawingReader::applySettings() {
     const int at = findHeaderVariable(entry.name);
     const auto value = open<OdDbDictionaryVar>(entry.id, OdDb::kForWrite);
     if ((at < 0 && !findDimensionVariable(entry.name)) || !value) continue;
-    if (at < 0) {
-      setDimensionColor(entry.name, value->value());
+    if (at < 0 || headerVariables()[at].kind == HeaderKind::kColor) {
+      setExactColor(entry.name, value->value());
     } else {
       database_.setHeaderVar(entry.name, settingValue(headerVariables()[at].kind, value->value()));
     }
