@@ -196,6 +196,20 @@ TopoDS_Shape stretched(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>
   return merged(built<BRepAlgoAPI_Fuse>(made, list(moved)));
 }
 
+void divideSpace(BOPAlgo_MakerVolume& cells, const TopTools_ListOfShape& faces) {
+  cells.SetArguments(faces);
+  cells.SetIntersect(true);
+  cells.SetNonDestructive(true);
+  cells.Perform();
+  if (cells.HasErrors()) throw Standard_Failure(cannotFollow);
+}
+
+std::vector<TopoDS_Shape> inCells(const TopoDS_Shape& face, BOPAlgo_MakerVolume& cells) {
+  std::vector<TopoDS_Shape> parts{face};
+  for (const TopoDS_Shape& part : cells.Modified(face)) parts.push_back(part);
+  return parts;
+}
+
 // What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
 // From those that it runs into smoothly a step leads to it.
 TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
@@ -226,13 +240,8 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
   for (const TopoDS_Shape& other : around) faces.Append(extended(other, reach));
   for (const TopoDS_Shape& edge : steps) faces.Append(BRepPrimAPI_MakePrism(edge, out * (2 * distance)).Shape());
   BOPAlgo_MakerVolume cells;
-  cells.SetArguments(faces);
-  cells.SetIntersect(true);
-  cells.SetNonDestructive(true);
-  cells.Perform();
-  if (cells.HasErrors()) throw Standard_Failure(cannotFollow);
-  std::vector<TopoDS_Shape> bottom{face};
-  for (const TopoDS_Shape& part : cells.Modified(face)) bottom.push_back(part);
+  divideSpace(cells, faces);
+  const std::vector<TopoDS_Shape> bottom = inCells(face, cells);
   TopTools_ListOfShape passed;
   const double height = gp_Vec(outlinePoints(face).at(0), there).Dot(out);
   for (const TopoDS_Shape& cell : pieces(cells.Shape(), TopAbs_SOLID)) {
@@ -289,17 +298,67 @@ TopoDS_Shape offsetTogether(const TopoDS_Shape& body, const std::vector<TopoDS_S
   return made;
 }
 
-// A bore or a shaft between flat ends: a ring is added or cut away.
+// What lies between a round face and the one that it becomes, as far as the faces around it reach when they go on.
+TopoDS_Shape ringBetween(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
+  const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face)));
+  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+  TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+  for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE))
+    for (const TopoDS_Shape& other : facesAt.FindFromKey(edge))
+      if (!other.IsSame(face) && isSmooth(edge, face, other)) throw Standard_Failure(cannotFollow);
+
+  double u1, u2, v1, v2;
+  const BRepGProp_Face surface(TopoDS::Face(face));
+  surface.Bounds(u1, u2, v1, v2);
+  gp_Pnt point;
+  gp_Vec normal;
+  surface.Normal((u1 + u2) / 2, (v1 + v2) / 2, point, normal);
+  const gp_Vec fromAxis(round->Axis().Location(), point);
+  const bool isBore =
+      normal.Dot(fromAxis - round->Axis().Direction().XYZ() * fromAxis.Dot(round->Axis().Direction())) < 0;
+  const double radius = round->Radius() + (isBore ? -distance : distance);
+  if (radius < 1e-7) throw FaceVanishes("the face would vanish");
+
+  Bnd_Box box;
+  BRepBndLib::Add(body, box, false);
+  const double reach = 2 * std::sqrt(box.SquareExtent()) + 4 * std::abs(distance);
+  const Handle(Geom_Surface) wanted = new Geom_CylindricalSurface(round->Position(), radius);
+  const TopoDS_Shape becomes = BRepBuilderAPI_MakeFace(wanted, 0, 2 * M_PI, v1 - reach, v2 + reach, 1e-7).Shape();
+  TopTools_ListOfShape faces;
+  faces.Append(face), faces.Append(becomes);
+  for (const TopoDS_Shape& other : neighboursOf(body, face)) faces.Append(extended(other, reach));
+  BOPAlgo_MakerVolume cells;
+  divideSpace(cells, faces);
+  const std::vector<TopoDS_Shape> from = inCells(face, cells), to = inCells(becomes, cells);
+  for (const TopoDS_Shape& cell : pieces(cells.Shape(), TopAbs_SOLID)) {
+    const std::vector<TopoDS_Shape> around = pieces(cell, TopAbs_FACE);
+    const auto touches = [&](const std::vector<TopoDS_Shape>& parts) {
+      return std::ranges::any_of(around, [&](const TopoDS_Shape& one) { return isOneOf(one, parts); });
+    };
+    if (touches(from) && touches(to)) return cell;
+  }
+  throw Standard_Failure(cannotFollow);
+}
+
+// A bore or a shaft: a ring is added or cut away.
 TopoDS_Shape withOffsetRoundFace(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
   const auto round = Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face)));
   if (round.IsNull()) throw Standard_Failure(cannotFollow);
-  for (const TopoDS_Shape& other : neighboursOf(body, face))
-    if (planeOf(other).IsNull() || !outwards(other).IsParallel(round->Axis().Direction(), 1e-9))
-      throw Standard_Failure(cannotFollow);
-  BRepOffset_MakeOffset ring;
-  ring.Initialize(face, distance, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection, true);
-  const TopTools_ListOfShape all = list(solidOf(ring));
-  return merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, all) : built<BRepAlgoAPI_Cut>(body, all));
+  const bool hasFlatEnds = std::ranges::all_of(neighboursOf(body, face), [&](const TopoDS_Shape& other) {
+    return !planeOf(other).IsNull() && outwards(other).IsParallel(round->Axis().Direction(), 1e-9);
+  });
+  TopTools_ListOfShape all;
+  if (hasFlatEnds) {
+    BRepOffset_MakeOffset ring;
+    ring.Initialize(face, distance, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection, true);
+    all.Append(solidOf(ring));
+  } else {
+    all.Append(ringBetween(body, face, distance));
+  }
+  const TopoDS_Shape made =
+      merged(distance > 0 ? built<BRepAlgoAPI_Fuse>(body, all) : built<BRepAlgoAPI_Cut>(body, all));
+  if (!hasFlatEnds) requireFittingVolume(body, made, {face}, [&](const TopoDS_Shape&) { return distance; });
+  return made;
 }
 
 }
