@@ -163,20 +163,22 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
       }
     }
     if (withLines) {
+      bool hasLetter = false;
       if (!glyph->contours.empty()) {
         const bool isOwn = from && *from && (*from)->isTrueType();
         const Glyph::Lent& lent = glyph->lent;
-        out.isAllLetters &= isOwn || lent.font;
         if (isOwn)
           out.letters.push_back({*from, code, place({}, shift)});
         else if (lent.font)
           out.letters.push_back({lent.font, code, place(OdGePoint2d() + lent.shift, shift), lent.em});
+        hasLetter = isOwn || lent.font;
       }
       for (auto [lines, to] : {std::pair{&glyph->strokes, &out.strokes}, {&glyph->contours, &out.outlines}}) {
         for (const OdGePoint2dArray& line : *lines) {
           OdGePoint2dArray& placed = to->emplace_back();
           placed.reserve(line.size());
           for (OdGePoint2d p : line) placed.push_back(place(p, shift));
+          if (to == &out.outlines && !hasLetter) out.unwritten.push_back(placed);
         }
       }
     }

@@ -19,12 +19,12 @@ struct TextShape {
     double em = 0;  // the font's square, in heights of the text; 0: as the font has it
   };
   std::vector<Letter> letters;
-  bool isAllLetters = true;                // no outline is without one
-  std::vector<OdGePoint2dArray> strokes;   // open lines
-  std::vector<OdGePoint2dArray> outlines;  // closed lines, filled by the non-zero rule
-  OdGeExtents2d box;                       // from the lowest to the highest point of what is drawn
-  OdGePoint2d end;                         // where the next letter would begin
-  double descent = 0;                      // how far the font's letters may reach below the baseline
+  std::vector<OdGePoint2dArray> strokes;    // open lines
+  std::vector<OdGePoint2dArray> outlines;   // closed lines, filled by the non-zero rule
+  std::vector<OdGePoint2dArray> unwritten;  // those of them that no letter stands for
+  OdGeExtents2d box;                        // from the lowest to the highest point of what is drawn
+  OdGePoint2d end;                          // where the next letter would begin
+  double descent = 0;                       // how far the font's letters may reach below the baseline
 };
 
 // Control codes: %%c diameter, %%d degree, %%p plus-minus, %%u and %%o lines under and over, %%nnn a letter by number,

@@ -498,9 +498,10 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   }
   TextShape shape = shapeText(style, text, raw);
   for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
-  if (shape.isAllLetters && !shape.letters.empty() && lettersOut(shape, style, placed)) return;
+  const bool isWritten = !shape.letters.empty() && lettersOut(shape, style, placed);
   std::vector<OdGePoint3dArray> outlines;
-  for (const OdGePoint2dArray& outline : shape.outlines) outlines.push_back(toPlace(outline));
+  for (const OdGePoint2dArray& outline : isWritten ? shape.unwritten : shape.outlines)
+    outlines.push_back(toPlace(outline));
   if (!outlines.empty()) fillOut(outlines, {.isNonZero = true});
 }
 

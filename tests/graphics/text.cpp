@@ -32,9 +32,9 @@ TEST(Text, LentOutlinesAreLettersThatLieWhereTheyAreDrawn) {
   style.textSize = 3, style.xScale = 0.8, style.obliquingAngle = 0.3;
   for (bool isVertical : {false, true}) {
     style.isVertical = isVertical;
-    const TextShape shape = shapeText(style, L"A1中");
-    ASSERT_TRUE(shape.isAllLetters);
-    ASSERT_EQ(shape.letters.size(), 1u);
+    const TextShape shape = shapeText(style, L"A1中（");
+    ASSERT_EQ(shape.letters.size(), isVertical ? 1u : 2u);
+    EXPECT_EQ(shape.unwritten.empty(), !isVertical) << "a bracket on its side is drawn";
     const TextShape::Letter& letter = shape.letters[0];
     EXPECT_EQ(letter.code, U'中');
     const double size = 3 * letter.em / outlineFaceOf(*letter.font).em;
