@@ -608,7 +608,11 @@ static void shade(Pixels& screen, const std::array<CPoint, 4>& corners) {
 }
 
 void TextEditor::paint(Pixels& screen, CDC& dc) const {
-  const auto frame = cornersOf(boxLeft(), 0, boxLeft() + boxWidth(), -layout_.height);
+  const double tall = model_->textHeight();
+  const CPoint foot = pixelOf({0, 0}), head = pixelOf({0, tall});
+  constexpr double gap = 4;  // pixels: the frame covers no strokes
+  const double edge = tall * gap / std::max(std::hypot(head.x - foot.x, head.y - foot.y), gap);
+  const auto frame = cornersOf(boxLeft() - edge, edge, boxLeft() + boxWidth() + edge, -layout_.height - edge);
   dc.SelectObject(CPen{PS_SOLID, 1, RGB(128, 128, 128)});
   dc.Polyline({frame[0], frame[1], frame[2], frame[3], frame[0]});
   for (int i = edited_.selectionStart(); i < edited_.selectionEnd();) {

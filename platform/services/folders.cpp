@@ -10,14 +10,20 @@
 #include "editor/refusal.h"
 #include "graphics/font.h"
 #include "graphics/hatch_pattern.h"
+#include "windows/folder_of_work.h"
 
 namespace {
 
-// Where files are written by default: beside the drawing, or among the documents while it has no name.
-OdString folderOfDrawing() {
+OdString folderOfNamedDrawing() {
   const OdDbDatabase* drawing = workingDatabase();
   const OdString file = drawing ? drawing->getFilename() : OdString();
-  return file.empty() || isLeftUnsaved(file) ? kvutGetUserDocumentDir() : folderOf(file);
+  return isLeftUnsaved(file) ? OdString() : folderOf(file);
+}
+
+// Where files are written by default: beside the drawing, or among the documents while it has no name.
+OdString folderOfDrawing() {
+  const OdString folder = folderOfNamedDrawing();
+  return folder.empty() ? kvutGetUserDocumentDir() : folder;
 }
 
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
@@ -48,6 +54,7 @@ const bool filesAreSearched = [] {
     const OdString packed = joinPath(joinPath(folder, L"Fonts"), fileName(name));
     return !folder.empty() && fileExists(packed) ? packed : findMovedFile(name, drawing);
   };
+  folderOfWork = folderOfNamedDrawing;
   searchSupportFolders = [](const OdString& name, const OdDbDatabase*) {
     OdString path;
     kvedFindFile(name, path);

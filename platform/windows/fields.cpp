@@ -70,8 +70,9 @@ FieldRule<double> CPwUiDialog::distance() {
 
 FieldRule<double> CPwUiDialog::number(double least, double most) {
   const auto read = [](const OdString& text, double& value) { return kvdbDisToF(text, kDecimal, value) == RTNORM; };
-  return FieldRule<double>{read, [](double value) { return kvdbRToS(value, kDecimal); }}.where(
-      [=](double value) { return value >= least && value <= most; });
+  return FieldRule<double>{read,
+                           [](double value) { return kvdbRToS(value, kDecimal, neededPrecision(value, kDecimal)); }}
+      .where([=](double value) { return value >= least && value <= most; });
 }
 
 FieldRule<double> CPwUiDialog::direction() {

@@ -7,6 +7,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "windows/controls.h"
+#include "windows/folder_of_work.h"
 #include "windows/list_view.h"
 #include "windows/message_box.h"
 #include "windows/notification.h"
@@ -62,6 +63,8 @@ void rememberFolder(const OdString& folder) {
 }
 
 }  // namespace
+
+OdString (*folderOfWork)() = nullptr;
 
 struct CKvUiNavDialog::Entry {
   OdString name;
@@ -143,6 +146,7 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   if (folder.empty()) folder = folderOf(name_);
   if (folder.empty() && screen()) GetDialogData(L"Folder", folder);  // a script finds its files each time
   if (folder.empty()) folder = defaultFolder_;
+  if (folder.empty() && screen() && folderOfWork) folder = folderOfWork();
   offerFolders();
   showFolder(folderExists(folder) ? folder : currentFolder());
   SetDlgItemText(kName, fileName(name_));

@@ -5,6 +5,7 @@
 #include "blocks/array_layout.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
+#include "core/units.h"
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "drag/drawn_preview.h"
@@ -49,10 +50,19 @@ struct ItemPoints {
   const OdGePoint3d& at(int item, int row) const { return points[size_t(item + row * perRow)]; }
 };
 
-// How many steps from one item to the next lead to a point.
-double stepsTo(const OdGePoint3d& point, const OdGePoint3d& first, const OdGePoint3d& second) {
+// One that was typed instead of a point; 0: none was.
+double typedDistance() {
+  double distance = 0;
+  return distanceFromText(session().typed, distance) ? std::abs(distance) : 0;
+}
+
+// How many steps from one item to the next lead to a point. A typed distance counts along them, wherever the mouse is.
+double stepsTo(const OdGePoint3d& point, const OdGePoint3d& first, const OdGePoint3d& second, ArrayGrip::Role role) {
   const OdGeVector3d step = second - first;
-  return step.isZeroLength() ? 1 : (point - first).dotProduct(step) / step.lengthSqrd();
+  if (step.isZeroLength()) return 1;
+  const double steps = (point - first).dotProduct(step) / step.lengthSqrd();
+  const double typed = role == ArrayGrip::kItemAndRowCount ? 0 : typedDistance();
+  return typed > 0 ? std::copysign(typed / step.length(), steps) : steps;
 }
 int countFor(double steps) { return std::clamp(int(std::lround(std::clamp(steps, -1.0, 40000.0))) + 1, 1, 32767); }
 
@@ -64,7 +74,7 @@ void moveArray(OdDbObjectId array, const OdGeVector3d& offset) {
 bool changeRows(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point, ArrayData& data) {
   if (role != ArrayGrip::kRowSpacing && role != ArrayGrip::kRowCount && role != ArrayGrip::kItemAndRowCount)
     return false;
-  const double steps = stepsTo(point, items.at(0, 0), items.at(0, 1));
+  const double steps = stepsTo(point, items.at(0, 0), items.at(0, 1), role);
   if (role == ArrayGrip::kRowSpacing) {
     if (std::abs(steps) > 1e-10) data.rowSpacing *= steps;
   } else {
@@ -75,7 +85,7 @@ bool changeRows(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d
 
 void changeColumns(const ItemPoints& items, ArrayGrip::Role role, const OdGePoint3d& point, RectArrayData& data) {
   if (changeRows(items, role, point, data)) return;
-  const double steps = stepsTo(point, items.at(0, 0), items.at(1, 0));
+  const double steps = stepsTo(point, items.at(0, 0), items.at(1, 0), role);
   if (role == ArrayGrip::kItemSpacing) {
     if (std::abs(steps) > 1e-10) data.itemSpacing *= steps;
   } else {
@@ -93,7 +103,8 @@ void changeAngle(const Body& body, const ItemPoints& items, ArrayGrip::Role role
   center = toWorld * center;
   const OdGeVector3d axis = (toWorld * normal.asVector()).normal() * (data.direction ? 1 : -1);
   const auto outward = [&](const OdGePoint3d& p) { return (p - center) - axis * (p - center).dotProduct(axis); };
-  const double angle = outward(items.at(0, 0)).angleTo(outward(point), axis);
+  double angle = outward(items.at(0, 0)).angleTo(outward(point), axis);
+  if (typedDistance() > 0) std::ignore = kvdbRawAngToF(session().typed, kCurrentUnit, angle);
   if (angle < 1e-10) return;
   const int steps = std::max(1, data.itemCount - 1);
   const double fill = role == ArrayGrip::kItemSpacing ? angle * steps : angle;
@@ -110,7 +121,9 @@ void changeAlongPath(const Body& body, const ItemPoints& items, ArrayGrip::Role 
   if (data.itemSpacing < 1e-10 || parameters.itemSpacing() < 1e-10) return;
   const double unit = data.itemSpacing / parameters.itemSpacing();  // of an array that was scaled
   const double start = path.getInterval().lowerBound(), length = path.length() * unit;
-  const double distance = unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
+  const double typed = typedDistance();  // along the path, however it bends
+  const double distance =
+      typed > 0 ? typed : unit * path.length(start, path.closestParamTo(body.arrayToWorld().inverse() * point));
   if (distance < 1e-10) return;
   if (data.method == Path::kDivide) {
     const double steps = length / distance - (path.isClosed() ? 1 : 0);
@@ -185,10 +198,21 @@ void withGripAt(const Body& body, const ArrayGrip& grip, const OdGePoint3d& poin
   }
 }
 
+// Spacings and lengths are typed as they shall be: they count from the first item.
+OdGePoint3d originOf(OdDbObjectId id, const ArrayGrip& grip) {
+  const auto body = open<Body>(id);
+  const bool isForRows = grip.role == ArrayGrip::kRowSpacing || grip.role == ArrayGrip::kRowCount;
+  const bool isForItems = grip.role == ArrayGrip::kItemSpacing || grip.role == ArrayGrip::kItemCount;
+  if (!body || !(isForRows || isForItems)) return grip.point;
+  const bool isAngle = isForItems && body->parametersAs<OdDbAssocArrayPolarParameters>();
+  return isAngle ? grip.point : ItemPoints(*body).at(0, 0);
+}
+
 // The array as it would be, without its replaced items.
 class GripJig final : public KvEdJig {
  public:
-  GripJig(OdDbObjectId body, const ArrayGrip& grip) : body_(body), grip_(grip), to_(grip.point) {
+  GripJig(OdDbObjectId body, const ArrayGrip& grip)
+      : body_(body), grip_(grip), origin_(originOf(body, grip)), to_(grip.point) {
     setDispPrompt(OdString(askNewPlace));
     setUserInputControls(kFollowOrtho | kAccept3dPoints | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
@@ -198,7 +222,7 @@ class GripJig final : public KvEdJig {
  private:
   int sampler() override {
     OdGePoint3d point;
-    const int status = acquirePoint(point, grip_.point);
+    const int status = acquirePoint(point, origin_);
     if (status != kNormal) return status;
     return point == std::exchange(to_, point) ? kNoChange : kNormal;
   }
@@ -227,6 +251,7 @@ class GripJig final : public KvEdJig {
 
   const OdDbObjectId body_;
   const ArrayGrip grip_;
+  const OdGePoint3d origin_;
   OdGePoint3d to_;  // WCS
   std::vector<std::unique_ptr<OdDbBlockReference>> items_;
   mutable DrawnPreview preview_{[this](OdGiGeometry& geometry) {

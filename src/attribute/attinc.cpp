@@ -86,7 +86,7 @@ CKvAttincDlg::CKvAttincDlg(OdDbObjectIdArray blocks) : CKvUiDialog(53200), block
   reopenAfterCancel = true;
   RxSelectSet selected = RxSelectSet::editable();
   if (selected.impliedSelect({{0, L"INSERT"}}) == kSelected) preselected_ = selected.asIdArray();
-  field(kStep, step_, distance().where([](double step) { return step > 1e-15; }), badStep);
+  field(kStep, step_, number().where([](double step) { return step > 1e-15; }), badStep);
   on(CBN_SELCHANGE, kBlocks, &CKvAttincDlg::showBlock);
   on(BN_CLICKED, kPickSample, &CKvAttincDlg::pickSample);
   on(BN_CLICKED, {kAutomatic, kChosenReferences}, [this](int) { enableControls(); });

@@ -82,7 +82,7 @@ void CKvPaddingDlg::PatternNames::DrawItem(const DRAWITEMSTRUCT& item) {
 CKvPaddingDlg::CKvPaddingDlg() : CKvUiTabChildDialog(713), colors_(useCurrent, false), backgrounds_(none, true) {
   const auto isPositive = [](double value) { return value > 0; };
   field(kAngle, fill.angle, turn(), invalidInput);
-  field(kScale, fill.scale, distance().where(isPositive), invalidInput);
+  field(kScale, fill.scale, number().where(isPositive), invalidInput);
   field(kSpacing, fill.spacing, distance().where(isPositive), invalidInput);
   field(kDouble, fill.isDouble);
   field(kInPaperUnits, isInPaperUnits_);

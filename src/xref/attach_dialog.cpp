@@ -100,9 +100,9 @@ CKvXAttachDlg::CKvXAttachDlg() : CKvUiDialog(5435) {
   field(kZ, point_.z, distance(), badPoint);
   field(kScaleOnScreen, scaleOnScreen_);
   field(kUniform, isUniform_);
-  field(kScaleX, scale_.sx, distance().where(isScale), badScale);
-  field(kScaleY, scale_.sy, distance().where(isScale), badScale);
-  field(kScaleZ, scale_.sz, distance().where(isScale), badScale);
+  field(kScaleX, scale_.sx, number().where(isScale), badScale);
+  field(kScaleY, scale_.sy, number().where(isScale), badScale);
+  field(kScaleZ, scale_.sz, number().where(isScale), badScale);
   field(kRotationOnScreen, rotationOnScreen_);
   field(kRotation, rotation_, turn(), badRotation);
   field({kAttachment, kOverlay}, type_, VariableValue{L"XREFTYPE"});

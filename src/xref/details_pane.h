@@ -30,7 +30,7 @@ class CXrefInfoPanelDlg final : public CKvUiDialog {
   void changeName(const OdString& name);
   void changeType(const OdString& chosen);
   void changePath(const OdString& typed);
-  bool browse(OdString& path);
+  void browse();
   void offerFolderForOthers(const OdString& folder);
 
   CKvXRefControlPanel& palette_;

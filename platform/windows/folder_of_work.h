@@ -1,0 +1,5 @@
+// Where the dialogs for files open on the screen the first time, each later where it was last.
+#pragma once
+#include "core/text.h"
+
+extern OdString (*folderOfWork)();  // empty: in the current folder
