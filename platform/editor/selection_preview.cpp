@@ -5,6 +5,7 @@
 #include "editor/picking.h"
 #include "editor/session.h"
 #include "editor/views.h"
+#include "entities/display.h"
 #include "entities/entity.h"
 #include "images/kept_pages.h"
 
@@ -66,7 +67,9 @@ OdDbObjectId HoveredObject::underCursor() { return innermost ? innermost->under_
 void HoveredObject::standOut(OdDbObjectId id) {
   if (id == shown_) return;
   if (!shown_.isNull() && !selected_.contains(shown_)) kvedRedraw(shown_, kUnhighlightEntity);
-  shown_ = !id.isNull() && selected_.contains(id) ? OdDbObjectId() : id;
+  // A large set would first have to note all its places, and mostly what it holds stands out.
+  const bool standsOut = highlightedParts(id).contains(OdDbFullSubentPath::kNull);
+  shown_ = !id.isNull() && (standsOut || selected_.contains(id)) ? OdDbObjectId() : id;
   if (!shown_.isNull()) kvedRedraw(shown_, kHighlightEntity);
 }
 

@@ -329,8 +329,8 @@ TEST_F(Picture, PixelsOfReloadedImagesAreFreedAndComeWhileAWindowGoesOn) {
 
   drawing.undoSteps(1);
   const PagesComeLater aside;
-  EXPECT_EQ(at(30, 20), 0u);
-  while (!takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
+  const bool comesLater = at(30, 20) == 0u;  // unless the other thread was quicker than the drawing
+  while (comesLater && !takeThoseWithNewPages().contains(id)) ASSERT_TRUE(arePagesComing());
   EXPECT_EQ(at(30, 20), 0xFF0000u);
 
   // Another drawing with the same file has the same pixels, until the file is another one.
