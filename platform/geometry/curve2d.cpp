@@ -1,7 +1,9 @@
 #include "geometry/curve2d.h"
 
 #include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
 #include "geometry/quadrature.h"
+#include "geometry/sampling.h"
 
 bool OdGeCurve2d::isKindOf(OdGeType family) const {
   return type() == family || (family == OdGeType::spline && type() == OdGeType::nurbCurve);
@@ -68,9 +70,9 @@ void OdGeCurve2d::getSamplePoints(double eps, OdGePoint2dArray& points) const {
     points.append(evalPoint(range.upperBound()));
     return;
   }
-  for (int i = 0; i < 4; ++i) {
-    double t1 = range.lowerBound() + range.length() * i / 4;
-    double t2 = i == 3 ? range.upperBound() : range.lowerBound() + range.length() * (i + 1) / 4;
-    refine(*this, t1, points.last(), t2, evalPoint(t2), std::max(eps, 1e-12), 16, points);
-  }
+  const auto* spline = dynamic_cast<const OdGeNurbCurve2d*>(this);
+  const OdGeDoubleArray starts =
+      startsOfSampling(range.lowerBound(), range.upperBound(), spline ? &spline->data() : nullptr);
+  for (size_t i = 1; i < starts.size(); ++i)
+    refine(*this, starts[i - 1], points.last(), starts[i], evalPoint(starts[i]), std::max(eps, 1e-12), 16, points);
 }

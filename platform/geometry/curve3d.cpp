@@ -1,8 +1,10 @@
 #include "geometry/curve3d.h"
 
 #include "geometry/ellipse3d.h"
+#include "geometry/nurbs3d.h"
 #include "geometry/plane_fit.h"
 #include "geometry/quadrature.h"
+#include "geometry/sampling.h"
 
 bool OdGeCurve3d::isKindOf(OdGeType family) const {
   return type() == family || (family == OdGeType::spline && type() == OdGeType::nurbCurve);
@@ -153,9 +155,11 @@ void OdGeCurve3d::getSamplePoints(double lo, double hi, double eps, OdGePoint3dA
   OdGeDoubleArray own;
   OdGeDoubleArray& at = params ? *params : own;
   points = {evalPoint(lo)}, at = {lo};
-  for (int i = 0; i < 4; ++i) {  // a start in quarters, so that a wave can't hide behind its chord
-    double t1 = at.last(), t2 = i == 3 ? hi : lo + (hi - lo) * (i + 1) / 4;
-    refine(*this, t1, OdGePoint3d(points.last()), t2, evalPoint(t2), std::max(eps, 1e-12), 16, points, at);
+  const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(this);
+  const OdGeDoubleArray starts = startsOfSampling(lo, hi, spline ? &spline->data() : nullptr);
+  for (size_t i = 1; i < starts.size(); ++i) {
+    const double t2 = starts[i];
+    refine(*this, at.last(), OdGePoint3d(points.last()), t2, evalPoint(t2), std::max(eps, 1e-12), 16, points, at);
   }
 }
 
