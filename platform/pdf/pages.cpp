@@ -90,9 +90,8 @@ struct Picture {
 
 struct Part {  // of the page, which is cut into columns and rows
   int columns = 1, rows = 1, column = 0, row = 0;
-  int overlap() const {
-    return columns > 1 || rows > 1 ? 2 : 0;
-  }  // pixels on the right and below that its neighbours show, too
+  // Pixels on the right and below that its neighbours show, too.
+  int overlap() const { return columns > 1 || rows > 1 ? 2 : 0; }
 };
 
 struct Box {

@@ -80,7 +80,6 @@ class ComboWindow final : public Window {
     dropped = true;
     list->typed = {};  // letters of an earlier search don't count
     before_ = selection();
-    list->typed = {};  // letters of the last time don't count
     const CPoint at = screenOrigin();
     const int rows = std::clamp(int(list->entries.size()), 1, 12);
     const int width = widthForEntries();

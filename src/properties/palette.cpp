@@ -680,8 +680,8 @@ static bool isNumberOfAll(const OdDbObjectIdArray& ids, const CommonProperty& pr
 }
 
 bool CKvPropertiesPaletteSet::put(const CommonProperty& property, const OdString& typed) {
-  if (busy_ || selectionChanged_ || ids_.isEmpty())
-    return false;  // a message about this very change takes the focus from its field
+  // A message about this very change takes the focus from its field.
+  if (busy_ || selectionChanged_ || ids_.isEmpty()) return false;
   const ObjectProperty* own = property.line().own;
   PropertyValue value;
   if (own && own->kind() == PropertyKind::kVertices && !property.line().isPart()) {
