@@ -1,5 +1,5 @@
 # What a hand does at a desktop of its own. Sourced by scripts that are called with TARN FOLDER.
-[ -n "${DISPLAY_IS_OWN:-}" ] || DISPLAY_IS_OWN=1 exec xvfb-run -a -s "-screen 0 1300x820x24 -dumbSched" "$0" "$@"
+[ -n "${DISPLAY_IS_OWN:-}" ] || DISPLAY_IS_OWN=1 exec xvfb-run -a -s "-screen 0 1300x820x24 -dumbSched -fbdir $2" "$0" "$@"
 tarn=$1
 cd "$2" && unset WAYLAND_DISPLAY
 export HOME=$2 NO_AT_BRIDGE=1 GTK_IM_MODULE=gtk-im-context-simple
@@ -30,6 +30,9 @@ settle() {
 type() { xdotool type --delay 2 -- "$1"; }
 click() { xdotool mousemove "$1" "$2" click 1; }
 drag() { xdotool mousemove "$1" "$2" mousedown 1 mousemove "$3" "$4" mouseup 1; }
+# Whether the upper part of the screen looks as it did when it was kept.
+keep() { settle; cp Xvfb_screen0 kept; }
+looksAsKept() { settle; cmp -n $((1300 * 4 * 650)) kept Xvfb_screen0; }
 # Starts the program and waits for its window.
 start() {
   timeout 280 "$tarn" --profile settings </dev/null &
