@@ -227,10 +227,20 @@ OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
 }
 
+// A snap that the mouse isn't at, as the middle of the line that it slides along, leaves it on the way from a mark.
+static Aim aimForDistance(const EditorSession& session, const PointRules& rules) {
+  if (!session.hand) return aimAlongWays(session, rules, session.cursor);
+  const Aim snapped{session.cursor, {}};
+  const OdGePoint3d hand = *session.hand;
+  if (rules.base && hand.distanceTo(session.cursor) < reach()) return snapped;
+  const Aim aim = aimAlongWays(session, rules, hand);
+  const bool isMarked = aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar;
+  return isMarked ? aim : snapped;
+}
+
 std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance) {
-  const OdGePoint3d cursor = session.cursor;
   rules.ortho = rules.orthoInZ = true;
-  const Aim aim = session.hand ? Aim{cursor, {}} : aimAlongWays(session, rules, cursor);
+  const Aim aim = aimForDistance(session, rules);
   if (aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar) {
     const Way& way = aim.ways[0];
     const OdGeVector2d offset = (aim.point - way.from).convert2d();

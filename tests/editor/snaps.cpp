@@ -27,6 +27,26 @@ TEST_F(Snaps, LeaveATypedDistanceToTheHand) {
   lmutads::setVar(L"ORTHOMODE", 0);
 }
 
+// The mouse has rested on the end of a line and slides along it: that end stays the nearest snap.
+TEST_F(Snaps, LeaveATypedDistanceToTheWayFromAMark) {
+  lmutads::setVar(L"AUTOSNAP", 16), lmutads::setVar(L"OSMODE", 1);
+  const OdGePoint3d end(100, 0, 0), base(80, 20, 0);
+  for (const OdGePoint3d* from : {static_cast<const OdGePoint3d*>(nullptr), &base}) {
+    OdGePoint3d point;
+    document->input().rest(end);
+    document->input().move(end, OdGePoint3d(60, 0.1, 0));
+    type(L"30\n");
+    EXPECT_EQ(kvedGetPoint(from, L"", point), RTNORM);
+    EXPECT_TRUE(point.isEqualTo({70, 0, 0})) << point.x << "," << point.y;
+  }
+  OdGePoint3d point;  // at the mark itself it is the aim
+  document->input().rest(end);
+  document->input().move(end, OdGePoint3d(99.9, 0, 0));
+  type(L"10\n");
+  EXPECT_EQ(kvedGetPoint(&base, L"", point), RTNORM);
+  EXPECT_TRUE(point.isEqualTo(base + (end - base).normal() * 10));
+}
+
 TEST_F(Snaps, AreNamedBeforeAPoint) {
   struct {
     const wchar_t* typed;
