@@ -14,6 +14,7 @@
 #include "editor/session.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "entities/line.h"
 #include "entities/mtext.h"
 #include "entities/spatial_index.h"
 #include "entities/text.h"
@@ -86,6 +87,26 @@ static OdDbObjectId textAround(CPoint pixel, const OdGePoint3d& point) {
   return found;
 }
 
+// The reference that has an attribute in the field of its frame where the point lies, however little is written there.
+static OdDbObjectId fieldAround(const OdGePoint3d& point) {
+  constexpr double reach = 2.5;  // heights of its text, above and below
+  OdDbObjectId found;
+  visit(lmutads::getCurrentSpaceId(), OdGeExtents3d(point, point), [&](OdDbObjectId id) {
+    const auto block = open<OdDbBlockReference>(id);
+    for (const OdDbAttribute* attribute : block ? block->attributes() : OdArray<OdDbAttribute*>()) {
+      const OdDbLine way(attribute->position(), point);
+      const OdGeVector3d up = OdGeVector3d(OdGeVector3d::kYAxis).rotateBy(attribute->rotation(), OdGeVector3d::kZAxis);
+      const bool isNear = std::abs((point - attribute->position()).dotProduct(up) / attribute->height() - 0.5) < reach;
+      OdGePoint3dArray between;
+      if (!isNear || attribute->isInvisible() || attribute->isConstant()) continue;
+      block->intersectWith(&way, OdDb::kOnBothOperands, between);
+      if (between.isEmpty()) return found = id, false;
+    }
+    return true;
+  });
+  return found;
+}
+
 void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
   EditorSession& current = session();
   OdDbObjectId id;
@@ -97,6 +118,8 @@ void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
   if (isInReach(kvdbUcs2Wcs(point)) && (!id || id.objectClass()->isDerivedFrom(OdDbHatch::desc()))) {
     if (const OdDbObjectId text = textAround(pixel, point)) id = text;
   }
+  // On a sheet the fields of a title block may lie over a viewport, which isn't meant then.
+  if (!id && isSheetViewport(kvedGetCurViewportObjectId())) id = fieldAround(kvdbUcs2Wcs(point));
   const auto entity = open<OdDbEntity>(id);
   if (entity) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));  // whatever was selected besides
   if (entity && !castTo<OdDbViewport>(entity.get()) && !castTo<OdDbTable>(entity.get())) {

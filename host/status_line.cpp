@@ -1,6 +1,7 @@
 #include "status_line.h"
 
 #include "annotation/annotative.h"
+#include "annotation/unit_scales.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
@@ -114,7 +115,7 @@ void StatusLine::OnPaint() {
 void StatusLine::offerScales() {
   OdDbDatabase* drawing = curDatabase();
   if (!drawing || session().isBusy() || drawing->currentSpaceId() != drawing->getModelSpaceId()) return;
-  const std::vector<OdDbAnnotationScale> scales = getDatabaseScaleList(drawing);
+  const std::vector<OdDbAnnotationScale> scales = offeredScales(*drawing);
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
   CMenu menu;
@@ -127,10 +128,10 @@ void StatusLine::offerScales() {
   ClientToScreen(corner);
   const int chosen = menu.TrackPopupMenu(corner, this);
   if (!chosen) return;
-  const OdDbAnnotationScale& scale = scales[size_t(chosen) - 1];
   double factor = 1;
   const KvAxDocLock lock;
   const ModelessOperation step(L"CANNOSCALE");
+  const OdDbAnnotationScale scale = takeScale(*drawing, scales[size_t(chosen) - 1]);
   if (const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
       viewport && !viewport->isLocked() && scale.getScale(factor) == eOk)
     viewport->setCustomScale(factor);
@@ -145,7 +146,10 @@ void StatusLine::OnLButtonDown(UINT, CPoint point) {
 OdString StatusLine::GetToolTip(CPoint point) const {
   if (const DrawingAid* aid = aidAt(point))
     return translatedCaption(aid->tip) + formatText(L" (F%d)", aid->key - VK_F1 + 1);
-  return translatedCaption(point.x < scaleAt() ? L"Where the cursor is" : L"Scale of texts and dimensions");
+  if (point.x < scaleAt()) return translatedCaption(L"Where the cursor is");
+  if (!curDatabase() || curDatabase()->currentSpaceId() != curDatabase()->getModelSpaceId()) return {};
+  return translatedCaption(scaleOfViewport() > 0 ? L"How large the sheet shows the model here"
+                                                 : L"Scale of annotative texts and dimensions: others keep their size");
 }
 
 const DrawingAid* StatusLine::aidAt(CPoint point) const {

@@ -1,4 +1,5 @@
 // System variables that tell about the current drawing.
+#include "annotation/unit_scales.h"
 #include "core/path.h"
 #include "core/profile.h"
 #include "core/variables.h"
@@ -43,8 +44,7 @@ OdResBuf annotationScaleName() {
 bool setAnnotationScale(const OdResBuf& name) {
   OdDbDatabase* drawing = workingDatabase();
   if (!drawing) return false;
-  auto* scales = drawing->objectContextManager()->contextCollection(ODDB_ANNOTATIONSCALES_COLLECTION);
-  const auto scale = scales->getContext(name.text());
+  const auto scale = takeScale(*drawing, name.text());
   return scale && drawing->setCannoscale(scale.get()) == eOk;
 }
 

@@ -10,6 +10,7 @@
 #include "annotation/multileader.h"
 #include "annotation/ordinate_dimension.h"
 #include "annotation/radial_dimension.h"
+#include "annotation/unit_scales.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -126,7 +127,7 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                      return scale ? scale->getName() : OdString(L"1:1");
                                    },
                                    [](OdDbViewport& v, const OdString& name) {
-                                     const auto scale = getAnnotataiveScale(v.database(), name);
+                                     const auto scale = takeScale(*v.database(), name);
                                      double factor = 1;
                                      if (!scale || scale->getScale(factor) != eOk) return eKeyNotFound;
                                      v.setAnnotationScale(scale.get());

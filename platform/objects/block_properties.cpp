@@ -1,6 +1,7 @@
 #include "annotation/annotative.h"
 #include "annotation/hatch.h"
 #include "annotation/mpolygon.h"
+#include "annotation/unit_scales.h"
 #include "blocks/associative_array.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
@@ -353,7 +354,7 @@ OdString scaleNameOf(const View& viewport) {
 OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == scaledToFit) return viewport.setStandardScale(OdDb::kScaleToFit);
   if (name == scaledFreely) return viewport.setStandardScale(OdDb::kCustomScale);
-  const auto scale = getAnnotataiveScale(viewport.database(), name);
+  const auto scale = takeScale(*viewport.database(), name);
   double factor = 1;
   return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;
 }

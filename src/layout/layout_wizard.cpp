@@ -1,5 +1,6 @@
 #include "layout/layout_wizard.h"
 
+#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "app/new_entity.h"
 #include "block/drawing_as_block.h"
@@ -206,6 +207,7 @@ HostStatus CKvLayoutWizData::pickViewportLocation() {
 
 void CKvLayoutWizData::finishLayout() {
   makeCurrent();
+  for (const OdDbAnnotationScale& one : newScales) takeScale(*curDatabase(), one);
   createViewports();
   insertTitleBlock();
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "database/layout.h"
 #include "database/open.h"
+#include "database/styles/annotation_scale.h"
 #include "entities/viewport.h"
 
 class CPropertyPage;
@@ -25,6 +26,7 @@ class CKvLayoutWizData {
   int rows = 0, columns = 0;
   double rowSpacing = 0, columnSpacing = 0;
   double scale = 0;  // paper units for a drawing unit; 0: as it fits
+  std::vector<OdDbAnnotationScale> newScales;  // that the drawing's list gets
 
   HostStatus pickViewportLocation();  // RTREJ: no such area
   bool isLocationPicked() const { return isPicked_; }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr Text palettes[] = {{9720016, L"File"},      {9720010, L"Draw"},   {9720011, L"Change"}, {9720012, L"Dimension"},
+constexpr Text palettes[] = {{9720016, L"File"},   {9720010, L"Draw"},   {9720011, L"Change"}, {9720012, L"Dimension"},
                              {9720013, L"Layers"}, {9720014, L"Sheets"}, {9720015, L"Solids"}};
 constexpr size_t shownFirst = 1;
 
@@ -82,7 +82,10 @@ constexpr Tool tools[] = {
     {5, L"LAYOUT", {9720157, L"Sheets"}, {9720357, L"Makes, copies, renames and deletes sheets"}},
     {5, L"MVIEW", {9720158, L"Viewport"}, {9720358, L"A window on a sheet that shows the model"}},
     {5, L"VPCLIP", {9720159, L"Outline"}, {9720359, L"Gives a viewport any outline"}},
-    {5, L"VPSCALE", {9720160, L"Scale"}, {9720360, L"Tells how large a viewport shows the model"}},
+    {5,
+     L"VPSCALE",
+     {9720160, L"Which scale?"},
+     {9720360, L"Tells how large a viewport shows the model; its properties change that"}},
     {5, L"MSPACE", {9720161, L"Into the model"}, {9720361, L"Works in the model, through a viewport"}},
     {5, L"PSPACE", {9720162, L"Onto the sheet"}, {9720362, L"Works on the sheet again"}},
     {5, L"M2LVPORT", {9720163, L"Part of the model"}, {9720363, L"A part of the model at a scale, on a sheet"}},

@@ -1,4 +1,5 @@
 // M2LVPORT: a part of the model at a chosen scale, in a locked viewport on a sheet.
+#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "app/new_entity.h"
 #include "app/remembered.h"
@@ -43,7 +44,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
   enum Control { kScales = 55101, kPaper, kDrawing, kRanges };
 
  public:
-  CKvM2LVportDlg() : CKvUiDialog(55100), scales_(OdDbObjectContextCollection(curDatabase()).contexts()) {
+  CKvM2LVportDlg() : CKvUiDialog(55100), scales_(offeredScales(*curDatabase())) {
     const auto isPositive = [](double value) { return value > 0; };
     FieldRule<double> units = number().where(isPositive);
     units.show = [](double value) { return formatText(L"%.2f", value); };
@@ -81,7 +82,10 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     const auto& list = item<CListBox>(kScales);
     range = Range(kinds.GetItemData(kinds.GetCurSel()));
     lastRange.set(kinds.GetLBText(kinds.GetCurSel()));
-    if (list.GetCurSel() >= 0) lastScale.set(list.GetText(list.GetCurSel()));
+    if (list.GetCurSel() >= 0) {
+      lastScale.set(list.GetText(list.GetCurSel()));
+      takeScale(*curDatabase(), scales_[size_t(list.GetCurSel())]);
+    }
     lastPaperUnits.set(GetDlgItemText(kPaper));
     lastDrawingUnits.set(GetDlgItemText(kDrawing));
     CKvUiDialog::OnOK();
