@@ -17,12 +17,13 @@
 #include "editor/views.h"
 #include "packages/comma_text.h"
 #include "tables/text_fields.h"
+#include "windows/choice_box.h"
 #include "windows/clipboard.h"
 #include "windows/device_context.h"
 #include "windows/main_window.h"
 #include "windows/menu.h"
-#include "windows/message_box.h"
 #include "windows/message_loop.h"
+#include "windows/pictures.h"
 
 static constexpr Text askText{9720006, L"\nWrite the text. A click beside it ends it, Esc gives up: "};
 static constexpr Text askKeep{9720007, L"Keep the changes to the text?"};
@@ -122,10 +123,26 @@ bool TextEditor::run() {
   return isKept;
 }
 
+namespace {
+// Esc pressed twice leaves the text, as it leaves any command, and loses nothing.
+class KeepBox final : public QuestionBox {
+ public:
+  enum { kGoOn = 10 };
+  KeepBox() {
+    instruction_ = askKeep, icon_ = kQuestionIcon;
+    buttons_ = {{IDYES, L"Keep", {}}, {IDNO, L"Discard", {}}, {kGoOn, L"Go on writing", {}}};
+  }
+
+ private:
+  void chosen(int id) override { EndDialog(id); }
+  void OnCancel() override { EndDialog(IDYES); }
+};
+}  // namespace
+
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
-  const int answer = KvUiMessageBox(nullptr, askKeep, MB_YESNOCANCEL | MB_ICONQUESTION, {L"Keep", L"Discard"});
-  if (answer == IDYES) state_ = kAccepts;
+  const auto answer = KeepBox().DoModal();
+  if (answer != IDNO && answer != KeepBox::kGoOn) state_ = kAccepts;
   return answer == IDNO;
 }
 
