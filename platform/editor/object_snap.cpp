@@ -10,6 +10,7 @@
 #include "entities/arc.h"
 #include "entities/circle.h"
 #include "entities/faces_in_front.h"
+#include "entities/segmented_curve.h"
 #include "entities/snap_region.h"
 #include "geometry/curve3d.h"
 #include "geometry/plane.h"
@@ -108,6 +109,28 @@ bool quadrantsOnAxes(const OdDbEntity& entity, OdGePoint3dArray& points) {
     if (circle || arc->getParamAtPoint(center + arm, param) == eOk) points.append(center + arm);
   }
   return true;
+}
+
+// Where two segments of a polyline meet.
+OdGePoint3dArray cornersOf(const SelectedObject& object, const OdGePoint3d& cursor) {
+  OdGePoint3dArray corners;
+  const OdDbObjectId id = object.path.isEmpty() ? object.id : object.path.last();
+  const auto seen = open<OdDbEntity>(id);
+  const auto* polyline = dynamic_cast<const SegmentedCurve*>(seen.get());
+  if (!polyline) return corners;
+  std::unique_ptr<OdDbEntity> inWorld;
+  if (object.path.length() > 1) {
+    inWorld = cloneOf(*polyline);
+    if (inWorld->transformBy(object.transform) != eOk) return corners;
+    polyline = dynamic_cast<const SegmentedCurve*>(inWorld.get());
+  }
+  OdGePoint3d start, end;
+  if (!polyline || polyline->getStartPoint(start) != eOk || polyline->getEndPoint(end) != eOk) return corners;
+  polyline->getOsnapPoints(OdDb::kSnapEnd, 0, cursor, cursor, {}, corners);
+  const auto isFree = [&](const OdGePoint3d& point) { return point.isEqualTo(start) || point.isEqualTo(end); };
+  if (!start.isEqualTo(end)) std::erase_if(corners, isFree);
+  std::erase_if(corners, [](const OdGePoint3d& point) { return !offersSnaps({&point, 1}); });
+  return corners;
 }
 
 bool isStraight(const OdDbEntity& entity) {
@@ -218,6 +241,8 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
       for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {&object});
     }
     if (!(modes & (kIntersectionBit | kApparentBit))) continue;
+    for (const OdGePoint3d& corner : cornersOf(object, point))
+      nearest.offer(Snap::kEnd, corner, {&object});  // what refers to it finds it again as that
     const bool apparent = modes & kApparentBit;
     for (const SelectedObject& second : candidates) {
       if (&second == &object || ++pairs > mostPairs) break;  // each with those that are nearer
