@@ -75,12 +75,21 @@ class PaletteDock::Frame final : public CWnd {
         topLevelWindows(), [](const Window* top) { return top->isShown() && (top->style & WS_CAPTION) != WS_CAPTION; });
     const bool isUsed = window()->frame.PtInRect(GetCursorPos()) || captureWindow() || isTypedInto || hasOpenList;
     away_ = isUsed && !isRolled_ ? 0 : away_ + 1;
+    if (isUsed && !isRolled_ && !opened_) opened_ = window()->frame.TopLeft();
     if (isRolled_ ? isUsed : away_ >= patience) roll(!isRolled_);
   }
+  // At the lower edge the desktop lifts it to show all of it: unless it was moved since, it goes back there.
   void roll(bool up) {
     if (up == isRolled_) return;
     CRect place = whole();
-    if (up) height_ = place.Height(), place.bottom = place.top + headingHeight;
+    if (up) {
+      height_ = place.Height();
+      const bool isMoved = opened_ && *opened_ != place.TopLeft();
+      if (rolledAt_ && !isMoved) place.OffsetRect(rolledAt_->x - place.left, rolledAt_->y - place.top);
+      place.bottom = place.top + headingHeight;
+    } else {
+      rolledAt_ = place.TopLeft(), opened_.reset();
+    }
     isRolled_ = up, away_ = 0;
     MoveWindow(place);
   }
@@ -114,6 +123,7 @@ class PaletteDock::Frame final : public CWnd {
   Palette& palette_;
   bool isRolled_ = false;
   int height_ = 0, away_ = 0;  // when it isn't rolled up; ticks since the mouse has left
+  std::optional<CPoint> rolledAt_, opened_;  // where it was before it opened, and right after
 };
 
 bool PaletteDock::Palette::isOpen() const {
