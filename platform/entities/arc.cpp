@@ -105,7 +105,7 @@ OdResult OdDbArc::moveGripPointsAt(const OdArray<int>& indices, const OdGeVector
   OdGeCircArc3d arc;
   if (!arc.set(points[1], points[3], points[2])) return eInvalidInput;
   assertWriteEnabled();
-  center_ = arc.center(), radius_ = arc.radius();
+  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center()), radius_ = arc.radius();
   const double first = ecsAngle(points[1] - center_, normal_), last = ecsAngle(points[2] - center_, normal_);
   if (arc.normal().dotProduct(normal_) > 0) {
     setAngles(first, last);
@@ -129,7 +129,7 @@ OdResult OdDbArc::moveStretchPointsAt(const OdArray<int>& indices, const OdGeVec
   if (start.isEqualTo(end)) return eInvalidInput;
   assertWriteEnabled();
   const OdGeCircArc3d arc = OdGeCircArc3d::fromBulge(start, end, std::tan((endAngle_ - startAngle_) / 4), normal_);
-  center_ = arc.center(), radius_ = arc.radius();
+  center_ = OdGePlane(center_, normal_).closestPointTo(arc.center()), radius_ = arc.radius();
   const double sweep = endAngle_ - startAngle_, first = ecsAngle(start - center_, normal_);
   setAngles(first, first + sweep);
   return eOk;

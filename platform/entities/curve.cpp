@@ -1,6 +1,7 @@
 #include "entities/curve.h"
 
 #include "entities/curve_zeros.h"
+#include "entities/offset_corner.h"
 #include "entities/spline.h"
 #include "geometry/composite3d.h"
 #include "geometry/nurbs3d.h"
@@ -246,7 +247,7 @@ OdResult OdDbCurve::getOffsetCurvesInPlane(const OdGeVector3d& normal, double di
   const auto curve = getGeCurve();
   OdArray<OdGeCurve3dPtr> found;
   // Geometry counts to the left of travel, entities to the right.
-  if (!curve || !curve->getTrimmedOffset(-dist, normal, found)) return eInvalidInput;
+  if (!curve || !curve->getTrimmedOffset(-dist, normal, found, offsetCorner())) return eInvalidInput;
   for (const OdGeCurve3dPtr& offset : found) {
     std::unique_ptr<OdDbCurve> entity = fromGeCurve(*offset, this->normal());
     if (!entity) return eInvalidInput;

@@ -1,7 +1,7 @@
 #include "entities/planar_polyline.h"
 
-#include "core/variables.h"
 #include "entities/facts.h"
+#include "entities/offset_corner.h"
 #include "entities/path_segment.h"
 #include "entities/plane_image.h"
 #include "entities/polyline_shape.h"
@@ -57,9 +57,8 @@ OdResult PlanarPolyline::getOffsetCurvesInPlane(const OdGeVector3d& normal, doub
   }
   if (parts.isEmpty()) return eInvalidInput;
   const OdGeCompositeCurve3d chain(std::move(parts));
-  const auto corner = OdGeOffsetCorner(std::clamp(shortVariable(L"OFFSETGAPTYPE"), 0, 2));
   // Geometry counts to the left of travel, entities to the right.
-  if (!chain.getTrimmedOffset(-dist, normal, loops, corner)) return eInvalidInput;
+  if (!chain.getTrimmedOffset(-dist, normal, loops, offsetCorner())) return eInvalidInput;
   const OdGiPolyline own = shape();
   const auto width = own.vertices.front().startWidth;
   const bool evenWidth = std::all_of(own.vertices.begin(), own.vertices.end(), [&](const auto& vertex) {

@@ -98,16 +98,17 @@ bool OdGeCurve3d::isLinear(const OdGeTol& tol) const {
   return spanOf(points, plane, tol) <= Span::line;
 }
 bool OdGeCurve3d::isCoplanarWith(const OdGeCurve3d& other, OdGePlane& plane, const OdGeTol& tol) const {
-  auto holds = [&](const OdGeCurve3d& curve) {
-    OdGePoint3dArray points;
-    curve.addSpanningPoints(points);
-    return std::all_of(points.begin(), points.end(), [&](const OdGePoint3d& p) { return plane.isOn(p, tol); });
-  };
-  if (!isLinear(tol)) return isPlanar(plane, tol) && holds(other);
-  if (!other.isLinear(tol)) return other.isPlanar(plane, tol) && holds(*this);
+  // All points together: the plane of a small curve is not exact at a distance.
   OdGePoint3dArray points;
   addSpanningPoints(points), other.addSpanningPoints(points);
-  return spanOf(points, plane, tol) != Span::space;
+  if (spanOf(points, plane, tol) == Span::space) return false;
+  for (const OdGeCurve3d* curve : {this, &other}) {
+    OdGePlane own;
+    if (curve->isLinear(tol) || !curve->isPlanar(own, tol)) continue;
+    if (own.normal().dotProduct(plane.normal()) < 0) plane.reverseNormal();
+    break;
+  }
+  return true;
 }
 OdGeDegenerate OdGeCurve3d::isDegenerate(const OdGeTol& tol) const {
   if (!getInterval().isBounded()) return OdGeDegenerate::no;

@@ -14,7 +14,11 @@ OdGePlane& OdGePlane::set(const OdGePoint3d& point, const OdGeVector3d& normal) 
 OdGePlane& OdGePlane::set(const OdGePoint3d& uPoint, const OdGePoint3d& origin, const OdGePoint3d& vPoint) {
   return *this = OdGePlane(origin, uPoint - origin, vPoint - origin);
 }
-bool OdGePlane::isOn(const OdGePoint3d& p, const OdGeTol& tol) const { return closestPointTo(p).isEqualTo(p, tol); }
+bool OdGePlane::isOn(const OdGePoint3d& p, const OdGeTol& tol) const {
+  const double largest = std::max(p.asVector().length(), origin_.asVector().length());
+  return std::abs(signedDistanceTo(p)) <=
+         std::max(tol.equalPoint(), 16 * std::numeric_limits<double>::epsilon() * largest);
+}
 bool OdGePlane::isCoplanarTo(const OdGePlane& other, const OdGeTol& tol) const {
   return normal_.isParallelTo(other.normal_, tol) && isOn(other.origin_, tol);
 }

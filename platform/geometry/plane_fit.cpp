@@ -21,9 +21,11 @@ Span spanOf(const OdGePoint3dArray& points, OdGePlane& plane, const OdGeTol& tol
   }
   if (height <= near) return plane = OdGePlane(base, along.perpVector()), Span::line;
   plane = OdGePlane(base, normal);
-  // A low triangle tilts the plane by a little: what counts is that all points lie on one.
+  // A low triangle tilts the plane by a little: what counts is that all points lie on one. Those of arcs count from far
+  // centres, so that on a tilted plane they are less exact than their coordinates.
+  const double flat = std::max(near, 1e-10 * reach);
   for (const auto& p : points) {
-    if (std::abs(normal.dotProduct(p - base)) > near) return Span::space;
+    if (std::abs(normal.dotProduct(p - base)) > flat) return Span::space;
   }
   return Span::plane;
 }

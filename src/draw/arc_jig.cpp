@@ -4,6 +4,7 @@
 #include "editor/coordinates.h"
 #include "entities/plane_image.h"
 #include "geometry/arc3d.h"
+#include "geometry/plane.h"
 #include "prompts/prompts.h"
 #include "windows/message_loop.h"
 
@@ -111,7 +112,8 @@ double ArxArcJig::answeredSweep() {
 double ArxArcJig::sweepThroughSecond() {
   OdGeCircArc3d arc;
   if (!arc.set(start, second, end)) return 0;
-  center = arc.center();
+  // Rounded points would tilt a flat arc, whose centre lies far away.
+  center = OdGePlane(start, normal_).closestPointTo(arc.center());
   const double sweep = arc.endAng() - arc.startAng();
   return arc.normal().dotProduct(normal_) > 0 ? sweep : -sweep;
 }

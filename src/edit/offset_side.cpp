@@ -3,43 +3,81 @@
 #include "edit/polyline_vertices.h"
 #include "editor/coordinates.h"
 #include "entities/line.h"
+#include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
 
 namespace {
 
+// How a curve comes to a point, or leaves it.
+struct Way {
+  OdGeVector3d direction, bend;
+  Way(const OdGeVector3d& first, const OdGeVector3d& second)
+      : direction(first.normal()), bend(second / first.dotProduct(first)) {}
+};
+
 // At a corner the two directions together; where the way turns straight back, how it bends tells the side.
+OdGeVector3d directionBetween(const std::optional<Way>& in, const std::optional<Way>& out) {
+  if (!in || !out) return in ? in->direction : out ? out->direction : OdGeVector3d();
+  const bool turnsBack = std::abs(in->direction.dotProduct(out->direction) + 1) < 1e-6;
+  return turnsBack ? out->bend - in->bend : in->direction + out->direction;
+}
+
 OdGeVector3d directionAtCorner(const std::vector<PathSegment>& segments, int corner, bool isClosed) {
   const int count = int(segments.size());
-  const auto next = [&](int i, int step) -> const PathSegment* {
+  const auto next = [&](int i, int step, double at) -> std::optional<Way> {
     for (int tries = 0; tries < count; ++tries, i += step) {
       if (isClosed) i = (i + count) % count;
-      if (i < 0 || i >= count) return nullptr;
-      if (!segments[size_t(i)].isCoincident()) return &segments[size_t(i)];
+      if (i < 0 || i >= count) return {};
+      const PathSegment& segment = segments[size_t(i)];
+      if (!segment.isCoincident()) return Way(segment.derivativeAt(at, 1), segment.derivativeAt(at, 2));
     }
-    return nullptr;
+    return {};
   };
-  const PathSegment* before = next(corner - 1, -1);
-  const PathSegment* behind = next(corner, 1);
-  const auto bend = [](const PathSegment& segment, double at) {
-    const OdGeVector3d first = segment.derivativeAt(at, 1);
-    return segment.derivativeAt(at, 2) / first.dotProduct(first);
+  return directionBetween(next(corner - 1, -1, 1), next(corner, 1, 0));
+}
+
+// Joined ones have corners where their spans meet, also where the end comes back to the start.
+OdGeVector3d directionOnSpline(const OdGeNurbCurve3d& curve, double param) {
+  const OdGeKnotVector& knots = curve.knots();
+  const OdGeInterval range = curve.getInterval();
+  const OdGePoint3d point = curve.evalPoint(param);
+  const OdGeTol near(std::max(OdGeContext::gTol.equalPoint(), 1e-14 * point.asVector().length()));
+  const auto ways = [&](double knot, bool comes) -> std::optional<Way> {
+    for (int span = curve.degree(); span < curve.numControlPoints(); ++span) {
+      const double start = knots[size_t(span)], end = knots[size_t(span) + 1];
+      if (end - start <= knots.tolerance() || std::abs((comes ? end : start) - knot) > knots.tolerance()) continue;
+      OdGeVector3d derivatives[2];
+      curve.data().evaluateSpan(span, knot, 2, derivatives);
+      if (derivatives[0].isZeroLength()) {  // it starts or stops there
+        curve.data().evaluateSpan(span, knot + (comes ? -1e-4 : 1e-4) * (end - start), 2, derivatives);
+      }
+      return Way(derivatives[0], derivatives[1]);
+    }
+    return {};
   };
-  if (!before && !behind) return {};
-  if (!before) return behind->derivativeAt(0, 1).normal();
-  if (!behind) return before->derivativeAt(1, 1).normal();
-  const OdGeVector3d in = before->derivativeAt(1, 1).normal(), out = behind->derivativeAt(0, 1).normal();
-  return std::abs(in.dotProduct(out) + 1) < 1e-6 ? bend(*behind, 0) - bend(*before, 1) : in + out;
+  for (double knot : knots.distinct()) {
+    if (!range.contains(knot) || !curve.evalPoint(knot).isEqualTo(point, near)) continue;
+    const bool isSeam = curve.isClosed() && (knot == range.lowerBound() || knot == range.upperBound());
+    return directionBetween(ways(isSeam ? range.upperBound() : knot, true),
+                            ways(isSeam ? range.lowerBound() : knot, false));
+  }
+  return curve.firstDeriv(param);
 }
 
 bool directionAt(const OdDbCurve& curve, const OdGePoint3d& point, OdGeVector3d& direction) {
   double param = 0;
+  if (curve.getParamAtPoint(point, param) != eOk) return false;
+  if (const OdDbSpline* spline = OdDbSpline::cast(&curve)) {
+    direction = directionOnSpline(spline->curve(), param);
+    return true;
+  }
   const std::vector<PathSegment> segments = segmentsOf(curve);
-  if (!segments.empty() && curve.getParamAtPoint(point, param) == eOk && std::abs(param - std::round(param)) < 1e-6) {
+  if (!segments.empty() && std::abs(param - std::round(param)) < 1e-6) {
     direction = directionAtCorner(segments, int(std::round(param)), curve.isClosed());
     return true;
   }
-  return curve.getFirstDeriv(point, direction) == eOk;
+  return curve.getFirstDeriv(param, direction) == eOk;
 }
 
 bool isAtOpenEnd(const OdDbCurve& curve, const OdGePoint3d& point) {

@@ -1,0 +1,10 @@
+// How parallel curves go round the corners of what they come from.
+#pragma once
+#include <algorithm>
+
+#include "core/variables.h"
+#include "geometry/curve3d.h"
+
+inline OdGeOffsetCorner offsetCorner() {
+  return OdGeOffsetCorner(std::clamp(int(shortVariable(L"OFFSETGAPTYPE")), 0, 2));
+}
