@@ -130,8 +130,8 @@ static OdString templateMeant(const OdString& typed) {
   return typed;
 }
 
-// In a window the last template is offered, and taken where nobody is asked. Many scripts go on with the next line: there
-// only a name behind the command is a template.
+// In a window the last template is offered, and taken where nobody is asked. Many scripts go on with the next line:
+// there only a name behind the command is a template.
 static void newCommand() {
   const InputQueue& input = session().input;
   if (session().byProgram() || !(screen() || input.lineGoesOn())) return newDrawing(true);
@@ -238,7 +238,10 @@ static bool chooseNameAndSave(KvApDocument* document, const OdString& proposal) 
 // Enter takes the name that the drawing has.
 static bool askNameAndSave(KvApDocument* document) {
   const OdString proposal = isLeftOver(document->fileName()) ? OdString() : document->fileName();
-  if (usesDialog()) return chooseNameAndSave(document, proposal.empty() ? document->title() : proposal);
+  if (usesDialog()) {
+    const OdString origin = UnsavedWork::originOf(document->fileName());
+    return chooseNameAndSave(document, origin.empty() ? document->title() : origin);
+  }
   OdString path;
   FileForm form;
   while (true) {

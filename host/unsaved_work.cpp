@@ -32,14 +32,22 @@ namespace {
 UnsavedWork* keeper = nullptr;
 constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
+// Beside a copy lies the path of the drawing that it is of.
+OdString noteOfOrigin(const OdString& copy) { return copy + L".from"; }
+
+void removeCopy(const OdString& path) { removeFile(path), removeFile(noteOfOrigin(path)); }
+
 // Whatever goes wrong here may end the process, but leaves the copy before as it was. The files that it names are found
 // from the folder that it is opened in.
 bool write(KvApDocument* document, const OdString& path, const OdString& openedIn, bool withPreview = false) {
   try {
     OdDbDatabase& drawing = *document->database();
     if (withPreview) setThumbnailFromView(drawing);
+    const OdString origin = UnsavedWork::originOf(document->fileName());
     MovedDrawing moved(drawing, joinPath(openedIn, fileName(path)));
-    return drawing.saveAs(path, false, OdDb::k2018) == eOk;
+    if (drawing.saveAs(path, false, OdDb::k2018) != eOk) return false;
+    if (!origin.empty()) writeFile(noteOfOrigin(path), utf8(origin));
+    return true;
   } catch (...) {
     return false;
   }
@@ -111,7 +119,7 @@ UnsavedWork::~UnsavedWork() {
   unwatchInput(timer_);
   close(timer_);
   endWriter();
-  for (const auto& [drawing, copy] : copies_) removeFile(automaticCopy(copy.name));
+  for (const auto& [drawing, copy] : copies_) removeCopy(automaticCopy(copy.name));
   if (lock_ >= 0) giveBack(own_, lock_);
 }
 
@@ -120,15 +128,21 @@ void UnsavedWork::takeOver() {
   for (const OdString& left : findFiles(joinPath(folder_, L"program *"))) {
     const int lock = folderExists(left) ? claim(left) : -1;
     if (lock < 0 && !isEnding(left)) continue;
-    for (const OdString& copy : findFiles(joinPath(left, L"*.dwg")))
-      moveFile(copy, freePath(folder_, withoutExtension(fileName(copy))));
+    for (const OdString& copy : findFiles(joinPath(left, L"*.dwg"))) {
+      const OdString path = freePath(folder_, withoutExtension(fileName(copy)));
+      moveFile(copy, path);
+      if (fileExists(noteOfOrigin(copy))) moveFile(noteOfOrigin(copy), noteOfOrigin(path));
+    }
     giveBack(left, lock);
   }
 }
 
 void UnsavedWork::tell() {
   OdString names;
-  for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) names += L"\n  " + fileName(file);
+  for (const OdString& file : findFiles(joinPath(folder_, L"*.dwg"))) {
+    const OdString origin = originOf(file);
+    names += L"\n  " + fileName(file) + (origin.empty() ? L"" : L" (" + fromUtf8(nativePath(origin)) + L")");
+  }
   isOffered_ = !names.empty();
   if (!isOffered_) return;
   kvutPrintf(Text{7113043, L"\nWork that was not saved when the program ended lies in %s:%s\nOPEN brings it back."},
@@ -140,6 +154,12 @@ bool UnsavedWork::has(const OdString& path) const { return !path.empty() && isSa
 OdString UnsavedWork::find(const OdString& name) const {
   const OdString path = joinPath(folder_, fileName(name));
   return fileName(name) == name && fileExists(path) ? path : OdString();
+}
+
+OdString UnsavedWork::originOf(const OdString& path) {
+  std::string origin;
+  if (!isLeftUnsaved(path)) return path;
+  return readFile(noteOfOrigin(path), origin) ? fromUtf8(origin) : OdString();
 }
 
 OdString UnsavedWork::takeFolderToOffer() { return std::exchange(isOffered_, false) ? folder_ : OdString(); }
@@ -162,8 +182,8 @@ OdString UnsavedWork::automaticCopy(const OdString& name) const {
 }
 
 void UnsavedWork::removeLeftOver(const OdString& path) {
-  removeFile(path);
-  removeFile(formatText(automaticName, withoutExtension(path)));  // from before the crash that left the other
+  removeCopy(path);
+  removeCopy(formatText(automaticName, withoutExtension(path)));  // from before the crash that left the other
 }
 
 bool UnsavedWork::claimFolder() {
@@ -239,7 +259,7 @@ void UnsavedWork::forget(const OdDbDatabase* saved) {
   const auto copy = copies_.find(saved);
   if (copy == copies_.end()) return;
   endWriter();
-  removeFile(automaticCopy(copy->second.name));
+  removeCopy(automaticCopy(copy->second.name));
   copies_.erase(copy);
 }
 
@@ -249,7 +269,7 @@ void UnsavedWork::keep() {
     if (!isChanged(document.get()) || !createFolder(folder_)) continue;
     const Copy copy = copyOf(document.get());
     const bool isKept = write(document.get(), freePath(folder_, copy.name), folder_);
-    if (isKept) removeFile(automaticCopy(copy.name));
+    if (isKept) removeCopy(automaticCopy(copy.name));
     copies_.erase(document->database());
   }
 }

@@ -19,6 +19,7 @@ class UnsavedWork {
   void forget(const OdDbDatabase* saved);            // its copy is of no use any more
   bool has(const OdString& path) const;              // a file that an earlier run left
   OdString find(const OdString& name) const;         // its path; empty when it left none of that name
+  static OdString originOf(const OdString& path);    // of such a file: the drawing that it is of, if that had a place
   static void removeLeftOver(const OdString& path);  // it lies in a place of its own now
   OdString takeFolderToOffer();                      // where such files lie that the user has just been told of
   static UnsavedWork* current();                     // null while nobody works at the program

@@ -106,6 +106,11 @@ static bool fitsThere(const OdString& stored, const OdString& before, const OdSt
   return fileExists(joinPath(now, stored)) || (!folderExists(before) && !isOnMissingDisk(joinPath(before, stored)));
 }
 
+// Out of the drawing's folder and in again: ..\plans\parts\door.dwg from C:\plans. It breaks when that is renamed.
+static bool isDetour(const OdDbDatabase& drawing, const OdString& stored, const OdString& file) {
+  return stored.starts_with(L"..") && !equalNoCase(stored, pathFrom(drawing, file));
+}
+
 // A mere name isn't tied to a place: only one that would lead nowhere changes.
 MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
     : drawing_(drawing), before_(drawing.getFilename()) {
@@ -127,7 +132,7 @@ MovedDrawing::MovedDrawing(OdDbDatabase& drawing, const OdString& path)
   for (const auto& [id, file] : files) {
     const OdString stored = storedPath(id);
     const bool hasOther = fileName(stored) == stored && fileExists(joinPath(folderOf(path), stored));
-    if (hasOther || leadsTo(id, file)) continue;
+    if (hasOther || (leadsTo(id, file) && !isDetour(drawing, stored, file))) continue;
     paths_.emplace_back(id, stored);
     storeForGood(drawing, id, pathFrom(drawing, file));
   }

@@ -82,7 +82,7 @@ static void fitIntoWindow(const OdDbLayout& layout) {
 OdResult KvApLayoutManager::setCurrentLayout(OdDbObjectId id) {
   auto layout = open<OdDbLayout>(id, OdDb::kForWrite);
   if (!layout) return layout.status();
-  Held preparing(isPreparingSheet_, true);
+  Held preparing = preparesSheet();
   OdDbDatabase& drawing = *layout->database();
   const bool isSheet = layout->getBlockTableRecordId() != drawing.getModelSpaceId();
   if (isSheet) {

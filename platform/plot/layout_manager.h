@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 
+#include "core/held.h"
 #include "core/text.h"
 #include "database/id.h"
 
@@ -26,7 +27,9 @@ class KvApLayoutManager {
 
   // A sheet that is shown for the first time gets a viewport of its own accord, unless somebody makes his own.
   void setMakesViewports(bool on) { makesViewports_ = on; }
-  bool isPreparingSheet() const { return isPreparingSheet_; }  // what changes now would come again unsaved
+  // What changes meanwhile would come again unsaved: it makes the drawing no changed one.
+  Held<bool> preparesSheet() { return {isPreparingSheet_, true}; }
+  bool isPreparingSheet() const { return isPreparingSheet_; }
 
   void refreshTabs() const {
     if (tabsChanged) tabsChanged();

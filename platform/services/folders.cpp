@@ -171,7 +171,11 @@ FileNameCheck lmutads::KvEdCheckFileName(const OdString& typed, OdString& fullPa
     return FileNameCheck::kRefused;
   };
   if (name.empty()) return refuse(Text{8800101, L"\nThe file name is missing."});
-  if (fileName(name).find_first_of(L"<>\"|?*:") != name.npos || fileName(name).empty())
+  // Files are named after their drawing, whatever that was called elsewhere.
+  const OdDbDatabase* drawing = workingDatabase();
+  const OdString own = drawing ? withoutExtension(fileName(drawing->getFilename())) : OdString();
+  const bool isOwn = !own.empty() && (fileName(name) == own || withoutExtension(fileName(name)) == own);
+  if ((!isOwn && fileName(name).find_first_of(L"<>\"|?*:") != name.npos) || fileName(name).empty())
     return refuse(Text{8800102, L"\n\"%s\" is no valid file name."});
   OdString whole = absolutePath(joinPath(defaultFolder.empty() ? currentFolder() : defaultFolder, name));
   const OdString extension = fileExtension(whole);

@@ -7,6 +7,7 @@
 #include "windows/menu.h"
 #include "windows/message_loop.h"
 #include "windows/notification.h"
+#include "windows/screen.h"
 
 static constexpr int kNames = 2;
 
@@ -253,13 +254,20 @@ static CPwUiDialog* dialogOf(const CWnd& control) {
   return nullptr;
 }
 
+static OdString sortedValue(const CListCtrl& list) { return formatText(L"Sorted-%d", list.GetDlgCtrlID()); }
+
 void EditedList::KeepWidths() {
   keepsWidths_ = true;
-  if (const CPwUiDialog* dialog = dialogOf(*this)) dialog->GetColumnSizes(*this);
+  const CPwUiDialog* dialog = dialogOf(*this);
+  if (!dialog) return;
+  dialog->GetColumnSizes(*this);
+  int sorted = 0;  // the number of the column from 1 on, negative when it descends
+  if (screen() && dialog->GetDialogData(sortedValue(*this), sorted)) SortByColumn(std::abs(sorted) - 1, sorted > 0);
 }
 
 void EditedList::OnDestroy() {
   const CPwUiDialog* dialog = keepsWidths_ ? dialogOf(*this) : nullptr;
   if (dialog) dialog->SaveColumnSizes(*this);
+  if (dialog && sorted_ >= 0) dialog->SetDialogData(sortedValue(*this), ascending_ ? sorted_ + 1 : -sorted_ - 1);
   CListCtrl::OnDestroy();
 }

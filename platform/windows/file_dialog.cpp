@@ -73,6 +73,9 @@ struct CKvUiNavDialog::Entry {
 
 CKvUiNavDialog::~CKvUiNavDialog() = default;
 
+// One for all files: the number of the column from 1 on, negative when it descends.
+static ProfileKey keptOrder() { return dialogSettings() / L"FileLists"; }
+
 CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
     : CKvUiDialog(70001, parent), filters(std::move(filters)) {
   on(BN_CLICKED, kOpen, [this] { OnOK(); });
@@ -86,6 +89,7 @@ CKvUiNavDialog::CKvUiNavDialog(CNavFilterArray filters, CWnd* parent)
   on(LVN_COLUMNCLICK, kFiles, [this](Notification& click) {
     descends_ = click.subItem == sortedBy_ && !descends_;
     sortedBy_ = click.subItem;
+    keptOrder().setInteger(L"Sorted", descends_ ? -sortedBy_ - 1 : sortedBy_ + 1);
     showEntries();
   });
   on(NM_DBLCLK, kFiles, [this] {
@@ -135,6 +139,8 @@ BOOL CKvUiNavDialog::OnInitDialog() {
   files.InsertColumn(kNameColumn, translatedCaption(L"Name"), 270);
   files.InsertColumn(kTimeColumn, translatedCaption(L"Modified"), 120);
   files.InsertColumn(kSizeColumn, translatedCaption(L"Size"), 80, LVCFMT_RIGHT);
+  const int order = screen() ? int(keptOrder().integer(L"Sorted", 1)) : 1;
+  sortedBy_ = std::clamp(std::abs(order) - 1, int(kNameColumn), int(kSizeColumn)), descends_ = order < 0;
   CComboBox& types = item<CComboBox>(kType);
   for (const CNavFilter& filter : filters) types.AddString(nameOf(filter) + L" (" + filter.patterns + L")");
   filter_ = std::clamp(filter_, 0, std::max(int(filters.size()) - 1, 0));
@@ -335,7 +341,9 @@ bool CKvUiNavDialog::accepts(const OdString& path) {
     return false;
   }
   if (!creating_) return true;
-  if (fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
+  const OdString offered = fileName(name_), chosen = withoutExtension(fileName(path));  // the drawing's own name
+  const bool isOffered = !offered.empty() && (chosen == offered || chosen == withoutExtension(offered));
+  if (!isOffered && fileName(path).find_first_of(L"<>\"|?*:") != path.npos)
     return refuse(Text{8800013, L"\"%s\" is no valid file name."});
   if (!folderExists(folderOf(path))) return refuse(Text{8800014, L"The folder of %s doesn't exist."});
   if (folderOnly_ || !fileExists(path)) return true;

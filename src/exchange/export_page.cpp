@@ -12,6 +12,7 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "exchange/output_file.h"
+#include "plot/layout_manager.h"
 #include "plot/page_output.h"
 #include "tables/text_fields.h"
 
@@ -27,6 +28,7 @@ constexpr Remembered<int> dwfFormat(L"key_DWFFormat", 0, RememberedFor::kProgram
 
 // Sheets that are published keep plot settings of their own.
 void keepPublishedSettings() {
+  const Held preparing = layoutManager()->preparesSheet();
   constexpr wchar_t key[] = L"AcPublish_PlotSettingsOverride";
   const auto layout = open<OdDbLayout>(curDatabase()->currentLayoutId(), OdDb::kForWrite);
   if (!layout) return;

@@ -384,6 +384,29 @@ TEST_F(DrawingFiles, DamagedOnesGiveWhatTheyStillHold) {
   }
 }
 
+// Nobody saves a wrong radius over the right one, unless he was told.
+TEST_F(DrawingFiles, NumbersThatAreNoneAreTold) {
+  const struct {
+    const char *group, *value;
+    bool isTold;
+  } cases[] = {{"40", "XXX", true},     {"40", "", true},         {"40", "nan", true},     {"40", "12x5", true},
+               {"40", "1,234.5", true}, {"40", "1.#QNAN", true},  {"62", "red", true},     {"330", "none", true},
+               {"1070", "1-", true},    {"40", " +5 ", false},    {"40", "1.", false},     {"40", ".5", false},
+               {"40", "372,98", false}, {"40", "1.0D+02", false}, {"40", "1E-999", false}, {"62", "3.0", false},
+               {"62", " ", false},      {"330", "", false},       {"1070", "", false}};
+  for (const auto& [group, value, isTold] : cases) {
+    SCOPED_TRACE(group + std::string(" ") + value);
+    const std::string line = group + std::string("\n") + value + "\n";
+    write("a.dxf", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\n0\n10\n1\n20\n2\n" + line +
+                       "0\nPOINT\n10\n5\n20\n6\n0\nENDSEC\n0\nEOF\n");
+    OdDbDatabase drawing(false, true);
+    OdString problem;
+    ASSERT_EQ(drawing.dxfIn(path("a.dxf"), &problem), eOk);
+    EXPECT_EQ(problem.find(L"line 13") != problem.npos, isTold) << utf8(problem);
+    EXPECT_EQ(oddbEntCountInBlockTable(drawing.getModelSpaceId()), 2);
+  }
+}
+
 // Groups where other programs put them, markers that they misspell or leave out, numbers as they write them.
 TEST_F(DrawingFiles, OtherSpellingsMeanTheSame) {
   const std::string toCorner = "100 AcDbLine|10 0.0|20 0.0|30 0.0|11 10.0|21 5.0|31 0.0|0 VIEWPORT|";

@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view binaryMark(" Binary DXF\r\n\x1A\0", 15);
 constexpr std::string_view binaryName = "AutoCAD";  // other programs ask for it
 constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
-constexpr int largestGroup = 9999;
+constexpr int largestGroup = 9999, remark = 999;
 
 std::string_view withoutBlanks(std::string_view text) {
   while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
@@ -18,13 +18,14 @@ std::string_view withoutBlanks(std::string_view text) {
   return text;
 }
 
+// False where anything but one number stands there.
 template <class T, class... Options>
-T numberIn(std::string_view text, Options... options) {
+bool takeNumber(std::string_view text, T& value, Options... options) {
   text = withoutBlanks(text);
   if (!text.empty() && text.front() == '+') text.remove_prefix(1);
-  T value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value, options...);
-  return value;
+  const char* const end = text.data() + text.size();
+  const auto parsed = std::from_chars(text.data(), end, value, options...);
+  return parsed.ec == std::errc() && parsed.ptr == end;
 }
 
 double finiteOrZero(double value) { return std::isfinite(value) ? value : 0; }
@@ -53,18 +54,33 @@ inline bool takeReal(const char*& at, double& value) {
 }
 
 // Some programs write a comma for the point, or the exponent with the letter of Fortran.
-double realIn(std::string_view text) {
+bool realIn(std::string_view text, double& value) {
   constexpr size_t longest = 64;
   text = withoutBlanks(text);
-  const bool hasComma = std::ranges::count(text, ',') == 1 && text.find('.') == text.npos;
-  if (text.size() > longest || (!hasComma && text.find_first_of("dD") == text.npos)) {
-    return finiteOrZero(numberIn<double>(text));
-  }
+  if (takeNumber(text, value)) return std::isfinite(value);
+  if (text.size() > longest) return false;
   std::string usual(text);
-  if (hasComma) std::ranges::replace(usual, ',', '.');
+  if (std::ranges::count(text, ',') == 1 && text.find('.') == text.npos) std::ranges::replace(usual, ',', '.');
   std::ranges::replace_if(
-      usual, [](char c) { return c == 'd' || c == 'D'; }, 'e');
-  return finiteOrZero(numberIn<double>(usual));
+      usual, [](char c) { return c == 'd' || c == 'D' || c == 'E'; }, 'e');
+  if (takeNumber(usual, value)) return std::isfinite(value);
+  // What is too small to tell from zero.
+  const size_t exponent = usual.find("e-");
+  double digits;
+  int size;
+  value = 0;
+  return exponent != usual.npos && takeNumber(std::string_view(usual).substr(0, exponent), digits) &&
+         takeNumber(std::string_view(usual).substr(exponent + 2), size);
+}
+
+// Some programs write whole numbers with a point.
+bool integerIn(std::string_view text, int64_t& value) {
+  if (takeNumber(text, value)) return true;
+  constexpr double greatest = 1e18;
+  double real;
+  if (!realIn(text, real)) return false;
+  value = std::abs(real) < greatest ? int64_t(real) : 0;
+  return true;
 }
 
 // The end of the line; there must be one, and seven more characters behind it.
@@ -250,7 +266,9 @@ uint64_t DxfInput::handleSeed() const {
     for (const DxfItem& item : all.items()) {
       if (item.group == 100) break;
       if ((item.group == 5 || item.group == 105) && item.kind == DxfItem::kText) {
-        greatest = std::max(greatest, numberIn<uint64_t>({item.text, item.length}, 16));
+        uint64_t handle = 0;
+        takeNumber({item.text, item.length}, handle, 16);
+        greatest = std::max(greatest, handle);
       }
     }
   }
@@ -341,7 +359,6 @@ bool DxfInput::readPlainGroups() {
     at += *at == '\r';
     if (*at++ != '\n') return false;
 
-    constexpr int remark = 999;
     if (number == remark || number >= int(valuesOfGroups.size())) return false;
     DxfItem item;
     item.group = number;
@@ -352,7 +369,7 @@ bool DxfInput::readPlainGroups() {
         while (*at == ' ') ++at;
         if (!takeReal(at, item.real[0]) || (*at != '\n' && *at != '\r')) {
           at = endOfLine(value);
-          item.real[0] = realIn({value, size_t(at - value - (at[-1] == '\r'))});
+          if (!realIn({value, size_t(at - value - (at[-1] == '\r'))}, item.real[0])) return false;
         }
         break;
       case DxfValue::kHandle:
@@ -362,6 +379,7 @@ bool DxfInput::readPlainGroups() {
           if (digit < 0) break;
           item.integer = int64_t(uint64_t(item.integer) << 4 | uint64_t(digit));  // all 64 bits may be in use
         }
+        if (at == value) return false;
         break;
       case DxfValue::kText:
       case DxfValue::kBytes:
@@ -375,6 +393,7 @@ bool DxfInput::readPlainGroups() {
         const bool isNegative = *at == '-';
         const char* const begin = at += isNegative;
         for (; isDigit(*at) && at - begin < 18; ++at) item.integer = item.integer * 10 + (*at - '0');
+        if (at == begin) return false;
         item.integer = heldBy(valuesOfGroups[number], isNegative ? -item.integer : item.integer);
         break;
     }
@@ -417,7 +436,6 @@ bool DxfInput::hasHeader() const {
 }
 
 bool DxfInput::readGroup() {
-  constexpr int remark = 999;
   while (true) {
     groupStart_ = at_;
     group_ = {};
@@ -530,30 +548,38 @@ bool DxfInput::readNumberLine() {
   return true;
 }
 
+// A number that isn't there counts as left out, unless a shape needs it. Lists live by their order.
+bool DxfInput::passBlank() {
+  const bool isOfShape = group_.group >= 10 && group_.group < 60 && type_ != "SECTION" && type_ != "XRECORD";
+  if (isOfShape) return fail();
+  if (group_.group < 1000 && type_ != "XRECORD") group_.group = remark;
+  return true;
+}
+
 bool DxfInput::readTextGroup() {
   std::string_view line;
   if (!readNumberLine() || !readLine(line)) return false;
   group_.length = uint32_t(std::min<size_t>(line.size(), UINT32_MAX));
-  switch (dxfValueOf(group_.group)) {
-    case DxfValue::kReal:
-      group_.kind = DxfItem::kReal;
-      group_.real[0] = realIn(line);
-      break;
-    case DxfValue::kHandle:
-      group_.kind = DxfItem::kHandle;
-      group_.integer = int64_t(numberIn<uint64_t>(line, 16));
-      break;
-    case DxfValue::kBytes:
-      group_.kind = DxfItem::kHex, group_.text = line.data();
-      break;
-    case DxfValue::kText:
-      group_.kind = DxfItem::kText, group_.text = line.data();
-      break;
-    default:
-      group_.kind = DxfItem::kInteger, group_.integer = heldBy(dxfValueOf(group_.group), numberIn<int64_t>(line));
-      break;
+  const DxfValue kind = dxfValueOf(group_.group);
+  if (kind == DxfValue::kText || kind == DxfValue::kBytes) {
+    group_.kind = kind == DxfValue::kText ? DxfItem::kText : DxfItem::kHex, group_.text = line.data();
+    return true;
   }
-  return true;
+  const bool isBlank = withoutBlanks(line).empty();
+  if (kind == DxfValue::kReal) {
+    group_.kind = DxfItem::kReal;
+    if (!isBlank && !realIn(line, group_.real[0])) return fail();
+  } else if (kind == DxfValue::kHandle) {
+    uint64_t handle = 0;
+    group_.kind = DxfItem::kHandle;
+    if (!isBlank && !takeNumber(line, handle, 16)) return fail();
+    group_.integer = int64_t(handle);
+  } else {
+    group_.kind = DxfItem::kInteger;
+    if (!isBlank && !integerIn(line, group_.integer)) return fail();
+    group_.integer = heldBy(kind, group_.integer);
+  }
+  return isBlank ? passBlank() : true;
 }
 
 bool DxfInput::readBytes(size_t count, std::string_view& bytes) {
@@ -597,7 +623,8 @@ bool DxfInput::readBinaryGroup() {
     case DxfValue::kReal: {
       double value;
       if (!readNumber(value)) return false;
-      group_.kind = DxfItem::kReal, group_.real[0] = finiteOrZero(value);
+      group_.kind = DxfItem::kReal, group_.real[0] = value;
+      if (!std::isfinite(value)) fail(), group_.group = remark;
       return true;
     }
     case DxfValue::kBytes: {
@@ -615,7 +642,9 @@ bool DxfInput::readBinaryGroup() {
   const std::string_view text = data_.substr(at_, end - at_);
   at_ = end + 1;
   if (dxfValueOf(number) == DxfValue::kHandle) {
-    group_.kind = DxfItem::kHandle, group_.integer = int64_t(numberIn<uint64_t>(text, 16));
+    uint64_t handle = 0;
+    if (!text.empty() && !takeNumber(text, handle, 16)) fail();
+    group_.kind = DxfItem::kHandle, group_.integer = int64_t(handle);
   } else {
     group_.kind = DxfItem::kText, group_.text = text.data();
     group_.length = uint32_t(std::min<size_t>(text.size(), UINT32_MAX));

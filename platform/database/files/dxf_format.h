@@ -46,6 +46,7 @@ class DxfInput final : public GroupInput {
   bool findObject();
   bool readNumberLine();
   bool readTextGroup();
+  bool passBlank();
   bool readBinaryGroup();
   bool readLine(std::string_view& line);
   bool readBytes(size_t count, std::string_view& bytes);
