@@ -276,6 +276,7 @@ static std::string utf8Of(std::span<const Canvas::Letter> letters, std::vector<c
 
 bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                      OdGeVector2d up) {
+  if (!font) return surface_->pdf && surface_->pdf->letters(font, letters, right, up, 0);
   const OutlineFace outlines = outlineFaceOf(*font);
   if (!outlines.face || letters.empty()) return false;
   if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color);

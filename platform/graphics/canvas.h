@@ -35,10 +35,12 @@ class Canvas {
   // From one point to the other, or with a radius: outwards from the first.
   void fillGradient(Loops loops, OdGePoint2d from, OdGePoint2d to, double radius, std::span<const Stop> stops);
   // Texts of files can be searched and edited there. A run of letters, each where its base line begins, of a font whose
-  // square has these sides. False: nothing was written, and outlines have to do.
+  // square has these sides. False: nothing was written, and outlines have to do. Without a font they can't be seen:
+  // strokes show them.
   struct Letter {
     char32_t code;
     OdGePoint2d at;
+    double width = 0;  // of one without a font
   };
   bool writesLetters() const;
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,

@@ -15,7 +15,8 @@
 // Objects that are written last have their numbers from the beginning.
 enum { kCatalog = 1, kPages, kFirstFree };
 
-static constexpr double unitsInPoint = 1000;  // all numbers of a page are whole
+static constexpr unsigned lettersInPart = 256;  // of a font that nobody sees
+static constexpr double unitsInPoint = 1000;    // all numbers of a page are whole
 
 struct PdfWriter::Font {
   std::shared_ptr<const OdFont> font;
@@ -258,18 +259,32 @@ static unsigned nameOf(FT_Face face, unsigned letter) {
 
 bool PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters,
                         OdGeVector2d right, OdGeVector2d up, uint32_t argb) {
-  const auto face = static_cast<FT_Face>(outlineFaceOf(*font).face);
-  if (!FT_IS_SFNT(face) || !(std::abs(right.crossProduct(up)) > 1e-9)) return false;  // or seen from the side
-  Font& used = fonts_.try_emplace(font.get(), Font{font, int(fonts_.size()), {}}).first->second;
-  setColor(argb, true);
-  put(joined("BT /f", used.number, " 1 Tf "));
-  OdGePoint2d reached;  // there the next letter would stand
+  const auto face = font ? static_cast<FT_Face>(outlineFaceOf(*font).face) : nullptr;
+  if ((face && !FT_IS_SFNT(face)) || !(std::abs(right.crossProduct(up)) > 1e-9)) return false;  // or seen from the side
+  Font* const used = face ? &fonts_.try_emplace(font.get(), Font{font, int(fonts_.size()), {}}).first->second : nullptr;
+  if (used) setColor(argb, true);
+  put(used ? joined("BT /f", used->number, " 1 Tf ") : "BT ");
+  unsigned part = UINT_MAX;  // of the letters that nobody sees
+  OdGePoint2d reached;       // there the next letter would stand
   bool isOpen = false;
   for (const Canvas::Letter& letter : letters) {
-    const unsigned index = FT_Get_Char_Index(face, letter.code);
-    const auto [at, isNew] = used.letters.try_emplace(index);
-    if (isNew && FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP) == 0)
-      at->second = {letter.code, face->glyph->metrics.horiAdvance * 1000.0 / face->units_per_EM};
+    std::string name;
+    double width;
+    if (used) {
+      const unsigned index = FT_Get_Char_Index(face, letter.code);
+      const auto [at, isNew] = used->letters.try_emplace(index);
+      if (isNew && FT_Load_Glyph(face, index, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP) == 0)
+        at->second = {letter.code, face->glyph->metrics.horiAdvance * 1000.0 / face->units_per_EM};
+      name = hexadecimal(nameOf(face, index)), width = at->second.width;
+    } else {
+      const long thousandths = std::lround(std::clamp(letter.width, 0.0, 10.0) * 1000);
+      const unsigned index = unseen_.try_emplace({letter.code, thousandths}, unsigned(unseen_.size())).first->second;
+      if (part != index / lettersInPart) {
+        part = index / lettersInPart;
+        content_ += joined(std::exchange(isOpen, false) ? "] TJ /u" : "/u", part, " 1 Tf ");
+      }
+      name = hexadecimal(index % lettersInPart).substr(2), width = double(thousandths);
+    }
     // Most stand where the one before ends, or on the same line.
     const OdGeVector2d gap = letter.at - reached;
     const double along = gap.dotProduct(right) / right.lengthSqrd(),
@@ -286,8 +301,8 @@ bool PdfWriter::letters(const std::shared_ptr<const OdFont>& font, std::span<con
       reached += right * (double(steps) / 1000);
     }
     isOpen = true;
-    content_ += '<' + hexadecimal(nameOf(face, index)) + '>';
-    reached += right * (at->second.width / 1000);
+    content_ += '<' + name + '>';
+    reached += right * (width / 1000);
   }
   put("] TJ ET\n");
   return true;
@@ -325,21 +340,32 @@ static std::string utf16(char32_t code) {
   return hexadecimal(0xD800 + ((code - 0x10000) >> 10)) + hexadecimal(0xDC00 + ((code - 0x10000) & 0x3FF));
 }
 
+// What the letters of a font mean, by their names in it.
+int PdfWriter::addMeanings(std::span<const std::pair<std::string, char32_t>> letters, std::string_view allNames) {
+  constexpr size_t mostTogether = 100;
+  std::string codes;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    if (i % mostTogether == 0)
+      codes += joined(i ? "endbfchar\n" : "", std::min(letters.size() - i, mostTogether), " beginbfchar\n");
+    codes += joined("<", letters[i].first, "> <", utf16(letters[i].second), ">\n");
+  }
+  return addStream(
+      "", joined("/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo << /Registry (Adobe) ",
+                 "/Ordering (UCS) /Supplement 0 >> def\n/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n",
+                 "1 begincodespacerange\n", allNames, "\nendcodespacerange\n", codes,
+                 "endbfchar\nendcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n"));
+}
+
 void PdfWriter::addFont(const Font& font) {
   const auto face = static_cast<FT_Face>(outlineFaceOf(*font.font).face);
   std::vector<unsigned> used;
-  std::string widths, codes;
-  size_t count = 0;
+  std::string widths;
+  std::vector<std::pair<std::string, char32_t>> codes;
   for (const auto& [index, letter] : font.letters) {
     used.push_back(index);
     const unsigned name = nameOf(face, index);
     widths += joined(name, " [", letter.width, "] ");
-    constexpr size_t mostTogether = 100;
-    if (count % mostTogether == 0)
-      codes +=
-          joined(count ? "endbfchar\n" : "", std::min(font.letters.size() - count, mostTogether), " beginbfchar\n");
-    codes += joined("<", hexadecimal(name), "> <", utf16(letter.code), ">\n");
-    ++count;
+    codes.emplace_back(hexadecimal(name), letter.code);
   }
   bool isTrueType = true;
   const std::string outlines = partOf(face, used, isTrueType);
@@ -357,18 +383,39 @@ void PdfWriter::addFont(const Font& font) {
       "<< /Type /Font /Subtype ", isTrueType ? "/CIDFontType2 /CIDToGIDMap /Identity" : "/CIDFontType0", " /BaseFont /",
       name, " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /FontDescriptor ", descriptor,
       " 0 R /W [", widths, "] >>"));
-  const int meanings = addStream(
-      "", joined("/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo << /Registry (Adobe) ",
-                 "/Ordering (UCS) /Supplement 0 >> def\n/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n",
-                 "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n", codes,
-                 "endbfchar\nendcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n"));
+  const int meanings = addMeanings(codes, "<0000> <FFFF>");
   addObject(joined("<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /BaseFont /", name, " /DescendantFonts [",
                    letters, " 0 R] /ToUnicode ", meanings, " 0 R >>"));
 }
 
+// Their letters have widths and meanings, but no looks.
+std::string PdfWriter::unseenFonts() {
+  std::vector<std::pair<char32_t, long>> letters(unseen_.size());
+  for (const auto& [letter, index] : unseen_) letters[index] = letter;
+  std::string names;
+  for (size_t begin = 0; begin < letters.size(); begin += lettersInPart) {
+    const size_t count = std::min<size_t>(letters.size() - begin, lettersInPart);
+    std::string looks, widths, order;
+    std::vector<std::pair<std::string, char32_t>> codes;
+    for (size_t i = 0; i < count; ++i) {
+      const auto& [code, width] = letters[begin + i];
+      looks += joined("/g", i, " ", addStream("", joined(width, " 0 d0")), " 0 R ");
+      widths += joined(width, " "), order += joined("/g", i, " ");
+      codes.emplace_back(hexadecimal(unsigned(i)).substr(2), code);
+    }
+    const int meanings = addMeanings(codes, "<00> <FF>");
+    const int font = addObject(joined(
+        "<< /Type /Font /Subtype /Type3 /FontBBox [0 -300 1000 1000] /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 0 ",
+        "/LastChar ", count - 1, " /Widths [", widths, "] /Encoding << /Type /Encoding /Differences [0 ", order,
+        "] >> /CharProcs << ", looks, ">> /Resources << >> /ToUnicode ", meanings, " 0 R >>"));
+    names += joined("/u", begin / lettersInPart, " ", font, " 0 R ");
+  }
+  return names;
+}
+
 bool PdfWriter::finish() {
   endPage();
-  std::string fonts, alphas, kids;
+  std::string fonts = unseenFonts(), alphas, kids;
   for (const auto& [_, font] : fonts_) addFont(font), fonts += joined("/f", font.number, " ", offsets_.size(), " 0 R ");
   for (int alpha = 0; alpha < 256; ++alpha)
     if (usesAlpha_[alpha]) alphas += joined("/a", alpha, " << /CA ", alpha / 255.0, " /ca ", alpha / 255.0, " >> ");

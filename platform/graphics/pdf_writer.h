@@ -14,7 +14,7 @@ class PdfWriter {
   void fill(Canvas::Loops loops, bool nonZero, uint32_t argb);
   void fillGradient(Canvas::Loops loops, OdGePoint2d from, OdGePoint2d to, double radius,
                     std::span<const Canvas::Stop> stops);
-  // False: they can't be written, as those of old kinds of fonts.
+  // False: they can't be written, as those of old kinds of fonts. Without a font nobody sees them, but they are found.
   bool letters(const std::shared_ptr<const OdFont>& font, std::span<const Canvas::Letter> letters, OdGeVector2d right,
                OdGeVector2d up, uint32_t argb);
   void image(const Pixels& pixels, OdGePoint2d origin, OdGeVector2d u, OdGeVector2d v);
@@ -32,6 +32,8 @@ class PdfWriter {
   int addStream(std::string_view dictionary, std::string_view bytes);
   int addPacked(std::string_view dictionary, const std::string& packed);
   void addFont(const Font& font);
+  int addMeanings(std::span<const std::pair<std::string, char32_t>> letters, std::string_view allNames);
+  std::string unseenFonts();
   void path(Canvas::Loops loops);
   void number(double value);
   void put(std::string_view text);
@@ -49,7 +51,8 @@ class PdfWriter {
   std::string content_;          // what isn't packed yet
   std::unique_ptr<Deflater> packed_;
   std::map<const OdFont*, Font> fonts_;
-  std::string shadings_, images_;  // as the resources name them, which all pages share
+  std::map<std::pair<char32_t, long>, unsigned> unseen_;  // letters and their widths in thousandths: their numbers
+  std::string shadings_, images_;                         // as the resources name them, which all pages share
   bool usesAlpha_[256] = {};
   struct State {  // of the page, kept over a clip
     std::optional<uint32_t> stroke, fill;

@@ -164,6 +164,7 @@ TextShape shape(const OdGiTextStyle& style, std::wstring_view text, bool raw, bo
     }
     if (withLines) {
       bool hasLetter = false;
+      if (!glyph->strokes.empty()) out.drawnLetters.push_back({code, place({}, shift), advance.x});
       if (!glyph->contours.empty()) {
         const bool isOwn = from && *from && (*from)->isTrueType();
         const Glyph::Lent& lent = glyph->lent;

@@ -19,6 +19,12 @@ struct TextShape {
     double em = 0;  // the font's square, in heights of the text; 0: as the font has it
   };
   std::vector<Letter> letters;
+  struct DrawnLetter {
+    char32_t code;
+    OdGePoint2d origin;
+    double width;  // to the next one, in heights of the text
+  };
+  std::vector<DrawnLetter> drawnLetters;    // of strokes
   std::vector<OdGePoint2dArray> strokes;    // open lines
   std::vector<OdGePoint2dArray> outlines;   // closed lines, filled by the non-zero rule
   std::vector<OdGePoint2dArray> unwritten;  // those of them that no letter stands for

@@ -132,6 +132,19 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
   for (const char* made : {"/a.dxf", "/a.png", "/a.pdf"}) EXPECT_TRUE(fs::exists(folder.path + made)) << made;
 }
 
+// Letters of strokes and of outlines, on their side and in one line.
+TEST(Program, TextsOfPagesCanBeSearched) {
+  const Folder folder;
+  std::ofstream(folder.path + "/script") << "TEXT 0,0 5 0\nRoom 17 \xE4\xB8\xAD A-4\n\nTEXT 0,50 5 90\nStairs 42.5\n\n";
+  ASSERT_EQ(run(folder, "--script script --picture page.pdf").status, 0);
+  const std::string words = folder.path + "/words.txt";
+  ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
+  std::stringstream text;
+  text << std::ifstream(words).rdbuf();
+  EXPECT_NE(text.str().find("Room 17 \xE4\xB8\xAD A-4"), std::string::npos) << text.str();
+  EXPECT_NE(text.str().find("Stairs 42.5"), std::string::npos) << text.str();
+}
+
 TEST(Program, FailsWhenWorkIsIncomplete) {
   const Folder folder;
   const auto fails = [&](const std::string& script, const std::string& options = "") {
@@ -342,8 +355,8 @@ TEST(Program, IsWorkedOnWithMouseAndKeysInAWindow) {
     entity->getGeomExtents(boxes[count++]);
   }
   EXPECT_EQ(lines, 1);
-  EXPECT_EQ(texts, (OdArray<OdString>{L"Cellar", L"Bath", L"{\\LBrick}\\P24 cm", L"Doors", L"Width", L"Height", L"2.1 m",
-                                      L"E", L"ALL"}));
+  EXPECT_EQ(texts, (OdArray<OdString>{L"Cellar", L"Bath", L"{\\LBrick}\\P24 cm", L"Doors", L"Width", L"Height",
+                                      L"2.1 m", L"E", L"ALL"}));
   // The rectangle and its hatch, where the mouse was: 300 pixels wide and 200 high, then 100 and 50 more at one corner.
   // The ring was drawn through a sheet.
   ASSERT_EQ(count, 3);
