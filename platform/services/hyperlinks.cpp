@@ -28,7 +28,7 @@ class HyperlinkDialog final : public CKvUiDialog {
     field(kPlace, this->link.subLocation);
     on(BN_CLICKED, kFile, [this] {
       CKvUiNavDialog files({}, this);
-      if (files.DoModal() == IDOK) SetDlgItemText(kAddress, files.GetData(0));
+      if (files.DoModal() == IDOK) SetDlgItemText(kAddress, shownPath(files.GetData(0)));
     });
     on(BN_CLICKED, kRemove, [this] {
       this->link = {};

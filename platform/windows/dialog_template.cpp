@@ -63,7 +63,6 @@ constexpr StyleWord styleWords[] = {
     {L"sorted", L"combo", 0, CBS_SORT},
     {L"drawn", L"combo", 0, CBS_OWNERDRAWFIXED},
     {L"sorted", L"list", 0, LBS_SORT},
-    {L"multiple", L"list", 0, LBS_MULTIPLESEL},
     {L"extended", L"list", 0, LBS_EXTENDEDSEL},
     {L"extended", L"tree", 0, TVS_EXTENDEDSEL},
     {L"drawn", L"list", 0, LBS_OWNERDRAWFIXED},

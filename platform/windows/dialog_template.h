@@ -26,7 +26,7 @@
 //   text        center right clicks frame heading                                 picture  clicks keys frame icon
 //   button      default drawn picture link (an answer, with a remark in its second line)
 //   edit        lines N readonly number password center right
-//   combo       editable sorted drawn          list        lines N sorted multiple extended drawn checks keys
+//   combo       editable sorted drawn          list        lines N sorted extended drawn checks keys
 //   table       lines N single labels checks drawn noheader                       tree  lines N labels checks
 //   check       three (states)                 slider      vertical
 // The number may be left out where nobody asks for the control.

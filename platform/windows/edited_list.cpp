@@ -42,7 +42,8 @@ void EditedList::SetColumnTip(int column, std::wstring_view tip) const {
   if (list && column >= 0 && column < GetColumnCount()) list->columns[size_t(column)].tip = tip;
 }
 
-void EditedList::MarkColumn(int column) const {
+void EditedList::MarkColumn(int column) {
+  clicked_ = column;
   if (auto* list = Window::of<ListViewWindow>(m_hWnd)) list->markedColumn = column, list->invalidate();
 }
 

@@ -47,7 +47,7 @@ class EditedList : public CListCtrl {
   void SetPictures(int column, std::map<OdString, int> pictures) const;
   void SetColumnTip(int column, std::wstring_view tip) const;  // what the heading is short for
   void EditCell(int row, int column);                          // as a click does
-  void MarkColumn(int column) const;                           // of the selected rows only these cells look so
+  void MarkColumn(int column);                                 // of the selected rows only these cells look so
   void SortByColumn(int column, bool ascending = true);
   void SortAgain() { SortByColumn(sorted_, ascending_); }  // after the rows were filled in anew
   void KeepWidths();                                       // in the dialog's settings

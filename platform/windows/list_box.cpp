@@ -144,10 +144,10 @@ void ListBoxWindow::click(CPoint point) {
     return;
   }
   const bool control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
-  if (style & LBS_MULTIPLESEL || (style & LBS_EXTENDEDSEL && control)) {
+  if (isMultiple() && control) {
     entry.selected = !entry.selected;
     caret = anchor_ = index;
-  } else if (style & LBS_EXTENDEDSEL && shift && has(anchor_)) {
+  } else if (isMultiple() && shift && has(anchor_)) {
     selectFromAnchor(index);
   } else {
     const bool same = !isMultiple() && entry.selected;
@@ -174,19 +174,12 @@ void ListBoxWindow::press(int key) {
     if (answer == -2) return;
     if (answer >= 0 && has(int(answer))) return selectOnly(int(answer)), chosen(LBN_SELCHANGE);
   }
-  if (key == VK_SPACE && has(caret)) {
-    if (hasChecks()) {
-      entries[size_t(caret)].check = !entries[size_t(caret)].check;
-      invalidate();
-      return chosen(CLBN_CHKCHANGE);
-    }
-    if (style & LBS_MULTIPLESEL) {
-      entries[size_t(caret)].selected = !entries[size_t(caret)].selected;
-      invalidate();
-      return chosen(LBN_SELCHANGE);
-    }
+  if (key == VK_SPACE && has(caret) && hasChecks()) {
+    entries[size_t(caret)].check = !entries[size_t(caret)].check;
+    invalidate();
+    return chosen(CLBN_CHKCHANGE);
   }
-  if (key == 'A' && style & LBS_EXTENDEDSEL && count && GetKeyState(VK_CONTROL) < 0) {
+  if (key == 'A' && isMultiple() && count && GetKeyState(VK_CONTROL) < 0) {
     anchor_ = 0;
     selectFromAnchor(count - 1);
     return chosen(LBN_SELCHANGE);
@@ -195,13 +188,8 @@ void ListBoxWindow::press(int key) {
   if (!next) return;
   const int to = *next;
   if (!count || (to == caret && entries[size_t(to)].selected)) return;
-  if (style & LBS_MULTIPLESEL) {
-    caret = to;
-    reveal(to);
-    return invalidate();
-  }
   if (!has(anchor_)) anchor_ = caret;
-  if (style & LBS_EXTENDEDSEL && GetKeyState(VK_SHIFT) < 0 && has(anchor_))
+  if (isMultiple() && GetKeyState(VK_SHIFT) < 0 && has(anchor_))
     selectFromAnchor(to);
   else
     selectOnly(to), anchor_ = to;
@@ -242,7 +230,6 @@ LRESULT ListBoxWindow::respond(UINT message, WPARAM w, LPARAM l) {
     case WM_CHAR: {
       const int found = typed.add(wchar_t(w), caret, itemCount(), [&](int i) { return itemText(i); });
       if (found < 0) return 0;
-      if (style & LBS_MULTIPLESEL) return caret = found, reveal(found), invalidate(), 0;  // the blank chooses there
       if (!isMultiple() && found == selection()) return 0;
       return selectOnly(found), anchor_ = found, chosen(LBN_SELCHANGE), 0;
     }
@@ -349,7 +336,7 @@ void CListBox::ResetContent() const {
 int CListBox::GetCount() const { return list(m_hWnd) ? int(list(m_hWnd)->entries.size()) : 0; }
 int CListBox::GetCurSel() const {
   ListBoxWindow* l = list(m_hWnd);
-  return !l ? LB_ERR : l->style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL) ? l->caret : l->selection();
+  return !l ? LB_ERR : l->style & LBS_EXTENDEDSEL ? l->caret : l->selection();
 }
 int CListBox::SetCurSel(int index) const {
   ListBoxWindow* l = list(m_hWnd);

@@ -45,7 +45,7 @@ class ListBoxWindow : public Window {
   int firstAbove(int index) const;  // where the list begins when this entry is the lowest that fits
 
  protected:
-  bool isMultiple() const { return style & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+  bool isMultiple() const { return style & LBS_EXTENDEDSEL; }
   virtual bool isSorted() const { return style & LBS_SORT; }
   virtual bool isOwnerDrawn() const { return style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE); }
   virtual Window* asked() const { return parent; }  // who draws, measures and compares

@@ -200,6 +200,7 @@ CCreateDGNMappingDlg::CCreateDGNMappingDlg(MappingSetups& setups, const OdString
     : CKvUiDialog(487, parent), setups_(setups), base_(base), mayImport_(mayImport), mayExport_(mayExport) {
   on(BN_CLICKED, kContinue, [this] { OnOK(); });
   on(BN_CLICKED, 349, [this] { OnCancel(); });
+  on(CBN_CLOSEUP, kBase, [this] { GotoDlgCtrl(GetDlgItem(kNewName)); });
   on(CBN_SELCHANGE, kBase, &CCreateDGNMappingDlg::baseChanged);
 }
 
@@ -229,7 +230,7 @@ void CCreateDGNMappingDlg::baseChanged() {
   const bool isUntouched = GetDlgItemText(kNewName) == suggestion();
   base_ = bases_.GetWindowText();
   if (isUntouched) SetDlgItemText(kNewName, suggestion());
-  GotoDlgCtrl(GetDlgItem(kNewName));
+  if (item<CEdit>(kNewName).HasFocus()) GotoDlgCtrl(GetDlgItem(kNewName));  // arrow keys stay in the list
 }
 
 void CCreateDGNMappingDlg::OnOK() {
@@ -338,6 +339,7 @@ CDGNMapSettingDlg::CDGNMapSettingDlg(const MappingSetup& edited, CWnd* parent)
     on(NM_CLICK, id, [this](Notification& click) { markColumn(click.subItem); });
     on(LVN_KEYDOWN, id, [this](Notification& key) {
       if (key.key == VK_DELETE) clearMapping();
+      if (key.key == VK_LEFT || key.key == VK_RIGHT) markColumn(key.key == VK_RIGHT);
     });
   }
 }
@@ -433,8 +435,10 @@ void CDGNMapSettingDlg::fill(int page) {
                                                              setup.tables[kinds[page]].end());
   if (page == kWeightPage) {  // by weight; ByBlock and ByLayer end the list
     std::ranges::stable_sort(rows, {}, [&](const auto& row) {
-      return setup.isImport ? unsigned(std::wcstoul(row.second.dgn.c_str(), nullptr, 10))
-                            : unsigned(mappedLineweight(row.second.dwg).value_or(0));
+      if (!setup.isImport) return unsigned(mappedLineweight(row.second.dwg).value_or(0));
+      wchar_t* end;
+      const unsigned long weight = std::wcstoul(row.second.dgn.c_str(), &end, 10);
+      return *end ? ~0u : unsigned(weight);
     });
   }
   for (const auto& [key, entry] : rows) {
@@ -496,7 +500,7 @@ bool CDGNMapSettingDlg::putColorKey(LPARAM row, const OdString& typed) {
 // The one that is copied and pasted.
 void CDGNMapSettingDlg::markColumn(int column) {
   column_ = column;
-  for (const EditedList& list : lists_) list.MarkColumn(column);
+  for (EditedList& list : lists_) list.MarkColumn(column);
 }
 
 void CDGNMapSettingDlg::openMenu(Notification& click) {

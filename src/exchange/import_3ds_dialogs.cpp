@@ -74,11 +74,14 @@ void CKV3DSinFileInputDlg::move(bool toSelected, bool all) {
     headingIsSelected_ = toSelected;
     for (auto& [text, row] : rows_) row.isSelected = toSelected;
   }
-  for (int index : from.GetSelItems()) {
+  const std::vector<int> moved = from.GetSelItems();
+  for (int index : moved) {
     const auto row = rows_.find(from.GetText(index));
     row == rows_.end() ? headingIsSelected_ = toSelected : row->second.isSelected = toSelected;
   }
+  const int next = moved.empty() ? 0 : moved.back() + 1 - int(moved.size());
   fill();
+  from.SetCaretIndex(std::min(next, from.GetCount() - 1));  // where the moved ones stood
   const bool leavesAny = from.GetCount() > 0;
   EnableItems({kAdd, kRemove}, false);
   EnableItems({toSelected ? kRemoveAll : kAddAll}, true);

@@ -89,16 +89,13 @@ TEST(ComboBox, LettersTypedSoonAfterOneAnotherAddUp) {
 }
 
 TEST(ListBox, TypingChoosesAlsoWhereSeveralCanBeChosen) {
-  ControlDialog d("list 5 extended\nlist 6 multiple");
+  ControlDialog d("list 5 extended");
   d.prepare = [](CDialog& d) {
-    for (int list : {5, 6})
-      for (const wchar_t* entry : {L"Box", L"Dot", L"Open"}) d.item<CListBox>(list).AddString(entry);
+    for (const wchar_t* entry : {L"Box", L"Dot", L"Open"}) d.item<CListBox>(5).AddString(entry);
   };
   d.atTheEnd = [&](CDialog& d) {
-    for (int list : {5, 6}) d.GetDlgItem(list)->SendMessage(WM_CHAR, 'd');
+    d.GetDlgItem(5)->SendMessage(WM_CHAR, 'd');
     EXPECT_EQ(d.item<CListBox>(5).GetSelItems(), std::vector<int>{1});
-    EXPECT_EQ(d.item<CListBox>(6).GetCaretIndex(), 1);  // the blank chooses there
-    EXPECT_EQ(d.item<CListBox>(6).GetSelCount(), 0);
   };
   d.answer({L"ok"});
 }
