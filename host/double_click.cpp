@@ -88,22 +88,27 @@ static OdDbObjectId textAround(CPoint pixel, const OdGePoint3d& point) {
   return found;
 }
 
-// The reference that has an attribute in the field of its frame where the point lies, however little is written there.
-static OdDbObjectId fieldAround(const OdGePoint3d& point) {
+// The attribute in the field of its frame where the point lies, however little is written there.
+static OdDbObjectId attributeAround(const OdDbBlockReference& block, const OdGePoint3d& point) {
   constexpr double reach = 2.5;  // heights of its text, above and below
+  for (const OdDbAttribute* attribute : block.attributes()) {
+    const OdDbLine way(attribute->position(), point);
+    const OdGeVector3d up = OdGeVector3d(OdGeVector3d::kYAxis).rotateBy(attribute->rotation(), OdGeVector3d::kZAxis);
+    const bool isNear = std::abs((point - attribute->position()).dotProduct(up) / attribute->height() - 0.5) < reach;
+    OdGePoint3dArray between;
+    if (!isNear || attribute->isInvisible() || attribute->isConstant()) continue;
+    block.intersectWith(&way, OdDb::kOnBothOperands, between);
+    if (between.isEmpty()) return attribute->objectId();
+  }
+  return {};
+}
+
+static OdDbObjectId blockWithFieldAround(const OdGePoint3d& point) {
   OdDbObjectId found;
   visit(lmutads::getCurrentSpaceId(), OdGeExtents3d(point, point), [&](OdDbObjectId id) {
     const auto block = open<OdDbBlockReference>(id);
-    for (const OdDbAttribute* attribute : block ? block->attributes() : OdArray<OdDbAttribute*>()) {
-      const OdDbLine way(attribute->position(), point);
-      const OdGeVector3d up = OdGeVector3d(OdGeVector3d::kYAxis).rotateBy(attribute->rotation(), OdGeVector3d::kZAxis);
-      const bool isNear = std::abs((point - attribute->position()).dotProduct(up) / attribute->height() - 0.5) < reach;
-      OdGePoint3dArray between;
-      if (!isNear || attribute->isInvisible() || attribute->isConstant()) continue;
-      block->intersectWith(&way, OdDb::kOnBothOperands, between);
-      if (between.isEmpty()) return found = id, false;
-    }
-    return true;
+    if (block && attributeAround(*block, point)) found = id;
+    return found.isNull();
   });
   return found;
 }
@@ -120,9 +125,16 @@ void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point) {
     if (const OdDbObjectId text = textAround(pixel, point)) id = text;
   }
   // On a sheet the fields of a title block may lie over a viewport, which isn't meant then.
-  if (!id && isSheetViewport(kvedGetCurViewportObjectId())) id = fieldAround(kvdbUcs2Wcs(point));
+  if (!id && isSheetViewport(kvedGetCurViewportObjectId())) id = blockWithFieldAround(kvdbUcs2Wcs(point));
   const auto entity = open<OdDbEntity>(id);
-  if (entity) kvedSSSetFirst(SelectionSet(OdDbObjectIdArray{id}));  // whatever was selected besides
+  SelectedObject chosen;
+  chosen.id = id;
+  if (const auto* block = castTo<OdDbBlockReference>(entity.get())) {
+    if (const OdDbObjectId attribute = attributeAround(*block, kvdbUcs2Wcs(point))) chosen.path = {id, attribute};
+  }
+  SelectionSet selected;
+  selected.add(chosen);
+  if (entity) kvedSSSetFirst(selected);  // whatever was selected besides
   if (entity && !castTo<OdDbViewport>(entity.get()) && !castTo<OdDbTable>(entity.get())) {
     const OdString command = commandFor(*entity);
     startCommand(command);

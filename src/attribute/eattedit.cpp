@@ -76,6 +76,8 @@ HostStatus selectAttributedBlock(OdDbObjectId& id, OdDbObjectId& attribute, bool
     if (selected.length() == 1 && !reason) {
       id = selected[0].id;
       if (selected[0].by == SelectedBy::kPick) attribute = attributeUnder(selected[0].point, id);
+      const OdDbObjectIdArray& path = selected[0].path;  // a double click chose one
+      if (!path.isEmpty() && open<OdDbAttribute>(path.last())) attribute = path.last();
       return RTNORM;
     }
   }
