@@ -1,7 +1,9 @@
+#include "annotation/annotative.h"
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
 #include "core/variables.h"
+#include "editor/document.h"
 #include "editor/input.h"
 #include "editor/output.h"
 #include "editor/pick_object.h"
@@ -23,6 +25,9 @@ constexpr Text viewportScale{57018, L"\nViewport scale: "};
 void print(double scale) {
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
   OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
+  // In a drawing in metres 20:1 is what everybody calls 1:50.
+  const OdString name = nameOfScale(curDatabase(), 1 / scale);
+  if (name.starts_with(L"1:") && name.find(L' ') != name.npos) text += L", " + name;
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
   if (units == kArchitectural) text += L", " + kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\"";
