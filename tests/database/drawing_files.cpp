@@ -397,12 +397,14 @@ TEST_F(DrawingFiles, NumbersThatAreNoneAreTold) {
   for (const auto& [group, value, isTold] : cases) {
     SCOPED_TRACE(group + std::string(" ") + value);
     const std::string line = group + std::string("\n") + value + "\n";
-    write("a.dxf", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\n0\n10\n1\n20\n2\n" + line +
-                       "0\nPOINT\n10\n5\n20\n6\n0\nENDSEC\n0\nEOF\n");
+    write("a.dxf",
+          "0\nSECTION\n2\nHEADER\n9\n$EXTMIN\n10\nnan\n20\n-1.#IND\n0\nENDSEC\n"
+          "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\n0\n10\n1\n20\n2\n" +
+              line + "0\nPOINT\n10\n5\n20\n6\n0\nENDSEC\n0\nEOF\n");
     OdDbDatabase drawing(false, true);
     OdString problem;
     ASSERT_EQ(drawing.dxfIn(path("a.dxf"), &problem), eOk);
-    EXPECT_EQ(problem.find(L"line 13") != problem.npos, isTold) << utf8(problem);
+    EXPECT_EQ(problem.find(L"line 25") != problem.npos, isTold) << utf8(problem);
     EXPECT_EQ(oddbEntCountInBlockTable(drawing.getModelSpaceId()), 2);
   }
 }

@@ -73,6 +73,12 @@ bool realIn(std::string_view text, double& value) {
          takeNumber(std::string_view(usual).substr(exponent + 2), size);
 }
 
+// nan or 1.#INF: in headers this tells what was never calculated, as the extents of an empty drawing.
+bool isUnknown(std::string_view text) {
+  double value;
+  return text.find('#') != text.npos || (takeNumber(text, value) && !std::isfinite(value));
+}
+
 // Some programs write whole numbers with a point.
 bool integerIn(std::string_view text, int64_t& value) {
   if (takeNumber(text, value)) return true;
@@ -565,7 +571,7 @@ bool DxfInput::readTextGroup() {
     group_.kind = kind == DxfValue::kText ? DxfItem::kText : DxfItem::kHex, group_.text = line.data();
     return true;
   }
-  const bool isBlank = withoutBlanks(line).empty();
+  const bool isBlank = withoutBlanks(line).empty() || (type_ == "SECTION" && isUnknown(line));
   if (kind == DxfValue::kReal) {
     group_.kind = DxfItem::kReal;
     if (!isBlank && !realIn(line, group_.real[0])) return fail();
@@ -624,7 +630,9 @@ bool DxfInput::readBinaryGroup() {
       double value;
       if (!readNumber(value)) return false;
       group_.kind = DxfItem::kReal, group_.real[0] = value;
-      if (!std::isfinite(value)) fail(), group_.group = remark;
+      if (std::isfinite(value)) return true;
+      if (type_ != "SECTION") fail();
+      group_.group = remark;
       return true;
     }
     case DxfValue::kBytes: {
