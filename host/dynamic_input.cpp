@@ -174,7 +174,8 @@ bool DynamicInput::changed() {
   if (!stretchedEnd()) gripField_ = 0;
   if (!asked) return false;
   PointQuestion::Fields fields;
-  if (isOn()) fill(fields, typed, asked->rules(), !typed.active());
+  for (int part : {0, 1})
+    if (isOn()) fill(fields, typed, asked->rules(), part);
   return std::exchange(asked->fields, fields) != fields;
 }
 

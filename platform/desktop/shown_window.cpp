@@ -63,6 +63,23 @@ ShownWindow::~ShownWindow() {
   gtk_widget_destroy(top_);
 }
 
+CPoint ShownWindow::corner() const {
+  CPoint at;
+  gtk_window_get_position(GTK_WINDOW(top_), &at.x, &at.y);
+  return at;
+}
+
+void ShownWindow::beginAt(CPoint corner) {
+  constexpr int seen = 100;  // of it at least
+  GdkDisplay* const display = gtk_widget_get_display(top_);
+  for (int i = 0; i < gdk_display_get_n_monitors(display); ++i) {
+    GdkRectangle room{};
+    gdk_monitor_get_workarea(gdk_display_get_monitor(display, i), &room);
+    const CRect place{room.x, room.y, room.x + room.width - seen, room.y + room.height - seen};
+    if (place.PtInRect(corner)) return gtk_window_move(GTK_WINDOW(top_), corner.x, corner.y);
+  }
+}
+
 // The window that was brought to the front last, until the desktop has given it the focus.
 static struct {
   HWND window = nullptr;
