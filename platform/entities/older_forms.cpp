@@ -21,19 +21,17 @@ namespace {
 
 using Pieces = std::vector<std::unique_ptr<OdDbObject>>;
 
+// As a share of the size, fine enough to cut along: a few hundredths of a millimetre on a table top.
+constexpr double accuracyOfLines = 2e-5;
+
 std::unique_ptr<OdDbEntity> polylineAlong(const OdDbCurve& curve) {
-  constexpr int segments = 64;
   const auto shape = curve.getGeCurve();
-  if (!shape) return nullptr;
-  OdGePoint3dArray points, closer;
-  shape->getSamplePoints(segments + 1, points);
   OdGeExtents3d box;
-  for (const OdGePoint3d& point : points) box.addPoint(point);
-  constexpr double accuracy = 1e-3;  // as a circle of so many segments; one with many turns takes more
+  if (!shape || curve.getGeomExtents(box) != eOk) return nullptr;
   const OdGeInterval range = shape->getInterval();
-  const double size = (box.maxPoint - box.minPoint).length();
-  if (size > 0) shape->getSamplePoints(range.lowerBound(), range.upperBound(), size * accuracy, closer);
-  if (closer.size() > points.size()) points = std::move(closer);
+  OdGePoint3dArray points;
+  shape->getSamplePoints(range.lowerBound(), range.upperBound(),
+                         (box.maxPoint - box.minPoint).length() * accuracyOfLines, points);
   const bool isClosed = curve.isClosed();
   if (isClosed) points.pop_back();
   return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, isClosed);
@@ -82,7 +80,8 @@ class Look final : public OdGiBaseVectorizer {
   Look(const OdDbEntity& entity, const OdGsView& view, const OdGiContext& context, Pieces& pieces)
       : OdGiBaseVectorizer(view, &context), entity_(entity), pieces_(pieces) {
     OdGeExtents3d box;
-    constexpr double accuracy = 1e-3;
+    constexpr double accuracyOfAreas = 1e-3;  // each chord makes a solid of its own
+    const double accuracy = entity.isA()->dxfName() == L"HATCH" ? accuracyOfAreas : accuracyOfLines;
     if (entity.getGeomExtents(box) == eOk) setDeviation((box.maxPoint - box.minPoint).length() * accuracy);
     draw(&entity);
   }

@@ -253,9 +253,18 @@ OdResult OdDbSpline::setNurbsData(int degree, bool rational, bool closed, bool p
 OdResult OdDbSpline::toPolyline(std::unique_ptr<OdDbCurve>& polyline, int precision, int maxSegments) const {
   if (!numControlPoints() || precision < 0 || maxSegments < 1) return eInvalidInput;
   const int segments = std::min(numControlPoints() * (precision + 1), maxSegments);
+  // Knots are kept: pieces that were joined meet there in corners, and may take any part of the parameters.
+  const Range whole = range();
+  OdGeDoubleArray ends = {whole.start};
+  for (const double knot : curve_.knots().distinct())
+    if (knot > whole.start && knot < whole.end) ends.append(knot);
+  ends.append(whole.end);
+  const int pieces = int(ends.size()) - 1, steps = std::max(1, (segments + pieces / 2) / pieces);
   OdGePoint3dArray points;
-  curve_.getSamplePoints(segments + 1, points);
-  if (isClosed()) points.pop_back();
+  for (size_t i = 1; i < ends.size(); ++i)
+    for (int step = 0; step < steps; ++step)
+      points.append(curve_.evalPoint(ends[i - 1] + (ends[i] - ends[i - 1]) * step / steps));
+  if (!isClosed()) points.append(curve_.evalPoint(whole.end));
   OdGePlane plane;
   OdDb::Planarity planarity;
   getPlane(plane, planarity);

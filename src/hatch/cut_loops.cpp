@@ -7,6 +7,8 @@
 #include "boundary/loop_geometry.h"
 #include "geometry/arc2d.h"
 #include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
+#include "geometry/sampling.h"
 
 namespace {
 
@@ -127,12 +129,18 @@ bool isIn(const OdGeBooleanLoop& loop, OdGePoint2d point) {
 bool runsThrough(const HatchLoopInfo::Curves& edges, const OdGeBooleanLoop& loop) {
   const OdGeExtents3d& box = loop.extents();
   return std::any_of(edges.begin(), edges.end(), [&](const auto& edge) {
-    constexpr int parts = 16;
+    constexpr int parts = 4;
     const OdGeInterval range = edge->getInterval();
-    for (int i = 0; i < parts; ++i) {
-      const OdGePoint2d p = edge->evalPoint(range.lowerBound() + range.length() * i / parts);
-      const bool isNear = p.x > box.minPoint.x && p.x < box.maxPoint.x && p.y > box.minPoint.y && p.y < box.maxPoint.y;
-      if (isNear && isIn(loop, p)) return true;
+    const auto* spline = dynamic_cast<const OdGeNurbCurve2d*>(edge.get());
+    const OdGeDoubleArray starts =
+        startsOfSampling(range.lowerBound(), range.upperBound(), spline ? &spline->data() : nullptr);
+    for (size_t i = 0; i + 1 < starts.size(); ++i) {
+      for (int part = 0; part < parts; ++part) {
+        const OdGePoint2d p = edge->evalPoint(starts[i] + (starts[i + 1] - starts[i]) * part / parts);
+        const bool isNear =
+            p.x > box.minPoint.x && p.x < box.maxPoint.x && p.y > box.minPoint.y && p.y < box.maxPoint.y;
+        if (isNear && isIn(loop, p)) return true;
+      }
     }
     return false;
   });

@@ -33,7 +33,7 @@ OdArray<std::unique_ptr<OdDbRegion>> regionsWithin(const OdDbCurve& curve) {
 }
 
 std::unique_ptr<OdDbEntity> filled(const OdDbRegion& region) {
-  constexpr int chordsOfEdge = 48;
+  constexpr double accuracyOfEdges = 5e-4;
   const OdGeVector3d normal = region.normal();
   auto hatch = std::make_unique<OdDbHatch>();
   hatch->setNormal(normal);
@@ -41,10 +41,13 @@ std::unique_ptr<OdDbEntity> filled(const OdDbRegion& region) {
     OdGePoint2dArray points;
     for (const OdDbRegion::Edge& edge : loop) {
       const OdGeInterval range = edge->getInterval();
-      const int chords = edge->type() == OdGeType::lineSeg ? 1 : chordsOfEdge;
-      for (int i = 0; i < chords; ++i) {
-        const double at = range.lowerBound() + (range.upperBound() - range.lowerBound()) * i / chords;
-        const OdGePoint3d point = kvdbWcs2Ecs(edge->evalPoint(at), normal);
+      const OdGeExtents3d box = edge->extents();
+      OdGePoint3dArray along;
+      edge->getSamplePoints(range.lowerBound(), range.upperBound(),
+                            (box.maxPoint - box.minPoint).length() * accuracyOfEdges, along);
+      along.pop_back();  // where the next edge begins
+      for (const OdGePoint3d& onEdge : along) {
+        const OdGePoint3d point = kvdbWcs2Ecs(onEdge, normal);
         hatch->setElevation(point.z);
         points.append(point.convert2d());
       }
