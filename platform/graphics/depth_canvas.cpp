@@ -215,7 +215,7 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     const double z = plane.depthAt(x + 0.5, y);
     const size_t at = size_t(row) * pixels_.width + x;
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
-    if (!hasFace_.empty() && kind != kPicture && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines
+    if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines
     if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
     if (isOpaque) depths_[at] = float(z), isLine_[at] = false;

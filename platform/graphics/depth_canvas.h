@@ -32,7 +32,7 @@ class DepthCanvas {
   void area(std::span<const OdGePoint3dArray> loops, uint32_t argb, bool isNonZero);
   using Color = std::function<uint32_t(double x, double y)>;  // of a pixel, by its middle
   void face(std::span<const OdGePoint3dArray> loops, bool isOpaque, Color argb);
-  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);  // likewise; no outline runs around it
+  void picture(const OdGePoint3dArray& outline, bool isOpaque, Color argb);  // likewise; outlines run around faces only
   using Shades = std::array<uint32_t, 3>;                                    // at the corners: they run on inside
   void triangle(const std::array<OdGePoint3d, 3>& corners, const Shades& argb);
   // For each a 3 and the indices of its corners. Their shades are asked for, by where that 3 stands, once a part of

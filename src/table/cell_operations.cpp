@@ -190,7 +190,12 @@ bool detachLinks(OdDbObjectId id, const CellRange& range) {
 }
 
 bool editExtraction(OdDbObjectId id, const CellRange& range) {
-  const OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
+  // The title isn't part of what was extracted, but of the same table.
+  OdDbObjectId link = open<OdDbTable>(id)->getDataLink(range.top, range.left);
+  if (link.isNull()) {
+    for (const LinkedRange& one : collectTableDataLinkRanges(*open<OdDbTable>(id)))
+      if (link.isNull() && isDataExtractionLink(one.link)) link = one.link;
+  }
   if (!isDataExtractionLink(link)) return false;
   editExtractionLink(link);
   return true;

@@ -7,7 +7,7 @@
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "datalink/linked_table.h"
-#include "drag/following_drag.h"
+#include "datalink/place_table.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "table/cell_editing.h"
@@ -119,13 +119,12 @@ int NewTable::askPlace(const OdString& prompt, const OdString& keywords, OdGePoi
                        bool beginsWindow) const {
   NewTable shownAs = *this;
   if (beginsWindow) shownAs.columns = 3, shownAs.rows = 1;
-  const auto shown = shownAs.make({}, nullptr);
-  FollowingDrag drag(*shown, [&](const OdGePoint3d& point) { shown->setPosition(point); });
-  drag.setDispPrompt(prompt);
-  drag.setKeywordList(keywords);
-  drag.setUserInputControls(KvEdJig::kAccept3dPoints);
-  const int status = drag.drag();
-  place = drag.point();
+  TableDrag drag(*shownAs.make({}, nullptr));
+  drag->setDispPrompt(prompt);
+  drag->setKeywordList(keywords);
+  drag->setUserInputControls(KvEdJig::kAccept3dPoints);
+  const int status = drag->drag();
+  place = drag->point();
   return status;
 }
 

@@ -247,13 +247,15 @@ TEST(Drawing, ThinLinesOfPicturesShowAmongFaces) {
   for (int x = 25; x < 75; ++x) EXPECT_EQ(seen.at(x, 50), 0xFF400000) << x;
 }
 
-TEST(Drawing, OutlinesOfFacesLeavePicturesOut) {
-  Pixels seen(20, 20, 0);
+TEST(Drawing, OutlinesLeaveOutWhatIsNoFace) {
+  Pixels seen(40, 20, 0);
   DepthCanvas depths(seen);
   depths.outlineFaces(3, 0xFFFFFFFF);
   depths.picture({{5, 5, 0}, {15, 5, 0}, {15, 15, 0}, {5, 15, 0}}, true, [](double, double) { return 0xFFFF0000; });
+  const OdGePoint3dArray arrowhead{{25, 5, 0}, {35, 5, 0}, {35, 15, 0}, {25, 15, 0}};
+  depths.area({&arrowhead, 1}, 0xFFFF0000, false);
   depths.finish();
-  EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFF0000), 100);
+  EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFF0000), 200);
   EXPECT_EQ(std::ranges::count(seen.argb, 0xFFFFFFFF), 0);
 }
 
