@@ -5,4 +5,4 @@
 #include "geometry/point.h"
 
 bool pasteIntoCellAt(const OdGePoint3d& point);  // UCS. False: no table is selected there
-void openWhatLiesAt(CPoint pixel, const OdGePoint3d& point);  // the same place, UCS
+void openWhatLiesAt(CPoint pixel, OdGePoint3d point);  // the same place, UCS
