@@ -9,6 +9,7 @@
 #include "annotation/multileader.h"
 #include "annotation/scale_looks.h"
 #include "annotation/text_boxes.h"
+#include "annotation/unit_scales.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "core/value_format.h"
@@ -413,7 +414,7 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
 }
 
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
-  for (const OdDbAnnotationScale& scale : getDatabaseScaleList(database)) {
+  for (const OdDbAnnotationScale& scale : database ? offeredScales(*database) : std::vector<OdDbAnnotationScale>()) {
     if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
   }
   const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };

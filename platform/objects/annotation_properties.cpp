@@ -127,7 +127,7 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                      return scale ? scale->getName() : OdString(L"1:1");
                                    },
                                    [](OdDbViewport& v, const OdString& name) {
-                                     const auto scale = takeScale(*v.database(), name);
+                                     const auto scale = v.database() ? takeScale(*v.database(), name) : nullptr;
                                      double factor = 1;
                                      if (!scale || scale->getScale(factor) != eOk) return eKeyNotFound;
                                      v.setAnnotationScale(scale.get());

@@ -348,13 +348,14 @@ OdString scaleNameOf(const View& viewport) {
   double paper = 0, drawing = 0;
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
                       std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
-  if (isEven || getAnnotataiveScale(viewport.database(), name)) return name;
+  const auto hasName = [&](const OdDbAnnotationScale& scale) { return scale.getName() == name; };
+  if (isEven || !viewport.database() || std::ranges::any_of(offeredScales(*viewport.database()), hasName)) return name;
   return viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely;
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == scaledToFit) return viewport.setStandardScale(OdDb::kScaleToFit);
   if (name == scaledFreely) return viewport.setStandardScale(OdDb::kCustomScale);
-  const auto scale = takeScale(*viewport.database(), name);
+  const auto scale = viewport.database() ? takeScale(*viewport.database(), name) : nullptr;
   double factor = 1;
   return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;
 }
