@@ -122,7 +122,7 @@ class YbTcCustomPage final : public CPropertyPage {
   HTREEITEM dragged_ = nullptr, restsOn_ = nullptr;
   CPoint draggedTo_;  // on the screen
   CPwUiTextTip draggedName_;
-  int rested_ = 0;    // ticks of the timer
+  int rested_ = 0;  // ticks of the timer
 };
 
 YbTcCustomPage::YbTcCustomPage() : CPropertyPage(9007) {
@@ -328,8 +328,8 @@ void YbTcCustomPage::savePalette(const YbTcPalette& palette) {
   const OdString folder = askFolder(palette.name());
   if (folder.empty()) return;
   const bool isThere = fileExists(joinPath(exportedFolder(palette, folder), catalogFileName));
-  if (isThere &&
-      KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) != IDYES)
+  if (isThere && KvUiMessageBox(nullptr, askReplace, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2,
+                                {L"Replace", L"Don't replace"}) != IDYES)
     return;
   const OdString failed = exportPalette(palette, folder);
   if (!failed.empty()) KvUiMessageBox(nullptr, writingFailed(failed).c_str(), MB_ICONEXCLAMATION);

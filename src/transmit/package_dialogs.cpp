@@ -188,8 +188,9 @@ bool askAboutOthers(const PackageFiles& files, const TransmittalSetup& setup) {
 
 ReplaceAnswer askToReplace(CWnd* parent, const OdString& existing, const OdString& source) {
   if (source.empty()) {
-    const bool yes = KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
-                                    MB_YESNO | MB_ICONQUESTION, {L"Replace", L"Don't replace"}) == IDYES;
+    const bool yes =
+        KvUiMessageBox(nullptr, formatText(askReplaceReport, shownPath(existing)).c_str(),
+                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2, {L"Replace", L"Don't replace"}) == IDYES;
     return yes ? ReplaceAnswer::kYes : ReplaceAnswer::kNo;
   }
   CKvEtransmitConfirmReplaceDlg dialog(parent, existing, source);
