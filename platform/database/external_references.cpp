@@ -1,7 +1,9 @@
 #include "database/external_references.h"
 
+#include "core/failures.h"
 #include "core/moved_file.h"
 #include "core/network_disk.h"
+#include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/cloner.h"
 #include "database/copy_filer.h"
@@ -273,8 +275,10 @@ std::shared_ptr<OdDbDatabase> readReference(const OdString& path, const Way& way
     kvutPrintf(Text{0, L"\nThe references lead to more than %d drawings: the rest is left out."}, most);
   if (loading.count++ >= most) return result = eOutOfRange, nullptr;
   auto file = std::make_shared<OdDbDatabase>(false, true);
-  result = readDrawingFile(*file, path);
+  OdString problem;
+  result = readDrawingFile(*file, path, &problem);
   if (result) return nullptr;
+  if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(path), problem));
   file->setFilename(path);
   const int circles = loading.circles;
   recallUnloaded(*file);
