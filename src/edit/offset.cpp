@@ -21,6 +21,7 @@
 #include "prompts/prompts.h"
 #include "prompts/quiet.h"
 #include "prompts/refusals.h"
+#include "prompts/side_point.h"
 #include "windows/message_box.h"
 
 namespace {
@@ -235,9 +236,15 @@ static bool refuseDistance(const OdDbCurve& curve, double distance) {
   return false;
 }
 
+static bool isOn(const OdDbCurve& curve, const OdGePoint3d& point) {
+  OdGePoint3d closest;
+  return curve.getClosestPointTo(point, closest) == eOk && closest.isEqualTo(point, OdGeTol(1e-6));
+}
+
 bool tarnOffsetCmd::offsetToSide(const OdDbCurve& curve, const OdGePoint3d& picked) {
   OffsetSide side;
-  if (!findOffsetSide(curve, picked, sightOf(picked), side)) return kvedRefuse(cannotOffset), false;
+  const OdGePoint3d point = isThroughMode() ? picked : sidePoint(picked, isOn(curve, picked));
+  if (!findOffsetSide(curve, point, sightOf(point), side)) return kvedRefuse(cannotOffset), false;
   double distance = realVariable(L"OFFSETDIST");
   int& copies = side.isRight ? toRight_ : toLeft_;
   if (distance < 0) {

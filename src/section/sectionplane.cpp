@@ -18,6 +18,7 @@
 #include "editor/selection.h"
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
+#include "prompts/side_point.h"
 #include "section/sections.h"
 #include "solids/solid3d.h"
 #include "solids/sub_d_mesh.h"
@@ -246,6 +247,10 @@ void CKvSectionPlaneCmd::pickViewSide(OdDbObjectId id) {
   if (askPoint(askSide, side) != RTNORM) return;
   auto section = open<OdDbSection>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!section) return;
+  bool isOnLine = false;
+  for (int i = 1; i < section->numVertices(); ++i)
+    isOnLine |= OdGeLineSeg3d(section->getVertex(i - 1), section->getVertex(i)).isOn(side, OdGeTol(1e-6));
+  side = sidePoint(side, isOnLine);
   double nearest = 1e300;
   bool isOther = false;
   for (int i = 1; i < section->numVertices(); ++i) {

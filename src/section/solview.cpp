@@ -23,6 +23,8 @@
 #include "entities/plane_image.h"
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
+#include "geometry/linear3d.h"
+#include "prompts/side_point.h"
 #include "section/drawing_view.h"
 #include "viewport/printable_area.h"
 
@@ -337,6 +339,7 @@ Status CKvSolViewCmd::byLine(bool isSection, bool isAligned) {
   kvedGrDraw(a, b, -1, true);
   for (;;) {
     if (!ask(nullptr, texts.side, side)) return kGaveUp;
+    if (!(a == b)) side = kvdbWcs2Ucs(sidePoint(kvdbUcs2Wcs(side), OdGeLine3d(a, b - a).isOn(side, OdGeTol(1e-6))));
     if (!(side == b)) break;
     kvutPrintf(texts.onLine);
   }

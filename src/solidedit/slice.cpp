@@ -7,6 +7,7 @@
 #include "editor/selection.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
+#include "prompts/side_point.h"
 #include "solidedit/cutting_plane.h"
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
@@ -97,6 +98,7 @@ HostStatus CKvSliceCmd::askKeptSide() {
     const HostStatus status = askPoint(askSide, point);
     if (status == RTNONE || status == RTKWORD) return keepsBoth_ = true, RTNORM;
     if (status != RTNORM) return status;
+    point = sidePoint(point, plane_.isOn(point));
     if (!plane_.isOn(point)) {
       if (plane_.signedDistanceTo(point) < 0) plane_.reverseNormal();
       return RTNORM;
