@@ -349,11 +349,13 @@ void Renderer::imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const 
 
 void Renderer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
                     std::wstring_view text, bool raw, const OdGiTextStyle& style) {
-  // Nobody can read what is smaller than two pixels: a line shows that something stands there.
+  // Nobody can read what is smaller than two pixels: a line shows that something stands there. Files are looked at from
+  // nearer.
   OdGePoint2d pixels(1 / viewport().pixelSize(), 0);
   if (viewport().isPerspective()) viewport().getNumPixelsInUnitSquare(toWorld(position), pixels);
   const OdGeVector3d up = normal.crossProduct(direction).normal() * style.textSize;
-  const double size = (getModelToWorldTransform() * up).length() * pixels.x;
+  const double nearest = canvas_.writesLetters() ? 20 : 1;
+  const double size = (getModelToWorldTransform() * up).length() * pixels.x * nearest;
   if (size >= 2) {
     isText_ = true;
     OdGiBaseVectorizer::text(position, normal, direction, text, raw, style);

@@ -124,7 +124,8 @@ class Extraction::Scan {
     if (isNested && !isArray && shown->isAnonymous()) return block(reference->blockTableRecord());  // an array's item
     const OdString name = isArray ? L"Array" : shown->isAnonymous() ? kindNameOf(*object) : shown->getName();
     ObjectTypeRecord& type = record(name, !shown->isAnonymous(), *object);
-    type.hasAttributes = type.hasAttributes || shown->hasAttributeDefinitions();
+    // Values stay when a block is defined anew without what asks for them.
+    type.hasAttributes |= shown->hasAttributeDefinitions() || !reference->attributes().isEmpty();
     type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
     if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
     if (isXref) {

@@ -33,8 +33,12 @@ constexpr Text nothingSelected{8800165, L"\nNo entity selected."}, noSolids{8800
 class CKvSolDrawCmd final : public RxCommand {
   int execute() override;
   void draw(OdDbObjectId viewport, DrawingView view);
-  static OdDbEntityArray cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer);
-  static void hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches);
+  OdDbEntityArray cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer) const;
+  void hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) const;
+  void fill(OdDbHatch& hatch, const DrawingView::Section& section) const;
+
+  std::vector<std::unique_ptr<OdDbHatch>> hatchesBefore_;  // of the view that is being drawn
+  double viewScale_ = 1;
 
   bool endsInModel_ = false;
 };
@@ -63,6 +67,15 @@ int CKvSolDrawCmd::execute() {
   }
   endsInModel_ ? kvedMspace() : kvedPspace();
   return RTNORM;
+}
+
+std::vector<std::unique_ptr<OdDbHatch>> hatchesOf(const DrawingView& view) {
+  std::vector<std::unique_ptr<OdDbHatch>> hatches;
+  for (const OdDbObjectId id : view.drawn) {
+    const auto hatch = open<OdDbHatch>(id);
+    if (hatch && hatch->layerId() == layerOfView(view.name, L"-HAT")) hatches.push_back(cloneOf(*hatch));
+  }
+  return hatches;
 }
 
 // What SOLDRAW drew before and is still where it was put.
@@ -107,6 +120,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
   {
     const auto viewport = open<OdDbViewport>(id);
     const OdGeVector3d direction = viewport->viewDirection();
+    viewScale_ = viewport->customScale(), hatchesBefore_ = hatchesOf(view);
     if (view.section) hatches = cut(solids, view, direction);
     if (!solids.empty())
       lines = linesInView(solids, direction, screenAxes(*viewport).second, viewport->viewTarget(), {});
@@ -129,7 +143,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
 
 // What lies before the cutting plane goes, and the cut is hatched.
 OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const DrawingView& view,
-                                   const OdGeVector3d& towardViewer) {
+                                   const OdGeVector3d& towardViewer) const {
   OdDbEntityArray hatches;
   const DrawingView::Section& section = *view.section;
   OdGeVector3d normal = (section.points[1] - section.points[0]).crossProduct(section.points[2] - section.points[0]);
@@ -151,14 +165,34 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   return hatches;
 }
 
-void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) {
+// As the one that was there, which may have been changed by hand.
+void CKvSolDrawCmd::fill(OdDbHatch& hatch, const DrawingView::Section& section) const {
+  const auto centerOf = [](const OdDbHatch& one) {
+    OdGeExtents3d box;
+    return one.getGeomExtents(box) == eOk ? box.minPoint + (box.maxPoint - box.minPoint) / 2 : OdGePoint3d();
+  };
+  const OdGePoint3d center = centerOf(hatch);
+  const auto before =
+      std::ranges::min_element(hatchesBefore_, {}, [&](const auto& one) { return centerOf(*one).distanceTo(center); });
+  const auto isAsSet = [&](const OdDbHatch& one) {
+    return one.patternScale() == section.scale && one.patternAngle() == section.angle &&
+           equalNoCase(one.patternName(), section.pattern);
+  };
+  if (before != hatchesBefore_.end() && !isAsSet(**before)) return hatch.copyPattern(**before);
+  // Patterns are made for paper: much smaller there, their lines run together.
+  constexpr double leastOnPaper = 0.3;
+  const bool isTooDense = viewScale_ > 0 && section.scale * viewScale_ < leastOnPaper;
+  hatch.setPatternScale(isTooDense ? 1 / viewScale_ : section.scale), hatch.setPatternAngle(section.angle);
+  hatch.setPattern(OdDbHatch::kPreDefined, section.pattern);
+}
+
+void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) const {
   const BodyParts& parts = modeller().parts(section);
   for (size_t face = 0; face < parts.faces.size(); ++face) {
     const auto region = regionOfFace(parts, int(face));
     auto hatch = region ? hatchOver(*region) : nullptr;
     if (!hatch) continue;
-    hatch->setPatternScale(view.section->scale), hatch->setPatternAngle(view.section->angle);
-    hatch->setPattern(OdDbHatch::kPreDefined, view.section->pattern);
+    fill(*hatch, *view.section);
     hatch->evaluateHatch();
     hatches.append(std::move(hatch));
   }

@@ -531,6 +531,15 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
     if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       viewport->freezeLayersInViewport(id == viewport_ ? others : own);
   });
+  if (own.isEmpty()) return;
+  // Sheets that were finished before don't change either.
+  for (OdDbObjectId block : curDatabase()->getBlockTable()->newIterator()) {
+    const auto sheet = open<OdDbBlockTableRecord>(block);
+    if (!sheet->isLayout() || block == curDatabase()->getPaperSpaceId()) continue;
+    for (OdDbObjectId id : sheet->viewports())
+      if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer); viewport && !viewport->isSheet())
+        viewport->freezeLayersInViewport(own);
+  }
 }
 
 ANNOUNCE_COMMAND(CKvSolViewCmd);

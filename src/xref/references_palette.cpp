@@ -176,12 +176,22 @@ void CKvXRefControlPanel::showModes() {
   refresh_.SetTip(reloadsAll_ ? reloadTip : refreshTip);
 }
 
+// The details stay where they are: a second click has to meet the same row.
+void CKvXRefControlPanel::holdList(bool on) {
+  if (on == isListHeld_) return;
+  if (on && (isFolded_[0] || isFolded_[1] || !areDetailsShown() || splitter_.GetRowInfo(0))) return;
+  isListHeld_ = on;
+  splitter_.SetRowInfo(0, on ? list_.GetWindowRect().Height() : 0);
+}
+
 void CKvXRefControlPanel::showNote(Note note) {
+  holdList(note != kNoNote);
   note_.SetWindowText(note == kNoNote ? L"" : note == kNestedNote ? nestedNote : renameNote);
   layOut();
 }
 
 void CKvXRefControlPanel::fold(int row) {
+  holdList(false);
   if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), splitter_.GetRowInfo(1)};
   isFolded_[row] = !isFolded_[row];
   placePanes();
@@ -197,6 +207,7 @@ void CKvXRefControlPanel::placePanes() {
 }
 
 void CKvXRefControlPanel::edgeDragged() {
+  isListHeld_ = false;
   isFolded_[0] = list_.GetClientRect().Height() <= titleHeight;
   isFolded_[1] = details_.GetClientRect().Height() <= titleHeight;
   if (!isFolded_[0] && !isFolded_[1]) heights_ = {splitter_.GetRowInfo(0), 0};

@@ -37,7 +37,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void selectionChanged(std::vector<XrefTreeNode*> selected);
   enum Note { kNoNote, kNestedNote, kRenameNote };
   void showNote(Note note);
-  void showDetails(bool on) { splitter_.ShowRow(1, on); }
+  void showDetails(bool on) { holdList(false), splitter_.ShowRow(1, on); }
   bool areDetailsShown() const { return splitter_.IsRowShown(1); }
   void fold(int row);  // to its title, or open again
   void showAsList(bool on) { list_.setViewMode(on); }
@@ -77,6 +77,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   void noteChange(const OdDbObject* object);
   void selectPicked();
   void layOut();
+  void holdList(bool on);
   void placePanes();
   void edgeDragged();
   void openAttachMenu();
@@ -89,6 +90,7 @@ class CKvXRefControlPanel final : public CKvRxPaletteSet {
   CStatic note_;
   CSplitterWnd splitter_;
   std::pair<int, int> heights_;  // of both panes, before one was folded
+  bool isListHeld_ = false;      // at its height, while a note takes room below
   bool isFolded_[2] = {};
   CXrefPanelDlg list_{*this};
   CXrefInfoPanelDlg details_{*this};

@@ -135,7 +135,8 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
 // Letters of strokes and of outlines, on their side and in one line.
 TEST(Program, TextsOfPagesCanBeSearched) {
   const Folder folder;
-  std::ofstream(folder.path + "/script") << "TEXT 0,0 5 0\nRoom 17 \xE4\xB8\xAD A-4\n\nTEXT 0,50 5 90\nStairs 42.5\n\n";
+  std::ofstream(folder.path + "/script") << "TEXT 0,0 5 0\nRoom 17 \xE4\xB8\xAD A-4\n\nTEXT 0,50 5 90\nStairs 42.5\n\n"
+                                            "TEXT 20,50 .1 0\nStamp\n\n";
   ASSERT_EQ(run(folder, "--script script --picture page.pdf").status, 0);
   const std::string words = folder.path + "/words.txt";
   ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
@@ -143,6 +144,7 @@ TEST(Program, TextsOfPagesCanBeSearched) {
   text << std::ifstream(words).rdbuf();
   EXPECT_NE(text.str().find("Room 17 \xE4\xB8\xAD A-4"), std::string::npos) << text.str();
   EXPECT_NE(text.str().find("Stairs 42.5"), std::string::npos) << text.str();
+  EXPECT_NE(text.str().find("Stamp"), std::string::npos) << text.str();  // small, but readers zoom in
 }
 
 TEST(Program, FailsWhenWorkIsIncomplete) {
