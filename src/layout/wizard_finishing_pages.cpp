@@ -109,6 +109,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
   explicit CKvLayoutWizStepSix(CKvLayoutWizData& data) : WizardPage(403, data) {
     on(BN_CLICKED, {kNone, kSingle, kStandard, kArray}, &CKvLayoutWizStepSix::arrange);
     on(CBN_SELCHANGE, kScale, &CKvLayoutWizStepSix::tellSize);
+    on(EN_CHANGE, {kRows, kColumns}, [this](int) { tellSize(); });
   }
 
  private:
@@ -152,9 +153,11 @@ class CKvLayoutWizStepSix final : public WizardPage {
     if (chosen <= 0 || !takesScale() || !layout || !model.isValid()) return SetDlgItemText(kSizeOnPaper, L"");
     const OdDbAnnotationScale& scale = scales_[size_t(chosen - 1)];
     const OdGeVector3d size = model.maxPoint - model.minPoint;
-    const SheetArea paper = printableAreaOf(*layout);
-    const auto share = [&](const OdDbAnnotationScale& one) {  // of the paper
-      return factorOf(one) * std::max(size.x / paper.width, size.y / paper.height);
+    SheetArea room = printableAreaOf(*layout);
+    if (arrangement_ == CKvLayoutWizData::kArray)
+      room.width /= std::max(numberIn(kColumns), 1), room.height /= std::max(numberIn(kRows), 1);
+    const auto share = [&](const OdDbAnnotationScale& one) {  // of the viewport
+      return factorOf(one) * std::max(size.x / room.width, size.y / room.height);
     };
     const auto number = [](double length) { return kvdbRToS(length, kDecimal, length < 10 ? 1 : 0); };
     OdString text = formatText(sizeOnPaper, scale.getName(), number(size.x * factorOf(scale)),
@@ -172,7 +175,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
         if (isSameRatio) break;
       }
       text += OdString(isTooLarge ? tooLarge : tooSmall);
-      if (better) text += formatText(unitOf(*better) == L"m" ? forMeters : proposal, better->getName());
+      if (better) text += formatText(needsUnit && unitOf(*better) == L"m" ? forMeters : proposal, better->getName());
     }
     SetDlgItemText(kSizeOnPaper, text);
   }
