@@ -6,6 +6,7 @@ import time
 from pathlib import Path
 
 TARN = os.path.abspath(os.environ.get("TARN", Path(__file__).resolve().parents[2] / "build/tarn"))
+MEMORY = "glibc.malloc.hugetlb=1:glibc.malloc.top_pad=67108864"  # GLIBC_TUNABLES, as ./run sets it
 
 
 def command(folder, script, *arguments):

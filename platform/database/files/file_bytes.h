@@ -1,5 +1,5 @@
-// The bytes of a drawing file while it is read. Those of a large one aren't copied into memory where nobody can write to
-// the file meanwhile: that takes longer than all the rest.
+// The bytes of a drawing file while it is read. Those of a large one lie in large pages: to touch each small page for the
+// first time, be it of the file or of usual memory, takes longer than to copy them.
 #pragma once
 #include <string>
 
@@ -11,14 +11,16 @@ class FileBytes {
   ~FileBytes();
   FileBytes(const FileBytes&) = delete;
   bool isRead() const { return isRead_; }
-  std::string_view all() const { return mapped_ ? std::string_view(mapped_, size_) : copy_; }
+  std::string_view all() const { return memory_ ? std::string_view(bytes_, size_) : small_; }
 
  private:
-  bool map(const OdString& path);
+  bool readLarge(const OdString& path);
+  bool takeMemory(size_t size);
 
-  int file_ = -1;
-  const char* mapped_ = nullptr;
+  void* memory_ = nullptr;
+  size_t memorySize_ = 0;
+  char* bytes_ = nullptr;  // within the memory
   size_t size_ = 0;
-  std::string copy_;
+  std::string small_;
   bool isRead_ = false;
 };
