@@ -94,6 +94,8 @@ void CArray_Dlg::createPages() {
     for (int frame : {kRectangularFrame, kPolarFrame})
       makeRoom(frame, {size.cx + 2 * pageInFrame.x, size.cy + pageInFrame.y + pageInFrame.x});
   }
+  auto& controls = window()->children;  // Tab leads from the kinds of arrays to their values
+  std::rotate(std::ranges::find(controls, GetDlgItem(kPolarFrame)->window()) + 1, controls.end() - 2, controls.end());
   polarPage_.expandCallback = [this](bool on) { setExpanded(on); };
   const CRect frame = GetDlgItem(kRectangularFrame)->window()->frame;
   const CPoint at = frame.TopLeft() + pageInFrame;

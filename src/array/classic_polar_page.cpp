@@ -223,6 +223,7 @@ void CArrayToricDlg::moreClicked() {
 }
 
 void CArrayToricDlg::resizePage() const {
+  ShowItems({kUseObjectBasePoint, kBaseX, kBaseY, kPickBasePoint}, expanded);  // else Tab would get lost there
   const Window* more = GetDlgItem(kMore)->window();
   const CRect now = window()->frame;
   MoveWindow({now.left, now.top, now.right, now.top + (expanded ? fullHeight_ : more->frame.bottom + 5)});

@@ -99,7 +99,7 @@ CXxxDlg::CXxxDlg(CAECmdObj& data) : CKvUiDialog(52165), data_(data) {
 }
 
 BOOL CXxxDlg::OnInitDialog() {
-  const BOOL result = CKvUiDialog::OnInitDialog();
+  CKvUiDialog::OnInitDialog();
   SetWindowText(formatText(GetWindowText(), productName()));
   item<CTabCtrl>(kTabs).InsertItem(0, aliasTab);
   item<CTabCtrl>(kTabs).InsertItem(1, shellTab);
@@ -107,7 +107,8 @@ BOOL CXxxDlg::OnInitDialog() {
   EnableItems({kApply}, false);
   list().SetExtendedStyle(LVS_EX_FULLROWSELECT);
   showTab();
-  return result;
+  list().SetFocus();
+  return FALSE;
 }
 
 void CXxxDlg::showTab() {
