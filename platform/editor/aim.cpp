@@ -266,10 +266,23 @@ static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pix
 }
 
 bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
-  const PointQuestion* question = session.question;
-  if (question && question->chosen && isClose(ucs, question->chosen->hand, shortVariable(L"APERTURE", 10)))
+  PointQuestion* question = session.question;
+  const int aperture = shortVariable(L"APERTURE", 10);
+  if (question && question->chosen && isClose(ucs, question->chosen->hand, aperture))
     return found = question->chosen->snap, true;
-  return snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
+  const bool isFound = snapNear(session, kvdbUcs2Wcs(ucs), modes, found);
+  if (!question || (isFound && isClose(ucs, kvdbWcs2Ucs(found.point), aperture))) return isFound;
+  const auto isAtHand = [&](const PointQuestion::Center& center) {
+    return (modes & center.modes) == center.modes && isClose(ucs, kvdbWcs2Ucs(center.snap.point), aperture);
+  };
+  if (const auto center = std::ranges::find_if(question->centers, isAtHand); center != question->centers.end())
+    return found = center->snap, true;
+  const auto isKnown = [&](const PointQuestion::Center& center) { return center.snap.point.isEqualTo(found.point); };
+  constexpr size_t most = 50;
+  const bool isCenter = isFound && (found.snap == Snap::kCenter || found.snap == Snap::kGeometricCenter);
+  if (isCenter && question->centers.size() < most && std::ranges::none_of(question->centers, isKnown))
+    question->centers.push_back({found, modes});
+  return isFound;
 }
 
 static int modesNow(const EditorSession& session, const PointRules& rules) {

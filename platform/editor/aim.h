@@ -59,6 +59,13 @@ struct PointQuestion {
     OdGePoint3d hand;  // UCS
   };
   std::optional<ChosenSnap> chosen;  // with Tab, of several at the cursor
+
+  // Shown while the mouse was on their arcs. Nothing else lies where they are.
+  struct Center {
+    OsnapPointRef snap;
+    int modes;  // that found it
+  };
+  std::vector<Center> centers;
 };
 
 // The directions of the grid and of ortho: turned by SNAPANG, and leaning as the isometric plane does.
