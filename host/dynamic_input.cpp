@@ -5,7 +5,6 @@
 #include "core/variables.h"
 #include "editor/aim.h"
 #include "editor/session.h"
-#include "grip_fields.h"
 #include "screen_tip.h"
 #include "windows/controls.h"
 #include "windows/main_window.h"
@@ -75,13 +74,16 @@ std::vector<Field> wordField(const Typed& typed) {
   return {{typed.text, true, typed.from != typed.to}};
 }
 
-std::vector<Field> fieldsNow(const Typed& typed, size_t gripField) {
+std::vector<Field> fieldsNow(const Typed& typed, size_t gripField, const std::optional<GripAnswers>& answers) {
   const EditorSession& current = session();
   const PointQuestion* asked = question();
   const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
   if (end) {
     std::vector<Field> fields;
-    for (const GripField& one : gripFields(*end)) fields.push_back({one.text});
+    for (const GripField& one : gripFields(*end)) {
+      const bool isAnswered = answers && answers->areFor(*end) && !(*answers)[one.kind].empty();
+      fields.push_back({isAnswered ? (*answers)[one.kind] : one.text});
+    }
     if (fields.empty()) return wordField(typed);
     Field& active = fields[gripField % fields.size()];
     active.isActive = true, active.isSelected = typed.from != typed.to;
@@ -136,7 +138,7 @@ bool DynamicInput::isOn() { return dynamicMode() > 0; }
 void DynamicInput::draw(Pixels& screen, CPoint mouse, const OdString& asked) const {
   const EditorSession& current = session();
   if (!isOn() || mouse.x < 0 || current.asksForDrawing) return;
-  const std::vector<Field> fields = fieldsNow(Typed(line_), gripField_);
+  const std::vector<Field> fields = fieldsNow(Typed(line_), gripField_, gripAnswers_);
   const bool hasPrompt = shortVariable(L"DYNPROMPT") == 1 && !current.running.empty();
   ScreenTip tip(screen), prompt(screen);
   const bool staysInPlace = shortVariable(L"DYNOPTION") & kStaysInPlace;
@@ -150,8 +152,17 @@ bool DynamicInput::goToOtherField() {
   const PointQuestion* asked = question();
   const Typed typed(line_);
   if (!isOn() || !asked || !typed.isValue || asked->rules().gives != PointRules::kPoint) return false;
-  if (dynamicMode() & kDimensionInput && isPlainNumber(typed) && stretchedEnd()) {
-    ++gripField_;
+  const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
+  if (end) {
+    const std::vector<GripField> fields = gripFields(*end);
+    if (fields.empty()) return true;
+    if (!gripAnswers_ || !gripAnswers_->areFor(*end)) gripAnswers_.emplace(*end);
+    if (!typed.text.empty()) gripAnswers_->set(fields[gripField_ % fields.size()].kind, typed.text);
+    const GripField::Kind next = fields[++gripField_ % fields.size()].kind;
+    const OdString text = (*gripAnswers_)[next];
+    if (!text.empty()) gripAnswers_->set(next, L"");
+    line_.SetWindowText(text);
+    line_.SetSel(0, -1);
     return drawingView()->Invalidate(), true;
   }
   isByTab_ = true;
@@ -171,7 +182,7 @@ bool DynamicInput::changed() {
   PointQuestion* asked = question();
   const Typed typed(line_);
   if (typed.text.empty()) isByTab_ = false;
-  if (!stretchedEnd()) gripField_ = 0;
+  if (!stretchedEnd()) forgetFields();
   if (!asked) return false;
   PointQuestion::Fields fields;
   for (int part : {0, 1})
@@ -184,11 +195,11 @@ DynamicInput::Answer DynamicInput::answer() const {
   const Typed typed(line_);
   Answer answer{typed.text, typed.text};
   const auto end = dynamicMode() & kDimensionInput && isPlainNumber(typed) ? stretchedEnd() : std::nullopt;
-  if (end && !typed.text.empty()) {
+  if (end) {
+    GripAnswers all = gripAnswers_ && gripAnswers_->areFor(*end) ? *gripAnswers_ : GripAnswers(*end);
     const std::vector<GripField> fields = gripFields(*end);
-    const auto place =
-        fields.empty() ? std::nullopt : placeFor(*end, fields[gripField_ % fields.size()].kind, typed.text);
-    if (place) answer.meant = exactly(*place);
+    if (!typed.text.empty() && !fields.empty()) all.set(fields[gripField_ % fields.size()].kind, typed.text);
+    if (const auto place = all.any() ? all.placeFor(*end) : std::nullopt) answer.meant = exactly(*place);
     return answer;
   }
   if (!isOn() || !asked || !typed.isValue || !typed.separator) return answer;

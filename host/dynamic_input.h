@@ -5,6 +5,7 @@
 #pragma once
 #include "core/text.h"
 #include "core/wintypes.h"
+#include "grip_fields.h"
 
 class CEdit;
 struct Pixels;
@@ -22,6 +23,7 @@ class DynamicInput {
     OdString shown, meant;
   };
   Answer answer() const;  // fields that were left empty take what the mouse points at
+  void forgetFields() { gripField_ = 0, gripAnswers_.reset(); }  // the question is answered or given up
   // DYNOPTION: an option of the question that is typed so far needs no Enter.
   bool isOption() const;
 
@@ -29,4 +31,5 @@ class DynamicInput {
   const CEdit& line_;
   bool isByTab_ = false;  // it was used since the line was empty
   size_t gripField_ = 0;  // that takes what is typed while a grip is dragged
+  std::optional<GripAnswers> gripAnswers_;  // of the fields that Tab has left
 };

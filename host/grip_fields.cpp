@@ -33,16 +33,30 @@ std::vector<GripField> gripFields(const StretchedEnd& end) {
   return fields;
 }
 
-std::optional<OdGePoint3d> placeFor(const StretchedEnd& end, GripField::Kind kind, const OdString& typed) {
+void GripAnswers::set(GripField::Kind kind, const OdString& text) {
+  if (kind < GripField::kRadius) texts_[size_t(kind) ^ 1].clear();
+  texts_[kind] = text;
+}
+
+bool GripAnswers::any() const {
+  return std::ranges::any_of(texts_, [](const OdString& text) { return !text.empty(); });
+}
+
+std::optional<OdGePoint3d> GripAnswers::placeFor(const StretchedEnd& end) const {
   const Ends ends(end);
-  const bool isAngle = kind == GripField::kAngle || kind == GripField::kAngleChange;
-  double value, length = ends.now.length(), angle = ends.now.angle();
-  const bool isRead = isAngle ? kvdbRawAngToF(typed, -1, value) == RTNORM : distanceFromText(typed, value);
-  if (!isRead || kind == GripField::kRadius) return {};
-  if (kind == GripField::kLength) length = value;
-  if (kind == GripField::kLengthChange) length = ends.before.length() + value;
-  if (kind == GripField::kAngle) kvdbAngToF(typed, -1, angle);
-  if (kind == GripField::kAngleChange) angle = ends.before.angle() + value;
+  double length = ends.now.length(), angle = ends.now.angle();
+  for (int kind = 0; kind < GripField::kKinds; ++kind) {
+    const OdString& typed = texts_[size_t(kind)];
+    if (typed.empty()) continue;
+    const bool isAngle = kind == GripField::kAngle || kind == GripField::kAngleChange;
+    double value;
+    const bool isRead = isAngle ? kvdbRawAngToF(typed, -1, value) == RTNORM : distanceFromText(typed, value);
+    if (!isRead || kind == GripField::kRadius) return {};
+    if (kind == GripField::kLength) length = value;
+    if (kind == GripField::kLengthChange) length = ends.before.length() + value;
+    if (kind == GripField::kAngle) kvdbAngToF(typed, -1, angle);
+    if (kind == GripField::kAngleChange) angle = ends.before.angle() + value;
+  }
   return OdGePoint3d(ends.other.x + length * std::cos(angle), ends.other.y + length * std::sin(angle),
                      kvdbWcs2Ucs(end.now).z);
 }
