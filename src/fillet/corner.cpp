@@ -226,6 +226,21 @@ std::optional<Corner> roundCorner(const CornerLeg& first, const CornerLeg& secon
     const bool isNearer = way < shortest - 1e-9, isAsNear = way < shortest + 1e-9;
     if (isNearer || (isAsNear && !isDrawn(*best) && isDrawn(circle))) shortest = way, best = &circle;
   }
+  // A line that was picked far from the corner may have crossed the circle again there, which puts it on the other
+  // side.
+  const auto leavesLines = [&](const Touching& circle) {
+    const OdGeVector3d from = (circle.at[0] - circle.center).normal(), to = (circle.at[1] - circle.center).normal();
+    const OdGeVector3d axis = from.crossProduct(to);
+    return first.reachesBeyond(circle.at[0], from.crossProduct(axis).normal()) &&
+           second.reachesBeyond(circle.at[1], axis.crossProduct(to).normal());
+  };
+  if (!best || !leavesLines(*best)) {
+    shortest = std::numeric_limits<double>::infinity();
+    for (const Touching& circle : circles) {
+      const double way = circle.at[0].distanceTo(first.pick) + circle.at[1].distanceTo(second.pick);
+      if (way < shortest && isDrawn(circle) && leavesLines(circle)) shortest = way, best = &circle;
+    }
+  }
   if (!best) return {};
   const OdGeVector3d from = best->at[0] - best->center, to = best->at[1] - best->center;
   OdGeVector3d turn = from.crossProduct(to);
