@@ -14,6 +14,7 @@
 #include "entities/curve.h"
 #include "entities/face.h"
 #include "entities/solid.h"
+#include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
 
@@ -45,7 +46,15 @@ std::vector<BodyCurve> pathAlong(const OdDbEntity& entity) {
   OdArray<std::unique_ptr<OdGeCurve3d>> pieces;
   entity.addBoundaries(pieces, false);
   std::vector<BodyCurve> path;
-  for (auto& piece : pieces) path.push_back(std::move(piece));
+  for (auto& piece : pieces) {
+    // A straight spline has no side that a profile could keep to.
+    const OdGeInterval range = piece->getInterval();
+    const OdGePoint3d from = piece->evalPoint(range.lowerBound()), to = piece->evalPoint(range.upperBound());
+    const bool isStraight = piece->type() == OdGeType::nurbCurve && piece->isLinear() &&
+                            piece->length() <= from.distanceTo(to) * (1 + 1e-9);
+    if (isStraight) piece = std::make_unique<OdGeLineSeg3d>(from, to);
+    path.push_back(std::move(piece));
+  }
   return path;
 }
 
