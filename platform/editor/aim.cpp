@@ -16,6 +16,30 @@ static double reach() { return shortVariable(L"APERTURE", 10) / pixelsPerUnit();
 
 static OdGeVector2d directionOf(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
+static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pixels) {
+  return kvedPixelIsClosed(kvdbUcs2Wcs(ucs), kvdbUcs2Wcs(other), int(pixels));
+}
+
+// Heights ------------------------------------------------------------------------------------------------------------
+
+bool isSeenFromAbove() {
+  return !currentView().perspective && lmutads::getCurViewDirection().isParallelTo(ucsNormalVector());
+}
+
+// What the mouse points at may lie anywhere along the line of sight: here as high as something else. Where the plane is
+// seen from its edge, the mouse shows the height itself.
+static OdGePoint3d atHeight(const OdGePoint3d& hand, double height) {
+  if (hand.z == height) return hand;
+  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
+  return std::abs(sight.z) < 1e-6 ? hand : hand + sight * ((height - hand.z) / sight.z);
+}
+
+// There one draws as far away as the base lies.
+static OdGePoint3d asFarAs(const OdGePoint3d& base, const OdGePoint3d& hand) {
+  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
+  return std::abs(sight.z) < 1e-6 ? hand + sight * (base - hand).dotProduct(sight) : hand;
+}
+
 // Axes --------------------------------------------------------------------------------------------------------------
 
 SnapAxes::SnapAxes() {
@@ -38,7 +62,8 @@ OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool al
   const SnapAxes axes;
   const OdGeVector3d offset = point - base;
   OdGeVector2d parts = axes.parts(offset.convert2d());
-  const bool upward = std::abs(offset.z) > std::max(std::abs(parts.x), std::abs(parts.y));
+  const double along = std::max(std::abs(parts.x), std::abs(parts.y));
+  const bool upward = std::abs(offset.z) > along && !(along > 0 && isSeenFromAbove());  // nobody sees heights there
   if (alsoInZ && upward) return {base.x, base.y, point.z};
   (std::abs(parts.x) >= std::abs(parts.y) ? parts.y : parts.x) = 0;
   return OdGePoint3d(base.convert2d() + axes.way(parts), base.z);
@@ -169,25 +194,21 @@ static OdGePoint3d withFields(const PointQuestion::Fields& fields, const OdGePoi
   return {base->x + direction.x * length, base->y + direction.y * length, base->z};
 }
 
-// Ways from a mark lie as high as that: there the mouse points elsewhere in a view from aside.
-static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) {
-  const bool isMarked = way.kind == Way::kTracking || way.kind == Way::kExtension;
-  if (!isMarked || way.from.z == hand.z) return hand;
-  const OdGeVector3d sight = kvdbWcs2Ucs(sightOf(kvdbUcs2Wcs(hand)));
-  if (std::abs(sight.z) < 1e-6) return hand;
-  return hand + sight * ((way.from.z - hand.z) / sight.z);
-}
+// Ways lie as high as what they come from: there the mouse points elsewhere in a view from aside.
+static OdGePoint3d inPlaneOf(const Way& way, const OdGePoint3d& hand) { return atHeight(hand, way.from.z); }
+static bool isFromMark(const Way& way) { return way.kind == Way::kTracking || way.kind == Way::kExtension; }
 
-Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
+static Aim aimInSpace(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
   const PointQuestion* question = session.question;
-  Aim aim{hand, {}};
+  Aim aim{rules.base && rules.isLevel ? atHeight(hand, rules.base->z) : hand, {}};
   if (question && question->angle && rules.base) {
     const Way held{Way::kHeld, *rules.base, directionOf(*question->angle), 0, true};
-    return {OdGePoint3d(held.nearest(hand.convert2d()), hand.z), {held}};
+    const OdGePoint3d seen = inPlaneOf(held, hand);
+    return {OdGePoint3d(held.nearest(seen.convert2d()), seen.z), {held}};
   }
   const bool isAligned = rules.base && rules.ortho, isOnAxes = isAligned && keepsToAxes();
-  if (isOnAxes) aim.point = alongAxes(*rules.base, hand, rules.orthoInZ);
-  const auto seenFrom = [at = aim.point](const Way& way) { return inPlaneOf(way, at).convert2d(); };
+  if (isOnAxes) aim.point = alongAxes(*rules.base, atHeight(hand, rules.base->z), rules.orthoInZ);
+  const auto seenFrom = [at = isOnAxes ? aim.point : hand](const Way& way) { return inPlaneOf(way, at).convert2d(); };
   const auto beside = [&](const Way& way) { return way.nearest(seenFrom(way)).distanceTo(seenFrom(way)); };
   const double near = reach();
 
@@ -197,7 +218,8 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
   enum { kPolarTracking = 8 };  // of AUTOSNAP
   if (isAligned && !isOnAxes && shortVariable(L"AUTOSNAP") & kPolarTracking) {
     for (const Way& ray : raysFrom(*rules.base, Way::kPolar))
-      if ((hand - ray.from).convert2d().dotProduct(ray.direction) > 0 && beside(ray) < near) ways.push_back(ray);
+      if ((seenFrom(ray) - ray.from.convert2d()).dotProduct(ray.direction) > 0 && beside(ray) < near)
+        ways.push_back(ray);
   }
   const OdGeVector2d offset = isOnAxes ? (aim.point - *rules.base).convert2d() : OdGeVector2d();
   if (isOnAxes && !ways.empty() && !offset.isZeroLength())
@@ -209,9 +231,10 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
     for (size_t j = 0; j < i; ++j) {
       if (isOnAxes && ways[i].kind != Way::kAxis) continue;
       for (const OdGePoint2d& point : ways[i].crossings(ways[j])) {
-        const double distance = point.distanceTo(seenFrom(ways[j]));
+        const Way& level = isFromMark(ways[i]) ? ways[j] : ways[i];  // from the base, if one is
+        const double distance = point.distanceTo(seenFrom(level));
         if (distance < best)
-          best = distance, crossing = Aim{{point.x, point.y, inPlaneOf(ways[j], hand).z}, {ways[j], ways[i]}};
+          best = distance, crossing = Aim{{point.x, point.y, inPlaneOf(level, hand).z}, {ways[j], ways[i]}};
       }
     }
   if (crossing) return *crossing;
@@ -220,10 +243,21 @@ Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const Od
   return {OdGePoint3d(steppedAlong(way, seenFrom(way)), inPlaneOf(way, hand).z), {way}};
 }
 
+Aim aimAlongWays(const EditorSession& session, const PointRules& rules, const OdGePoint3d& hand) {
+  if (!rules.base) return aimInSpace(session, rules, hand);
+  Aim aim = aimInSpace(session, rules, asFarAs(*rules.base, hand));
+  if (!aim.ways.empty() && isSeenFromAbove()) aim.point.z = rules.base->z;  // marks tell a place there, but no height
+  return aim;
+}
+
 OdGePoint3d underCursor(const EditorSession& session, const PointRules& rules) {
   const OdGePoint3d cursor = session.cursor;
   const PointQuestion* question = session.question;
-  if (question && question->fields.any()) return withFields(question->fields, rules.base, cursor);
+  if (question && question->fields.any()) {
+    const PointQuestion::Fields& fields = question->fields;
+    const bool isLevel = rules.base && !session.hand && (rules.isLevel || fields.length || fields.angle);
+    return withFields(fields, rules.base, isLevel ? atHeight(cursor, rules.base->z) : cursor);
+  }
   return session.hand ? cursor : aimAlongWays(session, rules, cursor).point;
 }
 
@@ -232,14 +266,14 @@ static Aim aimForDistance(const EditorSession& session, const PointRules& rules)
   if (!session.hand) return aimAlongWays(session, rules, session.cursor);
   const Aim snapped{session.cursor, {}};
   const OdGePoint3d hand = *session.hand;
-  if (rules.base && hand.distanceTo(session.cursor) < reach()) return snapped;
+  if (rules.base && isClose(hand, session.cursor, shortVariable(L"APERTURE", 10))) return snapped;
   const Aim aim = aimAlongWays(session, rules, hand);
   const bool isMarked = aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar;
   return isMarked ? aim : snapped;
 }
 
 std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules rules, double distance) {
-  rules.ortho = rules.orthoInZ = true;
+  rules.ortho = rules.orthoInZ = rules.isLevel = true;
   const Aim aim = aimForDistance(session, rules);
   if (aim.ways.size() == 1 && aim.ways[0].kind != Way::kPolar) {
     const Way& way = aim.ways[0];
@@ -254,16 +288,14 @@ std::optional<OdGePoint3d> pointToward(const EditorSession& session, PointRules 
   if (!rules.base) return {};
   // Along the axes it goes as the hand points, whatever lies there.
   const bool isOnAxes = session.hand && keepsToAxes();
-  const OdGePoint3d to = isOnAxes ? alongAxes(*rules.base, *session.hand, true) : aim.point;
-  const OdGeVector3d direction = to - *rules.base;
-  return *rules.base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
+  const OdGePoint3d& base = *rules.base;
+  const OdGePoint3d to = isOnAxes ? alongAxes(base, atHeight(asFarAs(base, *session.hand), base.z), true) : aim.point;
+  OdGeVector3d direction = to - base;
+  if (!direction.convert2d().isZeroLength() && isSeenFromAbove()) direction.z = 0;
+  return base + (direction.isZeroLength() ? OdGeVector3d::kXAxis : direction.normal()) * distance;
 }
 
 // Marks -------------------------------------------------------------------------------------------------------------
-
-static bool isClose(const OdGePoint3d& ucs, const OdGePoint3d& other, double pixels) {
-  return kvedPixelIsClosed(kvdbUcs2Wcs(ucs), kvdbUcs2Wcs(other), int(pixels));
-}
 
 bool snapAtHand(const EditorSession& session, const OdGePoint3d& ucs, int modes, OsnapPointRef& found) {
   PointQuestion* question = session.question;

@@ -15,6 +15,7 @@ struct EditorSession;
 struct PointRules {
   const OdGePoint3d* base = nullptr;  // UCS
   bool snaps = true, ortho = true, limits = true, orthoInZ = true;
+  bool isLevel = false;   // where nothing snaps: as high as the base
   bool distances = true;  // a number alone goes from the base toward the cursor
   bool dashed = false;    // the line from the base, or the window
   enum Gives { kPoint, kDistance, kAngle } gives = kPoint;
@@ -75,6 +76,8 @@ struct SnapAxes {
   OdGeVector2d way(const OdGeVector2d& parts) const { return x * parts.x + y * parts.y; }
   OdGeVector2d x, y;
 };
+// Straight down on the plane of the UCS: nobody can show a height there.
+bool isSeenFromAbove();
 // ORTHOMODE, which Shift turns round for a moment.
 bool keepsToAxes();
 OdGePoint3d alongAxes(const OdGePoint3d& base, const OdGePoint3d& point, bool alsoInZ = true);

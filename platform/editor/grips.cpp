@@ -103,7 +103,7 @@ class GripJig final : public KvEdJig {
         if (one.entity == object.id) known.grips.append(one.index);
       objects_.push_back(std::move(known));
     }
-    setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kNoLimitsCheck);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kAccept3dPoints | kBaseElevation | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
   }
   ~GripJig() override { atWork_ = outer_; }

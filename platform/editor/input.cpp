@@ -26,9 +26,9 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
                    const std::function<bool(const OdString&, double&)>& read,
                    const std::function<bool(const Measured&)>& accept) {
   OdGePoint3d first;
-  bool hasFirst = false;
+  bool hasFirst = false, isFirstFree = false;
   PointRules rules = rulesOf(prompt, base);
-  rules.distances = false, rules.gives = gives;
+  rules.distances = false, rules.gives = gives, rules.isLevel = true;
   const RubberBand band(prompt.session(), rules);
   while (prompt.ask()) {
     const Answer& answer = prompt.answer();
@@ -50,12 +50,14 @@ HostStatus measure(Prompt& prompt, PointRules::Gives gives, const OdGePoint3d* b
     }
     if (!base && !hasFirst) {
       first = point, hasFirst = true;
+      isFirstFree = answer.isPoint() && prompt.session().snap.snap == Snap::kNone;
       rules.base = &first;
       prompt.goOnWith(Text{9300004, L"\nSecond point: "});
       continue;
     }
     value.from = base ? *base : first;
     value.to = point;
+    if (isFirstFree && isSeenFromAbove()) value.from.z = point.z;  // the click told no height
     if (!accept(value)) continue;
     tellInputEnded(prompt.session(), RTNORM, point, {});
     return prompt.accept();

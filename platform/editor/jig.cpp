@@ -131,6 +131,7 @@ PointRules Drag::rules() const {
   rules.ortho = controls & KvEdJig::kFollowOrtho;
   rules.limits = !(controls & KvEdJig::kNoLimitsCheck);
   rules.orthoInZ = !(controls & KvEdJig::kNoOrthoInZ);
+  rules.isLevel = controls & KvEdJig::kBaseElevation || wanted_ != Wanted::kPoint;
   rules.distances = wanted_ == Wanted::kPoint;
   if (wanted_ == Wanted::kDistance) rules.gives = PointRules::kDistance;
   if (wanted_ == Wanted::kAngle) rules.gives = PointRules::kAngle;
@@ -190,7 +191,7 @@ Drag::Value Drag::acquire(Wanted wanted, const OdGePoint3d* baseWcs) {
   }
   value.point = event_ == Event::kMove ? underCursor(session_, rules()) : point_;
   if (!(controls & KvEdJig::kAccept3dPoints)) {
-    value.point.z = controls & KvEdJig::kBaseElevation ? value.base.z : realVariable(L"ELEVATION");
+    value.point.z = rules().isLevel ? value.base.z : realVariable(L"ELEVATION");
   }
   const OdGeVector3d way = value.point - value.base;
   if (!value.typedNumber && wanted == Wanted::kDistance) value.number = way.length();

@@ -29,7 +29,7 @@ class KvEdJig {
     kAnyBlankEnds = 0x200,
     kAcceptOtherText = 0x800,
     kNoOrthoInZ = 0x2000,
-    kBaseElevation = 0x8000,  // into the plane through the base point
+    kBaseElevation = 0x8000,  // into the plane through the base point; with kAccept3dPoints only where nothing snaps
   };
   enum CursorType { kDefaultCursor = -1, kCrosshair = 0, kRubberBand = 2, kNoBaseCursor = 11 };
 

@@ -214,7 +214,7 @@ class GripJig final : public KvEdJig {
   GripJig(OdDbObjectId body, const ArrayGrip& grip)
       : body_(body), grip_(grip), origin_(originOf(body, grip)), to_(grip.point) {
     setDispPrompt(OdString(askNewPlace));
-    setUserInputControls(kFollowOrtho | kAccept3dPoints | kNoLimitsCheck);
+    setUserInputControls(kFollowOrtho | kAccept3dPoints | kBaseElevation | kNoLimitsCheck);
     setSpecialCursorType(kRubberBand);
   }
   const OdGePoint3d& point() const { return to_; }

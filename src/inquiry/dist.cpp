@@ -82,8 +82,8 @@ class PointDrag final : public KvEdJig {
   int sampler() override { return acquirePoint(point, base_); }
   const OdGePoint3d base_;
 };
-constexpr int nextPointControls =
-    KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kKeepLastPoint | KvEdJig::kAccept3dPoints;
+constexpr int nextPointControls = KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kKeepLastPoint |
+                                  KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation;
 constexpr int flatPointControls = KvEdJig::kBaseElevation | KvEdJig::kKeepLastPoint;
 
 // Lines and arcs one after the other. While the path is open they show in the drawing.

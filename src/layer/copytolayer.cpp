@@ -74,7 +74,8 @@ int CKvCopyToLayerCmd::execute() {
 
 Picked pickLayer(const ObjectQuestion& question, OdString& name) {
   OdDbObjectId object;
-  return pickObject(question, [&](OdDbObjectId id) { return takeLayerName(id, name); }, object);
+  return pickObject(
+      question, [&](OdDbObjectId id) { return takeLayerName(id, name); }, object);
 }
 
 bool CKvCopyToLayerCmd::askDestinationLayer(OdString& name) {
@@ -116,7 +117,8 @@ bool CKvCopyToLayerCmd::typeDestinationLayer(OdString& name) {
 bool drag(const RxSelectSet& copies, const OdGePoint3d& base, const OdString& prompt, const OdGeVector3d& whenEnter) {
   PakEntity preview(copies);
   CKvMoveJig jig;
-  jig.setInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kFollowOrtho);
+  jig.setInputControls(KvEdJig::kAcceptEnter | KvEdJig::kAccept3dPoints | KvEdJig::kFollowOrtho |
+                       KvEdJig::kBaseElevation);
   jig.setRubberBandCursor();
   jig.setDispPrompt(prompt);
   const int status = jig.dragEntity(preview, base);

@@ -100,7 +100,7 @@ void remember(const OdGeVector3d& displacement) {
 
 void setUp(xformJig& jig, const OdString& prompt) {
   jig.setInputControls(KvEdJig::kFollowOrtho | KvEdJig::kAcceptEnter | KvEdJig::kNoLimitsCheck |
-                       KvEdJig::kAccept3dPoints);
+                       KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation);
   jig.setRubberBandCursor();
   jig.setDispPrompt(prompt);
 }

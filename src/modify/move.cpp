@@ -61,7 +61,7 @@ int CKvMoveCmd::drag(const RxSelectSet& selection, const OdGePoint3d& base, cons
   PakEntity preview(selection);
   if (preview.isEmpty()) return KvEdJig::kCancel;
   CKvMoveJig jig;
-  jig.setInputControls(jigInputControls | KvEdJig::kFollowOrtho);
+  jig.setInputControls(jigInputControls | KvEdJig::kFollowOrtho | KvEdJig::kBaseElevation);
   jig.setRubberBandCursor();
   jig.setDispPrompt(prompt);
   const int status = jig.dragEntity(preview, base);

@@ -131,7 +131,7 @@ class StretchJig final : public KvEdJig {
     preview_.fillFromIds(whole);
     preview_.setBeside(&others_);
     setDispPrompt(askSecondPoint);
-    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints | kBaseElevation);
     setSpecialCursorType(kRubberBand);
   }
   OdGeVector3d displacement() const { return current_ - base_; }  // UCS
