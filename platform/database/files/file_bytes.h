@@ -1,5 +1,6 @@
-// The bytes of a drawing file while it is read. Those of a large one lie in large pages: to touch each small page for the
-// first time, be it of the file or of usual memory, takes longer than to copy them.
+// The bytes of a drawing file while it is read. Those of a very large one aren't copied into memory where nobody can write
+// to the file meanwhile: the system takes longer to find so much memory than to lend the file. For others it is the
+// reverse, as each page that it lends costs time when it is first looked at.
 #pragma once
 #include <string>
 
@@ -11,16 +12,14 @@ class FileBytes {
   ~FileBytes();
   FileBytes(const FileBytes&) = delete;
   bool isRead() const { return isRead_; }
-  std::string_view all() const { return memory_ ? std::string_view(bytes_, size_) : small_; }
+  std::string_view all() const { return mapped_ ? std::string_view(mapped_, size_) : copy_; }
 
  private:
-  bool readLarge(const OdString& path);
-  bool takeMemory(size_t size);
+  bool map(const OdString& path);
 
-  void* memory_ = nullptr;
-  size_t memorySize_ = 0;
-  char* bytes_ = nullptr;  // within the memory
+  int file_ = -1;
+  const char* mapped_ = nullptr;
   size_t size_ = 0;
-  std::string small_;
+  std::string copy_;
   bool isRead_ = false;
 };
