@@ -269,6 +269,7 @@ void Window::setParent(Window* newParent) {
   }
   parent = newParent;
   parent->children.push_back(this);
+  if (tree().active == this) tree().active = parent->topLevel();
   invalidate();
 }
 
@@ -430,6 +431,7 @@ void setCapture(Window* window) {
 Window* activeWindow() { return tree().active; }
 
 void activate(Window* top) {
+  if (top) top = top->topLevel();  // it may have been taken into another window meanwhile
   if (top == tree().active) return;
   Window* old = std::exchange(tree().active, top);
   if (old && !old->isDestroyed()) SendMessage(old->handle, WM_ACTIVATE, 0, LPARAM(top ? top->handle : nullptr));

@@ -293,4 +293,18 @@ TEST(Window, PaintsAgainAfterItFailed) {
   EXPECT_EQ(d.answer({L"ok"}), IDOK);
 }
 
+// A palette that opened right before a dialog is docked while that is open.
+TEST(Windows, TakenIntoAnotherWhileADialogIsOpenStayThere) {
+  CWnd main, palette;
+  for (CWnd* made : {&main, &palette})
+    ASSERT_TRUE(made->Create(L"Palette", L"", WS_POPUP | WS_VISIBLE, CRect(0, 0, 90, 90), nullptr, 0));
+  activate(palette.window());
+  ControlDialog d("edit 5");
+  d.atTheEnd = [&](CDialog&) { palette.window()->setParent(main.window()); };
+  EXPECT_EQ(d.answer({L"ok"}), IDOK);
+  EXPECT_EQ(std::ranges::count(topLevelWindows(), palette.window()), 0);
+  EXPECT_EQ(activeWindow(), main.window());
+  palette.DestroyWindow(), main.DestroyWindow();
+}
+
 }  // namespace
