@@ -349,7 +349,11 @@ static std::vector<Way> extensionsAt(const OsnapPointRef& snap) {
   for (const double side : {-step, step}) {
     OdGePoint3d points[3];
     if (param + 2 * side < start - 1e-9 || param + 2 * side > end + 1e-9) continue;
-    for (int i = 0; i < 3; ++i) curve->getPointAtParam(param + i * side, points[i]), points[i] = kvdbWcs2Ucs(points[i]);
+    for (int i = 0; i < 3; ++i) {
+      curve->getPointAtParam(param + i * side, points[i]);
+      if (snap.isThroughViewport) points[i].z = 0;
+      points[i] = kvdbWcs2Ucs(points[i]);
+    }
     const OdGePoint2d a = points[0].convert2d();
     const OdGeVector2d b = points[1].convert2d() - a, c = points[2].convert2d() - a;
     const double turn = 2 * b.crossProduct(c);
@@ -403,10 +407,10 @@ void restAt(EditorSession& session, const OdGePoint3d& hand) {
   if ((tracks || extends) && snapAtHand(session, hand, modes | (extends ? kEndSnap : 0), found) &&
       isClose(hand, kvdbWcs2Ucs(found.point), closeBy)) {
     const size_t before = question->marks.size();
-    std::erase_if(question->marks, [&](const auto& mark) { return mark.point.isEqualTo(found.point); });
+    std::erase_if(question->marks, [&](const auto& mark) { return mark.point.isEqualTo(found.place()); });
     if (question->marks.size() < before) return;
     const std::vector<Way> extensions = extends ? extensionsAt(found) : std::vector<Way>();
-    if (tracks || !extensions.empty()) addMark(*question, {found.point, found.snap, extensions, tracks});
+    if (tracks || !extensions.empty()) addMark(*question, {found.place(), found.snap, extensions, tracks});
     return;
   }
   const auto line = modes & kParallelSnap && rules.base ? lineAt(kvdbUcs2Wcs(hand)) : std::nullopt;

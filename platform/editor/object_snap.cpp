@@ -161,7 +161,7 @@ class Nearest {
     const double distance = shown(point).distanceTo(cursor_);
     if (distance >= best_ && !all) return;
     OsnapPointRef offered;
-    offered.snap = snap, offered.point = point;
+    offered.snap = snap, offered.point = point, offered.isThroughViewport = viewport_;
     for (const SelectedObject* object : objects) {
       offered.paths.append(object->path.isEmpty() ? OdDbObjectIdArray{object->id} : object->path);
       offered.markers.append(object->marker);

@@ -43,7 +43,7 @@ static OdString settlePoint(EditorSession& session, const PointRules& rules, boo
     session.cursor = point;
     point = underCursor(session, rules);
   } else if (modes > 0 && snapAtHand(session, point, modes, session.snap)) {
-    point = kvdbWcs2Ucs(session.snap.point);
+    point = kvdbWcs2Ucs(session.snap.place());
   } else if (override > 0 && !followsLines) {
     return Text{9300046, L"\nNo such point of an object there."};
   } else if (clicked || followsLines) {

@@ -16,7 +16,7 @@ HostStatus kvedOsnap(const OdGePoint3d& point, const OdString& modes, OdGePoint3
   OsnapPointRef found;
   const int wanted = snapModes(modes);
   if (wanted <= 0 || !snapNear(session(), kvdbUcs2Wcs(point), wanted, found, picked)) return RTERROR;
-  snapped = kvdbWcs2Ucs(found.point);
+  snapped = kvdbWcs2Ucs(found.place());
   return RTNORM;
 }
 
@@ -55,6 +55,6 @@ void kvedBeginOsnapEx(Deferred kind) { session().deferred = kind; }
 void kvedEndOsnapEx() { session().deferred = Deferred::kNone; }
 DeferredSnap kvedGetOsnapEx(OdGePoint3d& point) {
   DeferredSnap snap = deferredSnap(session().deferred);
-  if (snap.snap != Snap::kNone) point = kvdbWcs2Ucs(session().snap.point);
+  if (snap.snap != Snap::kNone) point = kvdbWcs2Ucs(session().snap.place());
   return snap;
 }

@@ -31,6 +31,9 @@ struct OsnapPointRef {
   OdArray<OdDbObjectIdArray> paths;  // outermost first; two for intersections
   OdArray<int64_t> markers;
   OdArray<OdGeMatrix3d> transforms;
+  bool isThroughViewport = false;  // then the point lies above or below the sheet
+
+  OdGePoint3d place() const { return {point.x, point.y, isThroughViewport ? 0 : point.z}; }  // where one draws to
 };
 bool kvedOsnapPointRef(OsnapPointRef& ref);
 
