@@ -7,6 +7,7 @@
 #include "core/variables.h"
 #include "editor/box_prompt.h"
 #include "editor/coordinates.h"
+#include "editor/level_point.h"
 #include "editor/point_prompt.h"
 #include "editor/typed_point.h"
 
@@ -80,11 +81,12 @@ HostStatus measureAngle(const OdGePoint3d* base, const OdString& text,
       });
 }
 
-HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::Shape shape, OdGePoint3d& point) {
+HostStatus getPoint(const OdGePoint3d* base, const OdString& text, RubberBand::Shape shape, OdGePoint3d& point,
+                    bool isLevel = false) {
   Prompt prompt(text);
   EditorSession& session = prompt.session();
   PointRules rules = rulesOf(prompt, base);
-  rules.ortho = shape == RubberBand::kLine;
+  rules.ortho = shape == RubberBand::kLine, rules.isLevel = isLevel;
   const RubberBand band(session, rules, shape);
   while (prompt.ask()) {
     const PointAnswer got = readPoint(prompt, rules, point);
@@ -131,6 +133,9 @@ HostStatus kvedInitGet(int bits, const OdString& keywords) {
 
 HostStatus kvedGetPoint(const OdGePoint3d* base, const OdString& prompt, OdGePoint3d& point) {
   return getPoint(base, prompt, RubberBand::kLine, point);
+}
+HostStatus getLevelPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point) {
+  return getPoint(&base, prompt, RubberBand::kLine, point, true);
 }
 HostStatus kvedGetCorner(const OdGePoint3d& base, const OdString& text, OdGePoint3d& point) {
   return getPoint(&base, text, RubberBand::kWindow, point);

@@ -3,6 +3,7 @@
 #include "array/grip_loop.h"
 #include "editor/coordinates.h"
 #include "editor/input.h"
+#include "editor/level_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "entities/entity.h"
@@ -79,7 +80,7 @@ HostStatus Center::askAxis() {
   }
   for (;;) {
     kvedInitGet(kNoEnter | kDashedBand);
-    if (HostStatus status = kvedGetPoint(&first, askAxisEnd, second); status != RTNORM) return status;
+    if (HostStatus status = getLevelPoint(first, askAxisEnd, second); status != RTNORM) return status;
     if (second.isEqualTo(first)) {
       kvedRefuse(samePoints);
     } else if (hasBase && OdGeLine3d(first, second).isOn(baseInUcs)) {

@@ -93,7 +93,7 @@ class FromPointJig final : public CKvXLineJig {
     if (snap.snap == Snap::kPerpendicular) ellipse_ = castTo<OdDbEllipse>(snap.entity.get());
     base_ = picked;
     setDispPrompt(askThrough);
-    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints);
+    setUserInputControls(kFollowOrtho | kAcceptEnter | kKeepLastPoint | kAccept3dPoints | kBaseElevation);
   }
 
  private:

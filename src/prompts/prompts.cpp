@@ -6,6 +6,7 @@
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/keywords.h"
+#include "editor/level_point.h"
 #include "prompts/name_lists.h"
 
 namespace {
@@ -38,7 +39,7 @@ HostStatus askPoint(const OdString& prompt, OdGePoint3d& point) {
 HostStatus askPoint(const OdGePoint3d& base, const OdString& prompt, OdGePoint3d& point) {
   const OdGePoint3d from = kvdbWcs2Ucs(base);
   OdGePoint3d answer;
-  const HostStatus status = kvedGetPoint(&from, prompt, answer);
+  const HostStatus status = getLevelPoint(from, prompt, answer);
   if (status == RTNORM) point = kvdbUcs2Wcs(answer);
   return status;
 }
