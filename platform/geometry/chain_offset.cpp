@@ -88,15 +88,24 @@ class ChainOffset {
       const OdGeExtents3d box = chain.piece(i).extents();
       slack_ = std::max(slack_, 5e-6 * (box.maxPoint.distanceTo(box.minPoint) + std::abs(distance)));
     }
-    slack_ = std::max(slack_, 10 * tol_);
+    // Lines and arcs are measured exactly, but for where they don't quite touch.
+    double widestJoint = 0;
+    for (int i = 1; i < chain.numPieces(); ++i) {
+      widestJoint = std::max(widestJoint, Ends(chain.piece(i - 1)).end.distanceTo(Ends(chain.piece(i)).start));
+    }
+    slack_ = std::max(slack_, attainable(chain) + 2 * widestJoint);
   }
 
   bool run(OdArray<OdGeCurve3dPtr>& curves) {
     for (int i = 0; i < chain_.numPieces(); ++i) {
       if (!movePiece(chain_.piece(i))) return false;
     }
-    if (closed_ && sources_.size() > 0) join(*sources_.back(), *sources_.front());
-    owners_.resize(raw_.size(), {sources_.size() - 1, 0});
+    if (closed_ && sources_.size() > 0) {
+      const int behind = raw_.length();
+      join(*sources_.back(), *sources_.front());
+      owners_.resize(raw_.size(), {sources_.size() - 1, 0});
+      if (sources_.size() > 2) meetInside(behind, 0);
+    }
     addLimits();
     findCrossings();
     Pieces left = survivors();
@@ -111,11 +120,13 @@ class ChainOffset {
   bool movePiece(const OdGeCurve3d& piece) {
     if (piece.length() <= OdGeContext::gTol.equalPoint()) return true;
     const size_t own = sources_.size();
+    const int behind = raw_.length();
     if (own) join(*sources_.back(), piece);
     owners_.resize(raw_.size(), {own - 1, own});
     sources_.push_back(&piece);
     const bool isMoved = moveAside(piece, distance_, raw_);
     owners_.resize(raw_.size(), {own, own});
+    if (own && isMoved) meetInside(behind, behind + 1);
     if (isMoved) return true;
     return piece.type() == OdGeType::circArc &&
            static_cast<const OdGeCircArc3d&>(piece).normal().isParallelTo(normal_, OdGeTol(1e-8));
@@ -142,6 +153,33 @@ class ChainOffset {
     const bool clockwise = isCusp ? distance_ > 0 : sweep > OdaPI;
     raw_.append(std::make_unique<OdGeCircArc3d>(corner, clockwise ? -normal_ : normal_, arm, std::abs(distance_), 0,
                                                 clockwise ? Oda2PI - sweep : sweep));
+  }
+
+  // On the inner side of a slight bend the neighbours end where they meet: what reaches beyond is hardly nearer to the
+  // chain than the distance, so measuring wouldn't find it. The arc around the corner goes.
+  void meetInside(int around, int next) {
+    if (around < 1 || std::max(around, next) >= raw_.length() || owners_[around].first == owners_[around].second)
+      return;
+    const auto [before, behind] = owners_[around];
+    if (owners_[around - 1] != std::pair(before, before) || owners_[next] != std::pair(behind, behind)) return;
+    const Ends first(*sources_[before]), second(*sources_[behind]);
+    const double turn = first.in.crossProduct(second.out).dotProduct(normal_);
+    if (turn * distance_ <= 0 || first.in.dotProduct(second.out) < 0.9) return;
+    OdGeCurve3dPtr &ending = raw_[around - 1], &starting = raw_[next];
+    const OdGePoint3d corner = Ends(*ending).end;
+    const OdGeCurveCurveInt3d meetings(*ending, *starting, normal_);
+    double nearest = std::numeric_limits<double>::max(), end = 0, start = 0;
+    for (int i = 0; i < meetings.numIntPoints(); ++i) {
+      const double apart = meetings.intPoint(i).distanceTo(corner);
+      if (apart < nearest) nearest = apart, meetings.getIntParams(i, end, start);
+    }
+    if (nearest == std::numeric_limits<double>::max()) return;
+    OdGeCurve3dPtr shorter = ending->trimmed(ending->getInterval().lowerBound(), end);
+    OdGeCurve3dPtr later = starting->trimmed(start, starting->getInterval().upperBound());
+    if (!shorter || !later) return;
+    ending = std::move(shorter), starting = std::move(later);
+    raw_.erase(raw_.begin() + around);
+    owners_.erase(owners_.begin() + around);
   }
 
   static OdGeCurve3dPtr carrier(const OdGeCurve3d& curve) {
@@ -523,8 +561,14 @@ class ChainOffset {
 bool OdGeCompositeCurve3d::getTrimmedOffset(double distance, const OdGeVector3d& normal,
                                             OdArray<OdGeCurve3dPtr>& curves, OdGeOffsetCorner corner,
                                             const OdGeTol&) const {
-  if (distance == 0 || normal.isZeroLength()) return false;
-  return ChainOffset(*this, distance, normal, corner).run(curves);
+  if (distance == 0 || normal.isZeroLength() || pieces_.isEmpty()) return false;
+  // Near the origin numbers are finest.
+  const OdGeVector3d place = Ends(*pieces_.first()).start.asVector();
+  const OdGeCurve3dPtr near = transformed(OdGeMatrix3d::translation(-place));
+  OdArray<OdGeCurve3dPtr> found;
+  if (!ChainOffset(static_cast<const OdGeCompositeCurve3d&>(*near), distance, normal, corner).run(found)) return false;
+  for (const auto& curve : found) curves.append(curve->transformed(OdGeMatrix3d::translation(place)));
+  return true;
 }
 
 static bool offsetAsNurbs(Pieces source, double distance, const OdGeVector3d& normal, OdArray<OdGeCurve3dPtr>& curves,

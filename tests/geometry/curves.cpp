@@ -210,3 +210,56 @@ TEST(Curves, OffsetsOfEllipsesAndSplines) {
     }
   }
 }
+
+// Bends of less than a degree, as polylines made from splines have them: no crumbs, each point at the distance, and
+// back again the chain is where it was.
+TEST(Curves, OffsetsOfSlightBendsLeaveNoCrumbs) {
+  const auto wave = [](double size, double place, int count) {
+    OdGePoint3dArray points;
+    for (int i = 0; i <= count; ++i) {
+      const double x = 30.0 * i / count;
+      points.append(OdGePoint3d(place + size * x, place + size * (2 * std::sin(x / 4) + std::sin(x / 2.3)), 0));
+    }
+    return points;
+  };
+  const OdGePoint3dArray bend{{0, 0, 0}, {50, 0, 0}, {100, 0.01, 0}};
+  OdGePoint3dArray ring;
+  for (int i = 0; i < 2000; ++i)
+    ring.append(OdGePoint3d(50 * std::cos(i * 0.001 * OdaPI), 30 * std::sin(i * 0.001 * OdaPI), 0));
+  const struct {
+    const char* what;
+    OdGePoint3dArray points;
+    double distance;
+    double bulge = 0;  // of every third piece
+    bool closed = false;
+  } cases[] = {
+      {"one bend", bend, 2.5},
+      {"a wave", wave(1, 0, 200), 0.5},
+      {"with flat arcs", wave(1, 0, 200), -0.5, 0.001},
+      {"tiny", wave(0.001, 0, 200), 0.0005},
+      {"huge", wave(1e7, 0, 200), 5e6},
+      {"far away", wave(1, 1e6, 200), -0.5},
+      {"its valleys fill up", wave(1, 0, 400), 5},
+      {"pieces much shorter than the distance", wave(1, 0, 4000), -1},
+      {"a ring", ring, 2.5, 0, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    OdGeDoubleArray bulges;
+    for (size_t i = 0; i < c.points.size(); ++i) bulges.append(i % 3 ? 0 : c.bulge);
+    const OdGePolyline3d source(c.points, bulges, kUp, c.closed);
+    const double size = std::abs(c.distance), tolerance = 1e-7 * size + 1e-15 * source.extents().maxPoint.x;
+    OdArray<OdGeCurve3dPtr> made, back;
+    ASSERT_TRUE(source.getTrimmedOffset(c.distance, kUp, made, OdGeOffsetCorner::fillet));
+    ASSERT_EQ(made.size(), 1u);
+    OdGePoint3dArray points;
+    made[0]->getSamplePoints(500, points);
+    for (const auto& p : points) ASSERT_NEAR(source.distanceTo(p), size, tolerance);
+    ASSERT_TRUE(made[0]->getTrimmedOffset(-c.distance, kUp, back, OdGeOffsetCorner::fillet));
+    ASSERT_EQ(back.size(), 1u);
+    EXPECT_LT(back[0]->length(), source.length() * (1 + 1e-6));
+    points.clear();
+    back[0]->getSamplePoints(500, points);
+    for (const auto& p : points) ASSERT_GE(made[0]->distanceTo(p), size - tolerance);
+  }
+}
