@@ -2,6 +2,7 @@
 
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -18,6 +19,10 @@
 #include "prompts/name_lists.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+
+static constexpr Text frozenElsewhere{0,
+                                      L"\nLayer \"%s\" was not frozen in the same viewports as layer \"%s\", which "
+                                      L"has its objects now: check the sheets.\n"};
 
 OdString currentLayerName() {
   const OdDbDatabase* database = curDatabase();
@@ -100,6 +105,56 @@ void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers) {
   });
 }
 
+// ---- Viewports
+
+static OdDbObjectIdArray viewportsOfSheets() {
+  OdDbObjectIdArray viewports;
+  const auto layouts = curDatabase()->getLayoutDictionary();
+  if (!layouts) return viewports;
+  for (const auto& [name, id] : layouts->entries()) {
+    const auto layout = open<OdDbLayout>(id);
+    const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
+    if (!block) continue;
+    for (OdDbObjectId viewport : block->viewports()) {
+      if (open<OdDbViewport>(viewport)) viewports.append(viewport);
+    }
+  }
+  return viewports;
+}
+
+static void copyOverrides(const OdDbLayerTableRecord& from, OdDbLayerTableRecord& to, OdDbObjectId viewport) {
+  bool has = false;
+  if (const auto color = from.color(viewport, has); has) to.setColor(color, viewport);
+  if (const auto linetype = from.linetypeObjectId(viewport, has); has) to.setLinetypeObjectId(linetype, viewport);
+  if (const auto weight = from.lineWeight(viewport, has); has) to.setLineWeight(weight, viewport);
+  if (const auto style = from.plotStyleNameId(viewport, has); has) to.setPlotStyleName(style, viewport);
+  if (const auto transparency = from.transparency(viewport, has); has) to.setTransparency(transparency, viewport);
+}
+
+void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there) {
+  const bool stays = there == LayerBefore::kHeldOthers || to == curDatabase()->getLayerZeroId();
+  const bool replaces = there == LayerBefore::kGaveItsObjectsAway;
+  const auto source = open<OdDbLayerTableRecord>(from);
+  if (!source || from == to) return;
+  bool differs = false;
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    const auto isFrozen = [&](OdDbObjectId layer) { return open<OdDbViewport>(id)->isLayerFrozenInViewport(layer); };
+    const bool was = isFrozen(from);
+    if (!stays) {
+      if (was != isFrozen(to) && (was || replaces)) {
+        auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+        was ? viewport->freezeLayersInViewport({to}) : viewport->thawLayersInViewport({to});
+      }
+      const bool hadOwn = open<OdDbLayerTableRecord>(to)->hasOverrides(id);
+      if (replaces && hadOwn) open<OdDbLayerTableRecord>(to, OdDb::kForWrite)->removeViewportOverrides(id);
+      if ((replaces || !hadOwn) && source->hasOverrides(id))
+        copyOverrides(*source, *open<OdDbLayerTableRecord>(to, OdDb::kForWrite), id);
+    }
+    differs |= was != isFrozen(to);
+  }
+  if (differs) kvutPrintf(frozenElsewhere, getSymbolRecordNameChecked(from), getSymbolRecordNameChecked(to));
+}
+
 // ---- Erasing
 
 static void replaceInGroups(OdLyLayerFilter& filter, const OdDbObjectIdArray& gone, OdDbObjectId replacement,
@@ -156,23 +211,12 @@ static void forgetLayers(const OdDbObjectIdArray& layers, OdDbObjectId replaceme
   if (filters.getFilters(root, current) == eOk) replaceInGroups(*root, layers, replacement, changed);
   if (changed) filters.setFilters(*root, current);
 
-  const auto layouts = database->getLayoutDictionary();
-  if (!layouts) return;
-  for (const auto& [name, id] : layouts->entries()) {
-    const auto layout = open<OdDbLayout>(id);
-    const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
-    if (!block) continue;
-    for (OdDbObjectId viewportId : block->viewports()) {
-      auto viewport = open<OdDbViewport>(viewportId);
-      if (!viewport) continue;
-      OdDbObjectIdArray frozen;
-      for (OdDbObjectId layer : viewport->getFrozenLayerList()) {
-        if (layers.contains(layer)) frozen.append(layer);
-      }
-      if (frozen.isEmpty()) continue;
-      viewport = open<OdDbViewport>(viewportId, OdDb::kForWrite, kOpenOnLockedLayer);
-      viewport->thawLayersInViewport(frozen);
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    OdDbObjectIdArray frozen;
+    for (OdDbObjectId layer : open<OdDbViewport>(id)->getFrozenLayerList()) {
+      if (layers.contains(layer)) frozen.append(layer);
     }
+    if (!frozen.isEmpty()) open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->thawLayersInViewport(frozen);
   }
 }
 

@@ -29,6 +29,11 @@ void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const O
 void putOnLayer(OdDbObjectId object, OdDbObjectId layer);
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
+// Where the objects of a layer come to another one, viewports of the sheets go on hiding them and showing them in colours
+// of their own, unless that one holds others too: then it stays as it is, and what is hidden elsewhere now is said.
+enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };
+void followInViewports(OdDbObjectId from, OdDbObjectId to, LayerBefore there);
+
 // Erases layers that nothing lies on any more, and takes them out of layer states, filters and viewports; a group
 // filter gets the replacement instead. Returns the names of those that went.
 OdArray<OdString> eraseLayers(const OdDbObjectIdArray& layers, OdDbObjectId replacement = {});

@@ -77,12 +77,19 @@ OdDbObjectIdArray blocksUsing(const Layers& layers) {
   return blocks;
 }
 
-void moveObjects(const Layers& layers, OdDbObjectId target) {
+void moveObjects(const OdDbObjectIdArray& layers, OdDbObjectId target) {
   OdDbObjectIdArray objects;
+  Layers holding;
   forEachObject([&](const OdDbBlockTableRecord&, const OdDbEntity& entity) {
-    if (layers.count(entity.layerId())) objects.append(entity.objectId());
+    holding.insert(entity.layerId());
+    if (layers.contains(entity.layerId())) objects.append(entity.objectId());
   });
   for (OdDbObjectId id : objects) putOnLayer(id, target);
+  for (OdDbObjectId layer : layers) {
+    if (!holding.contains(layer)) continue;
+    followInViewports(layer, target, holding.contains(target) ? LayerBefore::kHeldOthers : LayerBefore::kWasEmpty);
+    holding.insert(target);
+  }
 }
 
 OdString mergePrefix(const OdArray<OdString>& names) {
@@ -288,7 +295,7 @@ void CKvLaymrgCmd::merge(OdDbObjectId target) {
     if (!yes) return;
   }
   for (OdDbObjectId id : blocks) kvutPrintf(blockChanged, getSymbolRecordNameChecked(id));
-  moveObjects(merged, target);
+  moveObjects(layers_, target);
   const OdArray<OdString> erased = eraseLayers(layers_, target);
   for (const OdString& name : erased) kvutPrintf(deleted, name);
   kvutPrintf(countDeleted, erased.length());

@@ -63,6 +63,7 @@ class Translation {
   Translation(const std::vector<LayerMapping>& mappings, const TranslationSettings& settings) : settings_(settings) {
     for (const LayerMapping& mapping : mappings) contents_[mapping.source];
     forEachObject([&](const OdDbBlockTableRecord& block, const OdDbEntity& entity) {
+      holding_.insert(entity.layerId());
       const auto found = contents_.find(entity.layerId());
       if (found != contents_.end())
         (block.isLayout() ? found->second.objects : found->second.inBlocks).append(entity.objectId());
@@ -85,8 +86,17 @@ class Translation {
     applyWhole(target, *record);
     move(contents.objects, layer);
     if (settings_.inBlocks) move(contents.inBlocks, layer);
-    if (layer != source) left_.push_back({source, layer});
+    record.close();
     reached_.insert(layer);
+    if (layer == source) return;
+    left_.push_back({source, layer});
+    if (contents.objects.isEmpty() && (!settings_.inBlocks || contents.inBlocks.isEmpty())) return;
+    followInViewports(source, layer,
+                      holding_.contains(layer)     ? LayerBefore::kHeldOthers
+                      : givenAway_.contains(layer) ? LayerBefore::kGaveItsObjectsAway
+                                                   : LayerBefore::kWasEmpty);
+    holding_.insert(layer);
+    if (!staysForBlocks) holding_.erase(source), givenAway_.insert(source);
   }
 
   void restyle(OdDbObjectId source, const StandardLayer& target) {
@@ -128,7 +138,7 @@ class Translation {
   const TranslationSettings& settings_;
   std::unordered_map<OdDbObjectId, Contents> contents_;
   std::vector<std::pair<OdDbObjectId, OdDbObjectId>> left_;
-  std::unordered_set<OdDbObjectId> reached_;
+  std::unordered_set<OdDbObjectId> reached_, holding_, givenAway_;
 };
 
 }  // namespace
