@@ -1,6 +1,10 @@
 // COPYCLIP and CUTCLIP take objects along; PASTECLIP puts them into this drawing or another one.
 #include <sstream>
 
+#include "annotation/annotative.h"
+#include "annotation/dimension.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/leader.h"
 #include "blocks/block_reference.h"
 #include "blocks/known_definitions.h"
 #include "core/path.h"
@@ -10,6 +14,7 @@
 #include "database/database.h"
 #include "database/drawing_file.h"
 #include "database/filer.h"
+#include "database/followed_files.h"
 #include "database/id_mapping.h"
 #include "database/styles/annotation_scale.h"
 #include "editor/command_stack.h"
@@ -44,6 +49,7 @@ std::string toldToOthers() {
   const Copied& from = copied();
   if (!from.drawing) return {};
   const OdString path = makeTemporaryFile(L"copied");
+  const MovedDrawing moved(*from.drawing, path);  // they read it in the same folder
   std::string all;
   if (from.drawing->saveAs(path, false, OdDb::k2018) == eOk && readFile(path, all))
     all = utf8(formatText(L"%.17g %.17g %.17g\n", from.base.x, from.base.y, from.base.z)) + all;
@@ -79,6 +85,7 @@ void copy(bool isMoved) {
   lmutads::sortAarryByDrawOrder(ids);  // copies lie one upon the other as these do
   auto drawing = curDatabase()->wblock(ids, base);
   if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});
+  drawing->setFilename(curDatabase()->getFilename());  // relative paths start there
   copied().drawing = std::move(drawing), copied().base = base;
   setClipboardText(L"");  // from now on it holds the objects
   if (screen()) screen()->copyObjects(toldToOthers);
@@ -107,6 +114,30 @@ class CopiedAtCursor final : public KvEdJig {
   mutable OdDbBlockReference shown_;
 };
 
+// Letters and arrows of dimensions, leaders and tolerances don't grow with the object. Those that are as large as a
+// style says that was here before stay so, and annotative ones follow the scale.
+template <class T>
+bool bringsItsSize(const OdDbEntity& entity, const OdDbIdMapping& copies) {
+  const T* object = T::cast(&entity);
+  if (!object || object->dimscale() <= 0 || getObjectAnnotative(object)) return false;
+  const OdDbObjectId id = object->dimensionStyle();
+  const auto style = open<OdDbDimStyleTableRecord>(id);
+  return !style || style->dimscale() != object->dimscale() ||
+         std::ranges::any_of(copies, [&](const OdDbIdPair& pair) { return pair.isCloned && pair.value == id; });
+}
+
+void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const OdDbIdMapping& copies) {
+  auto* leader = OdDbLeader::cast(&entity);
+  const OdGeVector3d offset = leader ? leader->annotationOffset() * scale : OdGeVector3d();
+  entity.transformBy(matrix);
+  const bool isResized =
+      scale != 1 && (bringsItsSize<OdDbDimension>(entity, copies) || bringsItsSize<OdDbLeader>(entity, copies) ||
+                     bringsItsSize<OdDbFcf>(entity, copies));
+  if (!isResized) return;
+  entity.resizeAnnotation(scale);
+  if (leader) leader->setAnnotationOffset(offset);
+}
+
 void paste() {
   takeFromOthers();
   const Copied& from = copied();
@@ -125,7 +156,8 @@ void paste() {
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
   const OdGeMatrix3d toPlace = OdGeMatrix3d::translation(cursor.place() - base) * OdGeMatrix3d::scaling(scale, base);
   for (OdDbObjectId id : mapping.primaryClones())
-    if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer)) entity->transformBy(toPlace);
+    if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      place(*entity, toPlace, scale, mapping);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
   showScaleAtWork(*curDatabase());
 }

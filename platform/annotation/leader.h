@@ -27,6 +27,7 @@ class OdDbLeader : public DimensionStyled<OdDbCurve>, public Follower {
 
   OdResult attachAnnotation(OdDbObjectId id);  // the leader follows it from now on; null: nothing
   OdDbObjectId annotationObjId() const { return annotation_.isResident() ? annotation_ : OdDbObjectId(); }
+  OdGeVector3d annotationOffset() const { return offset_; }
   OdResult setAnnotationOffset(const OdGeVector3d& offset) { return change(offset_, offset); }
   OdResult evaluateLeader();  // brings the last vertex to the annotation
 

@@ -2,6 +2,8 @@
 #pragma once
 #include "database/object.h"
 
+class OdDbIdMapping;
+
 class OdDbGroup : public OdDbObject {
   ODRX_CLASS(OdDbGroup, OdDbObject)
  public:
@@ -41,3 +43,6 @@ class OdDbGroup : public OdDbObject {
   OdString description_;
   bool selectable_ = true, anonymous_ = false;
 };
+
+// A new group for the copies of each group that was copied whole. It is unnamed where the name is taken.
+void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to);

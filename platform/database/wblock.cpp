@@ -3,6 +3,7 @@
 #include "database/cloner.h"
 #include "database/dictionary.h"
 #include "database/external_references.h"
+#include "database/group.h"
 #include "database/header_variables.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
@@ -106,6 +107,7 @@ class Excerpt {
   std::unique_ptr<OdDbDatabase> finish(bool isWhole = false) {  // null when something could not be copied
     if (failure_) return nullptr;
     to_->addMissingContents();
+    if (!isWhole) copyGroups(mapping_, to_.get());  // otherwise they came with their dictionary
     copyHeader(from_, *to_, isWhole);
     making_.reset();
     return std::move(to_);

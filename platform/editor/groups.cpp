@@ -3,7 +3,6 @@
 #include "database/database.h"
 #include "database/dictionary.h"
 #include "database/group.h"
-#include "database/id_mapping.h"
 
 namespace lmutads {
 
@@ -35,19 +34,3 @@ OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members
 }
 
 }  // namespace lmutads
-
-void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to) {
-  std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> copies;  // in the order in which the groups turn up
-  for (const OdDbIdPair& pair : mapping) {
-    if (!pair.isCloned || !pair.isPrimary) continue;
-    for (OdDbObjectId id : lmutads::getEntityGroup(pair.key, false)) {
-      auto at = std::find_if(copies.begin(), copies.end(), [&](const auto& copy) { return copy.first == id; });
-      if (at == copies.end()) at = copies.insert(copies.end(), {id, {}});
-      at->second.append(pair.value);
-    }
-  }
-  for (const auto& [id, members] : copies) {
-    const bool isWhole = open<OdDbGroup>(id)->numEntities() == members.length();
-    if (isWhole) lmutads::createGroups(L"*A", members, to);
-  }
-}

@@ -4,7 +4,6 @@
 #include "database/id.h"
 
 class OdDbDatabase;
-class OdDbIdMapping;
 
 namespace lmutads {
 OdDbObjectIdArray getEntityGroup(OdDbObjectId entity, bool selectableOnly = true);  // the groups it is in
@@ -12,6 +11,3 @@ bool existGroups(const OdDbDatabase* database);
 // "*A" gives the next unnamed group. Null when the name is taken.
 OdDbObjectId createGroups(const OdString& name, const OdDbObjectIdArray& members, OdDbDatabase* database);
 }  // namespace lmutads
-
-// A new unnamed group for the copies of each group that was copied whole.
-void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to);

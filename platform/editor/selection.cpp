@@ -5,6 +5,7 @@
 #include "core/variables.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/group.h"
 #include "database/id_mapping.h"
 #include "database/layout.h"
 #include "editor/command_run.h"
