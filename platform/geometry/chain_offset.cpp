@@ -351,12 +351,41 @@ class ChainOffset {
         const size_t one = boxes[i].source, other = boxes[k].source;
         const size_t apart = std::max(one, other) - std::min(one, other);
         if (apart == 1 || (closed_ && apart == sources_.size() - 1)) continue;
-        if (crossInside(*sources_[one], *sources_[other])) {
-          crossings_.insert({one, other});
-          crossings_.insert({other, one});
-        }
+        if (crossInside(*sources_[one], *sources_[other])) addCrossing({one, other});
       }
     }
+  }
+  // With short pieces also those around the crossing are near to each other, up to where both ways are wide apart. A
+  // loop too small for that is none that a parallel could follow.
+  void addCrossing(std::pair<size_t, size_t> crossing) {
+    constexpr size_t most = 10000;
+    const size_t count = sources_.size();
+    const double reach = 2 * std::abs(distance_);
+    std::set<std::pair<size_t, size_t>> around{crossing};
+    std::vector<std::pair<size_t, size_t>> open{crossing};
+    const auto gap = [&](size_t a, size_t b) {
+      const Ends one(*sources_[a]), other(*sources_[b]);
+      return std::min({sources_[a]->distanceTo(other.start), sources_[a]->distanceTo(other.end),
+                       sources_[b]->distanceTo(one.start), sources_[b]->distanceTo(one.end)});
+    };
+    bool isLoop = true;
+    while (isLoop && !open.empty()) {
+      const auto [a, b] = open.back();
+      open.pop_back();
+      const std::pair<size_t, size_t> next[] = {
+          {(a + 1) % count, b}, {(a + count - 1) % count, b}, {a, (b + 1) % count}, {a, (b + count - 1) % count}};
+      for (const auto& pair : next) {
+        const size_t from = pair.first == a ? b : a, to = pair.first == a ? pair.second : pair.first;
+        if (!closed_ && std::max(from, to) - std::min(from, to) > 1) continue;  // beyond an end
+        if (around.count(pair) || gap(pair.first, pair.second) >= reach) continue;
+        isLoop = pair.first != pair.second && around.size() < most;
+        if (!isLoop) break;
+        around.insert(pair);
+        open.push_back(pair);
+      }
+    }
+    if (!isLoop) around = {crossing};
+    for (const auto& [a, b] : around) crossings_.insert({a, b}), crossings_.insert({b, a});
   }
   bool crossInside(const OdGeCurve3d& a, const OdGeCurve3d& b) const {
     const Ends endsOfA(a), endsOfB(b);

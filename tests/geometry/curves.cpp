@@ -263,3 +263,24 @@ TEST(Curves, OffsetsOfSlightBendsLeaveNoCrumbs) {
     for (const auto& p : points) ASSERT_GE(made[0]->distanceTo(p), size - tolerance);
   }
 }
+
+// However finely it is drawn: the pieces around the crossing are no obstacle.
+TEST(Curves, OffsetsOfLoopsRunAcrossTheirCrossing) {
+  for (int count : {13, 61, 601}) {
+    SCOPED_TRACE(count);
+    OdGePoint3dArray points;  // from the lower left to the lower right, once around in between
+    for (int i = 0; i <= count; ++i) {
+      const double t = 3.0 * i / count - 1.5;
+      points.append(OdGePoint3d(10 * (t * t * t - t), -10 * t * t, 0));
+    }
+    const OdGePolyline3d loop(points);
+    for (double distance : {0.4, -0.4}) {
+      OdArray<OdGeCurve3dPtr> made;
+      ASSERT_TRUE(loop.getTrimmedOffset(distance, kUp, made, OdGeOffsetCorner::fillet));
+      ASSERT_EQ(made.size(), 1u);
+      EXPECT_NEAR(made[0]->length(), loop.length(), 3);
+      EXPECT_NEAR(made[0]->evalPoint(0).distanceTo(points.first()), 0.4, 1e-9);
+      EXPECT_NEAR(made[0]->evalPoint(made[0]->getInterval().upperBound()).distanceTo(points.last()), 0.4, 1e-9);
+    }
+  }
+}
