@@ -118,11 +118,12 @@ void StatusLine::offerScales() {
   const std::vector<OdDbAnnotationScale> scales = offeredScales(*drawing);
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
+  const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));
+  const OdString atWork = isOfTexts ? ofTexts->getName() : shown > 0 ? nameOfScale(drawing, shown) : OdString();
   CMenu menu;
   for (size_t i = 0; i < scales.size(); ++i) {
     menu.AppendMenu(int(i) + 1, scales[i].getName());
-    menu.CheckMenuItem(int(i) + 1,
-                       shown > 0 ? isScale(scales[i], shown) : ofTexts && scales[i].getName() == ofTexts->getName());
+    menu.CheckMenuItem(int(i) + 1, scales[i].getName() == atWork);
   }
   CPoint corner{scaleAt(), 0};
   ClientToScreen(corner);

@@ -1,12 +1,13 @@
-// Scales of drawings whose unit isn't that of the paper: in a drawing in metres "1:50 m" is what everybody calls 1:50.
+// Scales of drawings whose unit isn't that of the paper: in a drawing in metres "1:50 m" is what everybody calls 1:50,
+// and one in feet has 1/4" = 1'-0", too.
 #pragma once
 #include "database/insertion_units.h"
 #include "database/styles/annotation_scale.h"
 
-// The largest first. Those that the drawing's list lacks have no identifier; takeScale adds them. None where the paper
-// has the same unit, or nobody draws in it.
+// The largest first, those for builders in feet before the decimal ones. Those that the drawing's list lacks have no
+// identifier; takeScale adds them. None where the paper has the same unit, or nobody draws in it.
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit, bool isPaperInInches);
-// To choose from: those in the drawing's unit, then all others of its list.
+// To choose from: those in the drawing's unit, then the others of its list.
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches);
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing);  // for the sheet at work
 OdDbAnnotationScale takeScale(OdDbDatabase& drawing, const OdDbAnnotationScale& scale);

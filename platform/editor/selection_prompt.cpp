@@ -150,13 +150,13 @@ SelectionSet lastShown() {
   return {};
 }
 
-// What was selected and then frozen is out of sight, and stays as it is.
-SelectionSet withoutFrozen(SelectionSet set) {
-  SelectionSet frozen;
+// What was selected and then frozen is out of sight, and stays as it is. What was erased may come back by undo.
+SelectionSet stillThere(SelectionSet set) {
+  SelectionSet gone;
   for (OdDbObjectId id : set.ids()) {
-    if (lmutads::isObjFrozened(id)) frozen.add(id);
+    if (id.isErased() || lmutads::isObjFrozened(id)) gone.add(id);
   }
-  if (!frozen.isEmpty()) set.remove(frozen);
+  if (!gone.isEmpty()) set.remove(gone);
   return set;
 }
 
@@ -199,7 +199,7 @@ HostStatus SelectionRun::run(const OdArray<OdGePoint3d>& points, SelectionSet& r
       if (found.isEmpty()) setErrno(kMissed);
       break;
     case SelectBy::kPickfirst:
-      if (shortVariable(L"PICKFIRST", 1)) found = withoutFrozen(session_.pickfirst);
+      if (shortVariable(L"PICKFIRST", 1)) found = stillThere(session_.pickfirst);
       if (!session_.running.empty()) session_.running.back().hasReadPickfirst = true;
       break;
     case SelectBy::kPrevious:
@@ -237,7 +237,7 @@ bool SelectionRun::takePickfirst() {
   if (session_.running.empty() || mode_.has(L'S') || mode_.has(L'N') || !shortVariable(L"PICKFIRST", 1)) return false;
   RunningCommand& command = session_.running.back();
   if (!(command.flags & kUsesPickSet) || std::exchange(command.hasReadPickfirst, true)) return false;
-  const SelectionSet found = withoutFrozen(session_.pickfirst);
+  const SelectionSet found = stillThere(session_.pickfirst);
   if (found.isEmpty()) return false;
   set_ = allowed(found);
   report(found.length(), 0, 0);
@@ -347,7 +347,7 @@ SelectionRun::Next SelectionRun::useMethod(const OdString& method) {
   }
   const SelectBy by = methods[methodWords().match(method)].by;
   if (by == SelectBy::kLast) return join(lastShown());
-  if (by == SelectBy::kPrevious) return join(withoutFrozen(session_.previous), false);
+  if (by == SelectBy::kPrevious) return join(stillThere(session_.previous), false);
   if (by == SelectBy::kAll) return join(everythingIn(lmutads::getCurrentSpaceId(), false, false), false);
   OdArray<OdGePoint3d> points;
   if (askPoints(by, points)) return join(objectsBy(by, points));

@@ -25,12 +25,14 @@ constexpr Text viewportScale{57018, L"\nViewport scale: "};
 void print(double scale) {
   const TemporaryVariable shortNumbers(L"DIMZIN", 8);
   OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
-  // In a drawing in metres 20:1 is what everybody calls 1:50.
-  const OdString name = nameOfScale(curDatabase(), 1 / scale);
-  if (name.starts_with(L"1:") && name.find(L' ') != name.npos) text += L", " + name;
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
-  if (units == kArchitectural) text += L", " + kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\"";
+  const OdString perFoot = kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\"";
+  // In a drawing in metres 20:1 is what everybody calls 1:50; in one in feet 6.35:1 is 1/4" = 1'-0".
+  const OdString name = nameOfScale(curDatabase(), 1 / scale);
+  const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && !name.starts_with(perFoot);
+  if (isInFeet || (name.starts_with(L"1:") && name.find(L' ') != name.npos)) text += L", " + name;
+  if (units == kArchitectural && !isInFeet) text += L", " + perFoot;
   if (units == kEngineering) text += L", 1\" = " + kvdbRToS(scale, kEngineering);
   kvutPrintf(L"%s%s", OdString(viewportScale), text);
 }
