@@ -51,7 +51,13 @@ bool leadsTo(OdDbObjectId id, const OdString& file) {
   // Other programs follow relative paths only as they stand.
   if (const OdString below = findFileBelow(folder, stored); !below.empty() && isSamePath(below, file))
     return isAbsolutePath(stored);
-  const auto isHere = [&](const OdString& name) { return isSamePath(joinPath(currentFolder(), name), file); };
+  // The search looks beside the drawing at work, too: nobody finds the file there afterwards.
+  const OdDbDatabase* atWork = workingDatabase();
+  const OdString besideIt = atWork && atWork != id.database() ? folderOf(atWork->getFilename()) : OdString();
+  const auto isHere = [&](const OdString& name) {
+    return isSamePath(joinPath(currentFolder(), name), file) ||
+           (!besideIt.empty() && isSamePath(joinPath(besideIt, name), file));
+  };
   return (isAbsolutePath(stored) && fileExists(stored)) || (!isHere(stored) && !isHere(fileName(stored)));
 }
 
