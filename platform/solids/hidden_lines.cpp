@@ -46,8 +46,8 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
   if (shape) bodies.push_back(shape);
 }
 
-// A curve that is seen from its side is a straight line.
-static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve) {
+// A curve that is seen from its side is a straight line, and an arc faces the viewer.
+static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve, const OdGeVector3d& toward) {
   OdGePoint3dArray points;
   curve.getSamplePoints(17, points);
   if (points.size() < 3) return OdDbCurve::fromGeCurve(curve);
@@ -59,13 +59,13 @@ static std::unique_ptr<OdDbCurve> flatCurve(const OdGeCurve3d& curve) {
   const bool isStraight = length > 0 && std::ranges::all_of(points, [&](const OdGePoint3d& p) {
                             return (p - from).crossProduct(to - from).length() < 1e-6 * length * length;
                           });
-  return isStraight ? std::make_unique<OdDbLine>(to, from) : OdDbCurve::fromGeCurve(curve);
+  return isStraight ? std::make_unique<OdDbLine>(to, from) : OdDbCurve::fromGeCurve(curve, toward);
 }
 
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,
                                        const OdGePoint3d& center) {
   const OdGeVector3d toward = towardViewer.normal();
-  auto curve = flatCurve(*edge.curve);
+  auto curve = flatCurve(*edge.curve, toward);
   const auto toCenter = OdGeMatrix3d::translation(toward * center.asVector().dotProduct(toward));
   return curve && curve->transformBy(toCenter) == eOk ? std::move(curve) : nullptr;
 }
