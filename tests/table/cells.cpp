@@ -5,6 +5,7 @@
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/line.h"
+#include "table/cell_editing.h"
 #include "tables/table.h"
 
 TEST(Tables, FindTheirCellsAndGrowWithTheirTexts) {
@@ -127,6 +128,36 @@ TEST(Tables, FormulasFollowTheirCells) {
   open<OdDbTable>(second, OdDb::kForWrite)->setField(2, 0, FieldText::fromNumbers(code(L"B3", L"A1:A4"), &drawing));
   open<OdDbTable>(first, OdDb::kForWrite)->insertRows(1, 2, 0);
   EXPECT_EQ(open<OdDbTable>(second)->contents(2, 0).front().field.withNumbers(), code(L"B5", L"A1:A6"));
+}
+
+// New rows are locked as the last one is: none is added that would stay empty.
+TEST(Tables, CopiedTextsLeaveLockedCellsAlone) {
+  const struct {
+    CellRange locked;
+    HostStatus status;
+    const wchar_t* shown;
+  } cases[] = {{{}, RTNORM, L"--/ab/cd/ef"},
+               {{0, 0, 2, 1}, RTCAN, L"--/--/--"},
+               {{0, 0, 2, 0}, RTNORM, L"--/-b/-d/-f"},
+               {{2, 0, 2, 1}, RTNORM, L"--/ab/--"}};
+  for (const auto& [locked, status, shown] : cases) {
+    OdDbDatabase drawing;
+    auto made = grid(3, 2);
+    for (int cell = 0; cell < 6; ++cell)
+      if (locked.has(cell / 2, cell % 2)) made->setCellState(cell / 2, cell % 2, OdDbTable::kContentLocked);
+    const OdDbObjectId id = addTable(drawing, std::move(made));
+    EXPECT_EQ(fillCells(id, 1, 0, {{L"a", L"b"}, {L"c", L"d"}, {L"e", L"f"}}), status) << utf8(shown);
+    const auto table = open<OdDbTable>(id);
+    OdString texts;
+    for (int row = 0; row < table->numRows(); ++row) {
+      if (row) texts += L"/";
+      for (int column = 0; column < 2; ++column) {
+        const OdString text = table->textString(row, column);
+        texts += text.empty() ? OdString(L"-") : text;
+      }
+    }
+    EXPECT_EQ(texts, shown);
+  }
 }
 
 // On a table that stands upright: its width leads up, its rows lead to the right.
