@@ -86,7 +86,7 @@ class DrawingReader {
   };
 
   bool advance() {
-    if (!std::exchange(held_, false) && !in_.next()) return false;
+    if (!std::exchange(held_, false) && !in_.next()) return items_ = {}, false;
     type_ = in_.type(), items_ = in_.items();
     return true;
   }
