@@ -80,7 +80,17 @@ class Terminal {
     EXPECT_EQ(write(keyboard_, text, strlen(text)), ssize_t(strlen(text)));
   }
   void hangUp() { close(std::exchange(keyboard_, -1)); }
-  void crash() { kill(process_, SIGSEGV); }
+  // Once it waits for keys: in the midst of taking memory nothing more can be written.
+  void crash() {
+    const std::string state = "/proc/" + std::to_string(process_) + "/stat";
+    for (int asleep = 0, tries = 0; asleep < 10 && tries < 2000; ++tries, usleep(10000)) {
+      std::ifstream file(state);
+      std::string all;
+      std::getline(file, all);
+      asleep = all.find(") S") != all.npos ? asleep + 1 : 0;
+    }
+    kill(process_, SIGSEGV);
+  }
   // The exit status, -1 when the program doesn't end by itself.
   int status() {
     int status = 0;
@@ -217,7 +227,9 @@ TEST(Program, KeepsUnsavedWorkWhenItCrashes) {
   Terminal other(folder), crashing(folder);
   for (Terminal* terminal : {&other, &crashing}) {
     ASSERT_TRUE(terminal->hear("Command:")) << terminal->said;
-    terminal->type("LINE 0,0 5,5\r");
+    terminal->type("LINE 0,0\r");
+    ASSERT_TRUE(terminal->hear("next point")) << terminal->said;
+    terminal->type("5,5\r");
     ASSERT_TRUE(terminal->hear("next point")) << terminal->said;
   }
   crashing.crash();
@@ -249,7 +261,9 @@ TEST(Program, FindsTheReferencesOfWorkThatACrashLeft) {
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
   crashing.type(("OPEN " + folder.path + "/plan.dwg\r").c_str());
   ASSERT_TRUE(crashing.hear("Command:")) << crashing.said;
-  crashing.type("LINE 0,0 5,0\r");
+  crashing.type("LINE 0,0\r");
+  ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
+  crashing.type("5,0\r");
   ASSERT_TRUE(crashing.hear("next point")) << crashing.said;
   crashing.crash();
   EXPECT_EQ(crashing.status(), 128 + SIGSEGV);
