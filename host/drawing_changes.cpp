@@ -90,6 +90,7 @@ class DrawingWatcher::Reactor final : OdDbDatabaseReactor, OdEditorReactor, KvAp
     drawingView()->Invalidate();
   }
   void objectUnAppended(const OdDbDatabase*, const OdDbObject* object) override {
+    if (noted.all) return;
     const bool isSeen = !noted.added.contains(object->objectId());
     if (isSeen && !isPartOfDimension(object) && !changed.contains(object->objectId())) return note();
     noteGone(object);
@@ -134,7 +135,7 @@ void DrawingWatcher::noteNewLook(const OdDbObjectIdArray& ids) {
 
 DrawingChanges DrawingWatcher::take() {
   changing.clear();
-  if (noted.all) changed.clear();  // what changes now isn't noted singly
+  if (noted.all) changed.clear();                                          // what changes now isn't noted singly
   for (OdDbObjectId id : noted.all ? OdDbObjectIdArray() : noted.added) {  // copies may have moved since they were made
     if (const auto entity = open<OdDbEntity>(id)) Reactor::keepPlace(*entity);
   }

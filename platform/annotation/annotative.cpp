@@ -414,9 +414,7 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
 }
 
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
-  for (const OdDbAnnotationScale& scale : database ? offeredScales(*database) : std::vector<OdDbAnnotationScale>()) {
-    if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
-  }
+  if (const OdString known = database ? nameOfKnownScale(*database, factor) : OdString(); !known.empty()) return known;
   const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
   return factor <= 1 ? L"1:" + number(1 / factor) : number(factor) + L":1";
 }

@@ -95,9 +95,22 @@ std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool
   return scales;
 }
 
-std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing) {
+static bool isPaperInInches(const OdDbDatabase& drawing) {
   const auto sheet = open<OdDbLayout>(drawing.currentLayoutId());
-  return offeredScales(drawing, sheet && sheet->plotPaperUnits() == 0);
+  return sheet && sheet->plotPaperUnits() == 0;
+}
+
+std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing) {
+  return offeredScales(drawing, isPaperInInches(drawing));
+}
+
+OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor) {
+  for (const auto& scales :
+       {scalesInUnit(drawing, drawing.insunits(), isPaperInInches(drawing)), getDatabaseScaleList(&drawing)}) {
+    for (const OdDbAnnotationScale& scale : scales)
+      if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
+  }
+  return {};
 }
 
 OdDbAnnotationScale takeScale(OdDbDatabase& drawing, const OdDbAnnotationScale& scale) {

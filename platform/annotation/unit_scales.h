@@ -10,5 +10,6 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
 // To choose from: those in the drawing's unit, then the others of its list.
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches);
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing);  // for the sheet at work
+OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor);  // empty: neither the unit nor the list has one
 OdDbAnnotationScale takeScale(OdDbDatabase& drawing, const OdDbAnnotationScale& scale);
 std::unique_ptr<OdDbAnnotationScale> takeScale(OdDbDatabase& drawing, const OdString& name);  // null: none is offered

@@ -1,5 +1,6 @@
 #include "database/group.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "database/database.h"
@@ -117,14 +118,15 @@ void OdDbGroup::subErase(bool erasing) {
 
 void copyGroups(const OdDbIdMapping& mapping, OdDbDatabase* to) {
   std::vector<std::pair<OdDbObjectId, OdDbObjectIdArray>> copies;  // in the order in which the groups turn up
+  std::unordered_map<OdDbObjectId, size_t> places;
   for (const OdDbIdPair& pair : mapping) {
     const auto source = pair.isCloned && pair.isPrimary ? open<OdDbObject>(pair.key) : Opened<OdDbObject>();
     if (!source) continue;
     for (OdDbObjectId id : source->persistentReactors()) {
       if (!open<OdDbGroup>(id)) continue;
-      auto at = std::ranges::find(copies, id, &std::pair<OdDbObjectId, OdDbObjectIdArray>::first);
-      if (at == copies.end()) at = copies.insert(copies.end(), {id, {}});
-      at->second.append(pair.value);
+      const auto [at, isNew] = places.try_emplace(id, copies.size());
+      if (isNew) copies.push_back({id, {}});
+      copies[at->second].second.append(pair.value);
     }
   }
   for (const auto& [id, members] : copies) {

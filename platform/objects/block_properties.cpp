@@ -348,8 +348,7 @@ OdString scaleNameOf(const View& viewport) {
   double paper = 0, drawing = 0;
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
                       std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
-  const auto hasName = [&](const OdDbAnnotationScale& scale) { return scale.getName() == name; };
-  if (isEven || !viewport.database() || std::ranges::any_of(offeredScales(*viewport.database()), hasName)) return name;
+  if (isEven || !viewport.database() || !nameOfKnownScale(*viewport.database(), factor).empty()) return name;
   return viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely;
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {

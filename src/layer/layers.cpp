@@ -107,17 +107,12 @@ void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers) {
 
 // ---- Viewports
 
-static OdDbObjectIdArray viewportsOfSheets() {
+OdDbObjectIdArray viewportsOfSheets() {
   OdDbObjectIdArray viewports;
   const auto layouts = curDatabase()->getLayoutDictionary();
   if (!layouts) return viewports;
   for (const auto& [name, id] : layouts->entries()) {
-    const auto layout = open<OdDbLayout>(id);
-    const auto block = open<OdDbBlockTableRecord>(layout ? layout->getBlockTableRecordId() : OdDbObjectId());
-    if (!block) continue;
-    for (OdDbObjectId viewport : block->viewports()) {
-      if (open<OdDbViewport>(viewport)) viewports.append(viewport);
-    }
+    if (const auto layout = open<OdDbLayout>(id)) viewports.append(layout->getViewportArray());
   }
   return viewports;
 }

@@ -29,6 +29,8 @@ void forEachObject(const std::function<void(const OdDbBlockTableRecord&, const O
 void putOnLayer(OdDbObjectId object, OdDbObjectId layer);
 void redrawObjectsOn(const std::unordered_set<OdDbObjectId>& layers);
 
+OdDbObjectIdArray viewportsOfSheets();
+
 // Where the objects of a layer come to another one, viewports of the sheets go on hiding them and showing them in colours
 // of their own, unless that one holds others too: then it stays as it is, and what is hidden elsewhere now is said.
 enum class LayerBefore { kHeldOthers, kWasEmpty, kGaveItsObjectsAway };

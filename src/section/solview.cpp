@@ -24,6 +24,7 @@
 #include "entities/spatial_index.h"
 #include "entities/viewport.h"
 #include "geometry/linear3d.h"
+#include "layer/layers.h"
 #include "prompts/side_point.h"
 #include "section/drawing_view.h"
 #include "viewport/printable_area.h"
@@ -527,18 +528,11 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
     const OdString name = open<OdDbLayerTableRecord>(id)->getName();
     if (isOfView(name) && (!own.contains(id) || (isSection_ && name.ends_with(L"-HID")))) others.append(id);
   }
-  forEachViewport([&](OdDbObjectId id) {
-    if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      viewport->freezeLayersInViewport(id == viewport_ ? others : own);
-  });
-  if (own.isEmpty()) return;
-  // Sheets that were finished before don't change either.
-  for (OdDbObjectId block : curDatabase()->getBlockTable()->newIterator()) {
-    const auto sheet = open<OdDbBlockTableRecord>(block);
-    if (!sheet->isLayout() || block == curDatabase()->getPaperSpaceId()) continue;
-    for (OdDbObjectId id : sheet->viewports())
-      if (auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer); viewport && !viewport->isSheet())
-        viewport->freezeLayersInViewport(own);
+  // Also on other sheets: those that were finished before don't change.
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    const OdDbObjectIdArray& hidden = id == viewport_ ? others : own;
+    if (hidden.isEmpty() || open<OdDbViewport>(id)->isSheet()) continue;
+    open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->freezeLayersInViewport(hidden);
   }
 }
 
