@@ -64,11 +64,11 @@ void FlatPath::setWidths(double start, double end) {
 }
 
 bool FlatPath::join(FlatPath piece) {
-  const bool atEnd = last().isEqualTo(piece.first()) || last().isEqualTo(piece.last());
-  const bool atStart = first().isEqualTo(piece.first()) || first().isEqualTo(piece.last());
+  const bool atEnd = last().isEqualTo(piece.first(), touching) || last().isEqualTo(piece.last(), touching);
+  const bool atStart = first().isEqualTo(piece.first(), touching) || first().isEqualTo(piece.last(), touching);
   if (shape_.closed || (!atEnd && !atStart)) return false;
   auto& own = shape_.vertices;
-  if (!(atEnd ? last().isEqualTo(piece.first()) : first().isEqualTo(piece.last()))) piece.reverse();
+  if (!(atEnd ? last().isEqualTo(piece.first(), touching) : first().isEqualTo(piece.last(), touching))) piece.reverse();
   auto& added = piece.shape_.vertices;
   if (!piece.hasWidths_) {
     const auto& neighbour = atEnd ? own.back() : own.front();
@@ -86,7 +86,7 @@ bool FlatPath::join(FlatPath piece) {
     added.pop_back();
     own.insert(own.begin(), added.begin(), added.end());
   }
-  if (own.size() > 2 && first().isEqualTo(last())) {
+  if (own.size() > 2 && first().isEqualTo(last(), touching)) {
     own.pop_back();
     shape_.closed = true;
   }

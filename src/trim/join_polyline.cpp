@@ -85,12 +85,12 @@ HostStatus joining::joinToPolyline(OdDbObjectId id) {
   if (!path) return kvedRefuse(segmentsAdded, 0), RTERROR;
   std::vector<FlatPath> shapes;
   OdDbObjectIdArray ids;
-  PieceEnds ends(OdGeContext::gTol.equalPoint());
+  PieceEnds ends(touching.equalPoint());
   for (OdDbObjectId piece : pieces) {
     auto entity = open<OdDbCurve>(piece);
     OdGePoint3d start, end;
     if (!entity || entity->isClosed() || entity->getStartPoint(start) || entity->getEndPoint(end)) continue;
-    if (!plane.isOn(start) || !plane.isOn(end)) continue;
+    if (!plane.isOn(start, touching) || !plane.isOn(end, touching)) continue;
     if (!castTo<OdDbLine>(entity.get()) && !entity->normal().isParallelTo(normal)) continue;
     auto shape = FlatPath::of(*entity, normal);
     if (!shape) continue;
