@@ -46,7 +46,8 @@ class PaletteDock::Frame final : public CWnd {
     window()->isPlain = false;
     inside.window()->setParent(window());
     OnSize(0, 0, 0);
-    if (palette.rolls) SetTimer(1, tick);
+    // The desktop may have lifted it: rolled up, it goes back to where it was kept.
+    if (palette.rolls) rolledAt_ = palette.place.TopLeft(), SetTimer(1, tick);
   }
   ~Frame() override { DestroyWindow(); }
   CRect whole() const {  // also while it is rolled up

@@ -616,7 +616,8 @@ class Composer {
     } else if (piece.separator == '/') {
       upperX += (piece.width - upper) / 2, lowerX += (piece.width - lower) / 2;
       double middle = (low + size + high) / 2;
-      out_.bars.push_back({{x, middle}, {x + piece.width, middle}, piece.format.color});
+      const double gap = std::min(size * 0.1, piece.width / 8);  // to the letter before and behind
+      out_.bars.push_back({{x + gap, middle}, {x + piece.width - gap, middle}, piece.format.color});
     }
     out_.runs.push_back({piece.text, style, piece.format.color, {upperX, high}, upper});
     out_.runs.push_back({piece.below, style, piece.format.color, {lowerX, low}, lower});
