@@ -109,7 +109,15 @@ class ChainOffset {
     addLimits();
     findCrossings();
     Pieces left = survivors();
-    return (reachesAcross_ && runAcrossGaps(curves)) || chainUp(std::move(left), curves);
+    if (reachesAcross_ && runAcrossGaps(curves)) return true;
+    Pieces direct, round;
+    const bool isFound = chainUp(std::move(left), direct);
+    // Lengthened corners that reach past others leave it in pieces where round ones don't.
+    const bool isWhole = corner_ != OdGeOffsetCorner::extend || direct.size() == 1 || !runRound(round) ||
+                         (isFound && round.size() >= direct.size());
+    if (!isWhole) sharpen(round, true);
+    for (auto& curve : isWhole ? direct : round) curves.append(std::move(curve));
+    return isFound || !isWhole;
   }
 
  private:
@@ -232,7 +240,17 @@ class ChainOffset {
   // in place of them is the outline. False when there is no such place.
   bool runAcrossGaps(OdArray<OdGeCurve3dPtr>& curves) const {
     OdArray<OdGeCurve3dPtr> round;
-    if (!ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet).run(round)) return false;
+    if (!runRound(round) || !sharpen(round, false)) return false;
+    for (auto& curve : round) curves.append(std::move(curve));
+    return true;
+  }
+
+  bool runRound(OdArray<OdGeCurve3dPtr>& curves) const {
+    return ChainOffset(chain_, distance_, normal_, OdGeOffsetCorner::fillet).run(curves);
+  }
+
+  // Corners that can't be led on stay round, or make it false. So does an outline that had no narrow part.
+  bool sharpen(OdArray<OdGeCurve3dPtr>& round, bool mayStayRound) const {
     bool isFound = false;
     for (auto& curve : round) {
       const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*curve);
@@ -241,6 +259,7 @@ class ChainOffset {
       const bool isLoop = chain.isClosed();
       int first = 0;
       while (first < count && isCorner(piece(first))) ++first;
+      if (mayStayRound && (first == count || (first && !isLoop))) continue;
       if (first == count || (first && !isLoop)) return false;
       Pieces whole;
       const auto add = [&](OdGeCurve3dPtr next) {
@@ -255,7 +274,11 @@ class ChainOffset {
         }
         int behind = i;
         while (behind < first + count && isCorner(piece(behind))) ++behind;
-        if (behind == first + count && !isLoop) return false;
+        if (behind == first + count && !isLoop) {
+          if (!mayStayRound) return false;
+          for (int k = i; k < behind; ++k) add(piece(k).copy());
+          break;
+        }
         isFound |= behind > i + 1;
         const OdGeCurve3d &before = piece(i - 1), &next = piece(behind);
         const Ends from(before), to(next);
@@ -265,8 +288,9 @@ class ChainOffset {
                                   gap.isCodirectionalTo(from.in, OdGeTol(1e-7)) &&
                                   gap.isCodirectionalTo(to.out, OdGeTol(1e-7));
         if (isStraightOn) added.append(std::make_unique<OdGeLineSeg3d>(from.end, to.start));
-        if (!isLineOrArc(before) || !isLineOrArc(next)) return false;
-        if (!isStraightOn && !leadOn(before, next, Ends(piece(i)).end, from.end, to.start, added)) return false;
+        const bool isSharp = isLineOrArc(before) && isLineOrArc(next) &&
+                             (isStraightOn || leadOn(before, next, Ends(piece(i)).end, from.end, to.start, added));
+        if (!isSharp && !mayStayRound) return false;
         // Lines may also become shorter, but not by more than there is of them.
         const auto isTooShort = [&](const OdGeCurve3dPtr& part) {
           const OdGeVector3d out = Ends(*part).out;
@@ -274,7 +298,8 @@ class ChainOffset {
                  ((out.isCodirectionalTo(-from.in, OdGeTol(1e-6)) && part->length() >= before.length()) ||
                   (out.isCodirectionalTo(-to.out, OdGeTol(1e-6)) && part->length() >= next.length()));
         };
-        if (std::ranges::any_of(added, isTooShort)) return false;
+        const bool isShort = std::ranges::any_of(added, isTooShort);
+        if (isShort && !mayStayRound) return false;
         // Where they would reach across the rest of the outline, the corner stays round.
         const auto crossesOthers = [&](const OdGeCurve3dPtr& part) {
           const OdGeExtents3d box = part->extents();
@@ -288,7 +313,7 @@ class ChainOffset {
           }
           return false;
         };
-        if (std::ranges::any_of(added, crossesOthers)) {
+        if (!isSharp || isShort || std::ranges::any_of(added, crossesOthers)) {
           added.clear();
           for (int k = i; k < behind; ++k) added.append(piece(k).copy());
         }
@@ -302,9 +327,7 @@ class ChainOffset {
       }
       curve = std::make_unique<OdGeCompositeCurve3d>(std::move(whole));
     }
-    if (!isFound) return false;
-    for (auto& curve : round) curves.append(std::move(curve));
-    return true;
+    return isFound;
   }
 
   // A line and a part of it, or more, back again.
@@ -351,7 +374,7 @@ class ChainOffset {
         const size_t one = boxes[i].source, other = boxes[k].source;
         const size_t apart = std::max(one, other) - std::min(one, other);
         if (apart == 1 || (closed_ && apart == sources_.size() - 1)) continue;
-        if (crossInside(*sources_[one], *sources_[other])) addCrossing({one, other});
+        findCrossings(one, other);
       }
     }
   }
@@ -387,15 +410,41 @@ class ChainOffset {
     if (!isLoop) around = {crossing};
     for (const auto& [a, b] : around) crossings_.insert({a, b}), crossings_.insert({b, a});
   }
-  bool crossInside(const OdGeCurve3d& a, const OdGeCurve3d& b) const {
-    const Ends endsOfA(a), endsOfB(b);
-    const OdGeCurveCurveInt3d meetings(a, b, normal_);
-    for (int i = 0; i < meetings.numIntPoints(); ++i) {
-      const OdGePoint3d& point = meetings.intPoint(i);
-      const auto isAt = [&](const OdGePoint3d& end) { return point.distanceTo(end) < 100 * tol_; };
-      if (!isAt(endsOfA.start) && !isAt(endsOfA.end) && !isAt(endsOfB.start) && !isAt(endsOfB.end)) return true;
+  // How the chain passes a point of one of its pieces: which one leads there, which one leads on, and in what directions
+  // both lie from there.
+  struct Passage {
+    size_t from, to;
+    OdGeVector3d back, on;
+    bool isInside = false, isWhole = true;  // not at a corner; not at an end of the chain
+  };
+  Passage passageAt(const OdGePoint3d& point, size_t source) const {
+    const Ends ends(*sources_[source]);
+    const size_t count = sources_.size();
+    const auto isAt = [&](const OdGePoint3d& end) { return point.distanceTo(end) < 100 * tol_; };
+    if (isAt(ends.start)) {
+      const size_t before = (source + count - 1) % count;
+      return {before, source, -Ends(*sources_[before]).in, ends.out, false, closed_ || source > 0};
     }
-    return false;
+    if (isAt(ends.end)) {
+      const size_t next = (source + 1) % count;
+      return {source, next, -ends.in, Ends(*sources_[next]).out, false, closed_ || next > 0};
+    }
+    const OdGeVector3d on = sources_[source]->firstDeriv(sources_[source]->paramOf(point)).normal();
+    return {source, source, -on, on, true};
+  }
+
+  // At a corner ways may also only touch: they cross where one leads from one side of the other to its other side.
+  void findCrossings(size_t one, size_t other) {
+    const OdGeCurveCurveInt3d meetings(*sources_[one], *sources_[other], normal_);
+    for (int i = 0; i < meetings.numIntPoints(); ++i) {
+      const Passage a = passageAt(meetings.intPoint(i), one), b = passageAt(meetings.intPoint(i), other);
+      if (!a.isWhole || !b.isWhole || a.from == b.to || b.from == a.to) continue;
+      const double left = a.back.angleTo(a.on, normal_);
+      const auto isLeft = [&](const OdGeVector3d& way) { return a.back.angleTo(way, normal_) < left; };
+      if (!(a.isInside && b.isInside) && isLeft(b.back) == isLeft(b.on)) continue;
+      for (size_t ofA : {a.from, a.to})
+        for (size_t ofB : {b.from, b.to}) addCrossing({ofA, ofB});
+    }
   }
 
   // Whether a lengthened corner meets what doesn't begin or end there.
