@@ -36,6 +36,7 @@
 #include "long_waits.h"
 #include "options.h"
 #include "picture.h"
+#include "text_editor.h"
 #include "unsaved_work.h"
 #include "window_session.h"
 #include "windows/choice_box.h"
@@ -196,6 +197,7 @@ static void talk(const std::string& historyFile, const OdString& unsavedWork, co
 static void workInWindow(const OdString& unsavedWork, const OdString& warning) {
   whenScreenIsLost = [] {
     waitsForDisk = waitBriefly;
+    if (TextEditor::hasUnsavedText()) TextEditor::current()->putIntoDrawing();
     if (UnsavedWork* work = UnsavedWork::current()) work->keep();
     saveProfile();
   };

@@ -43,6 +43,9 @@ bool sameCarrier(const OdDbEllipse& base, const OdDbEllipse& piece) {
          std::abs(base.radiusRatio() - piece.radiusRatio()) <= 1e-6;
 }
 
+double radiusOf(const OdDbArc& arc) { return arc.radius(); }
+double radiusOf(const OdDbEllipse& ellipse) { return ellipse.majorRadius(); }
+
 double paramOf(const OdDbArc& arc, const OdGePoint3d& point) {
   const OdGeVector3d x = OdGeMatrix3d::planeToWorld(arc.normal()).column(0);
   return x.angleTo(point - arc.center(), arc.normal());
@@ -100,9 +103,9 @@ enum class Merged { kYes, kNo, kClosed };
 // The base grows counter-clockwise, over gaps too; a piece that reaches its start from behind is put before it.
 template <class Arc>
 Merged merge(OdDbObjectId baseId, const Arc& piece) {
-  constexpr double tolerance = 1e-9;
   auto base = open<Arc>(baseId, OdDb::kForWrite);
   if (!base) return Merged::kNo;
+  const double tolerance = std::max(1e-9, 1e-6 / radiusOf(*base));
   const Sweep own = sweepOn(*base, *base), other = sweepOn(*base, piece);
   double offset = reduceAngle(other.start - own.start);
   if (offset > Oda2PI - tolerance) offset = 0;
