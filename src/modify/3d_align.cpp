@@ -113,7 +113,7 @@ HostStatus CKv3DAlignCmd::askDestinations() {
     const bool isFirst = destinations_.isEmpty();
     drag.setDispPrompt(askDestination[question]);
     drag.setKeywordList(isFirst ? OdString() : OdString(exitOption));
-    drag.setUserInputControls(KvEdJig::kAccept3dPoints | (isFirst ? 0 : KvEdJig::kAcceptEnter));
+    drag.setUserInputControls(KvEdJig::kAccept3dPoints | KvEdJig::kBaseElevation | (isFirst ? 0 : KvEdJig::kAcceptEnter));
     const int status = drag.from(isFirst ? sources_[0] : destinations_[0]);
     if (status > 0 || status == KvEdJig::kNull) {
       break;

@@ -1,6 +1,7 @@
 #include "app/command.h"
 #include "core/translation.h"
 #include "editor/coordinates.h"
+#include "editor/level_point.h"
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "modify/alignment_points.h"
@@ -46,7 +47,7 @@ HostStatus askPoint(const OdGePoint3d* base, const Text& prompt, bool mayEnd, co
   for (;;) {
     OdGePoint3d point;
     kvedInitGet(kAnyText | (mayEnd ? 0 : kNoEnter));
-    const HostStatus status = kvedGetPoint(base, prompt, point);
+    const HostStatus status = base ? getLevelPoint(*base, prompt, point) : kvedGetPoint(nullptr, prompt, point);
     if (status == RTKWORD) {
       kvedRefuse(invalidInput);
     } else if (status != RTNORM) {
