@@ -9,6 +9,7 @@
 #include "geometry/polygon.h"
 #include "graphics/depth_canvas.h"
 #include "graphics/face_display.h"
+#include "graphics/text_shape.h"
 #include "graphics/vectorizer.h"
 
 namespace {
@@ -25,11 +26,6 @@ bool cross(OdGePoint2d a, OdGePoint2d b, OdGePoint2d c, OdGePoint2d d) {
   }
   return one * other <= 0 && three * four <= 0;
 }
-
-struct Offer {
-  Hit hit;
-  bool isArea = false;
-};
 
 // Of one entity. Of what lies over each other the nearest to the viewer counts.
 bool isBetter(double distance, double depth, const std::optional<Hit>& best, double tie) {
@@ -112,14 +108,14 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool isEnclosed = false;  // its box lies inside: the first line tells that there is something to see
   // Where faces hide what lies behind them: they are noted there, and everything offered is kept.
   Cover* cover = nullptr;
-  std::vector<Offer> offers;
+  std::vector<Hit> offers;
   void chooseFromOffers() {
-    for (Offer& offer : offers) {
-      if (isBetter(offer.hit.distance, offer.hit.depth, best, tie()) && !cover->hides(region_.seen(offer.hit.point))) {
-        best = std::move(offer.hit);
-      }
+    for (Hit& offer : offers) {
+      if (isBetter(offer.distance, offer.depth, best, tie()) && !cover->hides(region_.seen(offer.point)))
+        best = std::move(offer);
     }
   }
+  bool isPick = false;  // texts are met between their letters, too
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
   bool regenAbort() const override { return isEnclosed ? isDrawn : !crossing_ && isOutside; }
@@ -172,7 +168,21 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     }
     if (fill.isNonZero ? depth == 0 : depth % 2 == 0) return;
     const OdGePoint3d at = region_.worldOf(OdGePoint3d(inside, seen[0][0].z));
-    offer(at, at, 0, true);
+    offer(at, at, 0, Part::kArea);
+  }
+
+  void textOut(const TextShape& shape, const OdGeMatrix3d& placed) override {
+    if (!isPick || !shape.box.isValid()) return;
+    OdGeExtents2d room = shape.box;
+    room.addPoint({}), room.addPoint(shape.end);  // spaces, too
+    const OdGePoint2d a = room.minPoint, b = room.maxPoint;
+    OdGePoint3dArray corners;
+    flat_.clear();
+    for (OdGePoint2d corner : {a, OdGePoint2d(b.x, a.y), b, OdGePoint2d(a.x, b.y)}) {
+      corners.push_back(region_.seen(placed * OdGePoint3d(corner)));
+      flat_.push_back(corners.back().convert2d());
+    }
+    if (isInside(flat_, middle_)) offerInside(corners, Part::kText);
   }
 
   void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
@@ -182,7 +192,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     std::vector<OdGePoint3dArray> face;
     bool isMet = false;
     const auto offerFace = [&] {
-      if (isMet) offerInside(face[0]);
+      if (isMet) offerInside(face[0], Part::kArea);
       if (!face.empty() && !face[0].empty() && hidesOthers()) cover->add(face);
       isMet = false, face.clear();
     };
@@ -201,6 +211,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
  private:
+  enum class Part { kLine, kText, kArea };
+
   bool hidesOthers() const {
     const auto& style = viewport().faces;
     return cover && clips().empty() && style->alpha == 255 && !style->hiddenEdges && !style->edgesOnTop &&
@@ -247,14 +259,14 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   }
 
   // Where the middle of the region lies on a flat face, whose corners are given as they are seen.
-  void offerInside(const OdGePoint3dArray& face) {
+  void offerInside(const OdGePoint3dArray& face, Part part) {
     for (size_t i = 2; i < face.size(); ++i) {
       const OdGeVector3d normal = (face[i - 1] - face[0]).crossProduct(face[i] - face[0]);
       if (std::abs(normal.z) <= 1e-12 * normal.length()) continue;
       const OdGePoint3d middle(middle_.x, middle_.y, face[0].z);
       const double up = -(middle - face[0]).dotProduct(normal) / normal.z;
       const OdGePoint3d at = region_.worldOf(middle + OdGeVector3d(0, 0, up));
-      return offer(at, at, 0, true);
+      return offer(at, at, 0, part);
     }
   }
 
@@ -304,15 +316,16 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     return object && slack_ == 0 && object->isA()->dxfName() == L"HATCH";
   }
 
-  void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, bool isArea = false) {
+  void offer(const OdGePoint3d& a, const OdGePoint3d& b, double at, Part part = Part::kLine) {
     const OdGePoint3d point = lerp(a, b, at), seen = region_.seen(point);
-    if (isArea && !isShown(point)) return;
-    // Lines within reach come before the pattern that they lie on, and both before the area around them. Edges come
-    // before the lines that end at them.
-    const double handicap = isArea ? size_ : isPattern() ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
+    if (part != Part::kLine && !isShown(point)) return;
+    // Lines within reach come before the room of a text or the pattern that they lie on, and all of these before the
+    // area around them. Edges come before the lines that end at them.
+    const bool isBetweenLines = part == Part::kText || isPattern();
+    const double handicap = part == Part::kArea ? size_ : isBetweenLines ? size_ / 2 : isIsoline_ ? size_ / 4 : 0;
     const double distance = seen.convert2d().distanceTo(middle_) + handicap;
     if (!cover && !isBetter(distance, seen.z, best, tie())) return;
-    Hit& hit = cover ? offers.emplace_back(Offer{{}, isArea}).hit : best.emplace();
+    Hit& hit = cover ? offers.emplace_back() : best.emplace();
     hit.marker = traits().selectionMarker(), hit.point = point, hit.distance = distance, hit.depth = seen.z;
     hit.slack = slack_, hit.toWorld = getModelToWorldTransform();
     for (const OdGiDrawable* drawable : path()) {
@@ -350,20 +363,24 @@ bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& con
 void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)>& forEach, const OdGsView& view,
               const OdGiContext& context, const ViewPrism& region,
               const std::function<void(OdDbObjectId, Hit&&)>& found) {
+  if (region.polygon.size() < 2) return;
   if (!view.faces) {
     return forEach([&](OdDbObjectId id) {
-      Hit at;
-      if (auto entity = open<OdDbEntity>(id); test(entity.get(), view, context, region, true, at))
-        found(id, std::move(at));
+      const auto entity = open<OdDbEntity>(id);
+      if (!entity) return;
+      HitTester tester(view, &context, region, true);
+      tester.isPick = true;
+      tester.draw(entity.get());
+      if (tester.best) found(id, std::move(*tester.best));
     });
   }
   Cover cover(view, region);
   std::vector<std::pair<OdDbObjectId, std::unique_ptr<HitTester>>> testers;
   forEach([&](OdDbObjectId id) {
     auto entity = open<OdDbEntity>(id);
-    if (!entity || region.polygon.size() < 2) return;
+    if (!entity) return;
     auto tester = std::make_unique<HitTester>(view, &context, region, true);
-    tester->cover = &cover;
+    tester->cover = &cover, tester->isPick = true;
     tester->draw(entity.get());
     if (!tester->offers.empty()) testers.emplace_back(id, std::move(tester));
   });

@@ -494,7 +494,8 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
     TextShape shape = measureText(style, text, raw);
     if (!shape.box.isValid()) return;
     OdGePoint2d a = shape.box.minPoint, b = shape.box.maxPoint;
-    return lineOut(toPlace({a, {b.x, a.y}, b, {a.x, b.y}, a}), false);
+    lineOut(toPlace({a, {b.x, a.y}, b, {a.x, b.y}, a}), false);
+    return textOut(shape, placed);
   }
   TextShape shape = shapeText(style, text, raw);
   for (const OdGePoint2dArray& stroke : shape.strokes) lineOut(toPlace(stroke), false);
@@ -504,6 +505,7 @@ void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& n
   for (const OdGePoint2dArray& outline : isWritten ? shape.unwritten : shape.outlines)
     outlines.push_back(toPlace(outline));
   if (!outlines.empty()) fillOut(outlines, {.isNonZero = true});
+  textOut(shape, placed);
 }
 
 void OdGiBaseVectorizer::text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,

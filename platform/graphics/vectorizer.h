@@ -72,6 +72,8 @@ class OdGiBaseVectorizer : public OdGiViewportDraw, public OdGiGeometry {
   virtual void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) = 0;
   // A text that can be written as such. False: its outlines are filled. `placed` leads from the text to the world.
   virtual bool lettersOut(const TextShape&, const OdGiTextStyle&, const OdGeMatrix3d& /*placed*/) { return false; }
+  // After what a line of text draws: `placed` leads from the text to the world.
+  virtual void textOut(const TextShape&, const OdGeMatrix3d& /*placed*/) {}
   virtual void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v, const Pixels& pixels);
   // Faces by the indices of their corners; draws their edges.
   virtual void facesOut(Points vertices, std::span<const int> faces, const OdGiEdgeData* edges,
