@@ -11,6 +11,7 @@
 #include "database/object_access.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/text_style.h"
 
 OdString (*nameInBlock)(const OdDbObject&) = nullptr;
 
@@ -118,6 +119,15 @@ OdDbObjectId Cloner::sameScale(OdDbObjectId owner, const OdString& name) const {
   return {};
 }
 
+// Those of shapes have no names.
+OdDbObjectId Cloner::sameShapes(OdDbObjectId owner, const OdString& file) const {
+  for (OdDbObjectId id : objectAs<OdDbSymbolTable>(owner)->newIterator()) {
+    const auto* style = objectAs<OdDbTextStyleTableRecord>(id);
+    if (style && style->isShapeFile() && equalNoCase(style->fileName(), file)) return id;
+  }
+  return {};
+}
+
 void Cloner::leadToPartsOf(OdDbObjectId equal, OdDbObjectId id) {
   const auto* source = objectAs<OdDbBlockTableRecord>(id);
   const auto* block = objectAs<OdDbBlockTableRecord>(equal);
@@ -153,6 +163,9 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   }
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
+  const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
+  if (style && style->isShapeFile() && job.name.empty())
+    equal = sameShapes(owner, style->fileName());
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {
@@ -332,7 +345,11 @@ void Cloner::link(const Job& job) {
   OdDbObject& copy = *opened.object();
   if (OdResBufList data = translated(source.xData()); !data.empty() && data != copy.xData()) copy.setXData(data);
   if (!ObjectAccess::extrasIfAny(source)) return;
-  if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) copy.setExtensionDictionary(dictionary);
+  if (OdDbObjectId dictionary = mapping_.find(source.extensionDictionary())) {
+    // What was replaced had one of its own.
+    if (OpenedObject old(copy.extensionDictionary(), OdDb::kForWrite); old.object()) old.object()->erase();
+    copy.setExtensionDictionary(dictionary);
+  }
   for (OdDbObjectId reactor : source.persistentReactors()) {
     const OdDbIdPair* pair = mapping_.findPair(reactor);
     if (pair && pair->isCloned) copy.addPersistentReactor(pair->value);

@@ -37,6 +37,7 @@ class Cloner {
   void link(const Job& job);
   void planFrozenLayers();
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
+  OdDbObjectId sameShapes(OdDbObjectId owner, const OdString& file) const;
   OdString scaleSuffix() const { return prefix_.empty() ? OdString() : OdString(suffixOfReferenceScales); }
   OdString nameInTable(const OdDbSymbolTableRecord& record) const;
   OdString nameInDictionary(const OdDbObject& source) const;

@@ -9,6 +9,8 @@
 #include "database/filer.h"
 #include "database/followed_files.h"
 #include "database/styles/layer_record.h"
+#include "database/styles/linetype_file.h"
+#include "database/styles/linetype_record.h"
 #include "entities/line.h"
 
 namespace {
@@ -85,6 +87,30 @@ TEST(ExternalReferences, ComeWithNamesOfTheirOwnAndGo) {
   EXPECT_EQ(OdDbXRefMan::detach(id), eOk);
   EXPECT_TRUE(id.isErased());
   EXPECT_EQ(oddbEntCountInBlockTable(host.getModelSpaceId()), 0);
+}
+
+TEST(ExternalReferences, LeaveNothingBehindWhenLoadedAgain) {
+  const OdString path = temporaryFolder() + L"dashed.dwg";
+  OdDbDatabase part;
+  auto dashed = std::make_unique<OdDbLinetypeTableRecord>();
+  dashed->setName(L"Dashed");
+  dashed->setNumDashes(2);
+  OdDbLinetypeTableRecord::Dash sign;
+  sign.length = -1, sign.shapeNumber = 132, sign.style = styleOfShapes(part, L"signs.shx");
+  dashed->setDashLengthAt(0, 1), dashed->setDashAt(1, sign);
+  auto linetype = part.getSymbolTable(part.getLinetypeTableId(), OdDb::kForWrite)->add(std::move(dashed));
+  linetype->createExtensionDictionary();
+  add(part, std::make_unique<OdDbLine>(OdGePoint3d(), OdGePoint3d(1, 0, 0)))->setLinetype(linetype->objectId());
+  linetype.close();
+  ASSERT_EQ(part.saveAs(path, false, OdDb::k2018), eOk);
+
+  OdDbDatabase host;
+  OdDbObjectId id;
+  ASSERT_EQ(attachReference(host, path, L"Part", false, id), eOk);
+  const size_t count = host.objectIds().size();
+  EXPECT_EQ(OdDbXRefMan::load(id), eOk);
+  EXPECT_EQ(host.objectIds().size(), count);
+  removeFile(path);
 }
 
 TEST(ExternalReferences, BecomeOrdinaryBlocks) {
