@@ -115,11 +115,12 @@ class CopiedAtCursor final : public KvEdJig {
 };
 
 // Letters and arrows of dimensions, leaders and tolerances don't grow with the object. Those that are as large as a
-// style says that was here before stay so, and annotative ones follow the scale.
+// style says that was here before stay so; annotative ones keep theirs on paper.
 template <class T>
 bool bringsItsSize(const OdDbEntity& entity, const OdDbIdMapping& copies) {
   const T* object = T::cast(&entity);
-  if (!object || object->dimscale() <= 0 || getObjectAnnotative(object)) return false;
+  if (!object || object->dimscale() <= 0) return false;
+  if (getObjectAnnotative(object)) return true;
   const OdDbObjectId id = object->dimensionStyle();
   const auto style = open<OdDbDimStyleTableRecord>(id);
   return !style || style->dimscale() != object->dimscale() ||
@@ -138,6 +139,32 @@ void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const O
   if (leader) leader->setAnnotationOffset(offset);
 }
 
+// 1:50 is called so in millimetres and in metres, but not the same number: while objects come over, the scales that
+// they know are those of the other unit.
+class ScalesOfOtherUnit {
+ public:
+  ScalesOfOtherUnit(const OdDbDatabase& from, double unit) {
+    if (unit == 1) return;
+    for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&from)) {
+      const double factor = scale.getPaperUnits() / scale.getDrawingUnits() / unit;
+      before_.push_back(scale);
+      set(scale.uniqueIdentifier(), nameOfScale(curDatabase(), factor), std::max(1.0, factor), std::max(1.0, 1 / factor));
+    }
+  }
+  ~ScalesOfOtherUnit() {
+    for (const OdDbAnnotationScale& scale : before_)
+      set(scale.uniqueIdentifier(), scale.getName(), scale.getPaperUnits(), scale.getDrawingUnits());
+  }
+  ScalesOfOtherUnit(const ScalesOfOtherUnit&) = delete;
+
+ private:
+  static void set(OdDbObjectId id, const OdString& name, double paperUnits, double drawingUnits) {
+    const auto scale = open<OdDbScale>(id, OdDb::kForWrite);
+    if (scale) scale->setScaleName(name), scale->setPaperUnits(paperUnits), scale->setDrawingUnits(drawingUnits);
+  }
+  std::vector<OdDbAnnotationScale> before_;
+};
+
 void paste() {
   takeFromOthers();
   const Copied& from = copied();
@@ -150,6 +177,7 @@ void paste() {
   if (cursor.drag() != KvEdJig::kNormal) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
+  const ScalesOfOtherUnit scales(*from.drawing, scale);
   tellOtherDefinitions(*from.drawing, *curDatabase());
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
