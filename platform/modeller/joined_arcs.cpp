@@ -1,6 +1,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <numeric>
 
 #include "geometry/ellipse3d.h"
 #include "modeller/model_body.h"
@@ -43,6 +44,16 @@ void joinMeeting(std::vector<std::pair<double, double>>& arcs) {
   if (joined[0].second - joined[0].first >= Oda2PI - near) joined = {{0, Oda2PI}};
   arcs = std::move(joined);
 }
+
+struct Line {
+  size_t at;  // of its edge
+  OdGePoint3d from, to;
+  double length() const { return from.distanceTo(to); }
+  bool goesOnIn(const Line& other) const {
+    const double turn = (to - from).normal().crossProduct((other.to - other.from).normal()).length();
+    return turn < std::min(1e-4, 1e-6 + 1e-7 / std::min(length(), other.length()));
+  }
+};
 
 }  // namespace
 
@@ -90,4 +101,59 @@ void joinArcs(std::vector<ProjectedEdge>& edges) {
     }
   }
   edges = std::move(all);
+}
+
+void joinLines(std::vector<ProjectedEdge>& edges) {
+  std::vector<Line> lines;
+  struct End {
+    double order;
+    size_t line;
+    OdGePoint3d point;
+  };
+  std::vector<End> ends;
+  for (size_t i = 0; i < edges.size(); ++i) {
+    if (edges[i].curve->type() != OdGeType::lineSeg) continue;
+    const OdGeInterval range = edges[i].curve->getInterval();
+    const Line line{i, edges[i].curve->evalPoint(range.lowerBound()), edges[i].curve->evalPoint(range.upperBound())};
+    if (!(line.length() > near)) continue;
+    for (const OdGePoint3d& p : {line.from, line.to})
+      ends.push_back({0.53 * p.x + 0.61 * p.y + 0.59 * p.z, lines.size(), p});
+    lines.push_back(line);
+  }
+  std::ranges::sort(ends, {}, &End::order);
+  std::vector<size_t> leader(lines.size());
+  std::iota(leader.begin(), leader.end(), size_t(0));
+  const auto leaderOf = [&](size_t i) {
+    while (leader[i] != i) i = leader[i] = leader[leader[i]];
+    return i;
+  };
+  const auto areAlike = [&](const ProjectedEdge& a, const ProjectedEdge& b) {
+    return a.body == b.body && a.isHidden == b.isHidden && a.isSmooth == b.isSmooth;
+  };
+  for (size_t i = 0; i < ends.size(); ++i) {
+    for (size_t k = i + 1; k < ends.size() && ends[k].order < ends[i].order + near; ++k) {
+      const size_t a = leaderOf(ends[i].line), b = leaderOf(ends[k].line);
+      if (a == b || ends[i].point.distanceTo(ends[k].point) > near ||
+          !areAlike(edges[lines[a].at], edges[lines[b].at]) || !lines[a].goesOnIn(lines[b]))
+        continue;
+      // The first one reaches from end to end then.
+      Line &whole = lines[std::min(a, b)], &other = lines[std::max(a, b)];
+      const OdGeVector3d along = whole.length() > other.length() ? whole.to - whole.from : other.to - other.from;
+      const auto [from, to] = std::ranges::minmax({whole.from, whole.to, other.from, other.to}, {},
+                                                  [&](const OdGePoint3d& p) { return p.asVector().dotProduct(along); });
+      const bool isTurned = (whole.to - whole.from).dotProduct(along) < 0;
+      whole.from = isTurned ? to : from, whole.to = isTurned ? from : to;
+      leader[std::max(a, b)] = std::min(a, b);
+    }
+  }
+  std::vector<bool> isGone(edges.size());
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const Line& line = lines[i];
+    if (leader[i] != i)
+      isGone[line.at] = true;
+    else
+      edges[line.at].curve = std::make_shared<OdGeLineSeg3d>(line.from, line.to);
+  }
+  size_t at = 0;
+  std::erase_if(edges, [&](const ProjectedEdge&) { return isGone[at++]; });
 }

@@ -47,6 +47,7 @@ BodyCurve curveOf(const TopoDS_Edge& edge);                                // in
 
 // Arcs of one circle or ellipse that meet come together: outlines and seams divided them.
 void joinArcs(std::vector<ProjectedEdge>& edges);
+void joinLines(std::vector<ProjectedEdge>& edges);  // likewise those that go on straight
 
 BodyMeasures measuresOf(const TopoDS_Shape& shape);
 const OdGeExtents3d& boxOf(const ModelBody& body);

@@ -6,6 +6,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/named_tables.h"
+#include "database/styles/layer_record.h"
 #include "editor/coordinates.h"
 #include "editor/document.h"
 #include "editor/refusal.h"
@@ -108,6 +109,7 @@ void CKvSolProfCmd::showOnlyIn(OdDbObjectId viewport, const OdDbObjectIdArray& l
     if (!other) continue;
     id == viewport ? other->thawLayersInViewport(layers) : other->freezeLayersInViewport(layers);
   }
+  for (OdDbObjectId id : layers) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setVPDFLT(true);
 }
 
 ANNOUNCE_COMMAND(CKvSolProfCmd);

@@ -528,11 +528,14 @@ void CKvSolViewCmd::freezeLayers(const OdDbObjectIdArray& own) {
     const OdString name = open<OdDbLayerTableRecord>(id)->getName();
     if (isOfView(name) && (!own.contains(id) || (isSection_ && name.ends_with(L"-HID")))) others.append(id);
   }
+  for (OdDbObjectId id : own) open<OdDbLayerTableRecord>(id, OdDb::kForWrite)->setVPDFLT(true);  // nor later ones
   // Also on other sheets: those that were finished before don't change.
   for (OdDbObjectId id : viewportsOfSheets()) {
     const OdDbObjectIdArray& hidden = id == viewport_ ? others : own;
     if (hidden.isEmpty() || open<OdDbViewport>(id)->isSheet()) continue;
-    open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer)->freezeLayersInViewport(hidden);
+    const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (id == viewport_) viewport->thawLayersInViewport(own);  // there before, from a view of this name that is gone
+    viewport->freezeLayersInViewport(hidden);
   }
 }
 
