@@ -122,6 +122,7 @@ OdGeCurve3dPtr asPlainCurve(const OdGeCurve3d& curve) {
     const OdGePoint3d center = middle + inSpace(ellipse->center);
     OdGeVector3d u = inSpace(ellipse->u), v = inSpace(ellipse->v);
     conic::principalAxes(u, v);
+    if (u.x + 1e-3 * u.y + 1e-6 * u.z < 0) u = -u, v = -v;  // the same for all that lie on one
     const double major = u.length(), minor = v.length();
     if (!(minor > 10 * near)) return nullptr;
     double start = 0, before = 0, turned = 0;

@@ -9,6 +9,7 @@
 #include "geometry/ellipse3d.h"
 #include "geometry/linear3d.h"
 #include "geometry/nurbs3d.h"
+#include "geometry/plain_curve.h"
 #include "graphics/vectorizer.h"
 #include "graphics/view.h"
 #include "solids/hidden_lines.h"
@@ -35,7 +36,11 @@ class FlatPieces final : public OdGiBaseVectorizer {
   void ellipArc(const OdGeEllipArc3d& arc, const OdGeVector3d* normal) override {
     clips().empty() ? add(arc) : OdGiBaseVectorizer::ellipArc(arc, normal);
   }
-  void nurbs(const OdGeNurbCurve3d& curve) override { clips().empty() ? add(curve) : OdGiBaseVectorizer::nurbs(curve); }
+  void nurbs(const OdGeNurbCurve3d& curve) override {
+    if (!clips().empty()) return OdGiBaseVectorizer::nurbs(curve);
+    const OdGeCurve3dPtr plain = asPlainCurve(curve);  // round edges of a body that was stretched
+    plain ? add(*plain) : add(curve);
+  }
 
   OdDbEntityArray pieces;
 
