@@ -89,6 +89,13 @@ std::optional<Answer> InputQueue::takeInPause(AnswerEnd end, bool nothingFollows
   return answer;
 }
 
+void InputQueue::Item::drop(size_t count) {
+  taken += std::min(count, answer.text.size() - taken);
+  if (taken < answer.text.size() / 2) return;
+  answer.text.erase(0, taken);
+  taken = 0;
+}
+
 std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
   wanted_ = end;
   if (!urgent_.empty() && urgent_.front().isPause) return takeInPause(end, nothingFollows);
@@ -100,9 +107,8 @@ std::optional<Answer> InputQueue::take(AnswerEnd end, bool nothingFollows) {
 
 void InputQueue::dropLine() {
   if (!std::exchange(endedAtBlank_, false) || items_.empty() || !items_.front().typed) return;
-  OdString& text = items_.front().answer.text;
-  const size_t end = text.find(L'\n');
-  text.erase(0, end == text.npos ? end : end + 1);
+  const size_t end = items_.front().rest().find(L'\n');
+  items_.front().drop(end == OdString::npos ? end : end + 1);
 }
 
 std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool nothingFollows) {
@@ -119,16 +125,16 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
       }
       return answer;
     }
-    OdString& text = item.answer.text;
+    const std::wstring_view text = item.rest();
     if (text.empty()) {
       items.pop_front();
       continue;
     }
     if (oneKey) {
       Answer key;
-      if (text[0] != L'\n') key.text = text.left(1);
-      text.erase(0, 1);
-      if (end == AnswerEnd::kKeyLine && !key.text.empty() && text.starts_with(L'\n')) text.erase(0, 1);
+      if (text[0] != L'\n') key.text = text.substr(0, 1);
+      const bool endsLine = end == AnswerEnd::kKeyLine && !key.text.empty() && text.substr(1).starts_with(L'\n');
+      item.drop(endsLine ? 2 : 1);
       return key;
     }
     const bool last = items.size() == 1 && !nothingFollows;
@@ -144,8 +150,8 @@ std::optional<Answer> InputQueue::takeFrom(Items& items, AnswerEnd end, bool not
     Answer answer;
     answer.text = text.substr(0, length);
     endedAtBlank_ = length < text.size() && text[length] != L'\n';
-    text.erase(0, length == text.npos ? length : length + 1);
-    if (text.empty()) items.pop_front();
+    item.drop(length == text.npos ? length : length + 1);
+    if (item.rest().empty()) items.pop_front();
     return answer;
   }
   return {};

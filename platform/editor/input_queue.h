@@ -90,6 +90,10 @@ class InputQueue {
     Answer answer;
     bool isPause = false;  // of a macro
     enum { kNo, kYes, kForCommand } isPasted = kNo;
+    size_t taken = 0;  // characters in front: to erase each line of a long paste would move all others
+
+    std::wstring_view rest() const { return std::wstring_view(answer.text).substr(taken); }
+    void drop(size_t count);
   };
   using Items = std::deque<Item>;
   std::optional<Answer> takeFrom(Items& items, AnswerEnd end, bool nothingFollows);
