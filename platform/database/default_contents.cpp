@@ -3,6 +3,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_state.h"
 #include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/styles/annotation_scale.h"
@@ -93,7 +94,8 @@ static void addLayout(OdDbDatabase& drawing, const wchar_t* name, OdDbObjectId b
 
 static void addScales(OdDbDatabase& drawing) {
   auto scales = drawing.getScaleListDictionary(OdDb::kForWrite);
-  if (scales->numEntries()) return;
+  drawing.state().lacksScales = scales->numEntries() == 0;
+  if (!drawing.state().lacksScales) return;
   auto scale = scales->setAt(L"A0", std::make_unique<OdDbScale>());
   scale->setScaleName(L"1:1");
 }

@@ -69,6 +69,7 @@ class DrawingState {
   OdString filename, originalName;
   std::vector<OdString> formerFolders;  // where it lay since it was opened
   int originalVersion = 33;
+  bool lacksScales = false;  // there was no list of them
   std::vector<uint8_t> thumbnail;
   OdDbDate created, updated, editedBefore, openedAt, timerBefore, timerStarted;
 

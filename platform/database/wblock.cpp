@@ -171,6 +171,7 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(OdDbObjectId id) const {
   const OdDbObjectId model = excerpt.addBlock(L"*Model_Space");
   const bool isSheet = block->isLayout() && id != getModelSpaceId();
   excerpt.addEntities(id, isSheet ? excerpt.addBlock(L"*Paper_Space") : model);
+  excerpt.addContents(getScaleListDictionaryId());
   auto made = excerpt.finish();
   if (!made || block->isLayout()) return made;
   made->setInsbase(block->origin());
@@ -181,6 +182,7 @@ std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(OdDbObjectId id) const {
 std::unique_ptr<OdDbDatabase> OdDbDatabase::wblock(const OdDbObjectIdArray& ids, const OdGePoint3d& basePoint) const {
   Excerpt excerpt(*this);
   excerpt.addEntities(ids, excerpt.addBlock(L"*Model_Space"));
+  excerpt.addContents(getScaleListDictionaryId());
   auto made = excerpt.finish();
   if (made) made->setInsbase(basePoint);
   return made;

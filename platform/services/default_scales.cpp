@@ -1,5 +1,7 @@
 #include "services/default_scales.h"
 
+#include "database/styles/annotation_scale.h"
+
 static void (*showDialog)() = nullptr;
 static void (*addScales)(OdDbDatabase&) = nullptr;
 
@@ -14,4 +16,8 @@ void setScalesOfNewDrawings(void (*add)(OdDbDatabase&)) { addScales = add; }
 
 void addUsualScales(OdDbDatabase& newDrawing) {
   if (addScales) addScales(newDrawing);
+}
+
+void addScalesWhereNoneWere(OdDbDatabase& drawing) {
+  if (!cameWithScales(drawing)) addUsualScales(drawing);
 }

@@ -9,3 +9,4 @@ bool editDefaultScaleList();                     // false: there is none
 
 void setScalesOfNewDrawings(void (*add)(OdDbDatabase&));  // null: they have 1:1 alone
 void addUsualScales(OdDbDatabase& newDrawing);
+void addScalesWhereNoneWere(OdDbDatabase& drawing);  // files of simple programs have no list of them

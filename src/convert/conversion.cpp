@@ -4,6 +4,7 @@
 #include "core/translation.h"
 #include "database/drawing_file.h"
 #include "editor/document.h"
+#include "services/default_scales.h"
 #include "services/open_file.h"
 #include "transmit/package_dialogs.h"
 #include "windows/job_dialog.h"
@@ -64,6 +65,7 @@ void convertInPlace(const PackageFiles::ByPath& files, const PackageFile& file, 
   if (!result.backups.insert(OdString(backup).upper()).second) backup = file.path + L".bak";
   OdString problem;
   if (readDrawingFile(drawing, file.path, &problem) != eOk) return end(saveError, &result.notSaved);
+  addScalesWhereNoneWere(drawing);
   const bool isDxf = equalNoCase(fileExtension(file.path), L".dxf");
   // Other programs read each version of a DXF file, but only one form of .dwg files.
   const OdDb::DwgVersion version = isDxf ? setup.version() : OdDb::kShared;

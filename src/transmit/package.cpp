@@ -19,6 +19,7 @@
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
 #include "packages/archive.h"
+#include "services/default_scales.h"
 #include "services/open_file.h"
 #include "services/references.h"
 #include "tables/data_link.h"
@@ -252,6 +253,7 @@ bool Packer::isConverted(const PackageFile& file, const OdDbDatabase& drawing) c
 }
 
 bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path) const {
+  addScalesWhereNoneWere(drawing);
   const int format = std::clamp(setup_.drawingFormat, 0, int(std::size(transmittalVersions)));
   const auto own = OdDb::DwgVersion(drawing.originalFileVersion());
   const auto wanted = format ? asDxf(transmittalVersions[format - 1].version) : own;

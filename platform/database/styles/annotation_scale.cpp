@@ -2,6 +2,7 @@
 
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/drawing_state.h"
 #include "database/entity_lists.h"
 #include "database/stored_values.h"
 
@@ -13,6 +14,8 @@ void showScaleAtWork(OdDbDatabase& drawing) {
   const auto scale = isInModel ? drawing.cannoscale() : modelScale(drawing);
   if (scale) showModelSpaceAt(drawing, scale->uniqueIdentifier());
 }
+
+bool cameWithScales(const OdDbDatabase& drawing) { return !drawing.state().lacksScales; }
 
 void OdDbScale::setScaleName(const OdString& name) { change(name_, name); }
 void OdDbScale::setPaperUnits(double units) { change(paperUnits_, units); }

@@ -73,6 +73,8 @@ class OdDbObjectContextCollection {
   OdDbDatabase* database_;
 };
 
+bool cameWithScales(const OdDbDatabase& drawing);  // else its list holds 1:1 for want of any
+
 // The scale at which a viewport of a sheet shows annotative objects; null: the one of the model.
 OdDbObjectId annotationScaleOf(const OdDbObject& viewport);
 OdResult setAnnotationScaleOf(OdDbObject& viewport, OdDbObjectId scale);
