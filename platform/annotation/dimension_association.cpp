@@ -449,6 +449,14 @@ void OdDbDimAssoc::followUp() {
       moved.push_back({i, place.point});
     }
   }
+  // One that was moved by itself stays where it is; its free points, too, such as the datum of an ordinate.
+  const auto* then = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
+  for (int i = 0; !geometryMoved && !moved.empty() && then && i < 4; ++i) {
+    const OdGePoint3d *own = dimension->associationPoint(i), *old = then->associationPoint(i);
+    const bool follows = pointRef(i) && isAttached(*pointRef(i));
+    if (own && old && !follows && !own->isEqualTo(*old, OdGeTol(1e-9)) && !pulledFrom(*dimension, i))
+      moved.push_back({i, *old});
+  }
   // Several commands may follow each other in one step.
   const OdGeVector3d axis = axisOfArc(false), before = followedAxis_.isZeroLength() ? axisOfArc(true) : followedAxis_;
   change(followedAxis_, axis);

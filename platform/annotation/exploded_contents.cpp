@@ -1,7 +1,13 @@
 #include "blocks/exploded_contents.h"
 
+#include "annotation/annotative.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/dimension_overrides.h"
+#include "annotation/leader.h"
+#include "blocks/block_reference.h"
+#include "core/units.h"
+#include "database/block_record.h"
 
 // The path to the object loses the reference. False: it doesn't lead through it, or to something that has no copy.
 static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const ExplodedContents& copies) {
@@ -45,7 +51,46 @@ static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const Explode
   }
 }
 
+// The share of the scale that comes from the units; 1 for a reference that was put in without regard to them: what is
+// left would be further from 1 than the scale itself.
+static double unitOf(const OdDbBlockReference& reference, const OdDbDatabase& drawing) {
+  const auto block = open<OdDbBlockTableRecord>(reference.blockTableRecord());
+  if (!block || getObjectIdAnnotative(block->objectId())) return 1;
+  const double unit = kvdbGetUnitsConversion(block->blockInsertUnits(), drawing.insunits()),
+               scale = std::abs(reference.scaleFactors().sx);
+  return std::abs(std::log(scale / unit)) < std::abs(std::log(scale)) ? unit : 1;
+}
+
+// Those that are as large as their style says stay so.
+static bool hasOwnSize(const OdDbEntity& entity) {
+  DimensionOverrides own;
+  own.takenFrom(entity.xData(L"ACAD"), entity.database());
+  const auto scale = own.values.find(Dim::DIMSCALE);
+  return scale != own.values.end() && !(scale->second == DimensionValue(0.0)) && !getObjectAnnotative(&entity);
+}
+
+static void convertSizes(const OdDbBlockReference& reference, const ExplodedContents& copies) {
+  if (copies.empty()) return;
+  const double unit = unitOf(reference, *copies.begin()->second.database());
+  if (unit == 1) return;
+  for (const auto& [source, id] : copies) {
+    const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!dynamic_cast<DimensionSettings*>(copy.get()) || !hasOwnSize(*copy)) continue;
+    copy->resizeAnnotation(unit);
+    auto* leader = castTo<OdDbLeader>(copy.get());
+    if (!leader) continue;
+    // The way to its text, with a gap that was converted, too.
+    const auto converted = cloneOf(*open<OdDbLeader>(source));
+    const OdGeVector3d offset = converted->annotationOffset() * unit;
+    converted->transformBy(OdGeMatrix3d::scaling(unit));
+    converted->resizeAnnotation(unit), converted->setAnnotationOffset(offset);
+    converted->transformBy(reference.blockTransform() * OdGeMatrix3d::scaling(1 / unit));
+    leader->setAnnotationOffset(converted->annotationOffset());
+  }
+}
+
 [[maybe_unused]] static const bool isInstalled = [] {
+  convertExplodedSizes = convertSizes;
   leadToExplodedContents = [](OdDbObjectId reference, const ExplodedContents& copies) {
     const OdDbObjectIdArray followers = open<OdDbObject>(reference)->persistentReactors();
     for (OdDbObjectId id : followers) {

@@ -255,6 +255,7 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
 
 using Copies = ExplodedContents;
 void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
+void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;
@@ -433,6 +434,7 @@ OdResult oddbExplodeToBlock(const OdDbBlockReference& reference, OdDbObjectId ow
   block.close();
   linkCopies(reference.blockTableRecord(), copies);
   for (const auto& [source, copy] : copies) linkAttachedData(copy, copies);
+  if (convertExplodedSizes) convertExplodedSizes(reference, copies);
   if (leadToExplodedContents && reference.objectId()) leadToExplodedContents(reference.objectId(), copies);
   if (const OdDbObjectId rest = left.isEmpty() ? OdDbObjectId() : keepTogether(reference, left, owner); rest && ids)
     ids->append(rest);

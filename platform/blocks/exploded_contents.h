@@ -8,3 +8,7 @@ using ExplodedContents = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // the
 
 // Called while the reference is still there.
 extern void (*leadToExplodedContents)(OdDbObjectId reference, const ExplodedContents& copies);
+
+// Letters of dimensions follow the units that the reference converts, but no scale that a user gave it.
+class OdDbBlockReference;
+extern void (*convertExplodedSizes)(const OdDbBlockReference& reference, const ExplodedContents& copies);

@@ -248,8 +248,9 @@ OdResult OdDbCurve::getOffsetCurvesInPlane(const OdGeVector3d& normal, double di
   OdArray<OdGeCurve3dPtr> found;
   // Geometry counts to the left of travel, entities to the right.
   if (!curve || !curve->getTrimmedOffset(-dist, normal, found, offsetCorner())) return eInvalidInput;
+  const OdGeVector3d own = this->normal(), wanted = own.isParallelTo(normal) ? own : normal;
   for (const OdGeCurve3dPtr& offset : found) {
-    std::unique_ptr<OdDbCurve> entity = fromGeCurve(*offset, this->normal());
+    std::unique_ptr<OdDbCurve> entity = fromGeCurve(*offset, wanted);
     if (!entity) return eInvalidInput;
     entity->setPropertiesFrom(this);
     curves.append(std::move(entity));

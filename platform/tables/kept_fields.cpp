@@ -3,19 +3,21 @@
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart) {
   FieldText changed{{}, field.objects};
-  OdString codes;
+  OdString codes, result;  // what they come to now
   size_t shownFrom = 0, copied = 0;
   const auto takeCodes = [&](size_t shownTo) {  // they show this part of the text
     if (codes.empty()) return true;
-    const std::optional<size_t> place = placeOfPart(shownFrom, shownTo);
+    const std::optional<PartOfText> place = placeOfPart(shownFrom, shownTo);
     if (!place) return false;
-    changed.code += now.substr(copied, *place - copied) + codes;
-    copied = *place + (shownTo - shownFrom);
-    return codes.clear(), true;
+    const OdString part(now.substr(place->begin, place->end - place->begin));
+    if (part != before.substr(shownFrom, shownTo - shownFrom) && !equalNoCase(part, result)) return false;
+    changed.code += now.substr(copied, place->begin - copied) + codes;
+    copied = place->end;
+    return codes.clear(), result.clear(), true;
   };
   for (const FieldPart& part : evaluateField(field, nullptr, drawing).parts) {
     if (!part.code.empty()) {
-      codes += part.code;
+      codes += part.code, result += part.text;
       continue;
     }
     const size_t at = before.find(part.text, shownFrom);
@@ -34,13 +36,14 @@ FieldText fieldAfterTyping(const FieldText& field, const OdDbDatabase* drawing, 
                most = std::min(before.size(), now.size());
   size_t back = 0;
   while (back < most - front && before[before.size() - back - 1] == now[now.size() - back - 1]) ++back;
-  return fieldAfterReplacing(field, drawing, before, now, [&](size_t begin, size_t end) -> std::optional<size_t> {
-    if (end <= front) return begin;
-    if (begin >= before.size() - back) return begin + now.size() - before.size();
+  return fieldAfterReplacing(field, drawing, before, now, [&](size_t begin, size_t end) -> std::optional<PartOfText> {
+    if (end <= front) return PartOfText{begin, end};
+    const size_t moved = now.size() - before.size();  // wraps where it became shorter
+    if (begin >= before.size() - back) return PartOfText{begin + moved, end + moved};
     const OdString part(before.substr(begin, end - begin));
     const size_t place = now.find(part);
     const bool isAlone = place != now.npos && now.find(part, place + 1) == now.npos && before.find(part) == begin &&
                          before.find(part, begin + 1) == before.npos;
-    return isAlone ? std::optional(place) : std::nullopt;
+    return isAlone ? std::optional(PartOfText{place, place + part.size()}) : std::nullopt;
   });
 }

@@ -5,10 +5,14 @@
 
 #include "tables/field_text.h"
 
-// Where a part of the old text begins in the new one; nothing when some of it was replaced.
-using PlaceOfPart = std::function<std::optional<size_t>(size_t begin, size_t end)>;
+// Where a part of the old text stands in the new one; nothing when that can't be told.
+struct PartOfText {
+  size_t begin, end;
+};
+using PlaceOfPart = std::function<std::optional<PartOfText>(size_t begin, size_t end)>;
 
-// The field with what was replaced beside its codes; empty when some of what they show was replaced.
+// The field with what was replaced beside its codes; empty when some of what they show was replaced, and not by what
+// they come to now.
 FieldText fieldAfterReplacing(const FieldText& field, const OdDbDatabase* drawing, const OdString& before,
                               const OdString& now, const PlaceOfPart& placeOfPart);
 // The same for a text that somebody has typed anew: what is left of the old one tells itself.

@@ -249,13 +249,16 @@ std::optional<Replaced> replaceInLines(const OdString& contents, OdString old, c
 std::optional<Replaced> replaceInLine(const OdString& before, const OdString& old, const OdString& other) {
   OdString value = before;
   if (!value.replace(old, other)) return {};
-  return Replaced{value, [=](size_t begin, size_t end) -> std::optional<size_t> {
-                    size_t place = begin;  // wraps where it became shorter
-                    for (size_t at = before.find(old); at < end; at = before.find(old, at + old.size())) {
-                      if (at + old.size() > begin) return {};
-                      place += other.size() - old.size();
+  return Replaced{value, [=](size_t begin, size_t end) -> std::optional<PartOfText> {
+                    size_t places[] = {begin, end};
+                    for (size_t& place : places) {
+                      const size_t limit = place;
+                      for (size_t at = before.find(old); at < limit; at = before.find(old, at + old.size())) {
+                        if (at + old.size() > limit) return {};
+                        place += other.size() - old.size();  // wraps where it became shorter
+                      }
                     }
-                    return place;
+                    return PartOfText{places[0], places[1]};
                   }};
 }
 
@@ -265,7 +268,7 @@ std::optional<Replaced> replaceInValue(const OdString& value, OdString old, OdSt
   if (old.empty() && other.empty()) return {};
   const bool inFront = old.empty() || old == L"\\";
   if (other.size() > 1 && other[0] == L'\\') other.erase(0, 1);
-  if (inFront) return Replaced{other + value, [n = other.size()](size_t begin, size_t) { return begin + n; }};
+  if (inFront) return Replaced{other + value, [n = other.size()](size_t begin, size_t end) { return PartOfText{begin + n, end + n}; }};
   if (old[0] == L'\\') old.erase(0, 1);
   return severalLines ? replaceInLines(value, old, other) : replaceInLine(value, old, other);
 }

@@ -1,5 +1,6 @@
 #include "block/drawing_as_block.h"
 
+#include "annotation/brought_styles.h"
 #include "blocks/known_definitions.h"
 #include "core/failures.h"
 #include "core/path.h"
@@ -34,12 +35,14 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   if (!problem.empty()) reportFailure(leftOutOfDrawing(shownPath(file), problem));
   const bool existed = isBlockDefined(name);
   tellOtherDefinitions(source, *curDatabase());
+  const BroughtDimensionStyles styles(*curDatabase());
   OdDbObjectId id;
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result) return refuse(result == eSelfReference ? formatText(referencesItself, name) : name);
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());
+  styles.keepSizes(source.insunits());
   if (existed) kvedPostRegen(kRegenBlockReferences, {id});
   return id;
 }

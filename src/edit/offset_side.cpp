@@ -3,6 +3,7 @@
 #include "edit/polyline_vertices.h"
 #include "editor/coordinates.h"
 #include "entities/line.h"
+#include "entities/polyline3d.h"
 #include "entities/spline.h"
 #include "entities/xline.h"
 #include "geometry/plane.h"
@@ -93,7 +94,12 @@ bool isAtOpenEnd(const OdDbCurve& curve, const OdGePoint3d& point) {
 bool findOffsetPlane(const OdDbCurve& curve, const OdGeVector3d& viewDirection, OdGePlane& plane) {
   OdDb::Planarity planarity = OdDb::kNonPlanar;
   if (curve.getPlane(plane, planarity) != eOk || planarity == OdDb::kNonPlanar) return false;
-  if (planarity == OdDb::kPlanar) return true;
+  if (planarity == OdDb::kPlanar) {
+    // That of points alone may have been found from below.
+    if (OdDb3dPolyline::cast(&curve) && plane.normal().dotProduct(ucsNormalVector()) < -1e-10)
+      plane = OdGePlane(plane.pointOnPlane(), -plane.normal());
+    return true;
+  }
   OdGePoint3d here;
   OdGeVector3d along;
   if (curve.getPointAtParam(0, here) != eOk || curve.getFirstDeriv(0, along) != eOk || along.isZeroLength())

@@ -55,8 +55,12 @@ bool writeCell(OdDbEntity& entity, size_t index, const OdString& text) {
 
 [[maybe_unused]] const bool known = addTextHolder(OdDbTable::desc(), {TextHolder::kTable, true, readCells, writeCell});
 
-bool holdsField(const OdDbTable& table, const OdString& text, FieldText& field) {
-  if (formulaFromText(text, table, field)) return true;
+// In cells for texts a formula stays as it is typed, unless one stood there before.
+bool holdsField(const OdDbTable& table, int row, int column, int index, const OdString& text, FieldText& field) {
+  const auto& before = table.contents(row, column);
+  const bool takesFormulas = table.format(row, column).dataType != OdValue::kString ||
+                             (index < int(before.size()) && before[size_t(index)].type == TableContent::kField);
+  if (takesFormulas && formulaFromText(text, table, field)) return true;
   if (text.find(L"%<\\Ac") == text.npos) return false;
   field = FieldText::fromNumbers(text, table.database());
   return true;
@@ -105,7 +109,7 @@ CellFormat takeCommonFormat(const OdDbMText& written, OdString& text) {
 void store(OdDbTable& table, int row, int column, int index, const OdString& text) {
   std::vector<TableContent> contents = table.contents(row, column);
   TableContent content;
-  const bool isField = holdsField(table, text, content.field);
+  const bool isField = holdsField(table, row, column, index, text, content.field);
   const CellFormat look = table.format(row, column);
   const bool isAsTyped = look.dataType == OdValue::kGeneral && isNumbering(text);
   if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
@@ -265,7 +269,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
       FieldText field;
-      if (!holdsField(*open<OdDbTable>(id), text, field)) common.take(takeCommonFormat(*shown, text));
+      if (!holdsField(*open<OdDbTable>(id), row, column, index, text, field)) common.take(takeCommonFormat(*shown, text));
     }
     if (!before.empty() && text == before && !common.own) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;
@@ -280,7 +284,7 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
                                      parseCurrencyText(typed, amount);
       if (goesOnWithAmounts)
         answer = CellAnswer::kChangeType;
-      else if (!holdsField(*table, text, field))
+      else if (!holdsField(*table, row, column, index, text, field))
         answer = checkCellValueForType(typed, look, text);
     }
     if (answer == CellAnswer::kCancel) return RTCAN;

@@ -22,6 +22,26 @@ OdString bound(OdString expression) {
   return expression;
 }
 
+// Designations of devices begin as formulas do: "=A1-K1", "=MB01.X2:13". No formula has a word that is neither a number
+// nor in a column of the table, or a single number behind a colon. Brackets, products and rows that are missing come
+// from formulas; what is wrong with them is told.
+bool isDesignation(const OdString& expression, const OdDbTable& table) {
+  if (expression.find_first_of(L"()*^,<") != expression.npos) return false;
+  for (size_t from = 0; from <= expression.size();) {
+    const size_t end = std::min(expression.find_first_of(L"+-/:", from), expression.size());
+    const OdString word = OdString(expression.substr(from, end - from)).trim();
+    const bool isBehindColon = from && expression[from - 1] == L':';
+    from = end + 1;
+    if (word.empty()) continue;
+    wchar_t* rest = nullptr;
+    std::wcstod(word.c_str(), &rest);
+    int row = 0, column = 0;
+    const bool isNumber = !*rest || word.find_first_not_of(L"0123456789.") == word.npos;
+    if (isNumber ? isBehindColon : !readCellAddress(word, row, column) || column >= table.numColumns()) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText& field) {
@@ -30,7 +50,7 @@ bool formulaFromText(const OdString& contents, const OdDbTable& table, FieldText
   OdString expression = plain.text().trimLeft();
   if (expression.size() < 2 || expression.front() != L'=') return false;
   expression = OdString(expression.substr(1)).trim();
-  if (expression.empty()) return false;
+  if (expression.empty() || isDesignation(expression, table)) return false;
   const size_t sign = contents.find(L'=');
   OdString codes(contents.substr(0, std::min(sign, contents.size())));
   // Codes in brackets that end before the formula don't count for it.

@@ -32,6 +32,7 @@ struct FoundText {
   OdGeMatrix3d toWorld{};                     // from the block that the object lies in
   SearchedText text{};
   std::optional<FieldText> field{};  // of the text before anything was replaced
+  bool hasLostField = false;         // now
 
   OdDbObjectId shownObject() const { return owner ? owner : object; }
 };

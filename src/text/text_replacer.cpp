@@ -50,7 +50,15 @@ class FindQuestion final : public QuestionBox {
   int answer_ = 3;
 };
 
-bool write(FoundText& found, const OdString& before) {
+void writeField(FoundText& found, OdDbEntity& entity) {
+  const auto placeOfPart = [&](size_t begin, size_t end) { return found.text.placeOfPart(begin, end); };
+  const FieldText field = fieldAfterReplacing(*found.field, found.object.database(), found.text.contentsBefore(),
+                                              found.text.contents(), placeOfPart);
+  setTextField(entity, field);
+  found.hasLostField = field.isEmpty();
+}
+
+bool write(FoundText& found) {
   auto entity = open<OdDbEntity>(found.object, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!entity) return false;
   const OdString contents = found.text.contents();
@@ -58,9 +66,7 @@ bool write(FoundText& found, const OdString& before) {
     const TextHolder* holder = textHolderOf(*entity);
     if (!found.field) found.field = textField(*entity);
     if (!holder || !holder->write(*entity, found.index, contents)) return false;
-    if (found.field->isEmpty()) return true;
-    const auto placeOfPart = [&](size_t begin, size_t end) { return found.text.placeOfPart(begin, end); };
-    setTextField(*entity, fieldAfterReplacing(*found.field, found.object.database(), before, contents, placeOfPart));
+    if (!found.field->isEmpty()) writeField(found, *entity);
     return true;
   }
   auto* extension = query<OdDbEntityHyperlinkPE>(entity.get());
@@ -132,8 +138,18 @@ bool TextReplacer::replace(FindResult& result, const OdString& text) {
   if (found.inBlock && !asksBlock(found.owner)) return false;
   const SearchedText before = found.text;
   found.text.replace(result.match, text);
-  if (!write(found, found.text.contentsBefore())) return found.text = before, false;
+  if (!write(found)) return found.text = before, false;
   result.replaced = true;
+  if (found.hasLostField) withoutField_.insert(result.in);
   changed.insert(found.shownObject()), changedObjects.insert(found.object);
   return true;
+}
+
+int TextReplacer::keepFields() {
+  for (const auto& found : withoutField_) {
+    const auto entity = open<OdDbEntity>(found->object, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (entity && found->hasLostField) writeField(*found, *entity);
+  }
+  std::erase_if(withoutField_, [](const auto& found) { return !found->hasLostField; });
+  return int(withoutField_.size());
 }

@@ -6,6 +6,9 @@ class TextReplacer {
  public:
   bool replace(FindResult& result, const OdString& text);
   bool mayReplace(const FindResult& result) const;
+  // What was replaced first may be a field of something that was replaced after it: then it goes on to be one. The
+  // answer is how many are only texts now.
+  int keepFields();
 
   std::unordered_set<OdDbObjectId> changed;  // what shows the new texts
   std::unordered_set<OdDbObjectId> changedObjects;
@@ -18,6 +21,7 @@ class TextReplacer {
   bool asksBlock(OdDbObjectId reference);
   void tellReference(OdDbObjectId object);
 
+  std::unordered_set<std::shared_ptr<FoundText>> withoutField_;
   int lockedLayers_ = kNotAsked;
   bool allBlocks_ = false;
   OdDbObjectIdArray approved_, declined_;

@@ -129,15 +129,19 @@ OdString SearchedText::contents() const {
   return result + contents_.substr(copied);
 }
 
-std::optional<size_t> SearchedText::placeOfPart(size_t begin, size_t end) const {
-  SearchedText before = *this;
-  before.matches_.clear();
-  for (const Match& match : matches_) {
-    if (!match.replacement || letters_[match.first].begin >= end) continue;
-    if (letters_[match.end - 1].end > begin) return {};
-    before.matches_.push_back(match);
+std::optional<PartOfText> SearchedText::placeOfPart(size_t begin, size_t end) const {
+  size_t places[] = {begin, end};
+  for (size_t& place : places) {
+    SearchedText before = *this;
+    before.matches_.clear();
+    for (const Match& match : matches_) {
+      if (!match.replacement || letters_[match.first].begin >= place) continue;
+      if (letters_[match.end - 1].end > place) return {};
+      before.matches_.push_back(match);
+    }
+    place += before.contents().size() - contents_.size();  // wraps where it became shorter
   }
-  return begin + (before.contents().size() - contents_.size());  // wraps where it became shorter
+  return PartOfText{places[0], places[1]};
 }
 
 std::pair<size_t, size_t> SearchedText::placeOf(int match) const {

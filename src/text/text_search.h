@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "graphics/text_layout.h"
+#include "tables/kept_fields.h"
 
 struct SearchOptions {
   bool matchCase = false, wholeWords = false, wildcards = false;
@@ -25,8 +26,8 @@ class SearchedText {
   const OdString& contentsBefore() const { return contents_; }
   OdString contents() const;                           // with what was replaced so far
   std::pair<size_t, size_t> placeOf(int match) const;  // where it begins and ends there, unless it was replaced itself
-  // Where this part of the old contents begins there; nothing when some of it was replaced.
-  std::optional<size_t> placeOfPart(size_t begin, size_t end) const;
+  // Where this part of the old contents stands there; nothing when what was replaced reaches over its ends.
+  std::optional<PartOfText> placeOfPart(size_t begin, size_t end) const;
 
  private:
   struct Match {

@@ -1,6 +1,7 @@
 #include "toolpalette/block_tool.h"
 
 #include "annotation/annotative.h"
+#include "annotation/brought_styles.h"
 #include "attribute/reference_attributes.h"
 #include "block/insertion.h"
 #include "blocks/attribute.h"
@@ -149,12 +150,15 @@ bool YbTcBlockTool::setLinetype(const OdString& name) {
 OdDbObjectId YbTcBlockTool::importBlock() const {
   OdDbDatabase source(false, true);
   if (source.readDwgFile(sourceFile_)) return {};
+  const BroughtDimensionStyles styles(*curDatabase());
   OdDbObjectId id;
   if (source.getBlockTable()->has(blockName_)) {
     curDatabase()->insert(id, blockName_, blockName_, source);
+    styles.keepSizes(source.insunits());
     return id;
   }
   if (curDatabase()->insert(id, blockName_, source)) return {};
+  styles.keepSizes(source.insunits());
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setComments(comments_);
   block->setExplodable(explodable_);

@@ -1,0 +1,16 @@
+// Dimension styles that come along with a block from a drawing of another unit: their DIMSCALE was meant for that one.
+// Dimensions of the block say it themselves from then on, so that they are converted when they leave the block.
+#pragma once
+#include <unordered_set>
+
+#include "database/database.h"
+
+class BroughtDimensionStyles {
+ public:
+  explicit BroughtDimensionStyles(OdDbDatabase& drawing);  // before they come
+  void keepSizes(OdDb::UnitsValue unit) const;             // of the drawing that they came from
+
+ private:
+  OdDbDatabase& drawing_;
+  std::unordered_set<OdDbObjectId> known_;
+};
