@@ -289,7 +289,10 @@ bool runNextCommand() {
   noteMacroStart(current);
   if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
-    if (!current.input.isInMacro()) clearPickfirst();  // a macro only ends commands: its own works on what is selected
+    if (!current.input.isInMacro()) {  // a macro only ends commands: its own works on what is selected
+      if (!current.pickfirst.isEmpty()) current.previous = current.pickfirst;  // "P" takes it up again
+      clearPickfirst();
+    }
   } else if (answer.isEnter()) {
     if (!current.lastCommand.empty()) runTyped(current, OdString(current.lastCommand));
   } else if (answer.isText()) {

@@ -9,6 +9,7 @@
 #include "editor/coordinates.h"
 #include "editor/level_point.h"
 #include "editor/point_prompt.h"
+#include "editor/shown_options.h"
 #include "editor/typed_point.h"
 
 namespace {
@@ -216,7 +217,7 @@ HostStatus kvedGetString(bool blanks, const OdString& text, OdString& value) {
   Prompt prompt(text, blanks ? AnswerEnd::kLine : AnswerEnd::kBlank, true);
   while (prompt.ask()) {
     if (!prompt.answer().isText()) continue;
-    value = prompt.answer().text;
+    value = withLettersOfOption(prompt.answer().text, text);
     return prompt.accept();
   }
   if (prompt.status() != RTNONE) return prompt.status();

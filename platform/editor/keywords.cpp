@@ -59,13 +59,6 @@ bool isBeginning(const OdString& word, std::wstring_view answer) {
 // The letters in brackets at the end of an option: "C" of "闭合(C)".
 size_t lettersAt(std::wstring_view option) { return option.ends_with(L')') ? option.rfind(L'(') : option.npos; }
 
-// "Center" of "[All/Center/Window]" for "center", "闭合(C)" also for "闭合". Empty when none is meant.
-std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer) {
-  for (std::wstring_view option : shownOptions(prompt))
-    if (equalNoCase(option, answer) || equalNoCase(option.substr(0, lettersAt(option)), answer)) return option;
-  return {};
-}
-
 // What a user would type for it: "C" for "闭合(C)", "Boundaries" for "remove Boundaries", "Ttr" for "Ttr (tan tan
 // radius)".
 std::wstring_view typedFor(std::wstring_view option) {
@@ -77,6 +70,17 @@ std::wstring_view typedFor(std::wstring_view option) {
   const size_t blank = capital == name.end() ? name.npos : name.rfind(L' ', size_t(capital - name.begin()));
   const std::wstring_view word = name.substr(blank + 1);
   return word.substr(0, word.find(L' '));
+}
+
+// "Center" of "[All/Center/Window]" for "center", "闭合(C)" also for "闭合", "turn Height" for "height". Empty when
+// none is meant.
+std::wstring_view namedOption(std::wstring_view prompt, std::wstring_view answer) {
+  for (std::wstring_view option : shownOptions(prompt))
+    if (equalNoCase(option, answer) || equalNoCase(option.substr(0, lettersAt(option)), answer)) return option;
+  if (answer.size() < 2 || iswdigit(wint_t(answer[0]))) return {};
+  for (std::wstring_view option : shownOptions(prompt))
+    if (equalNoCase(typedFor(option), answer)) return option;
+  return {};
 }
 
 }  // namespace
@@ -93,6 +97,15 @@ std::vector<std::wstring_view> shownOptions(std::wstring_view prompt) {
     }
   }
   return options;
+}
+
+OdString withLettersOfOption(const OdString& answer, std::wstring_view prompt) {
+  for (std::wstring_view option : shownOptions(prompt)) {
+    const size_t letters = lettersAt(option);
+    const bool hasLetters = letters != option.npos && letters && option[letters - 1] != L' ';
+    if (hasLetters && equalNoCase(option.substr(0, letters), answer)) return OdString(typedFor(option));
+  }
+  return answer;
 }
 
 KeywordList::KeywordList(std::wstring_view list) {

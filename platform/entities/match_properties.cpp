@@ -11,8 +11,16 @@
 
 ODRX_DEFINE_ABSTRACT(OdDbMatchProperties, OdRxObject)
 
+// Whatever is drawn without dashes of its own keeps its linetype.
+static bool takesLinetype(const OdDbEntity& target) {
+  constexpr std::wstring_view others[] = {L"ATTRIB", L"ATTDEF", L"HATCH", L"MTEXT", L"POINT", L"VIEWPORT"};
+  return std::ranges::find(others, std::wstring_view(target.isA()->dxfName())) == std::end(others);
+}
+
 void OdDbMatchProperties::copyProperties(const OdDbEntity* source, OdDbEntity* target, uint32_t flags) const {
-  if (source && target && source != target) target->matchProperties(*source, flags);
+  if (!source || !target || source == target) return;
+  if (!takesLinetype(*target)) flags &= ~uint32_t(kLinetype | kLinetypeScale);
+  target->matchProperties(*source, flags);
 }
 
 [[maybe_unused]] static const bool registered = [] {

@@ -29,7 +29,10 @@ OdString folderOfDrawing() {
 OdString resource(const wchar_t* name) { return joinPath(visiblePath(resourceFolder()), name); }
 
 OdString builtInSetting(std::wstring_view name) {
-  if (equalNoCase(name, L"MaxArray")) return L"100000";
+  if (equalNoCase(name, L"MaxArray")) {
+    const char* given = std::getenv("MaxArray");
+    return given ? fromUtf8(given) : OdString(L"100000");
+  }
   if (equalNoCase(name, L"TemplatePath")) return joinPath(kvutGetAppDataDir(), L"Template");
   if (equalNoCase(name, L"PrinterStyleSheetDir"))
     return joinPath(kvutGetAppDataDir(), L"PrintStyle") + L";" + resource(L"plotstyles");
@@ -148,6 +151,15 @@ HostStatus kvedGetEnv(std::wstring_view name, OdString& value) {
 
 void kvedSetEnv(std::wstring_view name, std::wstring_view value) {
   (currentProfile() / L"General").setText(name, value);
+}
+
+OdString templateFolder() {
+  OdString folder;
+  kvedGetEnv(L"TemplatePath", folder);
+  if (folder.empty() || folderExists(folder) || !createFolder(folder)) return folder;
+  for (const OdString& file : findFiles(visiblePath(resourceFolder() + "/templates/*.dwg")))
+    copyFile(file, joinPath(folder, fileName(file)));
+  return folder;
 }
 
 OdString kvutGetAppDataDir() { return profileFolder(); }

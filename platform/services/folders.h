@@ -16,9 +16,10 @@ OdString standardFile(std::wstring_view extension);
 void KvShowSearchFilePath(std::wstring_view missing);  // tells the user where it was looked for
 
 // "MaxArray", "TemplatePath", "PrinterStyleSheetDir", "PrinterConfigDir", "TARN", "TARNDRV", and what the profile has
-// under General. Names ignore case.
+// under General. Names ignore case. "MaxArray" may also stand in the environment of the program.
 HostStatus kvedGetEnv(std::wstring_view name, OdString& value);
 void kvedSetEnv(std::wstring_view name, std::wstring_view value);
+OdString templateFolder();  // "TemplatePath", which has title blocks from the beginning
 
 OdString kvutGetAppDataDir();  // of the user, to be written to; without settings on disk a passing one
 OdString kvutGetTarnAppDir();  // of the program

@@ -6,6 +6,7 @@
 #include "database/styles/layer_record.h"
 #include "windows/color_dialog.h"
 #include "windows/device_context.h"
+#include "windows/message_loop.h"
 
 static std::vector<OdCmColor> recentColors;
 
@@ -67,6 +68,26 @@ void paintColorSwatch(CDC& dc, const CRect& rect, const OdCmEntityColor& color) 
   if (color.isByACI() && color.colorIndex() == 7)  // it shows white or black, against the background
     dc.FillSolidRect({inside.left, inside.top, inside.CenterPoint().x, inside.bottom}, 0);
   dc.FrameRect(rect, CBrush{0x606060});
+}
+
+LRESULT NumberedColors::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+  if (message != WM_CHAR || wParam < L'0' || wParam > L'9')
+    return CKvUiMRUComboBox::WindowProc(message, wParam, lParam);
+  constexpr DWORD pause = 1000;
+  const DWORD now = GetTickCount();
+  if (now - std::exchange(lastDigit_, now) > pause) number_ = 0, isPassing_ = false;
+  const int digit = int(wParam - L'0'), longer = number_ * 10 + digit;
+  number_ = longer <= 255 ? longer : digit;
+  if (!number_) return 0;
+  if (std::exchange(isPassing_, false)) DeleteString(GetCurSel());
+  const int count = GetCount(), before = GetCurSel(), entry = AddValue(std::to_wstring(number_));
+  isPassing_ = GetCount() > count;
+  if (entry < 0 || entry == before) return 0;
+  SetCurSel(entry);
+  if (GetDroppedState()) return 0;  // told when it closes
+  if (const CWnd* parent = GetParent())
+    parent->SendMessage(WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(), CBN_SELCHANGE), LPARAM(m_hWnd));
+  return 0;
 }
 
 void CKvUiTrueColorComboBox::OnAddItems() {
@@ -144,6 +165,11 @@ void CKvUiColorComboBox::OnAddItems() {
 int CKvUiColorComboBox::AddColorToMRU(int index) {
   const int known = FindItemByCargo(index);
   return known >= 0 ? known : AddItemToList(colorLabel(OdCmEntityColor::fromIndex(index)), index);
+}
+
+int CKvUiColorComboBox::AddValue(std::wstring_view label) {
+  OdCmColor color;
+  return colorFromLabel(label, color) && color.isByACI() ? AddColorToMRU(color.colorIndex()) : -1;
 }
 
 bool CKvUiColorComboBox::OnSelectOther(int, int, int& newIndex) {

@@ -3,9 +3,20 @@
 #include "core/color.h"
 #include "windows/item_combo_box.h"
 
+// Digits typed one soon after the other choose the colour of that number.
+class NumberedColors : public CKvUiMRUComboBox {
+ protected:
+  LRESULT WindowProc(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+ private:
+  int number_ = 0;
+  bool isPassing_ = false;  // the entry of the digits so far was not there before
+  DWORD lastDigit_ = 0;     // when it was typed
+};
+
 // Cargo: 0 ByLayer, 1 ByBlock, 2 to 8 the first seven colours, from 9 the colours used lately. 24 stays free for an
 // entry of the caller's own.
-class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
+class CKvUiTrueColorComboBox : public NumberedColors {
  public:
   static constexpr int kFreeCargo = 24;
 
@@ -29,10 +40,11 @@ class CKvUiTrueColorComboBox : public CKvUiMRUComboBox {
 };
 
 // The same by number: the cargo is the index of the colour, 0 ByBlock, 256 ByLayer.
-class CKvUiColorComboBox : public CKvUiMRUComboBox {
+class CKvUiColorComboBox : public NumberedColors {
  public:
   int GetCurrentItemColorIndex() const { return int(GetCurrentItemCargo()); }
   int AddColorToMRU(int index);
+  int AddValue(std::wstring_view label) override;
   OdString GetOtherName() const override { return L"Select color..."; }
 
  protected:

@@ -100,16 +100,19 @@ DataLinkUpdate::Links DataLinkUpdate::links() const {
   return {int(all.size()), int(failed.size())};
 }
 
+void DataLinkUpdate::reportExtractions() const {
+  if (extracted_.empty()) return;
+  kvutPrintf(Text{8800117, L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction."},
+             extracted_.size());
+}
+
 void DataLinkUpdate::report() const {
   kvutPrintf(found, found_.size());
   if (found_.empty()) return;
   const size_t failed = found_.size() - updated_.size() - extracted_.size();
   if (failed) kvedRefuse(notUpdated, failed);
   kvutPrintf(updated, updated_.size());
-  if (!extracted_.empty()) {
-    kvutPrintf(Text{8800117, L"\nTables of data extractions: %d. TABLETOOLS updates them with its tool Extraction."},
-               extracted_.size());
-  }
+  reportExtractions();
   for (const auto& [file, count] : unknownResults_) {
     kvutPrintf(
         Text{8800118, L"\nFormulas in \"%s\" without a current result: %d. Open and save it in a spreadsheet program."},

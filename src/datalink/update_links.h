@@ -13,6 +13,7 @@ class DataLinkUpdate {
   void updateDataLink(OdDbObjectId link);                            // in all tables that show it
   void updateAll();
   void report() const;
+  void reportExtractions() const;  // which tables have to be updated another way
   struct Links {
     int all, failed;
   };

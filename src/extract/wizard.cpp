@@ -3,6 +3,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "controls/message_dialog.h"
+#include "controls/save_drawing.h"
 #include "core/path.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
@@ -62,8 +63,7 @@ bool letUserSave() {
   message.setOkCaption(saveIt);
   message.setCancelCaption(cancelIt);
   if (message.DoModal() != IDOK) return false;
-  kvedCommand(L"_.SAVE");
-  return isSaved();
+  return letUserNameDrawing() && isSaved();
 }
 
 OdDbObjectId insertOutputTable(std::unique_ptr<OdDbTable> table) {

@@ -9,7 +9,5 @@ bool layoutExists(const OdString& name, const OdDbDatabase* database = nullptr);
 bool isModelTab(const OdString& name);                                            // also in the user's language
 OdString lastSheet();  // the current one or the last that was
 
-OdString templateFolder();  // which has title blocks from the beginning
-
 HostStatus layoutsFromTemplate();
 HostStatus saveLayout();

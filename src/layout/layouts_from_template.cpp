@@ -110,7 +110,8 @@ HostStatus readTemplate(const OdString& path, bool withDialog) {
 
 HostStatus chooseTemplate() {
   OdResBufList chosen;
-  const HostStatus status = kvedGetFileNavDialog(fileTitle, L"", L"dwt;dwg;dxf", L"Select File dialog", 0, chosen);
+  const HostStatus status = kvedGetFileNavDialog(fileTitle, joinPath(templateFolder(), L""), L"dwt;dwg;dxf",
+                                                 L"Select File dialog", 0, chosen);
   return status == RTNORM ? readTemplate(chosen[0].text(), true) : status;
 }
 
@@ -129,9 +130,8 @@ HostStatus layoutsFromTemplate() {
   const OdString extension = fileExtension(name);
   const auto is = [&](const wchar_t* other) { return equalNoCase(extension, other); };
   if (!is(L".dwt") && !is(L".dwg") && !is(L".dxf")) name += L".dwt";
-  OdString folder, path;
-  const bool isTemplate =
-      kvedGetEnv(L"TemplatePath", folder) == RTNORM && kvedFindFile(joinPath(folder, name), path) == RTNORM;
-  if (!isTemplate && kvedFindFile(name, path) != RTNORM) return printfTerminalLsp(notFound, fileName(name)), RTERROR;
+  OdString path;
+  if (kvedFindFile(joinPath(templateFolder(), name), path) != RTNORM && kvedFindFile(name, path) != RTNORM)
+    return printfTerminalLsp(notFound, fileName(name)), RTERROR;
   return readTemplate(path, false);
 }

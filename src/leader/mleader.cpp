@@ -543,7 +543,7 @@ HostStatus CKvMLeaderCmd::chooseMaxPoints() {
 }
 
 HostStatus CKvMLeaderCmd::chooseAngle(const Text& prompt, const Remembered<double>& last, double& angle) {
-  constexpr int allowed[] = {15, 30, 45, 60, 90, 180};
+  constexpr int allowed[] = {0, 15, 30, 45, 60, 90, 180};
   for (;;) {
     double chosen = last.get(angle);
     kvedInitGet(kNoNegative);

@@ -141,6 +141,7 @@ void updateLinks(OdDbObjectId id) {
   } else if (all) {
     kvutPrintf(L"\n" + formatText(linksUpdated, formatText(L"%d", all)) + L"\n");
   }
+  update.reportExtractions();
 }
 
 // False: the cells have several.

@@ -2,6 +2,7 @@
 #include "transmit/transmit.h"
 
 #include "app/command.h"
+#include "controls/save_drawing.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "core/variables.h"
@@ -28,16 +29,9 @@ bool makeSureDrawingIsSaved(const std::function<SaveAnswer(SaveReason)>& ask) {
   // Who has only looked at another part of the drawing has nothing to save.
   const auto isChanged = [] { return (shortVariable(L"DBMOD") & ~16) != 0; };
   const auto save = [&] { return kvedCommand(L"_.QSAVE") == RTNORM && !isChanged(); };
-  const auto saveUnderNewName = [] {
-    CKvUiNavDialog dialog(CNavFilterArray{{L"DWG", L"*.dwg"}, {L"DXF", L"*.dxf"}});
-    dialog.SetDialogCaption(L"Save Drawing As");
-    dialog.SetCreatingFile(true);
-    dialog.SetInitialFileName(withExtension(fileName(currentDrawingPath()), L".dwg"));
-    return dialog.DoModal() == IDOK && dialog.GetCount() == 1 && kvedCommand(L"_.SAVEAS", dialog.GetData(0)) == RTNORM;
-  };
   const auto hasFile = [] { return shortVariable(L"DWGTITLED") != 0; };
   while (!hasFile()) {
-    if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !saveUnderNewName()) return false;
+    if (ask(SaveReason::kNoFile) != SaveAnswer::kSave || !letUserNameDrawing()) return false;
   }
   const bool isChangedByUser = isChanged();
   updateTextFields(*curDatabase(), kWhenSent);

@@ -65,6 +65,7 @@ TEST(Keywords, MatchWhatThePromptShows) {
       {L"Undo Close 2P", L"下一点或 [放弃(U)]: ", L"闭合", -1},
       {L"N T _Name Type-it", L"[名称(N)/键入(T)]", L"键入", 1},
       {L"Reference Previous", L"[Reference/reference to Previous]", L"reference to Previous", 1},
+      {L"Turns turnHeight", L"[Turns/turn Height]", L"height", 1},  // the word that has the capitals
       {L"draW DRaw", L"[draW boundary/DRaw order]", L"DRaw order", 1},
       {L"draW DRaw", L"", L"_DRaw", 1},
       {L"Select Boundaries", L"[Select objects/remove Boundaries]", L"remove Boundaries", 1},

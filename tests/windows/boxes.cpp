@@ -90,6 +90,28 @@ TEST(ColorList, OtherColorsAreChosenBeforeTheParentHears) {
   ASSERT_EQ(kvuiGetColors().size(), 1u);
 }
 
+TEST(ColorList, DigitsChooseTheColorOfThatNumber) {
+  ASSERT_EQ(addDialogTemplates("dialog 915 \"Colors\"\ncombo 5\nbuttons\n  button 1 \"OK\""), L"");
+  struct Colors : CDialog {
+    CKvUiTrueColorComboBox list;
+    int chosen = 0, added = 0;
+    Colors() : CDialog(915) {
+      on(CBN_SELCHANGE, 5, [this] { chosen = list.GetCurrentItemColor().colorIndex(); });
+    }
+    void DoDataExchange(CDataExchange& dx) override { DDX_Control(dx, 5, list); }
+    BOOL OnInitDialog() override {
+      CDialog::OnInitDialog();
+      const int before = list.GetCount();
+      for (wchar_t digit : {L'1', L'2', L'0'}) list.SendMessage(WM_CHAR, WPARAM(digit));
+      return added = list.GetCount() - before, TRUE;
+    }
+  } d;
+  answerWindows({L"ok"});
+  EXPECT_EQ(d.DoModal(), IDOK);
+  EXPECT_EQ(d.chosen, 120);
+  EXPECT_EQ(d.added, 1);  // not one for 12, too
+}
+
 TEST(PropertyTree, RowsReportToTheOwner) {
   ASSERT_EQ(
       addDialogTemplates("dialog 916 \"Tool\"\narea PropertyTree 5 width 320 height 130\nbuttons\n  button 1 \"OK\""),
