@@ -146,9 +146,14 @@ class KeepBox final : public QuestionBox {
 
 bool TextEditor::givesUp() {
   if (!edited_.isChanged()) return true;
+  const WhenLeft answer = askWhenLeft();
+  if (answer == WhenLeft::kKeep) state_ = kAccepts;
+  return answer == WhenLeft::kDiscard;
+}
+
+TextEditor::WhenLeft TextEditor::askWhenLeft() {
   const auto answer = KeepBox().DoModal();
-  if (answer != IDNO && answer != KeepBox::kGoOn) state_ = kAccepts;
-  return answer == IDNO;
+  return answer == IDNO ? WhenLeft::kDiscard : answer == KeepBox::kGoOn ? WhenLeft::kGoOn : WhenLeft::kKeep;
 }
 
 // One that belongs to no object yet, as dialogs have, may know nothing of itself.

@@ -15,6 +15,8 @@ class TextEditor {
   // False when the user gave up what he had changed.
   static bool edit(OdDbMText& text);
   static TextEditor* current();  // while one is at work
+  enum class WhenLeft { kKeep, kDiscard, kGoOn };
+  static WhenLeft askWhenLeft();  // by Esc, with something written
 
   // In a copy of the program, which writes the drawing: with what has been written so far.
   static bool hasUnsavedText() { return current() && current()->edited_.isChanged(); }

@@ -268,7 +268,10 @@ std::optional<Replaced> replaceInValue(const OdString& value, OdString old, OdSt
   if (old.empty() && other.empty()) return {};
   const bool inFront = old.empty() || old == L"\\";
   if (other.size() > 1 && other[0] == L'\\') other.erase(0, 1);
-  if (inFront) return Replaced{other + value, [n = other.size()](size_t begin, size_t end) { return PartOfText{begin + n, end + n}; }};
+  if (inFront)
+    return Replaced{other + value, [n = other.size()](size_t begin, size_t end) {
+                      return PartOfText{begin + n, end + n};
+                    }};
   if (old[0] == L'\\') old.erase(0, 1);
   return severalLines ? replaceInLines(value, old, other) : replaceInLine(value, old, other);
 }

@@ -269,7 +269,8 @@ static HostStatus editOne(OdDbObjectId id, int row, int column, const CellTextEd
       if (!kvedEditMTextInteractive(*shown)) return RTCAN;
       text = shown->contents();
       FieldText field;
-      if (!holdsField(*open<OdDbTable>(id), row, column, index, text, field)) common.take(takeCommonFormat(*shown, text));
+      if (!holdsField(*open<OdDbTable>(id), row, column, index, text, field))
+        common.take(takeCommonFormat(*shown, text));
     }
     if (!before.empty() && text == before && !common.own) return RTNORM;
     CellAnswer answer = CellAnswer::kFits;

@@ -432,8 +432,10 @@ void CKvTextFindDlg::stepAside() const {
   for (const double x : {box.minPoint.x, box.maxPoint.x})
     for (const double y : {box.minPoint.y, box.maxPoint.y}) {
       const OdGePoint2d at = lmtfWorld2Screen({x, y, box.minPoint.z});
-      match.left = std::min(match.left, int(at.x) + corner.x), match.right = std::max(match.right, int(at.x) + corner.x);
-      match.top = std::min(match.top, int(at.y) + corner.y), match.bottom = std::max(match.bottom, int(at.y) + corner.y);
+      match.left = std::min(match.left, int(at.x) + corner.x),
+      match.right = std::max(match.right, int(at.x) + corner.x);
+      match.top = std::min(match.top, int(at.y) + corner.y),
+      match.bottom = std::max(match.bottom, int(at.y) + corner.y);
     }
   const auto hidden = [&](CPoint at) {
     const int width = std::min(match.right, at.x + now.Width()) - std::max(match.left, at.x);
