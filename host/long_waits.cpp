@@ -4,6 +4,7 @@
 #include "core/text.h"
 #include "core/translation.h"
 #include "core/user_break.h"
+#include "editor/prompt.h"
 #include "windows/cwnd.h"
 #include "windows/main_window.h"
 #include "windows/screen.h"
@@ -19,6 +20,7 @@ static const wchar_t* endKey() { return screen() ? L"Esc" : L"Ctrl+C"; }
 
 static void tell(const OdString& text) {
   kvutPrintf(L"%s", text);
+  showWaitingPrompt();                                                 // work that only shows the drawing, for one
   screen() ? commandLineWindow()->UpdateWindow() : kvutPrintf(L"\n");  // a terminal shows whole lines
 }
 

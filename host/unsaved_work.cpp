@@ -263,15 +263,22 @@ void UnsavedWork::forget(const OdDbDatabase* saved) {
   copies_.erase(copy);
 }
 
-void UnsavedWork::keep() {
+OdString UnsavedWork::keep() {
   endWriter();
+  OdString lost;
   for (const auto& document : kvDocManagerPtr()->documents()) {
-    if (!isChanged(document.get()) || !createFolder(folder_)) continue;
+    if (!isChanged(document.get())) continue;
     const Copy copy = copyOf(document.get());
-    const bool isKept = write(document.get(), freePath(folder_, copy.name), folder_);
-    if (isKept) removeCopy(automaticCopy(copy.name));
+    const bool isKept = createFolder(folder_) && write(document.get(), freePath(folder_, copy.name), folder_);
+    if (isKept)
+      removeCopy(automaticCopy(copy.name));
+    else
+      lost += (lost.empty() ? L"" : L", ") + document->title();
     copies_.erase(document->database());
   }
+  if (lost.empty()) return {};
+  return formatText(Text{0, L"Unsaved work is lost, because %s cannot be written to: %s"},
+                    fromUtf8(nativePath(folder_)), lost);
 }
 
 // The program itself can't be trusted any more. Another process with the same memory tries to write what is there; the

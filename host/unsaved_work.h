@@ -15,7 +15,7 @@ class UnsavedWork {
   ~UnsavedWork();  // in order: what is still unsaved was given up
   UnsavedWork(const UnsavedWork&) = delete;
 
-  void keep();                                       // nobody is there who could save it
+  OdString keep();  // nobody is there who could save it; answers what couldn't be kept, empty when all was
   void forget(const OdDbDatabase* saved);            // its copy is of no use any more
   bool has(const OdString& path) const;              // a file that an earlier run left
   OdString find(const OdString& name) const;         // its path; empty when it left none of that name

@@ -12,7 +12,6 @@
 #include "annotation/unit_scales.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
-#include "core/value_format.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -415,8 +414,8 @@ bool isScale(const OdDbAnnotationScale& scale, double factor) {
 
 OdString nameOfScale(const OdDbDatabase* database, double factor) {
   if (const OdString known = database ? nameOfKnownScale(*database, factor) : OdString(); !known.empty()) return known;
-  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
-  return factor <= 1 ? L"1:" + number(1 / factor) : number(factor) + L":1";
+  const OdString inUnit = database ? nameInUnit(*database, factor) : OdString();
+  return inUnit.empty() ? nameOfRatio(factor) : inUnit;
 }
 
 OdResult oddbCopyAnnotative(OdDbObject* object, const OdDbObject* source) {

@@ -4,6 +4,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/scale_looks.h"
+#include "core/value_format.h"
 #include "database/database.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
@@ -27,33 +28,48 @@ static OdDbAnnotationScale scaleInFeet(const OdDbDatabase& drawing, const wchar_
   return {formatText(L"1:%g %s", drawingUnits, unit), paperUnits, drawingUnits};
 }
 
-std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
-                                              bool isPaperInInches) {
+// Null: nobody draws in it.
+static const wchar_t* shortNameOf(OdDb::UnitsValue unit) {
   constexpr std::pair<OdDb::UnitsValue, const wchar_t*> units[] = {
       {OdDb::kUnitsInches, L"in"},      {OdDb::kUnitsFeet, L"ft"},       {OdDb::kUnitsMillimeters, L"mm"},
       {OdDb::kUnitsCentimeters, L"cm"}, {OdDb::kUnitsDecimeters, L"dm"}, {OdDb::kUnitsMeters, L"m"},
       {OdDb::kUnitsKilometers, L"km"}};
+  const auto known = std::ranges::find(units, unit, [](const auto& entry) { return entry.first; });
+  return known == std::end(units) ? nullptr : known->second;
+}
+
+static OdDb::UnitsValue unitOfPaper(bool isInInches) {
+  return isInInches ? OdDb::kUnitsInches : OdDb::kUnitsMillimeters;
+}
+
+std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
+                                              bool isPaperInInches) {
   constexpr int ratios[] = {1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000, 2000, 2500, 5000};
   constexpr int largestOfBuildings = 1000;
   constexpr std::pair<int, const wchar_t*> inchesForFoot[] = {
       {4, L"3"},    {8, L"1-1/2"}, {12, L"1"},   {16, L"3/4"},   {24, L"1/2"},  {32, L"3/8"},
       {48, L"1/4"}, {64, L"3/16"}, {96, L"1/8"}, {128, L"3/32"}, {192, L"1/16"}};
-  const auto known = std::ranges::find(units, unit, [](const auto& entry) { return entry.first; });
-  const OdDb::UnitsValue ofPaper = isPaperInInches ? OdDb::kUnitsInches : OdDb::kUnitsMillimeters;
+  const wchar_t* const known = shortNameOf(unit);
+  const OdDb::UnitsValue ofPaper = unitOfPaper(isPaperInInches);
   std::vector<OdDbAnnotationScale> scales;
-  if (known == std::end(units) || unit == ofPaper) return scales;
+  if (!known || unit == ofPaper) return scales;
   const double paperUnits = oddbGetUnitsConversion(unit, ofPaper);
   if (unit == OdDb::kUnitsInches || unit == OdDb::kUnitsFeet)
     for (const auto& [ratio, inches] : inchesForFoot)
-      scales.push_back(scaleInFeet(drawing, inches, known->second, paperUnits, ratio));
+      scales.push_back(scaleInFeet(drawing, inches, known, paperUnits, ratio));
   const bool isForLand = unit == OdDb::kUnitsMeters || unit == OdDb::kUnitsKilometers;
   for (int ratio : ratios) {
     if (ratio > largestOfBuildings && !isForLand) break;
-    const OdString name = formatText(L"1:%d %s", ratio, known->second);
+    const OdString name = formatText(L"1:%d %s", ratio, known);
     const auto own = getAnnotataiveScale(&drawing, name);
     scales.push_back(own ? *own : OdDbAnnotationScale(name, paperUnits, ratio));
   }
   return scales;
+}
+
+OdString nameOfRatio(double factor) {
+  const auto number = [](double ratio) { return ValueFormat(L"%lu2%pr2%zs8").text(ratio); };
+  return factor <= 1 ? L"1:" + number(1 / factor) : number(factor) + L":1";
 }
 
 // Those that new drawings begin with, like 1:50 or 10:1: nobody has made them for this one.
@@ -102,6 +118,16 @@ static bool isPaperInInches(const OdDbDatabase& drawing) {
 
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing) {
   return offeredScales(drawing, isPaperInInches(drawing));
+}
+
+double paperUnitsInUnit(const OdDbDatabase& drawing) {
+  const OdDb::UnitsValue unit = drawing.insunits();
+  return shortNameOf(unit) ? oddbGetUnitsConversion(unit, unitOfPaper(isPaperInInches(drawing))) : 1;
+}
+
+OdString nameInUnit(const OdDbDatabase& drawing, double factor) {
+  const double paperUnits = paperUnitsInUnit(drawing);
+  return paperUnits == 1 ? OdString() : nameOfRatio(factor / paperUnits) + L" " + shortNameOf(drawing.insunits());
 }
 
 OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor) {

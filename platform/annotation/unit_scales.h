@@ -10,6 +10,10 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
 // To choose from: those in the drawing's unit, then the others of its list.
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches);
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing);  // for the sheet at work
+// Of the paper at work in one of the drawing; 1 where nobody says what that is.
+double paperUnitsInUnit(const OdDbDatabase& drawing);
+OdString nameOfRatio(double factor);                              // "1:2.5"
+OdString nameInUnit(const OdDbDatabase& drawing, double factor);  // "1:1308 m"; empty where the paper has the same unit
 OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor);  // empty: neither the unit nor the list has one
 OdDbAnnotationScale takeScale(OdDbDatabase& drawing, const OdDbAnnotationScale& scale);
 std::unique_ptr<OdDbAnnotationScale> takeScale(OdDbDatabase& drawing, const OdString& name);  // null: none is offered

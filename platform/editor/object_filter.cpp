@@ -218,6 +218,14 @@ bool ObjectFilter::test(const Node& node, Subject& subject) {
   return !present && usualValue(node.value.type, usual) && compare(node, usual);
 }
 
+bool ObjectFilter::namesPictures(const Node& node) {
+  if (node.rule == Rule::kNot) return false;
+  if (node.rule != Rule::kValue) return std::ranges::any_of(node.parts, namesPictures);
+  if (node.value.type != 0 || !isText(node.value)) return false;
+  const OdString name = node.value.text().upper();
+  return name.find(L"IMAGE") != name.npos || name.find(L"UNDERLAY") != name.npos;
+}
+
 bool ObjectFilter::accepts(OdDbObjectId id) const {
   Subject subject(id);
   return !fault_ && test(root_, subject);

@@ -25,6 +25,7 @@ class ObjectFilter {
   int fault() const { return fault_; }
   bool isEmpty() const { return root_.parts.empty(); }
   bool accepts(OdDbObjectId id) const;
+  bool isForPictures() const { return namesPictures(root_); }  // it asks for images or underlays by name
 
  private:
   enum class Rule { kAnd, kOr, kXor, kNot, kValue };
@@ -40,6 +41,7 @@ class ObjectFilter {
   void read(const OdResBufList& items, size_t& at, Node& node, const wchar_t* end, int depth);
   void readValue(const OdResBufList& items, size_t& at, Node& node);
   void fail(Fault fault) { fault_ = fault_ ? fault_ : fault; }
+  static bool namesPictures(const Node& node);
   static bool test(const Node& node, Subject& subject);
   static bool compare(const Node& node, const OdResBuf& found);
 

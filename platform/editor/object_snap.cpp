@@ -1,5 +1,6 @@
 #include "editor/object_snap.h"
 
+#include "annotation/dimension.h"
 #include "annotation/hatch.h"
 #include "blocks/block_contents.h"
 #include "core/variables.h"
@@ -139,14 +140,16 @@ bool isStraight(const OdDbEntity& entity) {
   return shape && shape->isLinear();
 }
 
-// Keeps the candidate that looks nearest to the cursor.
+// Keeps the candidate that looks nearest to the cursor. Where the end of an object is in reach, parts of dimensions
+// come after it: extension lines begin right beside the corners that they measure.
 class Nearest {
  public:
-  Nearest(const OdGePoint3d& cursor, OsnapPointRef& found)
+  Nearest(const OdGePoint3d& cursor, double reach, OsnapPointRef& found)
       : toDisplay_(currentView().perspective ? OdGeMatrix3d::worldToPlane(sightOf(cursor))
                                              : lmutads::getCurViewWcs2DcsMatrix()),
         sight_(ViewPrism::all(currentGsView())),
         cursor_(shown(cursor)),
+        reach_(reach),
         found_(found) {}
 
   // From now on objects and points are those that a viewport of the sheet shows.
@@ -159,7 +162,9 @@ class Nearest {
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
     const double distance = shown(point).distanceTo(cursor_);
-    if (distance >= best_ && !all) return;
+    const bool isOfDimension = std::ranges::any_of(objects, isInDimension);
+    if (!isOfDimension && distance <= reach_) isEndInReach_ |= snap == Snap::kEnd || snap == Snap::kIntersection;
+    if (distance >= (isOfDimension ? bestOfDimensions_ : best_) && !all) return;
     OsnapPointRef offered;
     offered.snap = snap, offered.point = point, offered.isThroughViewport = viewport_;
     for (const SelectedObject* object : objects) {
@@ -170,22 +175,43 @@ class Nearest {
       offered.paths.last().insertAt(0, viewport_->viewport);
       offered.transforms.last() = viewport_->toSheet * offered.transforms.last();
     }
-    if (all) all->emplace(distance, offered);
-    if (distance < best_) best_ = distance, found_ = std::move(offered);
+    if (isOfDimension) {
+      bestOfDimensions_ = std::min(distance, bestOfDimensions_);
+      ofDimensions_.emplace_back(distance, std::move(offered));
+    } else {
+      take(distance, std::move(offered));
+    }
+  }
+  // After all were offered: is there any?
+  bool decide() {
+    for (auto& [distance, offered] : ofDimensions_) take(distance + (isEndInReach_ ? reach_ : 0), std::move(offered));
+    ofDimensions_.clear();
+    return best_ < 1e300;
   }
   OdGePoint2d shown(const OdGePoint3d& point) const {
     return (sight_.perspective.distance > 0 ? sight_.seen(point) : toDisplay_ * point).convert2d();
   }
   const OdGeMatrix3d& toDisplay() const { return toDisplay_; }
-  bool any() const { return best_ < 1e300; }
 
  private:
+  static bool isInDimension(const SelectedObject* object) {
+    const auto isDimension = [](OdDbObjectId id) { return id.objectClass()->isDerivedFrom(OdDbDimension::desc()); };
+    return isDimension(object->id) || std::ranges::any_of(object->path, isDimension);
+  }
+  void take(double distance, OsnapPointRef&& offered) {
+    if (all) all->emplace(distance, offered);
+    if (distance < best_) best_ = distance, found_ = std::move(offered);
+  }
+
   OdGeMatrix3d toDisplay_;
   ViewPrism sight_;
   OdGePoint2d cursor_;
+  double reach_;
   OsnapPointRef& found_;
   const ViewportObjects* viewport_ = nullptr;
-  double best_ = 1e300;
+  double best_ = 1e300, bestOfDimensions_ = 1e300;
+  std::vector<std::pair<double, OsnapPointRef>> ofDimensions_;
+  bool isEndInReach_ = false;
 };
 
 }  // namespace
@@ -272,9 +298,9 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
     return objects;
   };
   const OdGePoint3d last = kvdbUcs2Wcs(session.lastPoint);
-  Nearest nearest(point, found);
-  nearest.all = all;
   const OdGsView view = currentGsView();
+  Nearest nearest(point, aperture * view.pixelSize(), found);
+  nearest.all = all;
   const ViewPrism around = ViewPrism::aperture(view, point, aperture);
   std::optional<FacesInFront> faces;
   const auto isHidden = [&](const OdGePoint3d& p) {
@@ -290,7 +316,7 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
     offerSnaps(session, wanted(shown.objects), toModel * point, toModel * last, modes, around.within(shown.toSheet),
                nearest);
   }
-  return nearest.any();
+  return nearest.decide();
 }
 
 bool snapNear(const EditorSession& session, const OdGePoint3d& point, int modes, OsnapPointRef& found,

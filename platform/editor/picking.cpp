@@ -29,6 +29,11 @@ PreferredObjects::PreferredObjects(const OdRxClass* type)
     : PreferredObjects([type](OdDbObjectId id) { return id.objectClass()->isDerivedFrom(type); }) {}
 PreferredObjects::~PreferredObjects() { isWanted = outer_; }
 
+static bool picturesWithin = false;
+
+PicturesPickedWithin::PicturesPickedWithin(bool on) : outer_(std::exchange(picturesWithin, on)) {}
+PicturesPickedWithin::~PicturesPickedWithin() { picturesWithin = outer_; }
+
 int (*chooseObject)(const OdArray<SelectedObject>&) = nullptr;
 
 namespace {
@@ -82,9 +87,12 @@ std::deque<Met> hitsIn(const OdGsView& view, const ViewPrism& region, bool cross
 std::vector<Found> hitsAround(const OdGsView& view, const ViewPrism& box,
                               OdDbObjectId space = lmutads::getCurrentSpaceId()) {
   std::vector<Found> found;
-  eachPicked(candidatesIn(view, box, space), view, box, [&](OdDbObjectId id, Hit&& at) {
-    found.push_back({id, std::move(at)});
-  });
+  eachPicked(
+      candidatesIn(view, box, space), view, box,
+      [&](OdDbObjectId id, Hit&& at) {
+        found.push_back({id, std::move(at)});
+      },
+      picturesWithin);
   std::reverse(found.begin(), found.end());
   std::ranges::stable_sort(found, {}, [&](const Found& one) {
     return std::pair(one.hit.distance, view.faces ? -std::round(one.hit.depth / view.pixelSize()) : 0);
@@ -224,7 +232,7 @@ OdArray<SelectedObject> objectsAt(const OdGePoint3d& point, int what) {
       if ((*isWanted)(found.id)) return {pickedObject(found, wcs, what)};
   }
   Found found;
-  found.id = entityAt(lmutads::getCurrentSpaceId(), view, box, found.hit);
+  found.id = entityAt(lmutads::getCurrentSpaceId(), view, box, found.hit, {}, picturesWithin);
   if (found.id) objects.append(pickedObject(found, wcs, what));
   return objects;
 }
@@ -273,8 +281,9 @@ OdDbObjectId viewportAt(const OdGePoint3d& point, SelectedObject& shown) {
   forEachViewportAt(onSheet, [&](const OdDbViewport& viewport, const OdGsView& view) {
     const OdGePoint3d inModel = viewport.modelToPaper().inverse() * onSheet;
     Found found;
-    found.id = entityAt(viewport.database()->getModelSpaceId(), view,
-                        ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit);
+    found.id =
+        entityAt(viewport.database()->getModelSpaceId(), view,
+                 ViewPrism::aperture(view, inModel, shortVariable(L"PICKBOX", 3)), found.hit, {}, picturesWithin);
     if (!found.id) return true;
     shown = pickedObject(found, found.hit.point, kInnermostParts);
     id = viewport.objectId();

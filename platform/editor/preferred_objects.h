@@ -17,3 +17,15 @@ class PreferredObjects {
   const Test isWanted_;
   const Test* const outer_;
 };
+
+// While it lives, a click anywhere in a picture takes it, where no line is nearer. Else only its edges count: what is
+// drawn over a scan is selected with frames that begin in it.
+class PicturesPickedWithin {
+ public:
+  explicit PicturesPickedWithin(bool on);
+  PicturesPickedWithin(const PicturesPickedWithin&) = delete;
+  ~PicturesPickedWithin();
+
+ private:
+  const bool outer_;
+};

@@ -25,8 +25,13 @@ Answer cancelled(EditorSession& session, bool byUser) {
   return escape;
 }
 
+const EditorSession* waiting = nullptr;  // for the user's answer
+size_t commandsWaiting = 0;
+
 // Messages and idle work of palettes. True when an answer or the end of the prompt came out of it.
 bool letOthersWork(EditorSession& session) {
+  const Held<const EditorSession*> asks(waiting, &session);
+  const Held<size_t> commands(commandsWaiting, session.running.size());
   const size_t received = session.input.received();
   bool settled = false;
   auto changed = [&] { return session.input.received() != received || session.cancelRequested; };
@@ -64,6 +69,10 @@ Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
 }
 
 }  // namespace
+
+void showWaitingPrompt() {
+  if (waiting == &session() && session().running.size() == commandsWaiting) showPrompt(shownPrompt());
+}
 
 void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand) {
   session.cursor = point;

@@ -53,6 +53,9 @@ class Prompt {
 // Null when the number may be used.
 const wchar_t* reasonAgainst(double value, bool noZero, bool noNegative);
 
+// Below a message that came while the user was asked. Nothing happens when a command is at work.
+void showWaitingPrompt();
+
 // Moves the cursor and tells who watches it. UCS.
 void cursorAt(EditorSession& session, const OdGePoint3d& point, const std::optional<OdGePoint3d>& hand = {});
 

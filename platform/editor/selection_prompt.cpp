@@ -250,6 +250,7 @@ HostStatus SelectionRun::askUser() {
   kvedRedraw(set_, kHighlightEntity);
   const HoveredObject hovered(set_);
   std::optional<PreferredObjects> passing;
+  const PicturesPickedWithin pictures(filter_.isForPictures());
   if (!filter_.isEmpty()) passing.emplace([this](OdDbObjectId id) { return filter_.accepts(id); });
   for (;;) {
     session_.keywords = keywords;  // each prompt uses them up

@@ -115,7 +115,8 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
         best = std::move(offer);
     }
   }
-  bool isPick = false;  // texts are met between their letters, too
+  bool isPick = false;                      // texts are met between their letters, too
+  bool picturesWithin = true;               // pictures are met between their edges, too
   bool isOutside = false, isDrawn = false;  // a part lies outside; there is anything at all
 
   bool regenAbort() const override { return isEnclosed ? isDrawn : !crossing_ && isOutside; }
@@ -158,6 +159,7 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     }
     if (seen.empty()) return;
     if (hidesOthers()) cover->add(seen);
+    if (isPicture_ && !picturesWithin) return;
     // The region may lie within the filled area; a fence there starts in it.
     const OdGePoint2d inside = region_.isFence ? region_.polygon[0] : middle_;
     int depth = 0;
@@ -169,6 +171,13 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
     if (fill.isNonZero ? depth == 0 : depth % 2 == 0) return;
     const OdGePoint3d at = region_.worldOf(OdGePoint3d(inside, seen[0][0].z));
     offer(at, at, 0, Part::kArea);
+  }
+
+  void imageOut(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v,
+                const Pixels& pixels) override {
+    isPicture_ = true;
+    OdGiBaseVectorizer::imageOut(origin, u, v, pixels);
+    isPicture_ = false;
   }
 
   void textOut(const TextShape& shape, const OdGeMatrix3d& placed) override {
@@ -338,16 +347,17 @@ class HitTester final : public OdGiBaseVectorizer, public FaceDisplay {
   bool crossing_;
   OdGePoint2d middle_;
   double size_, slack_ = 0;
-  bool isIsoline_ = false;
+  bool isIsoline_ = false, isPicture_ = false;
   bool isWindow_;  // convex: its corners tell all
   OdGePoint2dArray flat_;
 };
 
 bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& context, const ViewPrism& region,
-          bool crossing, Hit& hit, bool isEnclosed = false, const OdGiClipBoundary* frame = nullptr) {
+          bool crossing, Hit& hit, bool picturesWithin = true, bool isEnclosed = false,
+          const OdGiClipBoundary* frame = nullptr) {
   if (!entity || region.polygon.size() < 2) return false;
   HitTester tester(view, &context, region, crossing);
-  tester.isEnclosed = isEnclosed;
+  tester.isEnclosed = isEnclosed, tester.picturesWithin = picturesWithin;
   if (frame) tester.pushClipBoundary(*frame);
   tester.draw(entity);
   if (!crossing) {
@@ -362,14 +372,14 @@ bool test(const OdDbEntity* entity, const OdGsView& view, const OdGiContext& con
 // What shows in a region, of the entities that are named one after another.
 void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)>& forEach, const OdGsView& view,
               const OdGiContext& context, const ViewPrism& region,
-              const std::function<void(OdDbObjectId, Hit&&)>& found) {
+              const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin) {
   if (region.polygon.size() < 2) return;
   if (!view.faces) {
     return forEach([&](OdDbObjectId id) {
       const auto entity = open<OdDbEntity>(id);
       if (!entity) return;
       HitTester tester(view, &context, region, true);
-      tester.isPick = true;
+      tester.isPick = true, tester.picturesWithin = picturesWithin;
       tester.draw(entity.get());
       if (tester.best) found(id, std::move(*tester.best));
     });
@@ -380,7 +390,7 @@ void eachSeen(const std::function<void(const std::function<void(OdDbObjectId)>&)
     auto entity = open<OdDbEntity>(id);
     if (!entity) return;
     auto tester = std::make_unique<HitTester>(view, &context, region, true);
-    tester->cover = &cover, tester->isPick = true;
+    tester->cover = &cover, tester->isPick = true, tester->picturesWithin = picturesWithin;
     tester->draw(entity.get());
     if (!tester->offers.empty()) testers.emplace_back(id, std::move(tester));
   });
@@ -421,25 +431,26 @@ void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region
     // An annotative object may look different at this scale.
     const bool isInside = encloses && entity && box.isValid() && entity->extensionDictionary().isNull() &&
                           id.objectClass() != OdDbLight::desc() && encloses(box);
-    if (Hit at; test(entity.get(), view, context, region, crossing, at, isInside, frame)) found(id, std::move(at));
+    if (Hit at; test(entity.get(), view, context, region, crossing, at, false, isInside, frame))
+      found(id, std::move(at));
   }
   OdDbObjectIdArray signs;
   visitSigns(block, view, region, [&](OdDbObjectId id) { return signs.append(id), true; });
   for (OdDbObjectId id : signs) {
     const auto entity = open<OdDbEntity>(id);
-    if (Hit at; test(entity.get(), view, context, region, crossing, at, false, frame)) found(id, std::move(at));
+    if (Hit at; test(entity.get(), view, context, region, crossing, at, false, false, frame)) found(id, std::move(at));
   }
 }
 
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
-                const std::function<void(OdDbObjectId, Hit&&)>& found) {
+                const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin) {
   if (ids.isEmpty()) return;
   const OdGiContextForDbDatabase context(ids[0].database(), view.viewportId());
-  eachSeen([&](const auto& test) { std::ranges::for_each(ids, test); }, view, context, box, found);
+  eachSeen([&](const auto& test) { std::ranges::for_each(ids, test); }, view, context, box, found, picturesWithin);
 }
 
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& best,
-                      const std::function<bool(OdDbObjectId)>& isWanted) {
+                      const std::function<bool(OdDbObjectId)>& isWanted, bool picturesWithin) {
   OdGiContextForDbDatabase context(block.database(), view.viewportId());
   OdDbObjectId found;
   const auto placeOf = drawingPlaces(block);
@@ -450,13 +461,16 @@ OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism&
     };
     visit(block, region, look), visitSigns(block, view, region, look);
   };
-  eachSeen(forEach, view, context, region, [&](OdDbObjectId id, Hit&& at) {
-    const double closer = best.distance - at.distance;
-    const double tie = std::max({1e-6 * view.pixelSize(), at.slack, best.slack});
-    if (found.isNull() || closer > tie ||
-        (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
-      best = std::move(at), found = id;
-    }
-  });
+  eachSeen(
+      forEach, view, context, region,
+      [&](OdDbObjectId id, Hit&& at) {
+        const double closer = best.distance - at.distance;
+        const double tie = std::max({1e-6 * view.pixelSize(), at.slack, best.slack});
+        if (found.isNull() || closer > tie ||
+            (closer > -tie && (at.depth > best.depth + tie || placeOf(id) > placeOf(found)))) {
+          best = std::move(at), found = id;
+        }
+      },
+      picturesWithin);
   return found;
 }

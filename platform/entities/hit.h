@@ -27,12 +27,13 @@ bool hit(const OdDbEntity* entity, const OdGsView& view, const ViewPrism& region
 void eachHit(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& region, bool crossing,
              const std::function<void(OdDbObjectId, Hit&&)>& found);
 // The same for all in a block, back to front. What lies well inside isn't looked at closely. Beyond the frame, where
-// there is one, nothing can be met.
+// there is one, nothing can be met. Pictures are met at their edges alone.
 void eachHitIn(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, bool crossing,
                const std::function<void(OdDbObjectId, Hit&&)>& found, const OdGiClipBoundary* frame = nullptr);
-// What can be seen in a pick box: where faces hide what lies behind them, that isn't there.
+// What can be seen in a pick box: where faces hide what lies behind them, that isn't there. Pictures are met at their
+// edges, or anywhere within.
 void eachPicked(const OdDbObjectIdArray& ids, const OdGsView& view, const ViewPrism& box,
-                const std::function<void(OdDbObjectId, Hit&&)>& found);
+                const std::function<void(OdDbObjectId, Hit&&)>& found, bool picturesWithin = false);
 // The entity under the cursor: of several the nearest, the topmost of equals. Null when there is none.
 OdDbObjectId entityAt(OdDbObjectId block, const OdGsView& view, const ViewPrism& region, Hit& hit,
-                      const std::function<bool(OdDbObjectId)>& isWanted = {});
+                      const std::function<bool(OdDbObjectId)>& isWanted = {}, bool picturesWithin = false);

@@ -12,12 +12,15 @@
 #include "database/styles/layer_record.h"
 #include "database/styles/text_style.h"
 #include "entities/box_tree.h"
+#include "entities/curve.h"
 #include "entities/drawing_context.h"
 #include "entities/light.h"
 #include "entities/other_scales.h"
 #include "entities/point.h"
+#include "entities/seen_extents.h"
 #include "entities/shared_measures.h"
 #include "entities/viewport.h"
+#include "geometry/plane.h"
 #include "graphics/drawn_extents.h"
 
 namespace {
@@ -498,14 +501,19 @@ class BlocksWithLayers {
 
 }  // namespace
 
-OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
-  OdGeExtents3d all;
-  if (!block.database()) return all;
+static std::unordered_set<OdDbObjectId> frozenLayers(OdDbDatabase& drawing, OdDbObjectId viewport) {
   std::unordered_set<OdDbObjectId> frozen;
-  for (OdDbObjectId id : block.database()->getLayerTable()->newIterator())
+  for (OdDbObjectId id : drawing.getLayerTable()->newIterator())
     if (open<OdDbLayerTableRecord>(id)->isFrozen()) frozen.insert(id);
   if (const auto shown = open<OdDbViewport>(viewport))
     frozen.insert(shown->getFrozenLayerList().begin(), shown->getFrozenLayerList().end());
+  return frozen;
+}
+
+OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
+  OdGeExtents3d all;
+  if (!block.database()) return all;
+  const std::unordered_set<OdDbObjectId> frozen = frozenLayers(*block.database(), viewport);
   if (frozen.empty()) return extentsOf(block);
   BlocksWithLayers partlyFrozen(frozen);
   const OdGiContextForDbDatabase context(block.database(), viewport);
@@ -513,6 +521,69 @@ OdGeExtents3d thawedExtentsOf(OdDbObjectId block, OdDbObjectId viewport) {
     const auto entity = open<OdDbEntity>(entry.id);
     if (!entity || frozen.contains(entity->layerId())) return true;
     all.addExt(partlyFrozen.contain(entity->blockTableRecord()) ? drawnExtents(*entity, &context) : entry.box);
+    return true;
+  });
+  return all;
+}
+
+// Boxes along the world's axes stay boxes along those of the view.
+static bool keepsBoxes(const OdGeMatrix3d& toView) {
+  return std::ranges::all_of(std::array{0, 1}, [&](int row) {
+    return std::ranges::count_if(std::array{0, 1, 2}, [&](int i) { return std::abs(toView[row][i]) > 1e-9; }) < 2;
+  });
+}
+
+static OdGeExtents3d turned(OdGeExtents3d box, const OdGeMatrix3d& toView) {
+  if (box.isValid()) box.transformBy(toView);
+  return box;
+}
+
+// Around what is drawn, where that is flat or consists of curves; round bodies have outlines that are no curves of
+// theirs.
+static OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeExtents3d& box, const OdGeMatrix3d& toView,
+                                 const OdGiContext* context) {
+  OdGeExtents3d all = turned(box, toView), drawn;
+  if (!all.isValid() || keepsBoxes(toView)) return all;
+  OdGePlane plane;
+  OdDb::Planarity planarity;
+  if (!entity.blockTableRecord().isNull() && !castTo<OdDbViewport>(&entity)) {
+    std::unique_ptr<OdDbEntity> copy;  // that knows how to be quick with large blocks
+    if (entity.getTransformedCopy(toView, copy) == eOk) copy->getGeomExtents(drawn);
+  } else if (castTo<OdDbCurve>(&entity) || entity.getPlane(plane, planarity) == eOk) {
+    drawn = drawnExtents(entity, context, &toView);
+  }
+  if (!drawn.isValid()) return all;
+  for (double OdGePoint3d::*axis : {&OdGePoint3d::x, &OdGePoint3d::y, &OdGePoint3d::z}) {
+    const double least = all.minPoint.*axis, most = all.maxPoint.*axis;
+    all.minPoint.*axis = std::clamp(drawn.minPoint.*axis, least, most);
+    all.maxPoint.*axis = std::clamp(drawn.maxPoint.*axis, least, most);
+  }
+  return all;
+}
+
+OdGeExtents3d seenExtents(const OdDbEntity& entity, const OdGeMatrix3d& toView) {
+  OdGeExtents3d box;
+  const OdGiContextForDbDatabase context(entity.database(), {});
+  return entity.getGeomExtents(box) == eOk ? seenExtents(entity, box, toView, &context) : OdGeExtents3d();
+}
+
+OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdGeMatrix3d& toView) {
+  if (!block.database() || keepsBoxes(toView)) return turned(thawedExtentsOf(block, viewport), toView);
+  const std::unordered_set<OdDbObjectId> frozen = frozenLayers(*block.database(), viewport);
+  BlocksWithLayers partlyFrozen(frozen);
+  const OdGiContextForDbDatabase context(block.database(), viewport);
+  OdGeExtents3d all;
+  int closerLooks = 10000;  // where more lie at the edges of the view, their boxes will do
+  const auto reachesOut = [&, isOutside = reachesOutOf(all)](const OdGeExtents3d& box) {
+    return isOutside(turned(box, toView));
+  };
+  indexes().upToDate(block).boxes.visit(reachesOut, [&](const BoxTree::Entry& entry) {
+    const auto entity = open<OdDbEntity>(entry.id);
+    if (!entity || frozen.contains(entity->layerId())) return true;
+    if (!frozen.empty() && partlyFrozen.contain(entity->blockTableRecord()))
+      all.addExt(drawnExtents(*entity, &context, &toView));
+    else
+      all.addExt(closerLooks-- > 0 ? seenExtents(*entity, entry.box, toView, &context) : turned(entry.box, toView));
     return true;
   });
   return all;

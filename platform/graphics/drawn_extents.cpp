@@ -75,9 +75,10 @@ class ExtentsTaker final : public OdGiBaseVectorizer {
 
 }  // namespace
 
-OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context) {
+OdGeExtents3d drawnExtents(const OdGiDrawable& drawable, const OdGiContext* context, const OdGeMatrix3d* turn) {
   OdGsView view;
   ExtentsTaker taker(view, context);
+  if (turn) taker.pushModelTransform(*turn);
   taker.draw(&drawable);
   return taker.isEndless ? OdGeExtents3d() : taker.box;
 }

@@ -209,13 +209,17 @@ static void addPage(std::unique_ptr<Canvas>& canvas, std::wstring_view path, OdD
   constexpr double pointsPerMillimetre = 72 / 25.4;
   ViewValues look = currentLook(*layout);
   const Page page = pageOf(*layout, look);
-  const int width = int(std::ceil(page.width * pointsPerMillimetre));
-  const int height = int(std::ceil(page.height * pointsPerMillimetre));
-  OdGsView view = viewOfAll(space, width, height);
+  const auto inPoints = [&](double millimetres) {
+    const double points = millimetres * pointsPerMillimetre;
+    return isPdf ? points : std::ceil(points);  // the frames of EPS files are whole
+  };
+  const double width = inPoints(page.width), height = inPoints(page.height);
+  OdGsView view = viewOfAll(space, int(std::ceil(width)), int(std::ceil(height)));  // its edges lie beyond the page
   if (page.unitsInMillimetre) {
     const double unitsInPoint = *page.unitsInMillimetre / pointsPerMillimetre;
     view.setView(look.target, look.direction, look.twist,
-                 page.corner + OdGeVector2d(width, height) * (unitsInPoint / 2), height * unitsInPoint);
+                 page.corner + OdGeVector2d(view.width() / 2.0, height - view.height() / 2.0) * unitsInPoint,
+                 view.height() * unitsInPoint);
   } else if (const OdGeExtents3d all = extentsOf(space); all.isValid()) {
     view.setView(look.target, look.direction, look.twist, {}, 1);
     view.zoomExtents(all.minPoint, all.maxPoint);

@@ -86,12 +86,14 @@ HostStatus CKvSubInsertCmd::insertAnnotation(bool isAnnotative) {
 }
 
 // "Door 1,2 1 1 0": behind the name of a block that is there the line may go on with a point or an option. "Door 2" is
-// another block.
+// another block. Tabs stand between the cells of a spreadsheet.
 static void takeNameOnly(OdString& answer) {
+  constexpr const wchar_t* blanks = L" \t";
   if (isBlockDefined(answer)) return;
-  for (size_t blank = answer.rfind(L' '); blank != answer.npos && blank; blank = answer.rfind(L' ', blank - 1)) {
+  for (size_t blank = answer.find_last_of(blanks); blank != answer.npos && blank;
+       blank = answer.find_last_of(blanks, blank - 1)) {
     const OdString name = OdString(answer.substr(0, blank)).trim();
-    const OdString rest(answer.substr(blank + 1)), next(rest.substr(0, rest.find(L' ')));
+    const OdString rest(answer.substr(blank + 1)), next(rest.substr(0, rest.find_first_of(blanks)));
     const bool goesOn = next.find(L',') != next.npos || (next.size() == 1 && std::iswalpha(wint_t(next[0])));
     if (!goesOn || !isBlockDefined(name)) continue;
     session().feed().typeNext(rest + L"\n");

@@ -106,14 +106,14 @@ HostStatus fileFromCommandLine(const OdString& extension, const OdString& defaul
 }  // namespace
 
 Pixels pictureOfScreen(const SelectionSet& objects) {
-  if (objects.isEmpty()) return pictureOfScreen();
+  if (objects.isEmpty()) return pictureOfDrawing();
   const OdGsView view = currentGsView();
   OdArray<Opened<OdDbEntity>> opened;
   OdArray<const OdGiDrawable*> shown;
   for (OdDbObjectId id : inDrawOrder(objects.ids())) {
     if (auto entity = open<OdDbEntity>(id)) shown.append(entity.get()), opened.push_back(std::move(entity));
   }
-  return drawPicture(view, shown, view.width(), view.height(), PictureOptions().background);
+  return drawPicture(view, shown, view.width(), view.height(), spaceOnScreen().options.background);
 }
 
 HostStatus getOutputFileName(const OdString& extension, OdString& file, bool forceDialog) {

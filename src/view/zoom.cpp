@@ -190,9 +190,9 @@ HostStatus CKvZoomCmd::zoomWindow() {
 }
 
 HostStatus CKvZoomCmd::zoomAll() {
-  OdGeExtents3d box = drawingLimits();
-  box.addExt(thawedExtents());
-  return zoomToBox(box);
+  OdGePoint3dArray seen = cornersOfThawed();
+  for (const OdGePoint3d& corner : cornersInDisplay(drawingLimits())) seen.push_back(corner);
+  return zoomToPoints(seen);
 }
 
 HostStatus CKvZoomCmd::zoomVmax() {
@@ -278,9 +278,8 @@ HostStatus CKvZoomCmd::zoomObject() {
   OdGePoint3dArray seen;
   for (const SelectedObject& object : selection) {
     const auto entity = open<OdDbEntity>(object.id);
-    OdGeExtents3d box;
-    if (!entity || isSheetViewport(object.id) || entity->getGeomExtents(box) != eOk) continue;
-    for (const OdGePoint3d& corner : cornersInDisplay(box)) seen.push_back(OdGePoint3d(corner));
+    if (!entity || isSheetViewport(object.id)) continue;
+    for (const OdGePoint3d& corner : cornersInDisplay(*entity)) seen.push_back(corner);
   }
   return zoomToPoints(seen);
 }

@@ -6,7 +6,7 @@
 #include "editor/current_ucs.h"
 #include "editor/document.h"
 #include "editor/views.h"
-#include "entities/spatial_index.h"
+#include "entities/seen_extents.h"
 
 OdGePoint2d fitExtentsToView(const OdGeMatrix3d& worldToView, OdGePoint2d window, double margin, const OdGePoint3d& min,
                              const OdGePoint3d& max) {
@@ -41,16 +41,15 @@ void zoomPlanForSpace(const OdGeMatrix3d& coordinateSystem) {
     window = {viewport->width(), viewport->height()};
     margin = 0.5;
   }
-  const OdGeExtents3d all = thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId());
+  const OdGeExtents3d all = seenExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId(), toView);
   if (!all.isValid()) {  // nothing shows yet
     view.width = view.height = 1;
     view.center = {};
   } else {
-    const OdGePoint2d size = fitExtentsToView(toView, window, margin, all.minPoint, all.maxPoint);
+    const OdGePoint2d size = fitExtentsToView({}, window, margin, all.minPoint, all.maxPoint);
     view.width = size.x;
     view.height = size.y;
-    view.center =
-        (toView * lerp(all.minPoint, all.maxPoint, 0.5)).convert2d() - (toView * view.target).convert2d().asVector();
+    view.center = all.center().convert2d() - (toView * view.target).convert2d().asVector();
   }
   setCurrentView(view);
 }

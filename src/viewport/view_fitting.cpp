@@ -12,7 +12,8 @@
 #include "editor/output.h"
 #include "editor/refusal.h"
 #include "editor/views.h"
-#include "entities/spatial_index.h"
+#include "entities/seen_extents.h"
+#include "graphics/view.h"
 
 namespace {
 
@@ -44,13 +45,27 @@ HostStatus setViewHeightAt(double height, OdGePoint2d center, Margin margin) {
   return setCurrentView(view);
 }
 
-OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box) {
-  const OdGeMatrix3d toDisplay = lmutads::getCurViewWcs2DcsMatrix();
+static OdGePoint3dArray cornersOf(const OdGeExtents3d& box) {
   const OdGePoint3d &a = box.minPoint, &b = box.maxPoint;
   OdGePoint3dArray corners;
-  for (int i = 0; i < 8; ++i)
-    corners.push_back(toDisplay * OdGePoint3d(i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z));
+  for (int i = 0; i < 8 && box.isValid(); ++i)
+    corners.push_back(OdGePoint3d(i & 1 ? b.x : a.x, i & 2 ? b.y : a.y, i & 4 ? b.z : a.z));
   return corners;
+}
+
+OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box) {
+  OdGePoint3dArray corners = cornersOf(box);
+  for (OdGePoint3d& corner : corners) corner.transformBy(lmutads::getCurViewWcs2DcsMatrix());
+  return corners;
+}
+
+OdGePoint3dArray cornersInDisplay(const OdDbEntity& entity) {
+  return cornersOf(seenExtents(entity, lmutads::getCurViewWcs2DcsMatrix()));
+}
+
+OdGePoint3dArray cornersOfThawed() {
+  return cornersOf(
+      seenExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId(), lmutads::getCurViewWcs2DcsMatrix()));
 }
 
 HostStatus zoomToWindow(OdGePoint2d corner, OdGePoint2d other, Margin margin) {
@@ -93,9 +108,7 @@ HostStatus zoomToWindow(const OdGePoint3d& corner, const OdGePoint3d& other) {
   return zoomToPoints({inDepth(a), inDepth(b)}, Margin::kNone);
 }
 
-HostStatus zoomToBox(const OdGeExtents3d& box) {
-  return zoomToPoints(box.isValid() ? cornersInDisplay(box) : OdGePoint3dArray());
-}
+HostStatus zoomToBox(const OdGeExtents3d& box) { return zoomToPoints(cornersInDisplay(box)); }
 
 OdGeExtents3d drawingLimits() {
   OdGePoint2d min, max;
@@ -104,11 +117,9 @@ OdGeExtents3d drawingLimits() {
   return {OdGePoint3d(min), OdGePoint3d(max)};
 }
 
-OdGeExtents3d thawedExtents() { return thawedExtentsOf(curDatabase()->currentSpaceId(), kvedGetCurViewportObjectId()); }
-
 HostStatus zoomExtents() {
-  const OdGeExtents3d box = thawedExtents();
-  return zoomToBox(box.isValid() ? box : drawingLimits());
+  const OdGePoint3dArray corners = cornersOfThawed();
+  return zoomToPoints(corners.empty() ? cornersInDisplay(drawingLimits()) : corners);
 }
 
 void zoomExtentsQuietly() {

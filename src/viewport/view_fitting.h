@@ -3,6 +3,8 @@
 #include "core/result.h"
 #include "geometry/point.h"
 
+class OdDbEntity;
+
 // Says so when the view of the viewport at work is locked: then it must stay.
 bool refusesLockedView();
 
@@ -15,9 +17,10 @@ HostStatus zoomToBox(const OdGeExtents3d& box);                                /
 // Display coordinates with their depth: all of them come into sight.
 HostStatus zoomToPoints(const OdGePoint3dArray& points, Margin margin = Margin::kSmall);
 OdGePoint3dArray cornersInDisplay(const OdGeExtents3d& box);  // WCS
-HostStatus zoomExtents();                                     // of all that is drawn, else the limits
-void zoomExtentsQuietly();                                    // as a ZOOM of its own, with its place in the history
+OdGePoint3dArray cornersInDisplay(const OdDbEntity& entity);
+OdGePoint3dArray cornersOfThawed();  // around what lies on no frozen layer
+HostStatus zoomExtents();            // of all that is drawn, else the limits
+void zoomExtentsQuietly();           // as a ZOOM of its own, with its place in the history
 OdGeExtents3d drawingLimits();
-OdGeExtents3d thawedExtents();  // of what lies on no frozen layer; WCS
 
 OdGePoint2d inDisplay(const OdGePoint3d& ucs);

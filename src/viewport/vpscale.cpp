@@ -1,4 +1,5 @@
 #include "annotation/annotative.h"
+#include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -27,13 +28,14 @@ void print(double scale) {
   OdString text = scale >= 1 ? L"1:" + kvdbRToS(scale, kDecimal) : kvdbRToS(1 / scale, kDecimal) + L":1";
   const int units = shortVariable(L"LUNITS");
   const TemporaryVariable precise(L"LUPREC", 8);
-  const OdString perFoot = kvdbRToS(12 / scale, kArchitectural) + L" = 1'-0\"";
+  const double length = scale * paperUnitsInUnit(*curDatabase());  // of the model, to that on paper
+  const OdString perFoot = kvdbRToS(12 / length, kArchitectural) + L" = 1'-0\"";
   // In a drawing in metres 20:1 is what everybody calls 1:50; in one in feet 6.35:1 is 1/4" = 1'-0".
   const OdString name = nameOfScale(curDatabase(), 1 / scale);
-  const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && !name.starts_with(perFoot);
+  const bool isInFeet = name.find(L"\" = 1'-0\"") != name.npos && length != scale;
   if (isInFeet || (name.starts_with(L"1:") && name.find(L' ') != name.npos)) text += L", " + name;
   if (units == kArchitectural && !isInFeet) text += L", " + perFoot;
-  if (units == kEngineering) text += L", 1\" = " + kvdbRToS(scale, kEngineering);
+  if (units == kEngineering) text += L", 1\" = " + kvdbRToS(length, kEngineering);
   kvutPrintf(L"%s%s", OdString(viewportScale), text);
 }
 

@@ -7,6 +7,21 @@
 
 using ScreenPicture = CommandLine;
 
+// Sheets are white, with or without a selection, and nothing shows but what is drawn there.
+TEST_F(ScreenPicture, ShowsSheetsOnWhitePaper) {
+  document->database()->setTilemode(false);
+  const OdDbObjectId id =
+      lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(5, 5, 0), OdGeVector3d::kZAxis, 1));
+  const SelectionSet circle(OdDbObjectIdArray{id});
+  const auto countDark = [](const Pixels& picture) {
+    return std::ranges::count_if(picture.argb, [](uint32_t color) { return color != 0xFFFFFFFF; });
+  };
+  const auto dark = countDark(pictureOfScreen(circle));
+  EXPECT_GT(dark, 0);
+  EXPECT_LT(dark, 10000);
+  EXPECT_EQ(countDark(pictureOfScreen(SelectionSet())), dark);
+}
+
 TEST_F(ScreenPicture, IsSavedUnderTheCompletedName) {
   const TemporaryVariable noDialog(L"FILEDIA", 0);
   lmutads::postToDb(std::make_unique<OdDbCircle>(OdGePoint3d(100, 100, 0), OdGeVector3d::kZAxis, 40));

@@ -79,6 +79,7 @@ class Terminal {
     said.clear();
     EXPECT_EQ(write(keyboard_, text, strlen(text)), ssize_t(strlen(text)));
   }
+  void end() { kill(process_, SIGTERM); }
   void hangUp() { close(std::exchange(keyboard_, -1)); }
   // Once it waits for keys: in the midst of taking memory nothing more can be written.
   void crash() {
@@ -220,6 +221,19 @@ TEST(Program, KeepsUnsavedWorkWhenTheTerminalGoesAway) {
     Terminal next(folder, false);
     EXPECT_TRUE(next.hear("/unsaved")) << next.said;
   }
+}
+
+// Where a file stands in the place of the folder nothing can be written, as on a full disk.
+TEST(Program, SaysWhichWorkIsLostWithItsUser) {
+  const Folder folder;
+  std::ofstream(folder.path + "/unsaved") << "in the way";
+  Terminal terminal(folder);
+  ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
+  terminal.type("RECTANG 0,0 5,5\r");
+  ASSERT_TRUE(terminal.hear("Command:")) << terminal.said;
+  terminal.end();
+  EXPECT_TRUE(terminal.hear("/unsaved cannot be written to: Drawing1")) << terminal.said;
+  EXPECT_EQ(terminal.status(), 1);
 }
 
 TEST(Program, KeepsUnsavedWorkWhenItCrashes) {

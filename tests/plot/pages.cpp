@@ -159,3 +159,10 @@ TEST_F(Pages, PlotStyleTablesRuleColoursAndWidths) {
   const std::string named = pageWith(L"office.stb");
   EXPECT_TRUE(!has(named, "1 0 0 rg") && has(named, "0.4 g") && has(named, "0 1 0 rg"));
 }
+
+TEST_F(Pages, HaveTheSizeOfTheirPaper) {
+  const OdString path = joinPath(temporaryFolder(), L"page.pdf");
+  std::string page;
+  ASSERT_TRUE(writePage(path) && readFile(path, page));
+  EXPECT_NE(page.find("/MediaBox [0 0 841.8898 595.2756]"), page.npos) << page.substr(page.find("/MediaBox"), 40);
+}
