@@ -466,13 +466,21 @@ void OdDbDimAssoc::followUp() {
                     [&](OdDbDimension& look) { return look.followPoints(moved, geometryMoved, isTurnedOver), true; });
 }
 
+// Of a polyline each segment counts by itself.
+static bool isArc(const OdDbCurve& curve, int segment) {
+  const auto* polyline = dynamic_cast<const PlanarPolyline*>(&curve);
+  if (!polyline) return OdDbArc::cast(&curve) || OdDbEllipse::cast(&curve);
+  const OdGiPolyline shape = polyline->shape();
+  return segment > 0 && segment <= int(shape.vertices.size()) && shape.vertices[size_t(segment - 1)].bulge != 0;
+}
+
 void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
-  OdDbObjectIdArray arcs, associations;
+  OdDbObjectIdArray curves, associations;
   for (OdDbObjectId id : mirrored) {
-    auto arc = open<OdDbCurve>(id);
-    if (!castTo<OdDbArc>(arc.get()) && !castTo<OdDbEllipse>(arc.get())) continue;
-    arcs.append(id);
-    for (OdDbObjectId reactor : arc->persistentReactors()) {
+    const auto curve = open<OdDbCurve>(id);
+    if (!curve) continue;
+    curves.append(id);
+    for (OdDbObjectId reactor : curve->persistentReactors()) {
       if (reactor.objectClass() == OdDbDimAssoc::desc() && !associations.contains(reactor))
         associations.append(reactor);
     }
@@ -482,7 +490,9 @@ void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
     for (int i = 0; association && i < 4; ++i) {
       const OdDbOsnapPointRef* reference = association->pointRef(i);
       if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // a free point
-      if (!arcs.contains(reference->getIdPath().objectIds.first())) continue;
+      const OdDbFullSubentPath& path = reference->getIdPath();
+      const auto curve = open<OdDbCurve>(path.objectIds.first());
+      if (!curves.contains(path.objectIds.first()) || !isArc(*curve, path.subentId.index)) continue;
       const auto type = reference->osnapType();
       if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
       OdDbOsnapPointRef swapped = *reference;

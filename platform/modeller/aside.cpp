@@ -91,12 +91,28 @@ class WorkAside {
     int pipe;
     size_t next, end;
     Clock::time_point since = Clock::now();  // it works at the next one
+    double usedBefore = 0;                   // seconds of the processor, until then
     std::string written = {};
   };
   using Place = std::list<Helper>::iterator;
 
   static double secondsSince(Clock::time_point time) {
     return std::chrono::duration<double>(Clock::now() - time).count();
+  }
+
+  static double secondsUsedBy(pid_t process) {
+    clockid_t clock;
+    timespec used{};
+    if (clock_getcpuclockid(process, &clock) == 0) clock_gettime(clock, &used);
+    return double(used.tv_sec) + double(used.tv_nsec) * 1e-9;
+  }
+
+  // A busy machine may take longer for the same work. Who waits for helpers of his own uses no time himself.
+  static constexpr double mostWaits = 4;
+  bool isTooSlow(const Helper& helper) const {
+    const double waited = secondsSince(helper.since);
+    return waited > seconds_ &&
+           (waited > mostWaits * seconds_ || secondsUsedBy(helper.process) - helper.usedBefore > 0.9 * seconds_);
   }
 
   void start(size_t from, size_t until) {
@@ -109,7 +125,7 @@ class WorkAside {
     if (child < 0) return close(ends[0]), close(ends[1]), fail("-no process");
     if (child == 0) {
       if (isNested) prctl(PR_SET_PDEATHSIG, SIGKILL);  // who is ended takes its own helpers along
-      const unsigned patience = unsigned(seconds_) + 5;
+      const unsigned patience = unsigned(mostWaits * seconds_) + 5;
       workAside(patience);  // nothing of the parent is written or closed
       for (size_t i = from; i < until; ++i) {
         alarm(patience);
@@ -147,7 +163,7 @@ class WorkAside {
     std::vector<pollfd> pipes;
     for (const Helper& helper : helpers_) {
       pipes.push_back({helper.pipe, POLLIN, 0});
-      wait = std::min(wait, seconds_ - secondsSince(helper.since));
+      if (const double left = seconds_ - secondsSince(helper.since); left > 0) wait = std::min(wait, left);
     }
     const bool isAny = poll(pipes.data(), pipes.size(), std::max(0, int(wait * 1000) + 1)) > 0;
     auto pipe = pipes.begin();
@@ -155,7 +171,7 @@ class WorkAside {
       const Place one = helper++;
       if (isAny && pipe->revents) {
         read(one);
-      } else if (secondsSince(one->since) > seconds_) {
+      } else if (isTooSlow(*one)) {
         giveUp(one, "-took too long");
       }
     }
@@ -174,7 +190,8 @@ class WorkAside {
       memcpy(&size, written.data() + at, sizeof size);
       if (written.size() - at - sizeof size < size) break;
       answers_[helper->next++] = written.substr(at + sizeof size, size);
-      at += sizeof size + size, helper->since = Clock::now();
+      at += sizeof size + size;
+      helper->since = Clock::now(), helper->usedBefore = secondsUsedBy(helper->process);
     }
     written.erase(0, at);
     if (helper->next == helper->end) end(helper);

@@ -349,11 +349,11 @@ OdString scaleNameOf(const View& viewport) {
   const bool isEven = std::swscanf(name.c_str(), L"%lf:%lf", &paper, &drawing) == 2 &&
                       std::abs(paper / drawing / factor - 1) < 1e-6;  // not 1:72.9927
   if (isEven || !viewport.database() || !nameOfKnownScale(*viewport.database(), factor).empty()) return name;
-  return viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely;
+  return translatedCaption(viewport.standardScale() == OdDb::kScaleToFit ? scaledToFit : scaledFreely);
 }
 OdResult setScaleByName(View& viewport, const OdString& name) {
-  if (name == scaledToFit) return viewport.setStandardScale(OdDb::kScaleToFit);
-  if (name == scaledFreely) return viewport.setStandardScale(OdDb::kCustomScale);
+  if (name == translatedCaption(scaledToFit)) return viewport.setStandardScale(OdDb::kScaleToFit);
+  if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
   const auto scale = viewport.database() ? takeScale(*viewport.database(), name) : nullptr;
   double factor = 1;
   return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;

@@ -294,7 +294,7 @@ std::vector<OdString> ObjectProperty::namesIn(const OdDbDatabase& drawing) const
   std::vector<OdString> names;
   const OdString& what = choices_.front();
   if (what == L"annotation scales" || what == L"viewport scales") {
-    if (what == L"viewport scales") names = {scaledToFit, scaledFreely};
+    if (what == L"viewport scales") names = {translatedCaption(scaledToFit), translatedCaption(scaledFreely)};
     for (const OdDbAnnotationScale& scale : offeredScales(drawing)) names.push_back(scale.getName());
     return names;
   }

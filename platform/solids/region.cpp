@@ -49,8 +49,6 @@ PlanarArea areaIn(const OdGePlane& plane, const OdDbRegion& region) {
   return area;
 }
 
-bool areCoplanar(const OdGePlane& a, const OdGePlane& b) { return a.isCoplanarTo(b, OdGeTol(1e-6, 1e-8)); }
-
 std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& plane) {
   std::vector<OdDbRegion::Loop> loops;
   for (const auto& flat : area.loops) {
@@ -259,7 +257,7 @@ OdResult OdDbRegion::getPerimeter(double& perimeter) const {
 OdResult OdDbRegion::getAreaProp(const OdGePoint3d& origin, const OdGeVector3d& xAxis, const OdGeVector3d& yAxis,
                                  AreaProperties& properties) const {
   const OdGePlane frame(origin, xAxis, yAxis);
-  if (isNull() || !frame.isCoplanarTo(plane_)) return eInvalidInput;
+  if (isNull() || !areCoplanar(frame, plane_)) return eInvalidInput;
   const PlanarArea area = areaOf(loops_, frame);
   const AreaMoments sum = momentsOf(area);
   const double side = sum.area < 0 ? -1 : 1, size = side * sum.area;  // the frame may look the other way

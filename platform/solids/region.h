@@ -72,3 +72,9 @@ class OdDbRegion : public OdDbEntity {
   OdGePlane plane_;
   std::vector<Loop> loops_;
 };
+
+// Planes that were calculated from edges agree less exactly than given ones, and far from the edges not at all.
+inline bool areCoplanar(const OdGePlane& a, const OdGePlane& b) {
+  const OdGeTol tol(1e-6, 1e-8);
+  return a.isCoplanarTo(b, tol) || b.isCoplanarTo(a, tol);
+}

@@ -106,6 +106,8 @@ class Joiner {
       shortest = fromA + fromB;
       best = point;
     }
+    // Straight on there is no crossing: one is led on to where the other begins.
+    if (!best && curveA->distanceTo(atB) < touching) best = atB;
     return best;
   }
 

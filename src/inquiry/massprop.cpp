@@ -119,7 +119,7 @@ class MassRun {
 HostStatus MassRun::run() {
   if (HostStatus status = selectObjects(); status != RTNORM) return status;
   const OdGePlane ucs(kvdbUcs2Wcs(OdGePoint3d()), ucsNormalVector());
-  if (!regions_.isEmpty()) plane_.isCoplanarTo(ucs) ? measureFlatRegions() : measureTiltedRegions();
+  if (!regions_.isEmpty()) areCoplanar(plane_, ucs) ? measureFlatRegions() : measureTiltedRegions();
   if (!solids_.isEmpty()) measureSolids();
   if (report_.empty()) {
     if (failedRegions_) kvedRefuse(noRegionMeasured);
@@ -149,7 +149,7 @@ HostStatus MassRun::selectObjects() {
     OdGePlane plane;
     if (!region || region->getPlane(plane) != eOk) continue;
     if (regions_.isEmpty()) plane_ = plane;
-    if (plane.isCoplanarTo(plane_)) {
+    if (areCoplanar(plane, plane_)) {
       regions_.append(id);
     } else {
       ++ignored;

@@ -132,7 +132,7 @@ OdArray<OdDbObjectIdArray> coplanarGroups(const OdDbObjectIdArray& regions) {
     OdGePlane plane;
     if (!region || region->getPlane(plane) != eOk) continue;
     const auto same =
-        std::find_if(planes.begin(), planes.end(), [&](const auto& group) { return group.first.isCoplanarTo(plane); });
+        std::find_if(planes.begin(), planes.end(), [&](const auto& group) { return areCoplanar(group.first, plane); });
     if (same == planes.end()) {
       planes.push_back({plane, {id}});
     } else {
