@@ -115,6 +115,15 @@ TopoDS_Shape withDividedRings(const TopoDS_Shape& body) {
   return divided;
 }
 
+// The kernel lays the edges of a flat face onto its plane for every single question, unless it finds them there.
+void keepEdgesOnPlanes(const TopoDS_Shape& body) {
+  for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
+    if (planeOf(face).IsNull()) continue;
+    for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE))
+      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge), TopoDS::Face(face));
+  }
+}
+
 // Where a round face runs along the line of sight, outlines meet in pieces that are tiny or have no length at all. The
 // curve that the kernel lays through them may lead far away: then they are straight, or left out.
 void straightenStrayOutlines(HLRTopoBRep_OutLiner& outlines, const HLRAlgo_Projector& view) {
@@ -159,6 +168,7 @@ class Cover {
   explicit Cover(const TopoDS_Shape& body) {
     for (const TopoDS_Shape& face : pieces(body, TopAbs_FACE)) {
       faces_.emplace_back().face = TopoDS::Face(face);
+      faces_.back().plane = planeOf(face);
       BRepBndLib::Add(face, faces_.back().box, false);
       box_.Add(faces_.back().box);
     }
@@ -166,7 +176,7 @@ class Cover {
   double size() const { return box_.IsVoid() ? 0 : std::sqrt(box_.SquareExtent()); }
   bool hides(const gp_Lin& towardViewer, double from) {
     return !box_.IsVoid() && !box_.IsOut(towardViewer) && std::ranges::any_of(faces_, [&](Part& part) {
-      if (part.box.IsOut(towardViewer)) return false;
+      if (part.box.IsOut(towardViewer) || isBehind(part, towardViewer, from)) return false;
       if (!part.cut) part.cut = std::make_unique<IntCurvesFace_Intersector>(part.face, 1e-7);
       part.cut->Perform(towardViewer, from, RealLast());
       for (int i = 1; part.cut->IsDone() && i <= part.cut->NbPnt(); ++i)
@@ -179,8 +189,16 @@ class Cover {
   struct Part {
     TopoDS_Face face;
     Bnd_Box box;
+    Handle(Geom_Plane) plane;  // of a flat one
     std::unique_ptr<IntCurvesFace_Intersector> cut;
   };
+  static bool isBehind(const Part& part, const gp_Lin& towardViewer, double from) {
+    if (part.plane.IsNull()) return false;
+    const gp_Dir& normal = part.plane->Axis().Direction();
+    const double slope = normal.Dot(towardViewer.Direction());
+    const double height = gp_Vec(towardViewer.Location(), part.plane->Location()).Dot(gp_Vec(normal));
+    return slope < 0 ? height >= from * slope : height <= from * slope;
+  }
   std::vector<Part> faces_;
   Bnd_Box box_;
 };
@@ -282,6 +300,7 @@ class GroupInView {
     for (const BodyShape& body : group.bodies) {
       outlines_.push_back(new HLRTopoBRep_OutLiner(
           shapes_.emplace_back(withDividedRings(BRepBuilderAPI_Transform(of(body), near, true).Shape()))));
+      keepEdgesOnPlanes(shapes_.back());
       straightenStrayOutlines(*outlines_.back(), HLRAlgo_Projector(view.frame));
     }
     for (const TopoDS_Shape& shape : shapes_) {
