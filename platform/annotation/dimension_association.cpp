@@ -223,8 +223,8 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   const auto [old, segments] = changedSegments(*curve);
   if (old.empty() || segments.empty() || segment < 0) return;
   const auto same = renumbered(old, segments, segment, reference->osnapType(), point);
-  OdDbOsnapPointRef::Place now;
-  if (!same || (reference->find(point, now) && now.point.isEqualTo(point))) return;
+  // A neighbour may end at the same point: it isn't what was meant.
+  if (!same || (same->segment == segment && same->type == reference->osnapType())) return;
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
   OdDbOsnapPointRef moved = *reference;
   path.subentId.index = same->segment + 1;
@@ -244,7 +244,11 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
   const auto now = namedSegment(reference, false), before = namedSegment(reference, true);
   if (!now || !now->isArc()) return now.has_value();
   double param = reference.nearPointParam();
-  if (isToldByOwn) {
+  const auto curve = open<OdDbCurve>(reference.getIdPath().objectIds[0]);
+  const bool isReversed = curve && std::ranges::any_of(changedSegments(*curve).first, [&](const PathSegment& old) {
+    return old.start.isEqualTo(now->end) && old.end.isEqualTo(now->start) && old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
+  });
+  if (isToldByOwn || isReversed) {
     if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, OdGeTol(1e-6))) return true;
     const OdGePoint3d center = now->arc().center();
     param = (now->start - center).angleTo(own - center, now->normal);

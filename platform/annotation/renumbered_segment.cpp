@@ -21,10 +21,16 @@ Ref::OsnapType turned(Ref::OsnapType type) {
   return type == Ref::kStart ? Ref::kEnd : type == Ref::kEnd ? Ref::kStart : type;
 }
 
+// References to clockwise arcs have their ends exchanged.
+Ref::OsnapType inOrder(Ref::OsnapType type, const PathSegment& segment) {
+  return segment.isArc() && segment.bulge < 0 ? turned(type) : type;
+}
+
 // The same segments in another order: turned round, or beginning elsewhere.
 int reordered(const Segments& before, const Segments& now, int segment) {
   const int count = int(before.size());
-  OdGeVector3d moved = now.back().end - before.back().end;  // on the whole; most changes need no closer look
+  OdGeVector3d moved;  // on the whole; most changes need no closer look
+  if (!isClosed(before)) moved = now.back().end - before.back().end;
   for (size_t i = 0; i < before.size(); ++i) moved += now[i].start - before[i].start;
   if (moved.length() > 1e-6 * count) return -1;
   const auto isSame = [&](int old, int other) {
@@ -66,17 +72,19 @@ std::optional<SamePlace> renumbered(const Segments& before, const Segments& now,
                                     const OdGePoint3d& point) {
   if (segment >= int(before.size())) return {};
   const PathSegment& old = before[size_t(segment)];
+  type = inOrder(type, old);
   const bool isEnd = type == Ref::kStart || type == Ref::kEnd;
   if (isEnd && !(type == Ref::kStart ? old.start : old.end).isEqualTo(point, within)) return {};
   if (before.size() == now.size() && isClosed(before) == isClosed(now)) {
     const int found = reordered(before, now, segment);
     if (found < 0) return {};
-    return SamePlace{found, runsBackwards(old, now[size_t(found)]) ? turned(type) : type};
+    const PathSegment& same = now[size_t(found)];
+    return SamePlace{found, inOrder(runsBackwards(old, same) ? turned(type) : type, same)};
   }
   const int found = remaining(old, now, point);
   if (found < 0) return SamePlace{-1, type};
   const PathSegment& other = now[size_t(found)];
-  if (isEnd && other.start.isEqualTo(point, within)) return SamePlace{found, Ref::kStart};
-  if (isEnd && other.end.isEqualTo(point, within)) return SamePlace{found, Ref::kEnd};
-  return SamePlace{found, runsBackwards(old, other) ? turned(type) : type};
+  if (isEnd && other.start.isEqualTo(point, within)) return SamePlace{found, inOrder(Ref::kStart, other)};
+  if (isEnd && other.end.isEqualTo(point, within)) return SamePlace{found, inOrder(Ref::kEnd, other)};
+  return SamePlace{found, inOrder(runsBackwards(old, other) ? turned(type) : type, other)};
 }
