@@ -272,8 +272,11 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   const OdDbObjectId id = reference->getIdPath().objectIds[0];
   const auto* oldCurve = castTo<OdDbCurve>(objectBeforeCommand(id));
   const auto* oldDimension = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
-  const OdGePoint3d* oldPoint = oldDimension ? oldDimension->associationPoint(index) : nullptr;
-  const bool bothMoved = oldCurve && oldPoint && !oldPoint->isEqualTo(*own);
+  const auto hasMoved = [&](int i) {  // a point on a mirror line stays, but the others don't
+    const OdGePoint3d *before = oldDimension->associationPoint(i), *now = dimension.associationPoint(i);
+    return before && now && !before->isEqualTo(*now);
+  };
+  const bool bothMoved = oldCurve && oldDimension && (hasMoved(0) || hasMoved(1) || hasMoved(2) || hasMoved(3));
   const bool isToldByOwn = bothMoved || (isNewInCommand(id) && isNewInCommand(dimension_));
   if (followSegmentTurn(index, *own, isToldByOwn) || reference->getIdPath().objectIds.length() != 1) return;
   auto curve = open<OdDbCurve>(id);
@@ -293,9 +296,11 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   if (!isToldByOwn) return;
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
-  if (!arc || arc->evalPoint(arc->paramOf(*own)).distanceTo(*own) > 1e-6) return;
+  double param = arc ? arc->paramOf(*own) : 0;
+  if (!arc && (!castTo<OdDbEllipse>(curve.get()) || curve->getParamAtPoint(*own, param) != eOk)) return;
+  if (arc && arc->evalPoint(param).distanceTo(*own) > 1e-6) return;
   OdDbOsnapPointRef turned = *reference;
-  turned.setNearPointParam(arc->paramOf(*own));
+  turned.setNearPointParam(param);
   if (std::abs(turned.nearPointParam() - reference->nearPointParam()) > 1e-9) setPointRef(index, &turned);
 }
 

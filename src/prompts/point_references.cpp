@@ -50,6 +50,18 @@ bool referToSegmentEnd(const OdDbPolyline& polyline, const OdGePoint3d& point, D
   return true;
 }
 
+// The arc with this centre, which may lie nearer to any other segment; rather the one that was picked. -1: none has it.
+int arcAround(const OdGeCompositeCurve3d& chain, const OdGePoint3d& center, int picked) {
+  const auto hasCenter = [&](int i) {
+    const auto* arc = i >= 0 && i < chain.numPieces() ? dynamic_cast<const OdGeCircArc3d*>(&chain.piece(i)) : nullptr;
+    return arc && arc->center().isEqualTo(center, OdGeTol(1e-6));
+  };
+  if (hasCenter(picked)) return picked;
+  for (int i = 0; i < chain.numPieces(); ++i)
+    if (hasCenter(i)) return i;
+  return -1;
+}
+
 // A polyline is referred to by its segment: a number, or the vertex where it begins. Straight ones count from 0 to 1,
 // arcs by the angle from their start.
 void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPointRef& reference) {
@@ -66,11 +78,14 @@ void referToSegment(const OdDbCurve& curve, const OdGePoint3d& point, DimAssocPo
   if (segment < 0 || segment >= count || param < segment - tolerance || param > segment + 1 + tolerance) {
     segment = std::clamp(int(param + tolerance), 0, count - 1);
   }
+  const auto shape = curve.getGeCurve();
+  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
+  if (chain && reference.osnapType == Ref::kCen) {
+    if (const int arc = arcAround(*chain, point, reference.path.subentId.index - 1); arc >= 0) segment = arc;
+  }
   const double along = std::clamp(param - segment, 0.0, 1.0);
   reference.nearPointParam = along;
   bool isClockwise = false;
-  const auto shape = curve.getGeCurve();
-  const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get());
   if (chain && segment < chain->numPieces()) {
     const OdGeCurve3dPtr piece = chain->piece(segment).copy();
     if (const auto* arc = dynamic_cast<const OdGeCircArc3d*>(piece.get())) {
