@@ -249,39 +249,38 @@ PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation oper
   return result;
 }
 
-AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
+static AreaMoments momentsOf(const PlanarArea::Loop& loop, OdGePoint2d from) {
   // Gauss: exact for what polynomials of degree 15 hold, and more than fine enough for arcs in pieces.
   constexpr double places[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
   constexpr double weights[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
   constexpr int parts = 8;
   AreaMoments sum;
-  if (area.loops.empty() || area.loops[0].isEmpty()) return sum;
-  // Measured from a point of the area: far from the origin little would be left of the numbers.
-  const OdGePoint2d near = area.loops[0][0]->evalPoint(area.loops[0][0]->getInterval().lowerBound());
-  for (const auto& loop : area.loops) {
-    for (const auto& edge : loop) {
-      OdGeDoubleArray stops;
-      if (edge->type() == OdGeType::nurbCurve) {
-        stops = static_cast<const OdGeNurbCurve2d&>(*edge).knots().distinct();
-      } else {
-        stops = {edge->getInterval().lowerBound(), edge->getInterval().upperBound()};
-      }
-      const int perStop = edge->type() == OdGeType::lineSeg ? 1 : parts;
-      for (int i = 0; i + 1 < stops.length(); ++i) {
-        const double step = (stops[i + 1] - stops[i]) / perStop;
-        for (int part = 0; part < perStop; ++part) {
-          const double middle = stops[i] + step * (part + 0.5);
-          for (int k = 0; k < 8; ++k) {
-            OdGeVector2d d;
-            const OdGeVector2d p = edge->evaluate(middle + (k % 2 ? 1 : -1) * places[k / 2] * step / 2, 1, &d) - near;
-            const double dx = d.x * weights[k / 2] * step / 2, dy = d.y * weights[k / 2] * step / 2;
-            sum.area += (p.x * dy - p.y * dx) / 2;
-            sum.x += p.x * p.x / 2 * dy;
-            sum.y -= p.y * p.y / 2 * dx;
-            sum.xx += p.x * p.x * p.x / 3 * dy;
-            sum.yy -= p.y * p.y * p.y / 3 * dx;
-            sum.xy += p.x * p.x * p.y / 2 * dy;
-          }
+  if (loop.isEmpty()) return sum;
+  // Measured from a point of the loop: far from it little would be left of the numbers, and gaps of a rounding would
+  // count.
+  const OdGePoint2d near = startOf(*loop.first());
+  for (const auto& edge : loop) {
+    OdGeDoubleArray stops;
+    if (edge->type() == OdGeType::nurbCurve) {
+      stops = static_cast<const OdGeNurbCurve2d&>(*edge).knots().distinct();
+    } else {
+      stops = {edge->getInterval().lowerBound(), edge->getInterval().upperBound()};
+    }
+    const int perStop = edge->type() == OdGeType::lineSeg ? 1 : parts;
+    for (int i = 0; i + 1 < stops.length(); ++i) {
+      const double step = (stops[i + 1] - stops[i]) / perStop;
+      for (int part = 0; part < perStop; ++part) {
+        const double middle = stops[i] + step * (part + 0.5);
+        for (int k = 0; k < 8; ++k) {
+          OdGeVector2d d;
+          const OdGeVector2d p = edge->evaluate(middle + (k % 2 ? 1 : -1) * places[k / 2] * step / 2, 1, &d) - near;
+          const double dx = d.x * weights[k / 2] * step / 2, dy = d.y * weights[k / 2] * step / 2;
+          sum.area += (p.x * dy - p.y * dx) / 2;
+          sum.x += p.x * p.x / 2 * dy;
+          sum.y -= p.y * p.y / 2 * dx;
+          sum.xx += p.x * p.x * p.x / 3 * dy;
+          sum.yy -= p.y * p.y * p.y / 3 * dx;
+          sum.xy += p.x * p.x * p.y / 2 * dy;
         }
       }
     }
@@ -291,6 +290,16 @@ AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
   sum.yy += to.y * (2 * sum.y + to.y * sum.area);
   sum.xy += to.x * sum.y + to.y * sum.x + to.x * to.y * sum.area;
   sum.x += to.x * sum.area, sum.y += to.y * sum.area;
+  return sum;
+}
+
+AreaMoments momentsOf(const PlanarArea& area, OdGePoint2d from) {
+  AreaMoments sum;
+  for (const auto& loop : area.loops) {
+    const AreaMoments one = momentsOf(loop, from);
+    sum.area += one.area, sum.x += one.x, sum.y += one.y;
+    sum.xx += one.xx, sum.yy += one.yy, sum.xy += one.xy;
+  }
   return sum;
 }
 

@@ -49,6 +49,12 @@ PlanarArea areaIn(const OdGePlane& plane, const OdDbRegion& region) {
   return area;
 }
 
+bool areApart(const OdGeExtents3d& a, const OdGeExtents3d& b) {
+  constexpr double gap = 1e-5;
+  const OdGeVector3d behind = a.minPoint - b.maxPoint, before = b.minPoint - a.maxPoint;
+  return std::max({behind.x, behind.y, behind.z, before.x, before.y, before.z}) > gap;
+}
+
 std::vector<OdDbRegion::Loop> loopsOf(const PlanarArea& area, const OdGePlane& plane) {
   std::vector<OdDbRegion::Loop> loops;
   for (const auto& flat : area.loops) {
@@ -302,6 +308,14 @@ OdResult OdDbRegion::booleanOper(OdDb::BoolOperType operation, OdDbRegion& other
   if (!isNull() && !other.isNull()) {
     if (!areCoplanar(plane_, other.plane_)) return eNotPlanar;
     const PlanarArea second = areaIn(plane_, other);
+    if (OdGeExtents3d own, box; operation == OdDb::kBoolUnite && getGeomExtents(own) == eOk &&
+                                other.getGeomExtents(box) == eOk && areApart(own, box)) {
+      std::vector<Loop> all = loops_;  // as exact as they are: sections of coils are known less exactly than others
+      for (Loop& loop : loopsOf(second, plane_)) all.push_back(std::move(loop));
+      setLoops(plane_, std::move(all));
+      other.setLoops(other.plane_, {});
+      return eOk;
+    }
     constexpr AreaOperation operations[] = {AreaOperation::unite, AreaOperation::intersect, AreaOperation::subtract};
     setLoops(plane_, loopsOf(combined(areaOf(loops_, plane_), second, operations[operation]), plane_));
   } else if (operation == OdDb::kBoolUnite && isNull()) {
