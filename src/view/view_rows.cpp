@@ -13,6 +13,7 @@
 #include "editor/current_space.h"
 #include "editor/document.h"
 #include "editor/views.h"
+#include "entities/spatial_index.h"
 #include "ucs/ucs_list.h"
 #include "view/named_view.h"
 #include "view/new_view_dialog.h"
@@ -73,6 +74,21 @@ std::vector<OdString> with(std::vector<OdString> first, const std::vector<OdStri
 
 void setLens(ViewValues& view, double length) {
   if (length > 0 && length <= longestLens) view.lensLength = length;
+}
+
+// The eye looks at what was in the middle, as near as the drawing is: the target of a view from the side may lie far
+// beside it, where nothing shows in perspective.
+void turnPerspective(ViewValues& view, bool isOn) {
+  if (isOn && !view.perspective) {
+    const OdGeVector3d towards = view.direction.normal();
+    view.target = shownView(view, 100, 100).target(), view.center = {};
+    const OdGeExtents3d all = extentsOf(curDatabase()->getModelSpaceId());
+    const double away = all.isValid() ? (all.center() - view.target).dotProduct(towards) : 0;
+    const OdGeVector3d size = all.isValid() ? all.maxPoint - all.minPoint : OdGeVector3d();
+    const double depth = std::abs(towards.x * size.x) + std::abs(towards.y * size.y) + std::abs(towards.z * size.z);
+    if (std::abs(away) > depth / 2 + view.height) view.target += towards * away;
+  }
+  view.perspective = isOn;
 }
 
 }  // namespace
@@ -146,7 +162,7 @@ void ViewRows::addView(const Source& source) {
   number(width, [](const ViewValues& view) { return view.width; });
 
   const auto setPerspective = [source](const OdString& typed) {
-    source.change([&](ViewValues& view) { view.perspective = equalNoCase(typed, on); });
+    source.change([&](ViewValues& view) { turnPerspective(view, equalNoCase(typed, on)); });
   };
   add(perspective, [source] { return OdString(source.read().perspective ? on : off); }, setPerspective, {{on, off}});
   const auto setLength = [source](const OdString& typed) {
