@@ -419,6 +419,17 @@ static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) 
   return nullptr;
 }
 
+// Where a point of an annotation belongs that is at `own` by now and was at `then` before the command.
+static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, const OdGePoint3d& own,
+                      const OdGePoint3d& then, OdDbOsnapPointRef::Place& place, const OdGePoint3d* other = nullptr) {
+  if (!reference.isCrossing()) return reference.find(then, place, other);
+  const OdGeTol same(1e-4);
+  const bool wentAlong = geometryMoved && !own.isEqualTo(then) && reference.find(own, place);
+  if (wentAlong && place.point.isEqualTo(own, same)) return true;
+  // Where nothing has moved it has been gone for long unless it is there still.
+  return reference.find(then, place) && (geometryMoved || place.point.isEqualTo(then, same));
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -427,10 +438,14 @@ void OdDbDimAssoc::followUp() {
   }
   if (auto* leader = castTo<OdDbLeader>(annotation.get())) {
     followSegment(0, OdGePoint3d(leader->vertexAt(0)));
-    OdDbOsnapPointRef::Place place{leader->vertexAt(0)};
+    const OdGePoint3d own = leader->vertexAt(0);
+    OdDbOsnapPointRef::Place place{own};
     const OdDbOsnapPointRef* reference = pointRef(0);
-    const bool isFound = reference && isAttached(*reference) && reference->find(place.point, place);
-    if (isFound && !place.point.isEqualTo(leader->vertexAt(0), OdGeTol(1e-9))) leader->setVertexAt(0, place.point);
+    const auto* unmoved = castTo<OdDbLeader>(objectBeforeCommand(dimension_));
+    const OdGePoint3d then = unmoved && reference && reference->isCrossing() ? unmoved->vertexAt(0) : own;
+    const bool isFound = reference && isAttached(*reference) &&
+                         findPlace(*reference, std::exchange(geometryMoved_, false), own, then, place);
+    if (isFound && !place.point.isEqualTo(own, OdGeTol(1e-9))) leader->setVertexAt(0, place.point);
   }
   if (!dimension) return;
   followViewportScale(*dimension);
@@ -438,6 +453,7 @@ void OdDbDimAssoc::followUp() {
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
   std::vector<OdDbDimension::MovedPoint> moved;
+  std::array<bool, 4> isFound{};
   for (int i = 0; i < 4; ++i) {
     const OdDbOsnapPointRef* reference = pointRef(i);
     if (!reference || !isAttached(*reference)) continue;
@@ -447,7 +463,9 @@ void OdDbDimAssoc::followUp() {
     // It may have followed in this command already.
     const auto* unmoved = castTo<OdDbDimension>(objectBeforeCommand(dimension->objectId()));
     const OdGePoint3d* then = unmoved ? unmoved->associationPoint(i) : own;
-    if (!reference->find(then ? *then : OdGePoint3d(), place, other)) continue;
+    const OdGePoint3d from = then ? *then : OdGePoint3d();
+    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other)) continue;
+    isFound[size_t(i)] = true;
     const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
     if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
     if (!own || place.point.isEqualTo(*own, OdGeTol(1e-9))) continue;
@@ -462,7 +480,7 @@ void OdDbDimAssoc::followUp() {
   const auto* then = castTo<OdDbDimension>(objectBeforeCommand(dimension_));
   for (int i = 0; !geometryMoved && !moved.empty() && then && i < 4; ++i) {
     const OdGePoint3d *own = dimension->associationPoint(i), *old = then->associationPoint(i);
-    const bool follows = pointRef(i) && isAttached(*pointRef(i));
+    const bool follows = pointRef(i) && isFound[size_t(i)];
     if (own && old && !follows && !own->isEqualTo(*old, OdGeTol(1e-9)) && !pulledFrom(*dimension, i))
       moved.push_back({i, *old});
   }

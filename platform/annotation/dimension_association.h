@@ -52,14 +52,19 @@ class OdDbOsnapPointRef {
     OdGePoint3d point;
     double radius = 0;  // of the arc or circle whose centre it is
   };
-  // Where the geometry has the point now; the nearest one to `before` where there are several. False: it is gone.
+  // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
+  // shows is found on the sheet.
   // A perpendicular or tangent is drawn from the other point of the dimension.
   bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
-  bool isThere() const;              // everything that the paths name
+  bool isThere() const;  // everything that the paths name
+  bool isCrossing() const { return type_ == kInt || type_ == kApint; }
   const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
 
  private:
   friend class OdDbDimAssoc;
+  bool isInViewport() const;
+  bool findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const;
+
   OsnapType type_ = kNone;
   OdDbFullSubentPath path_, otherPath_;
   OdArray<OdDbHandle> handles_, otherHandles_;

@@ -25,6 +25,8 @@ struct Target {
   OdGeMatrix3d toWorld;
   std::unique_ptr<OdDbEntity> entityBefore;  // the command; null: it hasn't changed
   OdGeMatrix3d toWorldBefore;
+
+  bool hasChanged() const { return entityBefore || !toWorld.isEqualTo(toWorldBefore); }
 };
 
 struct Nested {
@@ -75,6 +77,31 @@ std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) 
   return entity && entity->getTransformedCopy(matrix, copy) == eOk ? std::move(copy) : nullptr;
 }
 
+// The vertices of an old polyline are objects themselves. Those that are gone are missing; null: none has changed.
+template <class Polyline, class Vertex>
+std::unique_ptr<OdDbEntity> withOldVertices(const Polyline* polyline) {
+  if (!polyline) return nullptr;
+  auto copy = cloneOf(*polyline);
+  const auto now = polyline->vertices(), own = static_cast<Polyline&>(*copy).vertices();
+  bool hasChanged = false;
+  for (size_t i = 0; i < now.size(); ++i) {
+    const auto* before = castTo<Vertex>(objectBeforeCommand(now[i]->objectId()));
+    if (before) own[i]->setPosition(before->position()), hasChanged = true;
+    if (!isNewInCommand(now[i]->objectId())) continue;
+    static_cast<Polyline&>(*copy).removeVertex(own[i]), hasChanged = true;
+  }
+  return hasChanged ? std::move(copy) : nullptr;
+}
+
+std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id) {
+  const auto now = open<OdDbEntity>(id);
+  if (const auto* flat = castTo<OdDb2dPolyline>(now.get())) return withOldVertices<OdDb2dPolyline, OdDb2dVertex>(flat);
+  if (const auto* free = castTo<OdDb3dPolyline>(now.get()))
+    return withOldVertices<OdDb3dPolyline, OdDb3dPolylineVertex>(free);
+  const auto* before = castTo<OdDbEntity>(objectBeforeCommand(id));
+  return before ? cloneOf(*before) : nullptr;
+}
+
 template <class Polyline>
 int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
   int index = 0;
@@ -94,9 +121,10 @@ Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handl
     if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, nested.id);
     nested.id = vertex->ownerId();
   }
-  Target target{copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d()), nullptr, {}, nullptr, {}};
+  Target target;
+  target.entity = copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d());
   if (!inWorld) target.toWorld = nested.toWorld, target.toWorldBefore = nested.toWorldBefore;
-  if (const auto* before = castTo<OdDbEntity>(objectBeforeCommand(nested.id))) target.entityBefore = cloneOf(*before);
+  target.entityBefore = beforeCommand(nested.id);
   auto* curve = castTo<OdDbCurve>(target.entity.get());
   const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
   if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
@@ -114,6 +142,64 @@ bool nearestOf(const OdGePoint3dArray& points, const OdGePoint3d& before, OdGePo
   if (at == points.end()) return false;
   nearest = *at;
   return true;
+}
+
+// As they appear: what a viewport shows lies on the sheet, however high it is in the model.
+OdGePoint3dArray seen(OdGePoint3dArray points, const OdGeMatrix3d& toWorld, bool isOnSheet) {
+  for (OdGePoint3d& point : points) {
+    point.transformBy(toWorld);
+    if (isOnSheet) point.z = 0;
+  }
+  return points;
+}
+
+// Where two objects meet, or one meets itself, as they are or as they were before the command.
+OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type,
+                             const OdGePoint3d& near) {
+  const auto inWorld = [&](const Target& target) {
+    const OdDbEntity* entity = wasBefore && target.entityBefore ? target.entityBefore.get() : target.entity.get();
+    std::unique_ptr<OdDbEntity> copy;
+    if (entity) entity->getTransformedCopy(wasBefore ? target.toWorldBefore : target.toWorld, copy);
+    return copy;
+  };
+  const auto first = inWorld(one), second = inWorld(other);
+  OdGePoint3dArray points;
+  if (first && second) {
+    first->intersectWith(second.get(), type == Ref::kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
+  } else if (first) {
+    first->getOsnapPoints(OdDb::kSnapIntersection, 0, near, near, {}, points);
+  }
+  return points;
+}
+
+OdGeVector3d middleOf(const OdGePoint3dArray& points) {
+  OdGeVector3d sum;
+  for (const OdGePoint3d& point : points) sum += point.asVector();
+  return sum / std::max(1.0, double(points.size()));
+}
+
+// Each crossing has become the one that it lies nearest to, seen from where all went; one that is left over has
+// vanished. False: the one that lay at `before` has.
+bool followCrossing(const OdGePoint3dArray& old, const OdGePoint3dArray& now, const OdGePoint3d& before,
+                    OdGePoint3d& found) {
+  const OdGeTol same(1e-4);  // other programs may have found it less exactly
+  OdGePoint3d own;
+  if (!nearestOf(old, before, own) || !own.isEqualTo(before, same)) {
+    return nearestOf(now, before, found) && found.isEqualTo(before, same);  // it went along, or is there again
+  }
+  const OdGeVector3d way = old.size() == now.size() ? middleOf(now) - middleOf(old) : OdGeVector3d();
+  std::vector<std::tuple<double, size_t, size_t>> pairs;
+  for (size_t i = 0; i < old.size(); ++i) {
+    for (size_t j = 0; j < now.size(); ++j) pairs.emplace_back((old[i] + way).distanceTo(now[j]), i, j);
+  }
+  std::ranges::sort(pairs);
+  std::vector<bool> isOldTaken(old.size()), isNewTaken(now.size());
+  for (const auto& [distance, i, j] : pairs) {
+    if (isOldTaken[i] || isNewTaken[j]) continue;
+    if (old[i] == own) return found = now[j], true;
+    isOldTaken[i] = isNewTaken[j] = true;
+  }
+  return false;
 }
 
 bool onSegment(const OdGeCurve3d& segment, const OdGeVector3d& normal, Ref::OsnapType type, double param,
@@ -224,27 +310,38 @@ bool OdDbOsnapPointRef::isThere() const {
 }
 
 bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const {
+  if (!findInSpace(before, place, other)) return false;
+  if (isInViewport()) place.point.z = 0;
+  return true;
+}
+
+bool OdDbOsnapPointRef::isInViewport() const {
+  return path_.objectIds.length() + handles_.length() > 1 && open<OdDbViewport>(path_.objectIds[0]);
+}
+
+bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const {
   // Which end, and how far along, is told of the object itself: in a block it may lie mirrored or turned.
-  const bool isToldOfItself = type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
+  const bool isToldOfItself = isCrossing() || type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
   const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
   if (!target.entity) return false;
   if (!handles_.isEmpty() && !canHave(type_, target)) return false;  // in the other file that is another object now
   const OdDbEntity& entity = *target.entity;
+  const bool isOnSheet = isInViewport();
   OdGePoint3dArray points;
-  if (type_ == kInt || type_ == kApint) {
-    const Target crossing = targetOf(otherPath_, otherHandles_);
-    if (crossing.entity) {
-      entity.intersectWith(crossing.entity.get(), type_ == kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
-    } else {
-      entity.getOsnapPoints(OdDb::kSnapIntersection, 0, before, before, {}, points);
-    }
-    return nearestOf(points, before, place.point);
+  if (isCrossing()) {
+    const Target second = targetOf(otherPath_, otherHandles_, false);
+    const auto crossings = [&](bool wasBefore) {
+      return seen(crossingsOf(target, second, wasBefore, type_, before), {}, isOnSheet);
+    };
+    const bool isChangeKnown = target.hasChanged() || second.hasChanged();
+    return isChangeKnown ? followCrossing(crossings(true), crossings(false), before, place.point)
+                         : nearestOf(crossings(false), before, place.point);
   }
   if (type_ == kPerp || type_ == kTan) {
     Place last{other ? *other : before};
     if (last_ && last_->type_ != kNone) last_->find(before, last);
     entity.getOsnapPoints(snapModeOf(type_), 0, before, last.point, {}, points);
-    return nearestOf(points, before, place.point);
+    return nearestOf(seen(std::move(points), {}, isOnSheet), before, place.point);
   }
   const auto* curve = castTo<OdDbCurve>(&entity);
   if (target.segment ? onSegment(*target.segment, entity.normal(), type_, param_, place)
@@ -257,9 +354,10 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGe
   entity.getOsnapPoints(snapModeOf(type_), 0, near, near, {}, points);
   OdGePoint3dArray pointsBefore;
   if (target.entityBefore) target.entityBefore->getOsnapPoints(snapModeOf(type_), 0, near, near, {}, pointsBefore);
-  const OdGePoint3dArray& same = pointsBefore.size() == points.size() ? pointsBefore : points;
+  const OdGePoint3dArray same =
+      seen(pointsBefore.size() == points.size() ? pointsBefore : points, target.toWorldBefore, isOnSheet);
   OdGePoint3d nearest;
-  if (!nearestOf(same, near, nearest)) return false;
+  if (!nearestOf(same, before, nearest)) return false;
   place.point = target.toWorld * points[size_t(std::ranges::find(same, nearest) - same.begin())];
   return true;
 }

@@ -161,7 +161,9 @@ class Nearest {
 
   void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
     if (viewport_) point.transformBy(viewport_->toSheet);
-    const double distance = shown(point).distanceTo(cursor_);
+    double distance = shown(point).distanceTo(cursor_);
+    // Computed, it may seem a trifle nearer than the end that lies there, which is the sounder one to refer to.
+    if (snap == Snap::kIntersection || snap == Snap::kApparent) distance += 1e-6 * reach_;
     const bool isOfDimension = std::ranges::any_of(objects, isInDimension);
     if (!isOfDimension && distance <= reach_) isEndInReach_ |= snap == Snap::kEnd || snap == Snap::kIntersection;
     if (distance >= (isOfDimension ? bestOfDimensions_ : best_) && !all) return;
