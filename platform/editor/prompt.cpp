@@ -87,6 +87,7 @@ Answer nextAnswer(EditorSession& session, AnswerEnd end, bool moves) {
   for (;;) {
     session.endedByUser = true, session.inputEnded = false;
     Answer answer = waitForAnswer(session, end);
+    if (answer.isPasted) setHeldKeys(0);
     if (answer.kind == Answer::kKeys) {
       setHeldKeys(answer.keys);
       continue;
