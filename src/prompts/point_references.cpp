@@ -2,6 +2,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/leader.h"
+#include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
@@ -16,6 +17,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "graphics/view.h"
 #include "solids/region.h"
 
 namespace {
@@ -144,10 +146,35 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
   }
 }
 
+// Of two objects that cross within a block the snap names only one: adds the other.
+static void addCrossedInBlock(OsnapPointRef& snap) {
+  const auto object = open<OdDbEntity>(snap.paths[0].last());
+  const OdGePoint3d point = snap.transforms[0].inverse() * snap.point;
+  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  ViewPrism around;
+  for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+    around.polygon.append(point.convert2d() + corner * reach);
+  OdDbObjectIdArray crossed;
+  const auto visit = [&](const OdDbEntity& other) {
+    OdGePoint3dArray points;
+    if (!crossed.isEmpty() || other.objectId() == object->objectId() || !isAssociableEntity(other)) return;
+    object->intersectWith(&other, OdDb::kOnBothOperands, points);
+    if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; }))
+      crossed.append(other.objectId());
+  };
+  forEachInBlock(object->ownerId(), visit, &around);
+  if (crossed.isEmpty()) return;
+  OdDbObjectIdArray path = snap.paths[0];
+  path.last() = crossed[0];
+  snap.paths.append(path), snap.markers.append(0), snap.transforms.append(OdGeMatrix3d(snap.transforms[0]));
+}
+
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   OsnapPointRef snap;
   if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
   if (!std::ranges::all_of(snap.paths, isAssociablePath)) return false;
+  const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
+  if (isCrossing && snap.paths.length() == 1 && snap.paths[0].length() > 1) addCrossedInBlock(snap);
   DimAssocPointRef reference;
   reference.osnapType = Ref::OsnapType(int(snap.snap));
   reference.index = index;
@@ -155,7 +182,6 @@ bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   reference.path = {snap.paths[0], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[0], 0))}};
   referTo(*open<OdDbEntity>(snap.paths[0].last()), snap.transforms[0].inverse() * snap.point, reference);
   splitXrefIdPath(reference.path.objectIds, reference.xrefHandles);
-  const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
   if (isCrossing && snap.paths.length() == 2) {
     DimAssocPointRef other;
     other.path = {snap.paths[1], {OdDb::kEdgeSubentType, int(std::max<int64_t>(snap.markers[1], 0))}};
