@@ -131,7 +131,7 @@ template <class T>
 bool bringsItsSize(const OdDbEntity& entity, const OdDbIdMapping& copies) {
   const T* object = T::cast(&entity);
   if (!object || object->dimscale() <= 0) return false;
-  if (getObjectAnnotative(object)) return true;
+  if (getObjectAnnotative(object) || resizesAsWhole(entity)) return true;
   const OdDbObjectId id = object->dimensionStyle();
   const auto style = open<OdDbDimStyleTableRecord>(id);
   return !style || style->dimscale() != object->dimscale() ||
@@ -142,10 +142,10 @@ void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const O
   auto* leader = OdDbLeader::cast(&entity);
   const OdGeVector3d offset = leader ? matrix * leader->annotationOffset() : OdGeVector3d();
   entity.transformBy(matrix);
-  const bool isResized =
-      scale != 1 && (bringsItsSize<OdDbDimension>(entity, copies) || bringsItsSize<OdDbLeader>(entity, copies) ||
-                     bringsItsSize<OdDbFcf>(entity, copies));
-  if (!isResized) return;
+  if (scale == 1) return;
+  const bool isResized = bringsItsSize<OdDbDimension>(entity, copies) || bringsItsSize<OdDbLeader>(entity, copies) ||
+                         bringsItsSize<OdDbFcf>(entity, copies);
+  if (!isResized) return convertOwnLengths(entity, scale);
   entity.resizeAnnotation(scale);
   if (leader) leader->setAnnotationOffset(offset);
 }

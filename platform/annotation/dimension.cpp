@@ -329,6 +329,22 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
   if (withLine) holdOn(before);
 }
 
+void OdDbDimension::leadBack(const std::function<void()>& follow) {
+  std::vector<std::pair<OdGePoint3d*, OdGePoint3d>> free;
+  for (OdGePoint3d* point : points()) {
+    bool isMeasured = false;
+    for (int i = 0; associationPoint(i); ++i) isMeasured |= associationPoint(i) == point;
+    if (!isMeasured) free.emplace_back(point, *point);
+  }
+  // Where nothing else could stay it is the text, also one that the style had put there.
+  const bool keepsText = isTextPlaced_ || free.empty();
+  const OdGePoint3d text = textPosition();
+  follow();
+  lookChanges();
+  for (const auto& [point, place] : free) *point = place;
+  if (keepsText && !text.isEqualTo(textPosition())) setTextPosition(text), useSetTextPosition();
+}
+
 // ---- Grips and snaps ----
 
 OdResult OdDbDimension::getGripPoints(OdGePoint3dArray& grips) const {

@@ -81,6 +81,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
     OdGePoint3d point;
   };
   void followPoints(const std::vector<MovedPoint>& moved, bool withLine, bool isTurnedOver);
+  // After a hand has moved the whole: what it measures is led back, the rest stays where it was put.
+  void leadBack(const std::function<void()>& follow);
 
   OdResult subExplode(OdDbEntityArray& pieces) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;

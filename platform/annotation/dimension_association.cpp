@@ -430,6 +430,18 @@ static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, co
   return reference.find(then, place) && (geometryMoved || place.point.isEqualTo(then, same));
 }
 
+static bool wasMovedWhole(const OdDbDimension& dimension) {
+  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(dimension.objectId()));
+  if (!before || !before->associationPoint(0)) return false;
+  const OdGeVector3d way = *dimension.associationPoint(0) - *before->associationPoint(0);
+  const auto wentAlong = [&](const OdGePoint3d& now, const OdGePoint3d& then) {
+    return (now - then).isEqualTo(way, OdGeTol(1e-9));
+  };
+  for (int i = 1; dimension.associationPoint(i); ++i)
+    if (!wentAlong(*dimension.associationPoint(i), *before->associationPoint(i))) return false;
+  return !way.isZeroLength(OdGeTol(1e-9)) && wentAlong(dimension.textPosition(), before->textPosition());
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -452,6 +464,10 @@ void OdDbDimAssoc::followUp() {
   followViewportOrigin(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
+  const bool goesBack = !geometryMoved && wasMovedWhole(*dimension);
+  const auto bring = [&](OdDbDimension& look, const std::function<void()>& follow) {
+    goesBack ? look.leadBack(follow) : follow();
+  };
   std::vector<OdDbDimension::MovedPoint> moved;
   std::array<bool, 4> isFound{};
   for (int i = 0; i < 4; ++i) {
@@ -466,7 +482,11 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d from = then ? *then : OdGePoint3d();
     if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other)) continue;
     isFound[size_t(i)] = true;
-    const auto follow = [&](OdDbDimension& look) { return look.followCircle(place.point, place.radius); };
+    const auto follow = [&](OdDbDimension& look) {
+      bool isRound = false;
+      bring(look, [&] { isRound = look.followCircle(place.point, place.radius); });
+      return isRound;
+    };
     if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
     if (!own || place.point.isEqualTo(*own, OdGeTol(1e-9))) continue;
     const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
@@ -489,8 +509,10 @@ void OdDbDimAssoc::followUp() {
   change(followedAxis_, axis);
   if (moved.empty()) return;
   const bool isTurnedOver = before.dotProduct(axis) < 0;
-  followAtAllScales(*dimension,
-                    [&](OdDbDimension& look) { return look.followPoints(moved, geometryMoved, isTurnedOver), true; });
+  followAtAllScales(*dimension, [&](OdDbDimension& look) {
+    bring(look, [&] { look.followPoints(moved, geometryMoved, isTurnedOver); });
+    return true;
+  });
 }
 
 // Of a polyline each segment counts by itself.

@@ -1,5 +1,6 @@
 #include "annotation/dimension_overrides.h"
 
+#include "annotation/leader.h"
 #include "database/filer.h"
 
 namespace {
@@ -135,6 +136,30 @@ void DimensionOverrides::writeReferences(OdDbDxfFiler& filer) const {
   if (filer.filerType() != OdDb::kIdFiler) return;
   for (const auto& [which, value] : values) {
     if (auto* id = std::get_if<OdDbObjectId>(&value)) filer.wrObjectId(340, *id);
+  }
+}
+
+static DimensionOverrides ownSettings(const OdDbEntity& entity) {
+  DimensionOverrides own;
+  const auto* settings = dynamic_cast<const DimensionSettings*>(&entity);
+  // Without a scale they are those on paper.
+  if (settings && settings->dimscale() > 0) own.takenFrom(entity.xData(application), entity.database());
+  return own;
+}
+
+bool resizesAsWhole(const OdDbEntity& entity) {
+  const DimensionOverrides own = ownSettings(entity);
+  return own.values.contains(Dim::DIMTXT) || (OdDbLeader::cast(&entity) && own.values.contains(Dim::DIMGAP));
+}
+
+void convertOwnLengths(OdDbEntity& entity, double factor) {
+  constexpr Dim lengths[] = {Dim::DIMASZ, Dim::DIMCEN, Dim::DIMDLE, Dim::DIMDLI, Dim::DIMEXE,
+                             Dim::DIMEXO, Dim::DIMFXL, Dim::DIMGAP, Dim::DIMTSZ, Dim::DIMTXT};
+  const DimensionOverrides own = ownSettings(entity);
+  for (Dim length : lengths) {
+    const auto value = own.values.find(length);
+    if (value == own.values.end()) continue;
+    dynamic_cast<DimensionSettings&>(entity).setValue(length, std::get<double>(value->second) * factor);
   }
 }
 

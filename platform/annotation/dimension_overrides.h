@@ -20,6 +20,11 @@ struct DimensionOverrides {
   void writeReferences(OdDbDxfFiler& filer) const;  // for those who collect what is in use
 };
 
+// For objects that come into a drawing of other units. With letters of its own, or a gap that a leader keeps to its text,
+// all of an object's look is resized; else its own lengths are converted, and the rest is as large as the style says.
+bool resizesAsWhole(const OdDbEntity& entity);
+void convertOwnLengths(OdDbEntity& entity, double factor);
+
 // Each style knows those that follow it.
 void linkToDimensionStyle(OdDbObjectId style, OdDbObjectId follower, bool linked);
 

@@ -66,7 +66,7 @@ static bool hasOwnSize(const OdDbEntity& entity) {
   DimensionOverrides own;
   own.takenFrom(entity.xData(L"ACAD"), entity.database());
   const auto scale = own.values.find(Dim::DIMSCALE);
-  return scale != own.values.end() && !(scale->second == DimensionValue(0.0)) && !getObjectAnnotative(&entity);
+  return resizesAsWhole(entity) || (scale != own.values.end() && !(scale->second == DimensionValue(0.0)));
 }
 
 static void convertSizes(const OdDbBlockReference& reference, const ExplodedContents& copies) {
@@ -75,7 +75,11 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
   if (unit == 1) return;
   for (const auto& [source, id] : copies) {
     const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (!dynamic_cast<DimensionSettings*>(copy.get()) || !hasOwnSize(*copy)) continue;
+    if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
+    if (!hasOwnSize(*copy)) {
+      convertOwnLengths(*copy, unit);
+      continue;
+    }
     copy->resizeAnnotation(unit);
     auto* leader = castTo<OdDbLeader>(copy.get());
     if (!leader) continue;

@@ -140,8 +140,9 @@ bool isStraight(const OdDbEntity& entity) {
   return shape && shape->isLinear();
 }
 
-// Keeps the candidate that looks nearest to the cursor. Where the end of an object is in reach, parts of dimensions
-// come after it: extension lines begin right beside the corners that they measure.
+// Keeps the candidate that looks nearest to the cursor. Where a definite point of an object is in reach, parts of
+// dimensions come after it: extension lines begin right beside the points that they measure. So do places anywhere
+// along an object, one of which always lies nearer than its end.
 class Nearest {
  public:
   Nearest(const OdGePoint3d& cursor, double reach, OsnapPointRef& found)
@@ -159,14 +160,15 @@ class Nearest {
   // Keeps the others, too.
   std::multimap<double, OsnapPointRef>* all = nullptr;
 
-  void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects) {
+  void offer(Snap snap, OdGePoint3d point, std::initializer_list<const SelectedObject*> objects,
+             bool isAnywhere = false) {
     if (viewport_) point.transformBy(viewport_->toSheet);
     double distance = shown(point).distanceTo(cursor_);
     // Computed, it may seem a trifle nearer than the end that lies there, which is the sounder one to refer to.
     if (snap == Snap::kIntersection || snap == Snap::kApparent) distance += 1e-6 * reach_;
-    const bool isOfDimension = std::ranges::any_of(objects, isInDimension);
-    if (!isOfDimension && distance <= reach_) isEndInReach_ |= snap == Snap::kEnd || snap == Snap::kIntersection;
-    if (distance >= (isOfDimension ? bestOfDimensions_ : best_) && !all) return;
+    Rank& rank = ranks_[isAnywhere ? 2 : std::ranges::any_of(objects, isInDimension) ? 1 : 0];
+    if (distance >= rank.best && !all) return;
+    rank.best = std::min(distance, rank.best);
     OsnapPointRef offered;
     offered.snap = snap, offered.point = point, offered.isThroughViewport = viewport_;
     for (const SelectedObject* object : objects) {
@@ -177,17 +179,15 @@ class Nearest {
       offered.paths.last().insertAt(0, viewport_->viewport);
       offered.transforms.last() = viewport_->toSheet * offered.transforms.last();
     }
-    if (isOfDimension) {
-      bestOfDimensions_ = std::min(distance, bestOfDimensions_);
-      ofDimensions_.emplace_back(distance, std::move(offered));
-    } else {
-      take(distance, std::move(offered));
-    }
+    rank.offered.emplace_back(distance, std::move(offered));
   }
   // After all were offered: is there any?
   bool decide() {
-    for (auto& [distance, offered] : ofDimensions_) take(distance + (isEndInReach_ ? reach_ : 0), std::move(offered));
-    ofDimensions_.clear();
+    double behind = 0;
+    for (Rank& rank : ranks_) {
+      for (auto& [distance, offered] : rank.offered) take(distance + behind, std::move(offered));
+      if (rank.best <= reach_) behind += reach_;
+    }
     return best_ < 1e300;
   }
   OdGePoint2d shown(const OdGePoint3d& point) const {
@@ -211,9 +211,11 @@ class Nearest {
   double reach_;
   OsnapPointRef& found_;
   const ViewportObjects* viewport_ = nullptr;
-  double best_ = 1e300, bestOfDimensions_ = 1e300;
-  std::vector<std::pair<double, OsnapPointRef>> ofDimensions_;
-  bool isEndInReach_ = false;
+  double best_ = 1e300;
+  struct Rank {
+    double best = 1e300;
+    std::vector<std::pair<double, OsnapPointRef>> offered;
+  } ranks_[3];
 };
 
 }  // namespace
@@ -262,8 +264,10 @@ static void offerSnaps(const EditorSession& session, OdArray<SelectedObject> can
       const bool isOwn = snap.bit == kQuadrantBit && !nearest.isThroughViewport() && quadrantsOnAxes(*entity, points);
       if (!isOwn)
         entity->getOsnapPoints(deferred ? OdDb::kSnapNearest : snap.mode, 0, point, last, nearest.toDisplay(), points);
+      const bool isAnywhere = deferred || snap.snap == Snap::kNearest;
       for (const OdGePoint3d& p : points)
-        if (snap.mode != OdDb::kSnapIntersection || offersSnaps({&p, 1})) nearest.offer(snap.snap, p, {&object});
+        if (snap.mode != OdDb::kSnapIntersection || offersSnaps({&p, 1}))
+          nearest.offer(snap.snap, p, {&object}, isAnywhere);
     }
     if (modes & (kDistanceBit | kDivisionBit)) {
       for (const OdGePoint3d& p : pointsAlong(entity.get(), modes)) nearest.offer(Snap::kNearest, p, {&object});
