@@ -246,8 +246,9 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
   double param = reference.nearPointParam();
   const auto curve = open<OdDbCurve>(reference.getIdPath().objectIds[0]);
   const bool isReversed = curve && std::ranges::any_of(changedSegments(*curve).first, [&](const PathSegment& old) {
-    return old.start.isEqualTo(now->end) && old.end.isEqualTo(now->start) && old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
-  });
+                            return old.start.isEqualTo(now->end) && old.end.isEqualTo(now->start) &&
+                                   old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
+                          });
   if (isToldByOwn || isReversed) {
     if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, OdGeTol(1e-6))) return true;
     const OdGePoint3d center = now->arc().center();
@@ -422,7 +423,10 @@ static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) 
 // Where a point of an annotation belongs that is at `own` by now and was at `then` before the command.
 static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, const OdGePoint3d& own,
                       const OdGePoint3d& then, OdDbOsnapPointRef::Place& place, const OdGePoint3d* other = nullptr) {
-  if (!reference.isCrossing()) return reference.find(then, place, other);
+  if (!reference.isCrossing()) {
+    if (geometryMoved && !own.isEqualTo(then) && reference.isOnBodyAt(own)) return place.point = own, true;
+    return reference.find(then, place, other);
+  }
   const OdGeTol same(1e-4);
   const bool wentAlong = geometryMoved && !own.isEqualTo(then) && reference.find(own, place);
   if (wentAlong && place.point.isEqualTo(own, same)) return true;
@@ -454,7 +458,7 @@ void OdDbDimAssoc::followUp() {
     OdDbOsnapPointRef::Place place{own};
     const OdDbOsnapPointRef* reference = pointRef(0);
     const auto* unmoved = castTo<OdDbLeader>(objectBeforeCommand(dimension_));
-    const OdGePoint3d then = unmoved && reference && reference->isCrossing() ? unmoved->vertexAt(0) : own;
+    const OdGePoint3d then = unmoved ? unmoved->vertexAt(0) : own;
     const bool isFound = reference && isAttached(*reference) &&
                          findPlace(*reference, std::exchange(geometryMoved_, false), own, then, place);
     if (isFound && !place.point.isEqualTo(own, OdGeTol(1e-9))) leader->setVertexAt(0, place.point);

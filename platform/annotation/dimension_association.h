@@ -56,6 +56,8 @@ class OdDbOsnapPointRef {
   // shows is found on the sheet.
   // A perpendicular or tangent is drawn from the other point of the dimension.
   bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
+  // A region or solid has such a point there now: both went together.
+  bool isOnBodyAt(const OdGePoint3d& point) const;
   bool isThere() const;  // everything that the paths name
   bool isCrossing() const { return type_ == kInt || type_ == kApint; }
   const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own

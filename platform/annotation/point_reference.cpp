@@ -265,6 +265,98 @@ OdDb::OsnapMode snapModeOf(Ref::OsnapType type) {
   return type == Ref::kInt || type == Ref::kApint ? OdDb::kSnapIntersection : OdDb::OsnapMode(type);
 }
 
+// Regions and solids offer the snaps of all their edges, in an order that depends on where one looks for them.
+OdGePoint3dArray snapsOf(const OdDbEntity& entity, OdDb::OsnapMode mode, const OdGePoint3d& near) {
+  OdGePoint3dArray points;
+  entity.getOsnapPoints(mode, 0, near, near, {}, points);
+  return points;
+}
+
+// Edges keep their order when the whole is moved, turned, scaled or mirrored, and have one middle or centre each.
+OdGePoint3dArray marksOf(const OdDbEntity& entity) {
+  OdGePoint3dArray marks = snapsOf(entity, OdDb::kSnapMiddle, {});
+  for (const OdGePoint3d& center : snapsOf(entity, OdDb::kSnapCenter, {})) marks.append(center);
+  return marks;
+}
+
+// Three directions between marks, as far apart as may be; in place of those that a flat or a straight thing lacks,
+// ones that go with the others.
+OdGeMatrix3d motionBetween(const OdGePoint3dArray& old, const OdGePoint3dArray& now) {
+  const auto farthest = [&](const auto& measure) {
+    size_t best = 0;
+    for (size_t i = 0; i < old.size(); ++i)
+      if (measure(old[i] - old[0]) > measure(old[best] - old[0]) * (1 + 1e-9)) best = i;
+    return best;
+  };
+  const size_t first = farthest([](const OdGeVector3d& way) { return way.length(); });
+  const double size = old[first].distanceTo(old[0]);
+  if (size < 1e-12) return OdGeMatrix3d::translation(now[0] - old[0]);
+  const auto ways = [&](size_t i) { return std::pair((old[i] - old[0]) / size, (now[i] - now[0]) / size); };
+  constexpr double flat = 1e-6;
+  const auto [x, newX] = ways(first);
+  const double scale = newX.length();
+  const size_t second = farthest([&](const OdGeVector3d& way) { return x.crossProduct(way).length(); });
+  auto [y, newY] = ways(second);
+  if (x.crossProduct(y).length() < flat) {
+    const OdGeVector3d axis = x.crossProduct(newX);
+    y = x.perpVector().normal();
+    newY = (axis.length() < flat * scale ? y : OdGeVector3d(y).rotateBy(x.angleTo(newX), axis.normal())) * scale;
+  }
+  const OdGeVector3d normal = x.crossProduct(y).normal();
+  const size_t third = farthest([&](const OdGeVector3d& way) { return std::abs(normal.dotProduct(way)); });
+  auto [z, newZ] = ways(third);
+  if (std::abs(normal.dotProduct(z)) < flat) z = normal, newZ = newX.crossProduct(newY).normal() * scale;
+  return OdGeMatrix3d::coordSystem(now[0], newX, newY, newZ) * OdGeMatrix3d::coordSystem(old[0], x, y, z).inverse();
+}
+
+// How a body went as a whole; nothing when it changed its form.
+std::optional<OdGeMatrix3d> motionOf(const OdDbEntity& before, const OdDbEntity& entity) {
+  const OdGePoint3dArray old = marksOf(before), now = marksOf(entity);
+  if (old.isEmpty() || old.size() != now.size()) return {};
+  const OdGeMatrix3d motion = motionBetween(old, now);
+  double size = 0;
+  for (const OdGePoint3d& mark : now) size = std::max(size, mark.distanceTo(now[0]));
+  for (size_t i = 0; i < old.size(); ++i)
+    if (!(motion * old[i]).isEqualTo(now[i], OdGeTol(1e-6 * std::max(1.0, size)))) return {};
+  return motion;
+}
+
+// Of the round edge that was picked; 0: it is none, or another one by now.
+double radiusAround(const OdGePoint3d& center, const Target& body, const OdDbFullSubentPath& edge) {
+  const auto part = body.entity->subentPtr(edge);
+  std::unique_ptr<OdDbEntity> inWorld;
+  if (!part || part->getTransformedCopy(body.toWorld, inWorld) != eOk) return 0;
+  const auto* curve = castTo<OdDbCurve>(inWorld.get());
+  const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
+  return arc && arc->center().isEqualTo(center, OdGeTol(1e-6)) ? arc->radius() : 0;
+}
+
+// Of several such points it is the one that it was.
+bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapMode mode, const OdGePoint3d& before,
+                bool isOnSheet, Ref::Place& place) {
+  const OdDbEntity& entity = *body.entity;
+  const OdDbEntity& old = body.entityBefore ? *body.entityBefore : entity;
+  const OdGePoint3d near = body.toWorldBefore.inverse() * before;
+  OdGePoint3dArray points = snapsOf(entity, mode, near), same = snapsOf(old, mode, near);
+  const auto motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
+  if (!motion && same.size() != points.size()) same = points;
+  const OdGePoint3dArray shown = seen(same, body.toWorldBefore, isOnSheet);
+  OdGePoint3d nearest;
+  if (!nearestOf(shown, before, nearest)) return false;
+  const size_t index = size_t(std::ranges::find(shown, nearest) - shown.begin());
+  OdGePoint3d found;
+  if (motion) {
+    const OdGePoint3d expected = *motion * same[index];
+    if (!nearestOf(snapsOf(entity, mode, expected), expected, found)) return false;
+  } else {
+    found = points[index];
+  }
+  place.point = body.toWorld * found;
+  if (mode == OdDb::kSnapCenter) place.radius = radiusAround(place.point, body, path);
+  return true;
+}
+
 }  // namespace
 
 std::unique_ptr<OdDbEntity> entityInWorld(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
@@ -315,6 +407,15 @@ bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGe
   return true;
 }
 
+bool OdDbOsnapPointRef::isOnBodyAt(const OdGePoint3d& point) const {
+  const Target body = isThere() ? targetOf(path_, handles_, false) : Target();
+  if (!body.entity || castTo<OdDbCurve>(body.entity.get()) || type_ == kPerp || type_ == kTan) return false;
+  const OdGePoint3dArray snaps = snapsOf(*body.entity, snapModeOf(type_), body.toWorld.inverse() * point);
+  OdGePoint3d nearest;
+  return nearestOf(seen(snaps, body.toWorld, isInViewport()), point, nearest) &&
+         nearest.isEqualTo(point, OdGeTol(1e-6));
+}
+
 bool OdDbOsnapPointRef::isInViewport() const {
   return path_.objectIds.length() + handles_.length() > 1 && open<OdDbViewport>(path_.objectIds[0]);
 }
@@ -349,15 +450,5 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
     place.point.transformBy(target.toWorld);
     return true;
   }
-  // Of several such points it is the one that it was.
-  const OdGePoint3d near = target.toWorldBefore.inverse() * before;
-  entity.getOsnapPoints(snapModeOf(type_), 0, near, near, {}, points);
-  OdGePoint3dArray pointsBefore;
-  if (target.entityBefore) target.entityBefore->getOsnapPoints(snapModeOf(type_), 0, near, near, {}, pointsBefore);
-  const OdGePoint3dArray same =
-      seen(pointsBefore.size() == points.size() ? pointsBefore : points, target.toWorldBefore, isOnSheet);
-  OdGePoint3d nearest;
-  if (!nearestOf(same, before, nearest)) return false;
-  place.point = target.toWorld * points[size_t(std::ranges::find(same, nearest) - same.begin())];
-  return true;
+  return findOnBody(targetOf(path_, handles_, false), path_, snapModeOf(type_), before, isOnSheet, place);
 }
