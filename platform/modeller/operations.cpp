@@ -322,6 +322,7 @@ class KernelModeller final : public Modeller {
     }
     const auto lofted = [&](const std::vector<BodyShape>& near) -> TopoDS_Shape {
       BRepOffsetAPI_ThruSections loft(isSolid && !isClosed, isRuled);
+      loft.SetMaxDegree(3);  // higher ones swing far out between a dozen sections
       for (const BodyShape& profile : near) {
         if (of(profile).ShapeType() == TopAbs_VERTEX) {
           loft.AddVertex(TopoDS::Vertex(of(profile)));

@@ -224,7 +224,17 @@ int CKvFlatShotCmd::execute() {
       all.append(std::move(entity));
     }
   }
-  return putIntoBlock(settings.destination, std::move(all), {});
+  // What lies in the middle of the view comes to the point shown. What replaces a picture lies as that did.
+  OdGePoint3d middle;
+  if (settings.destination.kind == BlockDestination::kReplaceBlock) {
+    if (const auto block = open<OdDbBlockTableRecord>(settings.destination.block)) middle = block->origin();
+  }
+  if (settings.destination.kind == BlockDestination::kNewBlock) {
+    const OdGePoint2d at = currentView().center;
+    middle = toFlat * (axes * OdGePoint3d(at.x, at.y, 0));
+    middle.z = 0;
+  }
+  return putIntoBlock(settings.destination, std::move(all), middle);
 }
 
 ANNOUNCE_COMMAND(CKvFlatShotCmd);

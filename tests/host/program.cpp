@@ -8,8 +8,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "core/path.h"
 #include "database/block_record.h"
@@ -29,7 +31,10 @@ namespace {
 struct Folder {
   std::string path = fs::temp_directory_path() / "program-XXXXXX";
   Folder() { mkdtemp(path.data()); }
-  ~Folder() { fs::remove_all(path); }
+  ~Folder() {  // a desktop that is ending may still take its own files away
+    std::error_code busy;
+    for (int i = 0; i < 50 && (fs::remove_all(path, busy), busy); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
 };
 
 struct Ended {
