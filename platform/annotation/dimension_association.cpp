@@ -223,8 +223,17 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
   const auto [old, segments] = changedSegments(*curve);
   if (old.empty() || segments.empty() || segment < 0) return;
   const auto same = renumbered(old, segments, segment, reference->osnapType(), point);
-  // A neighbour may end at the same point: it isn't what was meant.
-  if (!same || (same->segment == segment && same->type == reference->osnapType())) return;
+  if (!same) return;
+  const auto type = reference->osnapType();
+  if (type == OdDbOsnapPointRef::kStart || type == OdDbOsnapPointRef::kEnd) {
+    // A neighbour may end at the same point: it isn't what was meant.
+    if (same->segment == segment && same->type == type) return;
+  } else if (OdDbOsnapPointRef::Place now; reference->find(point, now) && now.point.isEqualTo(point)) {
+    const PathSegment before = old[size_t(std::min(segment, int(old.size()) - 1))];
+    const bool isOtherArc = type == OdDbOsnapPointRef::kCen && before.isArc() &&
+                            std::abs(before.arc().radius() - now.radius) > 1e-6;
+    if (!isOtherArc) return;  // it is right already: the polyline was mirrored over its own axis
+  }
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
   OdDbOsnapPointRef moved = *reference;
   path.subentId.index = same->segment + 1;
