@@ -1,5 +1,6 @@
 // COPYCLIP and CUTCLIP take objects along; PASTECLIP puts them into this drawing or another one.
 #include <sstream>
+#include <unordered_set>
 
 #include "annotation/annotative.h"
 #include "annotation/dimension.h"
@@ -125,26 +126,27 @@ class CopiedAtCursor final : public KvEdJig {
   mutable OdDbBlockReference shown_;
 };
 
+using BroughtStyles = std::unordered_set<OdDbObjectId>;  // of dimensions, that came along
+
 // Letters and arrows of dimensions, leaders and tolerances don't grow with the object. Those that are as large as a
 // style says that was here before stay so; annotative ones keep theirs on paper.
 template <class T>
-bool bringsItsSize(const OdDbEntity& entity, const OdDbIdMapping& copies) {
+bool bringsItsSize(const OdDbEntity& entity, const BroughtStyles& brought) {
   const T* object = T::cast(&entity);
   if (!object || object->dimscale() <= 0) return false;
   if (getObjectAnnotative(object) || resizesAsWhole(entity)) return true;
   const OdDbObjectId id = object->dimensionStyle();
   const auto style = open<OdDbDimStyleTableRecord>(id);
-  return !style || style->dimscale() != object->dimscale() ||
-         std::ranges::any_of(copies, [&](const OdDbIdPair& pair) { return pair.isCloned && pair.value == id; });
+  return !style || style->dimscale() != object->dimscale() || brought.contains(id);
 }
 
-void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const OdDbIdMapping& copies) {
+void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const BroughtStyles& brought) {
   auto* leader = OdDbLeader::cast(&entity);
   const OdGeVector3d offset = leader ? matrix * leader->annotationOffset() : OdGeVector3d();
   entity.transformBy(matrix);
   if (scale == 1) return;
-  const bool isResized = bringsItsSize<OdDbDimension>(entity, copies) || bringsItsSize<OdDbLeader>(entity, copies) ||
-                         bringsItsSize<OdDbFcf>(entity, copies);
+  const bool isResized = bringsItsSize<OdDbDimension>(entity, brought) || bringsItsSize<OdDbLeader>(entity, brought) ||
+                         bringsItsSize<OdDbFcf>(entity, brought);
   if (!isResized) return convertOwnLengths(entity, scale);
   entity.resizeAnnotation(scale);
   if (leader) leader->setAnnotationOffset(offset);
@@ -194,9 +196,13 @@ void paste() {
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
+  BroughtStyles styles;
+  for (const OdDbIdPair& pair : mapping)
+    if (pair.isCloned && pair.value.objectClass() == OdDbDimStyleTableRecord::desc()) styles.insert(pair.value);
+  const OdGeMatrix3d toPlace = cursor.toPlace();
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      place(*entity, cursor.toPlace(), scale, mapping);
+      place(*entity, toPlace, scale, styles);
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
   showScaleAtWork(*curDatabase());
 }

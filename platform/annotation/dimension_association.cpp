@@ -1,6 +1,7 @@
 #include "annotation/dimension_association.h"
 
 #include <deque>
+#include <unordered_set>
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
@@ -229,7 +230,7 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
     // A neighbour may end at the same point: it isn't what was meant.
     if (same->segment == segment && same->type == type) return;
   } else if (OdDbOsnapPointRef::Place now; reference->find(point, now) && now.point.isEqualTo(point)) {
-    const PathSegment before = old[size_t(std::min(segment, int(old.size()) - 1))];
+    const PathSegment& before = old[size_t(segment)];
     const bool isOtherArc = type == OdDbOsnapPointRef::kCen && before.isArc() &&
                             std::abs(before.arc().radius() - now.radius) > 1e-6;
     if (!isOtherArc) return;  // it is right already: the polyline was mirrored over its own axis
@@ -254,11 +255,11 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
   if (!now || !now->isArc()) return now.has_value();
   double param = reference.nearPointParam();
   const auto curve = open<OdDbCurve>(reference.getIdPath().objectIds[0]);
-  const bool isReversed = curve && std::ranges::any_of(changedSegments(*curve).first, [&](const PathSegment& old) {
-                            return old.start.isEqualTo(now->end) && old.end.isEqualTo(now->start) &&
-                                   old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
-                          });
-  if (isToldByOwn || isReversed) {
+  const auto wasTurnedRound = [&](const PathSegment& old) {
+    return old.start.isEqualTo(now->end) && old.end.isEqualTo(now->start) &&
+           old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
+  };
+  if (isToldByOwn || (curve && std::ranges::any_of(changedSegments(*curve).first, wasTurnedRound))) {
     if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, OdGeTol(1e-6))) return true;
     const OdGePoint3d center = now->arc().center();
     param = (now->start - center).angleTo(own - center, now->normal);
@@ -537,26 +538,24 @@ static bool isArc(const OdDbCurve& curve, int segment) {
 }
 
 void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
-  OdDbObjectIdArray curves, associations;
+  std::unordered_set<OdDbObjectId> curves, associations;
   for (OdDbObjectId id : mirrored) {
     const auto curve = open<OdDbCurve>(id);
     if (!curve) continue;
-    curves.append(id);
-    for (OdDbObjectId reactor : curve->persistentReactors()) {
-      if (reactor.objectClass() == OdDbDimAssoc::desc() && !associations.contains(reactor))
-        associations.append(reactor);
-    }
+    curves.insert(id);
+    for (OdDbObjectId reactor : curve->persistentReactors())
+      if (reactor.objectClass() == OdDbDimAssoc::desc()) associations.insert(reactor);
   }
   for (OdDbObjectId id : associations) {
     auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
     for (int i = 0; association && i < 4; ++i) {
       const OdDbOsnapPointRef* reference = association->pointRef(i);
       if (!reference || reference->getIdPath().objectIds.isEmpty()) continue;  // a free point
-      const OdDbFullSubentPath& path = reference->getIdPath();
-      const auto curve = open<OdDbCurve>(path.objectIds.first());
-      if (!curves.contains(path.objectIds.first()) || !isArc(*curve, path.subentId.index)) continue;
       const auto type = reference->osnapType();
       if (type != OdDbOsnapPointRef::kEnd && type != OdDbOsnapPointRef::kStart) continue;
+      const OdDbFullSubentPath& path = reference->getIdPath();
+      const OdDbObjectId curve = path.objectIds.first();
+      if (!curves.contains(curve) || !isArc(*open<OdDbCurve>(curve), path.subentId.index)) continue;
       OdDbOsnapPointRef swapped = *reference;
       swapped.setOsnapType(type == OdDbOsnapPointRef::kEnd ? OdDbOsnapPointRef::kStart : OdDbOsnapPointRef::kEnd);
       association->setPointRef(i, &swapped);

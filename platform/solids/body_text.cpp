@@ -234,7 +234,7 @@ class BodyReader {
     if (!isFinite(origin) || !isFinite(direction) || direction.asVector().length() < 1e-9) return false;
     const bool isReversed = isSet(face, refs[4] + 1);
     OdGePlane own(transform_ * origin, (transform_ * direction.asVector()).normal() * (isReversed ? -1 : 1));
-    if (hasPlane && !own.isCoplanarTo(plane, OdGeTol(1e-6, 1e-8))) return false;
+    if (hasPlane && !areCoplanar(own, plane)) return false;
     if (!std::exchange(hasPlane, true)) plane = own;
 
     size_t count = 0;

@@ -7,10 +7,11 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/intersect3d.h"
+#include "trim/flat_path.h"
 
 namespace {
 
-constexpr double touching = 1e-6;
+const double near = touching.equalPoint();
 
 struct End {
   int piece;
@@ -64,7 +65,7 @@ class Joiner {
     }
     const auto at = [&](const End& end) { return pointOf(pieces_[size_t(end.piece)], end.atStart); };
     std::sort(ends.begin(), ends.end(), [&](const End& a, const End& b) { return at(a).x < at(b).x; });
-    const double reach = std::max(touching, rules_.fuzz * (rules_.adds ? longest : 1));
+    const double reach = std::max(near, rules_.fuzz * (rules_.adds ? longest : 1));
     for (size_t i = 0; i < ends.size(); ++i) {
       for (size_t j = i + 1; j < ends.size() && at(ends[j]).x - at(ends[i]).x <= reach; ++j) {
         const double gap = at(ends[i]).distanceTo(at(ends[j]));
@@ -78,7 +79,7 @@ class Joiner {
   }
 
   bool canJoin(Joint& joint) const {
-    if (joint.gap < touching) return true;
+    if (joint.gap < near) return true;
     if (rules_.extends && joint.gap <= rules_.fuzz) {
       joint.crossing = crossingOf(joint);
       if (joint.crossing) return true;
@@ -107,7 +108,7 @@ class Joiner {
       best = point;
     }
     // Straight on there is no crossing: one is led on to where the other begins.
-    if (!best && curveA->distanceTo(atB) < touching) best = atB;
+    if (!best && curveA->distanceTo(atB) < near) best = atB;
     return best;
   }
 
@@ -128,7 +129,7 @@ class Joiner {
       int& b = next_[joint.b.atStart][size_t(joint.b.piece)];
       if (a >= 0 || b >= 0 || joint.a.piece == joint.b.piece) continue;
       const int chainA = chainOf(joint.a.piece), chainB = chainOf(joint.b.piece);
-      if (chainA == chainB && joint.gap > std::max(touching, rules_.fuzz)) continue;
+      if (chainA == chainB && joint.gap > std::max(near, rules_.fuzz)) continue;
       towards[size_t(chainB)] = chainA;
       a = b = i;
     }
