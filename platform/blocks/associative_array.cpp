@@ -2,6 +2,7 @@
 
 #include "blocks/array_layout.h"
 #include "blocks/block_reference.h"
+#include "blocks/replaced_contents.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
@@ -288,6 +289,7 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
   auto block = open<OdDbBlockTableRecord>(old);
   if (!reference || !block) return {};
   if (ownItems() != eOk) return {};
+  const LeadToContents lead = followContents(old);
   const OdDbObjectId fresh = makeBlock(database(), block->origin(), ownerId());
   if (copyInto(objects, fresh, toBlock) != eOk) return {};
   for (OdDbObjectId id : contentsOf(reference->blockTableRecord())) {
@@ -298,6 +300,7 @@ OdDbObjectId OdDbAssocArrayActionBody::replaceContents(OdDbObjectId old, const O
   if (sourceBlock_ == old) sourceBlock_ = fresh;
   block.close();
   eraseUnusedBlock(old);
+  lead(fresh);
   return fresh;
 }
 

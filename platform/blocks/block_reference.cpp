@@ -6,6 +6,7 @@
 #include "blocks/block_contents.h"
 #include "blocks/dynamic_block.h"
 #include "blocks/exploded_contents.h"
+#include "blocks/replaced_contents.h"
 #include "blocks/spatial_filter.h"
 #include "core/held.h"
 #include "core/missing_files.h"
@@ -256,6 +257,7 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
 using Copies = ExplodedContents;
 void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
+LeadToContents (*followContents)(OdDbObjectId) = [](OdDbObjectId) { return LeadToContents([](OdDbObjectId) {}); };
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;

@@ -2,6 +2,7 @@
 
 #include "annotation/brought_styles.h"
 #include "blocks/known_definitions.h"
+#include "blocks/replaced_contents.h"
 #include "core/failures.h"
 #include "core/path.h"
 #include "core/shown_path.h"
@@ -37,12 +38,14 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   tellOtherDefinitions(source, *curDatabase());
   const BroughtDimensionStyles styles(*curDatabase());
   OdDbObjectId id;
+  const LeadToContents lead = followContents(findBlockRecordId(name));
   const OdResult result = curDatabase()->insert(id, name, source);
   if (result) return refuse(result == eSelfReference ? formatText(referencesItself, name) : name);
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());
   styles.keepSizes(source.insunits());
+  lead(id);
   if (existed) kvedPostRegen(kRegenBlockReferences, {id});
   return id;
 }

@@ -20,6 +20,7 @@
 #include "entities/arc.h"
 #include "prompts/refusals.h"
 #include "prompts/tangent_radius_circle.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -65,8 +66,8 @@ class CKvCircleCmd final : public RxCommand {
   HostStatus drawTangent();
   HostStatus replaceArc();
 
-  bool add(const OdGePoint3d& center, double radius);
-  bool add(std::unique_ptr<OdDbCircle> circle);
+  OdDbObjectId add(const OdGePoint3d& center, double radius);
+  OdDbObjectId add(std::unique_ptr<OdDbCircle> circle);
 
   std::unique_ptr<OdDbCircle> first_;  // a copy of the first circle of this run: Multiple repeats it
 };
@@ -268,22 +269,26 @@ HostStatus CKvCircleCmd::replaceArc() {
   if (picked != Picked::kObject) return statusOf(picked);
   auto arc = open<OdDbArc>(id, OdDb::kForWrite);
   auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
-  if (circle->setPropertiesFrom(arc.get()) != eOk || !add(std::move(circle))) return RTERROR;
+  if (circle->setPropertiesFrom(arc.get()) != eOk) return RTERROR;
+  const AttachedPoints attached(id);
+  const OdDbObjectId made = add(std::move(circle));
+  if (!made) return RTERROR;
   arc->erase();
+  attached.joinTo(made);
   return RTNORM;
 }
 
-bool CKvCircleCmd::add(const OdGePoint3d& center, double radius) {
+OdDbObjectId CKvCircleCmd::add(const OdGePoint3d& center, double radius) {
   auto circle = std::make_unique<OdDbCircle>(center, ucsNormalVector(), radius);
   circle->setDatabaseDefaults();
   return add(std::move(circle));
 }
 
-bool CKvCircleCmd::add(std::unique_ptr<OdDbCircle> circle) {
+OdDbObjectId CKvCircleCmd::add(std::unique_ptr<OdDbCircle> circle) {
   circle->setThickness(realVariable(L"THICKNESS"));
   if (!first_) first_ = std::make_unique<OdDbCircle>(*circle);
   lmutads::setVar(L"CIRCLERAD", circle->radius());
-  return !appendEntityToCurrentSpace(std::move(circle)).isNull();
+  return appendEntityToCurrentSpace(std::move(circle));
 }
 
 ANNOUNCE_COMMAND(CKvCircleCmd);

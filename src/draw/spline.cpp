@@ -14,6 +14,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "geometry/measure.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -198,8 +199,11 @@ void SPlineCmd::convertPolylines() {
     std::unique_ptr<OdDbSpline> spline;
     if (static_cast<OdDbCurve&>(*entity).getSpline(spline) != eOk) return;
     spline->setPropertiesFrom(entity.get());
-    if (appendEntityToCurrentSpace(std::move(spline)).isNull()) return;
+    const AttachedPoints attached(id);
+    const OdDbObjectId made = appendEntityToCurrentSpace(std::move(spline));
+    if (!made) return;
     if (shortVariable(L"DELOBJ")) entity->erase();
+    attached.joinTo(made);
   }
   if (refused == 0) return;
   kvedRefuse(onlySplineFit);

@@ -11,6 +11,7 @@
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "prompts/prompts.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -79,7 +80,7 @@ int convertPolylines(const OdDbObjectIdArray& ids) {
   for (OdDbObjectId id : ids) {
     if (auto polyline = open<OdDb2dPolyline>(id); !polyline || polyline->polyType() != OdDb::k2dSimplePoly) continue;
     const Unlocked unlocked(id);
-    if (convertToLightweight(id) == eOk) ++count;
+    if (convertToLightweightAttached(id) == eOk) ++count;
   }
   return count;
 }

@@ -21,6 +21,7 @@
 #include "prompts/refusals.h"
 #include "solids/polyface_mesh.h"
 #include "solids/polygon_mesh.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -92,7 +93,7 @@ int CKvPeditCmd::execute() {
       auto polyline = ::open<OdDb2dPolyline>(ids_[0]);
       const bool isSimple = polyline && polyline->polyType() == OdDb::k2dSimplePoly;
       polyline.close();
-      if (isSimple) convertToLightweight(ids_[0]);
+      if (isSimple) convertToLightweightAttached(ids_[0]);
     }
   }
   return status;

@@ -13,6 +13,7 @@
 #include "entities/spline.h"
 #include "geometry/curve3d.h"
 #include "prompts/prompts.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -55,6 +56,7 @@ bool askWhetherToConvert(const OdString& prompt, bool saysNoPolyline) {
 }
 
 bool convertToPolyline(OdDbObjectId id) {
+  const AttachedPoints attached(id);
   auto curve = open<OdDbCurve>(id, OdDb::kForWrite);
   const auto geometry = curve ? curve->getGeCurve() : nullptr;
   if (!geometry) return false;
@@ -69,5 +71,8 @@ bool convertToPolyline(OdDbObjectId id) {
   polyline->setShape(*shape);
   polyline->setPropertiesFrom(curve.get());
   polyline->setThickness(curve->thickness());
-  return curve->handOverTo(std::move(polyline)) == eObjectToBeDeleted;
+  if (curve->handOverTo(std::move(polyline)) != eObjectToBeDeleted) return false;
+  curve = {};
+  attached.joinTo(id);
+  return true;
 }

@@ -13,6 +13,7 @@
 #include "fillet/polyline_end.h"
 #include "geometry/arc3d.h"
 #include "geometry/ellipse3d.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -86,6 +87,7 @@ bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const Cor
     more.vertices = {{inPlane(shape, its.at), 0, width, width},
                      {inPlane(shape, farEnd(other.leg, its)), 0, width, width}};
   }
+  const OdGePoint2d far = more.vertices.back().point;
   reverse(shape);
   shape.vertices.back() = {shape.vertices.back().point, bulge * (normal.dotProduct(shape.normal) < 0 ? -1 : 1), width,
                            more.vertices.front().startWidth};
@@ -93,8 +95,15 @@ bool mergeInto(const CorneredObject& polyline, const Corner::End& own, const Cor
   if (isBehind) reverse(shape);
   if (target->setShape(shape) != eOk) return false;
   stored.close();
-  auto absorbed = open<OdDbEntity>(other.id, OdDb::kForWrite);
-  return absorbed && absorbed->erase() == eOk;
+  AttachedPoints attached(other.id);
+  auto absorbed = open<OdDbCurve>(other.id, OdDb::kForWrite);
+  OdGePoint3d start, end;
+  if (!absorbed || absorbed->getStartPoint(start) || absorbed->getEndPoint(end)) return false;
+  const bool staysAtStart = inPlane(shape, start).isEqualTo(far, OdGeTol(1e-6));
+  if (absorbed->erase() != eOk) return false;
+  attached.moveEnd(staysAtStart ? end : start, its.at);
+  attached.joinTo(polyline.id);
+  return true;
 }
 
 // ---- Single objects ----

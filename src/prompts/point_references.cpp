@@ -146,6 +146,61 @@ void referTo(const OdDbEntity& object, const OdGePoint3d& point, DimAssocPointRe
   }
 }
 
+// An object within a block, and how it lies in the drawing.
+struct Nested {
+  OdDbObjectIdArray path;
+  OdGeMatrix3d toWorld;
+};
+
+static bool hasSnap(const OdDbEntity& object, Snap snap, const OdGePoint3d& point) {
+  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  const auto isThere = [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; };
+  const bool isDefinite = snap == Snap::kEnd || snap == Snap::kMiddle || snap == Snap::kCenter || snap == Snap::kNode ||
+                          snap == Snap::kQuadrant;
+  const auto* curve = castTo<OdDbCurve>(&object);
+  OdGePoint3d closest;
+  if (curve && !isDefinite) return curve->getClosestPointTo(point, closest) == eOk && isThere(closest);
+  OdGePoint3dArray points;
+  object.getOsnapPoints(OdDb::OsnapMode(int(snap)), 0, point, point, {}, points);
+  return std::ranges::any_of(points, isThere);
+}
+
+// Through blocks within blocks. Of those that hide behind others the first will do.
+static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const OdGePoint3d& point) {
+  const auto reference = open<OdDbBlockReference>(insert.path.last());
+  if (!reference || castTo<OdDbMInsertBlock>(reference.get())) return {};
+  const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
+  const OdGePoint3d inBlock = toWorld.inverse() * point;
+  std::optional<Nested> owner;
+  forEachInBlock(reference->blockTableRecord(), [&](const OdDbEntity& object) {
+    if (owner || object.visibility() == OdDb::kInvisible) return;
+    Nested inner{insert.path, toWorld};
+    inner.path.append(object.objectId());
+    if (castTo<OdDbBlockReference>(&object)) {
+      owner = ownerWithin(inner, snap, point);
+    } else if (isAssociableEntity(object) && hasSnap(object, snap, inBlock)) {
+      owner = std::move(inner);
+    }
+  });
+  return owner;
+}
+
+// The snaps of a block are those of all its objects, but the object named is the one under the cursor.
+static void nameOwner(OsnapPointRef& snap) {
+  const OdDbObjectIdArray& path = snap.paths[0];
+  const auto named = open<OdDbEntity>(path.last());
+  if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
+  if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return;
+  Nested insert{{path[0]}, {}};
+  if (const auto viewport = open<OdDbViewport>(path[0])) {
+    insert.path.append(path[1]);
+    insert.toWorld = viewport->modelToPaper();
+  }
+  const auto owner = ownerWithin(insert, snap.snap, snap.point);
+  if (!owner) return;
+  snap.paths[0] = owner->path, snap.transforms[0] = owner->toWorld, snap.markers[0] = 0;
+}
+
 // Of two objects that cross within a block the snap names only one: adds the other.
 static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
@@ -172,6 +227,7 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
 bool recordPickedPointRef(DimAssocPointRefs& references, int index) {
   OsnapPointRef snap;
   if (!kvedOsnapPointRef(snap) || snap.paths.isEmpty() || snap.snap == Snap::kGeometricCenter) return false;
+  if (snap.paths.length() == 1 && snap.snap != Snap::kInsertion) nameOwner(snap);
   if (!std::ranges::all_of(snap.paths, isAssociablePath)) return false;
   const bool isCrossing = snap.snap == Snap::kIntersection || snap.snap == Snap::kApparent;
   if (isCrossing && snap.paths.length() == 1 && snap.paths[0].length() > 1) addCrossedInBlock(snap);

@@ -5,6 +5,7 @@
 #include "attribute/reference_attributes.h"
 #include "block/insertion.h"
 #include "blocks/attribute.h"
+#include "blocks/replaced_contents.h"
 #include "core/shown_path.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -15,6 +16,7 @@
 #include "editor/document.h"
 #include "editor/refusal.h"
 #include "entities/previews.h"
+#include "prompts/block_names.h"
 #include "toolpalette/scheme.h"
 #include "toolpalette/tool_rows.h"
 
@@ -157,7 +159,9 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
     styles.keepSizes(source.insunits());
     return id;
   }
+  const LeadToContents lead = followContents(findBlockRecordId(blockName_));
   if (curDatabase()->insert(id, blockName_, source)) return {};
+  lead(id);
   styles.keepSizes(source.insunits());
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setComments(comments_);

@@ -1,79 +1,302 @@
 #include "trim/attached_points.h"
 
 #include "annotation/dimension.h"
+#include "annotation/leader.h"
+#include "blocks/block_reference.h"
 #include "entities/curve.h"
+#include "entities/polyline.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 #include "entities/vertex.h"
+#include "entities/viewport.h"
 #include "prompts/point_references.h"
 
 namespace {
 
-constexpr int references = 4;
+using Ref = OdDbOsnapPointRef;
 
-// Itself, or only a vertex of it.
-bool names(const OdDbOsnapPointRef& reference, OdDbObjectId object) {
-  const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
-  if (ids.isEmpty() || ids.contains(object)) return !ids.isEmpty();
-  auto vertex = open<OdDbVertex>(ids.last());
-  return vertex && vertex->ownerId() == object;
+constexpr int references = 4;
+const OdGeTol same(1e-6);
+
+// How many containers lead to the object; -1: another one is named. Of an old polyline it may be a vertex alone.
+int containersOf(const OdDbFullSubentPath& path, OdDbObjectId object) {
+  const OdDbObjectIdArray& ids = path.objectIds;
+  if (const int at = ids.find(object); at >= 0 || ids.isEmpty()) return at;
+  const auto vertex = open<OdDbVertex>(ids.last());
+  return vertex && vertex->ownerId() == object ? ids.length() - 1 : -1;
 }
 
-// Names the point on another curve.
-void attach(OdDbOsnapPointRef& reference, const OdDbCurve& piece, OdDbObjectId old, const OdGePoint3d& point) {
-  DimAssocPointRef moved;
-  moved.osnapType = reference.osnapType();
-  moved.path = {reference.getIdPath().objectIds, {}};
-  OdDbObjectIdArray& ids = moved.path.objectIds;
-  while (ids.length() > 1 && ids.contains(old) && ids.last() != old) ids.removeAt(ids.size() - 1);  // a vertex of it
-  ids.last() = piece.objectId();
-  referTo(piece, point, moved);
+std::optional<OdGePoint3d> pointOf(const OdDbEntity& annotation, int index) {
+  if (const auto* leader = castTo<OdDbLeader>(&annotation))
+    return index ? std::nullopt : std::optional(OdGePoint3d(leader->vertexAt(0)));
+  const auto* dimension = castTo<OdDbDimension>(&annotation);
+  const OdGePoint3d* point = dimension ? dimension->associationPoint(index) : nullptr;
+  return point ? std::optional(*point) : std::nullopt;
+}
+
+int segmentOf(const OdDbFullSubentPath& path) {
+  const auto vertex = open<OdDbVertex>(path.objectIds.last());
+  const auto polyline = open<OdDbEntity>(vertex ? vertex->ownerId() : OdDbObjectId());
+  const auto indexIn = [&](const auto& vertices) {
+    return int(std::ranges::find(vertices, vertex->objectId(), [](const auto* v) { return v->objectId(); }) -
+               vertices.begin());
+  };
+  if (const auto* flat = castTo<OdDb2dPolyline>(polyline.get())) return indexIn(flat->vertices());
+  if (const auto* free = castTo<OdDb3dPolyline>(polyline.get())) return indexIn(free->vertices());
+  return path.subentId.index - 1;
+}
+
+OdGeMatrix3d transformOf(const OdDbObjectIdArray& containers) {
+  OdGeMatrix3d toWorld;
+  for (OdDbObjectId id : containers) {
+    if (const auto insert = open<OdDbBlockReference>(id)) toWorld = toWorld * insert->blockTransform();
+    if (const auto viewport = open<OdDbViewport>(id)) toWorld = toWorld * viewport->modelToPaper();
+  }
+  return toWorld;
+}
+
+// Both paths of a reference without the containers, or behind them again.
+template <class Change>
+void changePaths(Ref& reference, const Change& change) {
+  for (const bool isOther : {false, true}) {
+    OdDbFullSubentPath path = isOther ? reference.getIntIdPath() : reference.getIdPath();
+    if (path.objectIds.isEmpty()) continue;
+    change(path.objectIds);
+    isOther ? reference.setIntIdPath(path) : reference.setIdPath(path);
+  }
+}
+Ref without(const OdDbObjectIdArray& containers, Ref reference) {
+  changePaths(reference, [&](OdDbObjectIdArray& ids) {
+    if (ids.length() > containers.length() && std::equal(containers.begin(), containers.end(), ids.begin()))
+      ids.erase(ids.begin(), ids.begin() + containers.length());
+  });
+  return reference;
+}
+
+DimAssocPointRef placeOn(const OdDbCurve& curve, Ref::OsnapType type, const OdGePoint3d& point) {
+  DimAssocPointRef place;
+  place.osnapType = type;
+  place.path = {{curve.objectId()}, {}};
+  referTo(curve, point, place);
+  return place;
+}
+
+void attach(Ref& reference, const OdDbCurve& curve, const OdGePoint3d& point) {
+  const DimAssocPointRef moved = placeOn(curve, reference.osnapType(), point);
   reference.setOsnapType(moved.osnapType);
   reference.setNearPointParam(moved.nearPointParam);
   reference.setIdPath(moved.path);
 }
 
+bool isAt(const Ref& reference, const OdGePoint3d& point, double radius) {
+  Ref::Place place;
+  return reference.find(point, place) && place.point.isEqualTo(point, same) &&
+         (radius <= 0 || std::abs(place.radius - radius) < 1e-6 * std::max(1.0, radius));
+}
+
+// Where an end has been led that lies at no corner any more.
+OdGePoint3d cornerNear(const OdDbCurve& curve, const OdGePoint3d& point, double reach) {
+  OdGePoint3dArray ends;
+  curve.getOsnapPoints(OdDb::kSnapEnd, 0, point, point, {}, ends);
+  const auto nearest = std::ranges::min_element(ends, {}, [&](const auto& end) { return end.distanceTo(point); });
+  return nearest != ends.end() && nearest->distanceTo(point) <= reach ? *nearest : point;
+}
+
 }  // namespace
 
-AttachedPoints::AttachedPoints(OdDbObjectId object) : object_(object) {
+AttachedPoints::AttachedPoints(OdDbObjectId object) { add(object); }
+AttachedPoints::AttachedPoints(const OdDbObjectIdArray& objects) {
+  for (OdDbObjectId object : objects) add(object);
+}
+
+void AttachedPoints::add(OdDbObjectId object) {
   std::vector<OdDbObjectId> reactors;
   if (auto entity = open<OdDbEntity>(object)) reactors = entity->persistentReactors();
   for (OdDbObjectId id : reactors) {
     auto association = open<OdDbDimAssoc>(id);
-    auto dimension = association ? open<OdDbDimension>(association->dimObjId()) : Opened<OdDbDimension>();
-    for (int i = 0; dimension && i < references; ++i) {
-      const OdDbOsnapPointRef* reference = association->pointRef(i);
-      const OdGePoint3d* point = reference ? dimension->associationPoint(i) : nullptr;
-      if (point && names(*reference, object)) entries_.push_back({id, i, *point});
+    auto annotation = association ? open<OdDbEntity>(association->dimObjId()) : Opened<OdDbEntity>();
+    for (int i = 0; annotation && i < references; ++i) {
+      const Ref* reference = association->pointRef(i);
+      const auto point = reference ? pointOf(*annotation, i) : std::nullopt;
+      for (const bool isCrossed : {false, true}) {
+        const OdDbFullSubentPath path = !point      ? OdDbFullSubentPath()
+                                        : isCrossed ? reference->getIntIdPath()
+                                                    : reference->getIdPath();
+        const int count = containersOf(path, object);
+        if (count < 0) continue;
+        Entry entry{id, object, i, segmentOf(path), {}, *point, 0, isCrossed};
+        entry.containers.insert(entry.containers.end(), path.objectIds.begin(), path.objectIds.begin() + count);
+        entry.point.transformBy(transformOf(entry.containers).inverse());
+        Ref::Place place;
+        // A sheet doesn't tell how high it lies, and the annotation may not have followed yet.
+        const bool isKnown = !reference->isCrossing() && without(entry.containers, *reference).find(entry.point, place);
+        if (isKnown) entry.point = place.point;
+        if (isKnown && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
+        entries_.push_back(std::move(entry));
+      }
     }
   }
 }
 
 void AttachedPoints::moveTo(const OdDbObjectIdArray& pieces) const {
   for (const Entry& entry : entries_) {
-    auto association = open<OdDbDimAssoc>(entry.association, OdDb::kForWrite);
-    const OdDbOsnapPointRef* old = association ? association->pointRef(entry.index) : nullptr;
-    for (size_t i = 0; old && i < pieces.size(); ++i) {
+    const auto association = open<OdDbDimAssoc>(entry.association);
+    const Ref* reference = association ? association->pointRef(entry.index) : nullptr;
+    for (size_t i = 0; reference && i < pieces.size(); ++i) {
       auto piece = open<OdDbCurve>(pieces[i]);
       OdGePoint3d nearest;
       if (!piece || piece->getClosestPointTo(entry.point, nearest) || !nearest.isEqualTo(entry.point)) continue;
-      OdDbOsnapPointRef moved = *old;
-      attach(moved, *piece, object_, entry.point);
-      association->setPointRef(entry.index, &moved);
-      piece = {};
-      for (OdDbObjectId id : {pieces[i], moved.getIdPath().objectIds.last()}) {  // the vertex of an old polyline, too
-        auto changed = open<OdDbObject>(id, OdDb::kForWrite);
-        if (changed && !changed->hasPersistentReactor(entry.association)) {
-          changed->addPersistentReactor(entry.association);
-        }
+      Ref moved = without(entry.containers, *reference);
+      if (entry.isCrossed) {
+        moved.setIntIdPath(placeOn(*piece, moved.osnapType(), entry.point).path);
+      } else {
+        attach(moved, *piece, entry.point);
       }
+      piece.close();
+      store(entry, moved);
       break;
     }
   }
-  // What no longer speaks of the first piece needn't hear of it.
-  auto first = open<OdDbEntity>(object_, OdDb::kForWrite);
+  forget();
+}
+
+void AttachedPoints::joinTo(OdDbObjectId whole, double reach) const {
   for (const Entry& entry : entries_) {
-    auto association = open<OdDbDimAssoc>(entry.association);
-    OdDbObjectIdArray ids;
-    if (association) association->getDimAssocGeomIds(ids);
-    if (first && !ids.contains(object_)) first->removePersistentReactor(entry.association);
+    if (entry.object != whole && entry.object.isResident()) continue;  // it wasn't joined
+    const auto association = open<OdDbDimAssoc>(entry.association);
+    const Ref* reference = association ? association->pointRef(entry.index) : nullptr;
+    auto curve = open<OdDbCurve>(whole);
+    if (!reference || !curve) continue;
+    Ref moved = without(entry.containers, *reference);
+    const bool isEnd = moved.osnapType() == Ref::kStart || moved.osnapType() == Ref::kEnd;
+    const OdGePoint3d point = isEnd && reach > 0 ? cornerNear(*curve, entry.point, reach) : entry.point;
+    const auto attachAs = [&](Ref::OsnapType type) {
+      moved = Ref();
+      moved.setPoint(reference->point()), moved.setOsnapType(type);
+      attach(moved, *curve, point);
+    };
+    if (!moved.isCrossing()) {
+      attach(moved, *curve, point);
+    } else {
+      const OdDbFullSubentPath path = placeOn(*curve, moved.osnapType(), point).path;
+      entry.isCrossed ? moved.setIntIdPath(path) : moved.setIdPath(path);
+      // Both have become one: there they meet in a corner.
+      if (containersOf(moved.getIdPath(), whole) == 0 && containersOf(moved.getIntIdPath(), whole) == 0)
+        attachAs(Ref::kEnd);
+    }
+    if (!moved.isCrossing() && !isAt(moved, point, entry.radius)) {
+      if (moved.osnapType() == Ref::kCen) {  // no such arc any more
+        OdDbDimAssoc::detach(association->dimObjId(), entry.index);
+        continue;
+      }
+      attachAs(Ref::kNear);
+    }
+    curve.close();
+    store(entry, moved);
   }
+  forget();
+}
+
+void AttachedPoints::explodeTo(const OdDbObjectIdArray& parts) const {
+  for (const Entry& entry : entries_) {
+    const auto association = open<OdDbDimAssoc>(entry.association);
+    const Ref* reference = association ? association->pointRef(entry.index) : nullptr;
+    if (!reference) continue;
+    const auto attachTo = [&](OdDbObjectId id, bool isAnyPoint) {
+      Ref moved = without(entry.containers, *reference);
+      const auto part = open<OdDbEntity>(id);
+      const auto* curve = castTo<OdDbCurve>(part.get());
+      const bool isEnd = moved.osnapType() == Ref::kStart || moved.osnapType() == Ref::kEnd;
+      OdGePoint3d nearest;
+      if (moved.isCrossing()) {
+        const bool isOn =
+            curve && !curve->getClosestPointTo(entry.point, nearest) && nearest.isEqualTo(entry.point, same);
+        if (!isOn) return false;
+        const OdDbFullSubentPath path = placeOn(*curve, moved.osnapType(), entry.point).path;
+        entry.isCrossed ? moved.setIntIdPath(path) : moved.setIdPath(path);
+        return store(entry, moved), true;
+      }
+      if (isAnyPoint) moved.setOsnapType(Ref::kNear);
+      curve ? attach(moved, *curve, entry.point) : void(moved.setIdPath({{id}, {}}));
+      if (isEnd && !isAnyPoint && moved.osnapType() == Ref::kNear) return false;
+      return part && isAt(moved, entry.point, entry.radius) && (store(entry, moved), true);
+    };
+    const bool isSegment = entry.segment >= 0 && entry.segment < parts.length();
+    if (isSegment && attachTo(parts[entry.segment], false)) continue;
+    const auto has = [&](bool isAnyPoint) {
+      return std::ranges::any_of(parts, [&](OdDbObjectId id) { return attachTo(id, isAnyPoint); });
+    };
+    if (!has(false) && entry.radius <= 0) has(true);
+  }
+  forget();
+}
+
+void AttachedPoints::moveEnd(const OdGePoint3d& from, const OdGePoint3d& to) {
+  for (Entry& entry : entries_) {
+    if (entry.radius <= 0 && entry.point.isEqualTo(from, same)) entry.point = to;
+  }
+}
+
+void AttachedPoints::store(const Entry& entry, OdDbOsnapPointRef reference) const {
+  changePaths(reference, [&](OdDbObjectIdArray& ids) {
+    const bool isWhole = !entry.containers.isEmpty() && ids.first() == entry.containers.first();
+    if (!isWhole) ids.insert(ids.begin(), entry.containers.begin(), entry.containers.end());
+  });
+  open<OdDbDimAssoc>(entry.association, OdDb::kForWrite)->setPointRef(entry.index, &reference);
+  changePaths(reference, [&](const OdDbObjectIdArray& ids) {
+    for (OdDbObjectId named : ids) {
+      const auto vertex = open<OdDbVertex>(named);  // of an old polyline, which hears of its neighbours
+      const OdDbObjectId owner = vertex ? vertex->ownerId() : named;
+      for (OdDbObjectId id : {named, owner}) {
+        auto object = open<OdDbObject>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+        if (object && !object->hasPersistentReactor(entry.association)) object->addPersistentReactor(entry.association);
+      }
+    }
+  });
+}
+
+// What no longer speaks of an object needn't hear of it.
+void AttachedPoints::forget() const {
+  for (const Entry& entry : entries_) {
+    const auto association = open<OdDbDimAssoc>(entry.association);
+    const auto speaksOfIt = [&](int i) {
+      const Ref* reference = association ? association->pointRef(i) : nullptr;
+      return reference && (containersOf(reference->getIdPath(), entry.object) >= 0 ||
+                           containersOf(reference->getIntIdPath(), entry.object) >= 0);
+    };
+    if (speaksOfIt(0) || speaksOfIt(1) || speaksOfIt(2) || speaksOfIt(3)) continue;
+    auto object = open<OdDbEntity>(entry.object, OdDb::kForWrite);
+    if (object) object->removePersistentReactor(entry.association);
+  }
+}
+
+OdResult convertToLightweightAttached(OdDbObjectId polyline2d) {
+  std::vector<OdDbObjectId> vertices, reactors;
+  if (const auto polyline = open<OdDb2dPolyline>(polyline2d)) {
+    for (const OdDb2dVertex* vertex : polyline->vertices()) vertices.push_back(vertex->objectId());
+    reactors = polyline->persistentReactors();
+  }
+  const OdResult result = convertToLightweight(polyline2d);
+  if (result != eOk) return result;
+  const auto nameSegment = [&](OdDbFullSubentPath path) {
+    const auto at = path.objectIds.isEmpty() ? vertices.end() : std::ranges::find(vertices, path.objectIds.last());
+    if (at == vertices.end()) return path;
+    path.objectIds.removeAt(path.objectIds.size() - 1);
+    if (!path.objectIds.contains(polyline2d)) path.objectIds.append(polyline2d);
+    path.subentId = {OdDb::kEdgeSubentType, int(at - vertices.begin()) + 1};
+    return path;
+  };
+  for (OdDbObjectId id : reactors) {
+    const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+    for (int i = 0; association && i < references; ++i) {
+      if (!association->pointRef(i)) continue;
+      Ref reference = *association->pointRef(i);
+      const OdDbFullSubentPath path = nameSegment(reference.getIdPath()), other = nameSegment(reference.getIntIdPath());
+      if (path.objectIds == reference.getIdPath().objectIds && other.objectIds == reference.getIntIdPath().objectIds)
+        continue;
+      reference.setIdPath(path), reference.setIntIdPath(other);
+      association->setPointRef(i, &reference);
+    }
+  }
+  return eOk;
 }

@@ -1,19 +1,40 @@
-// Dimensions attached to an object that is cut hold on to the piece on which their points lie.
+// Dimensions and leaders attached to objects that are cut, joined or become something else hold on to what goes on with
+// the geometry on which their points lie.
 #pragma once
 #include "annotation/dimension_association.h"
 
 class AttachedPoints {
  public:
-  explicit AttachedPoints(OdDbObjectId object);  // before it is cut
-  // The pieces that are left; the first has the id of the object.
+  explicit AttachedPoints(OdDbObjectId object);  // before it changes
+  explicit AttachedPoints(const OdDbObjectIdArray& objects);
+
+  // The pieces that are left; the first has the id of the object, unless that is gone.
   void moveTo(const OdDbObjectIdArray& pieces) const;
+  // One curve has taken in those of the objects that are gone, or is what one of them has become. The points stay where
+  // they are, also those that are no ends any more. Ends may have been led on to a corner of it within this reach.
+  void joinTo(OdDbObjectId whole, double reach = 0) const;
+  // Its parts take the place of the only object: each point goes to the one that has such a point there, rather to the
+  // one that was its segment.
+  void explodeTo(const OdDbObjectIdArray& parts) const;
+  // An end of the objects has been cut back, or led on, before they were joined.
+  void moveEnd(const OdGePoint3d& from, const OdGePoint3d& to);
 
  private:
   struct Entry {
-    OdDbObjectId association;
-    int index;  // of the reference
-    OdGePoint3d point;
+    OdDbObjectId association, object;
+    int index;                     // of the reference
+    int segment;                   // of a polyline
+    OdDbObjectIdArray containers;  // viewports and insertions through which the object is seen
+    OdGePoint3d point;             // among the objects
+    double radius;                 // about a centre
+    bool isCrossed;                // the object is the second one of a crossing
   };
-  OdDbObjectId object_;
+  void add(OdDbObjectId object);
+  void store(const Entry& entry, OdDbOsnapPointRef reference) const;
+  void forget() const;
+
   std::vector<Entry> entries_;
 };
+
+// The vertices of the old form, which dimensions may name, are gone afterwards.
+OdResult convertToLightweightAttached(OdDbObjectId polyline2d);

@@ -8,6 +8,7 @@
 #include "entities/circle.h"
 #include "entities/ellipse.h"
 #include "prompts/prompts.h"
+#include "trim/attached_points.h"
 #include "trim/join.h"
 
 namespace {
@@ -76,20 +77,27 @@ void setSweep(OdDbEllipse& ellipse, const Sweep& sweep) {
 
 // A circle takes the place of the arc.
 bool close(OdDbObjectId id, const OdDbArc&) {
+  const AttachedPoints attached(id);
   auto arc = open<OdDbArc>(id, OdDb::kForWrite);
   if (!arc) return false;
   auto circle = std::make_unique<OdDbCircle>(arc->center(), arc->normal(), arc->radius());
   circle->setPropertiesFrom(arc.get());
   circle->setThickness(arc->thickness());
   if (arc->handOverTo(std::move(circle)) != eObjectToBeDeleted) return false;
+  arc = {};
+  attached.joinTo(id);
   kvutPrintf(becameCircle);
   return true;
 }
 bool close(OdDbObjectId id, const OdDbEllipse&) {
+  const AttachedPoints attached(id);
   auto ellipse = open<OdDbEllipse>(id, OdDb::kForWrite);
   if (!ellipse) return false;
   setSweep(*ellipse, {ellipse->startParam(), Oda2PI});
-  return ellipse->isClosed();
+  const bool isClosed = ellipse->isClosed();
+  ellipse = {};
+  attached.joinTo(id);
+  return isClosed;
 }
 
 bool mayClose(const OdDbArc&) {
@@ -190,6 +198,7 @@ OdDbObjectIdArray allOf(OdDbObjectId base, const OdDbObjectIdArray& others) {
 
 template <class Arc>
 Counts joinPieces(OdDbObjectId base, const OdDbObjectIdArray& pieces) {
+  const AttachedPoints attached(allOf(base, pieces));
   Counts counts;
   bool isClosed = false;
   for (OdDbObjectId id : pieces) {
@@ -206,6 +215,7 @@ Counts joinPieces(OdDbObjectId base, const OdDbObjectIdArray& pieces) {
     piece->erase();
     ++counts.joined;
   }
+  if (counts.joined) attached.joinTo(base);
   return counts;
 }
 

@@ -1,0 +1,143 @@
+#include "blocks/replaced_contents.h"
+
+#include <map>
+#include <unordered_map>
+
+#include "annotation/dimension_association.h"
+#include "blocks/block_reference.h"
+#include "database/block_record.h"
+#include "database/id_set.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+
+namespace {
+
+struct Part {
+  OdDbObjectId id;
+  const OdRxClass* type;
+  OdGeExtents3d box;
+  OdDbObjectIdArray vertices;  // of an old polyline: references may name them
+};
+
+template <class Polyline>
+void addVertices(const OdDbEntity& entity, OdDbObjectIdArray& ids) {
+  const auto* polyline = castTo<Polyline>(&entity);
+  if (!polyline) return;
+  for (const auto* vertex : polyline->vertices()) ids.append(vertex->objectId());
+}
+
+std::vector<Part> partsOf(OdDbObjectId block) {
+  std::vector<Part> parts;
+  const auto record = open<OdDbBlockTableRecord>(block);
+  if (!record) return parts;
+  for (OdDbObjectId id : record->newIterator()) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity) continue;
+    Part part{id, entity->isA(), {}, {}};
+    entity->getGeomExtents(part.box);
+    addVertices<OdDb2dPolyline>(*entity, part.vertices), addVertices<OdDb3dPolyline>(*entity, part.vertices);
+    parts.push_back(std::move(part));
+  }
+  return parts;
+}
+
+double apart(const Part& a, const Part& b) {
+  return a.box.minPoint.distanceTo(b.box.minPoint) + a.box.maxPoint.distanceTo(b.box.maxPoint);
+}
+
+// What has stayed where it was is the same; of the others each kind keeps its order. Where some are missing or new, the
+// nearest is meant. -1: there is none.
+std::vector<int> counterparts(const std::vector<Part>& old, const std::vector<Part>& now) {
+  std::vector<int> found(old.size(), -1);
+  std::vector<bool> isTaken(now.size());
+  const auto each = [&](const auto& visit) {
+    for (size_t i = 0; i < old.size(); ++i)
+      if (found[i] < 0) visit(i);
+  };
+  const auto take = [&](size_t i, size_t j) { found[i] = int(j), isTaken[j] = true; };
+  std::map<const OdRxClass*, std::vector<size_t>> byType;
+  for (size_t j = 0; j < now.size(); ++j) byType[now[j].type].push_back(j);
+  each([&](size_t i) {
+    for (size_t j : byType[old[i].type])
+      if (!isTaken[j] && apart(old[i], now[j]) < 1e-6) return take(i, j);
+  });
+  std::map<const OdRxClass*, std::vector<size_t>> left;
+  each([&](size_t i) { left[old[i].type].push_back(i); });
+  for (const auto& [type, olds] : left) {
+    std::vector<size_t> free;
+    std::ranges::copy_if(byType[type], std::back_inserter(free), [&](size_t j) { return !isTaken[j]; });
+    for (size_t k = 0; k < olds.size() && !free.empty(); ++k) {
+      const auto distance = [&](size_t j) { return apart(old[olds[k]], now[j]); };
+      take(olds[k], olds.size() == free.size() ? free[k] : *std::ranges::min_element(free, {}, distance));
+    }
+  }
+  return found;
+}
+
+class Follow {
+ public:
+  explicit Follow(OdDbObjectId block) {
+    const auto record = open<OdDbBlockTableRecord>(block);
+    IdSet found;
+    if (!record) return;
+    for (OdDbObjectId id : record->newIterator()) {
+      const auto entity = open<OdDbEntity>(id);
+      for (OdDbObjectId reactor : entity ? entity->persistentReactors() : std::vector<OdDbObjectId>())
+        if (reactor.objectClass() == OdDbDimAssoc::desc()) found.add(reactor);
+    }
+    followers_.assign(found.all().begin(), found.all().end());
+    if (!followers_.empty()) old_ = partsOf(block);
+  }
+
+  void leadTo(OdDbObjectId block) const {
+    if (followers_.empty()) return;
+    const std::vector<Part> now = partsOf(block);
+    const std::vector<int> pairs = counterparts(old_, now);
+    std::unordered_map<OdDbObjectId, OdDbObjectId> heirs;
+    for (size_t i = 0; i < old_.size(); ++i) {
+      if (pairs[i] < 0) continue;
+      const Part& heir = now[size_t(pairs[i])];
+      heirs[old_[i].id] = heir.id;
+      for (size_t k = 0; k < old_[i].vertices.size() && k < heir.vertices.size(); ++k)
+        heirs[old_[i].vertices[k]] = heir.vertices[k];
+    }
+    for (OdDbObjectId id : followers_) lead(id, block, heirs);
+  }
+
+ private:
+  static void lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs) {
+    const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+    if (!association) return;
+    const auto led = [&](OdDbFullSubentPath path) {
+      for (size_t i = 1; i < path.objectIds.size(); ++i) {
+        OdDbObjectId& named = path.objectIds[i];
+        const auto heir = heirs.find(named);
+        const auto insert = open<OdDbBlockReference>(path.objectIds[i - 1]);
+        if (heir == heirs.end() || !insert || insert->blockTableRecord() != block) continue;
+        named = heir->second;
+        const auto object = open<OdDbObject>(named, OdDb::kForWrite, kOpenOnLockedLayer);
+        if (object && !object->hasPersistentReactor(id)) object->addPersistentReactor(id);
+      }
+      return path;
+    };
+    for (int i = 0; i < 4; ++i) {
+      if (!association->pointRef(i)) continue;
+      OdDbOsnapPointRef reference = *association->pointRef(i);
+      reference.setIdPath(led(reference.getIdPath())), reference.setIntIdPath(led(reference.getIntIdPath()));
+      association->setPointRef(i, &reference);
+    }
+    association->followGeometry();
+  }
+
+  std::vector<OdDbObjectId> followers_;
+  std::vector<Part> old_;
+};
+
+[[maybe_unused]] const bool isInstalled = [] {
+  followContents = [](OdDbObjectId block) -> LeadToContents {
+    return [follow = Follow(block)](OdDbObjectId now) { follow.leadTo(now); };
+  };
+  return true;
+}();
+
+}  // namespace
