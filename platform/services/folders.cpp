@@ -157,8 +157,10 @@ OdString templateFolder() {
   OdString folder;
   kvedGetEnv(L"TemplatePath", folder);
   if (folder.empty() || folderExists(folder) || !createFolder(folder)) return folder;
-  for (const OdString& file : findFiles(visiblePath(resourceFolder() + "/templates/*.dwg")))
-    copyFile(file, joinPath(folder, fileName(file)));
+  // Those of the language in use, under their names in it.
+  const Text place{0, L"/templates/*.dwg"};
+  for (const OdString& file : findFiles(visiblePath(resourceFolder()) + OdString(place)))
+    copyFile(file, joinPath(folder, LoadString(0, fileName(file).c_str())));
   return folder;
 }
 

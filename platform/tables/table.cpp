@@ -1,9 +1,11 @@
 #include "tables/table.h"
 
+#include <cmath>
 #include <numeric>
 
 #include "core/held.h"
 #include "core/translation.h"
+#include "core/variables.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "entities/mtext.h"
@@ -588,6 +590,35 @@ OdResult OdDbTable::removeDataLink(int row, int column) {
 
 // ---- Fields ----
 
+// Results without a format of their own or of their cell: with all digits when these end soon, otherwise with those of
+// the drawing.
+static OdString formatOfResult(double value) {
+  constexpr int fewest = 2, usual = 4, most = 8;
+  const double shifted = std::abs(value) * 1e4;
+  const bool endsSoon = std::abs(shifted - std::round(shifted)) <= 1e-11 * std::max(1.0, shifted);
+  int decimals = endsSoon ? usual : std::clamp<int>(shortVariable(L"LUPREC", usual), fewest, most);
+  // Small ones keep three digits.
+  while (!endsSoon && decimals < most && std::abs(value) * std::pow(10, decimals - 2) < 1) ++decimals;
+  return formatText(L"%%lu2%%pr%d%%zs8", decimals);
+}
+
+static OdString formatFor(const OdValue& result, const CellFormat& look) {
+  const bool isPlain = look.format.empty() && result.dataType() == OdValue::kDouble && std::abs(result.real()) < 1e11;
+  return isPlain ? formatOfResult(result.real()) : look.format;
+}
+
+// Numbers among letters and their formats, such as bold ones. The value keeps all digits for other formulas.
+static void formatNumbers(FieldResult& result, const CellFormat& look) {
+  result.text.clear();
+  for (FieldPart& part : result.parts) {
+    if (part.value.dataType() == OdValue::kDouble && part.value.getFormat().empty()) {
+      part.value.setFormat(formatFor(part.value, look));
+      part.text = part.value.format();
+    }
+    result.text += part.text;
+  }
+}
+
 // Formulas may need one another: each is worked out when the first one asks for it.
 class OdDbTable::Formulas final : public FieldCells {
  public:
@@ -616,10 +647,12 @@ class OdDbTable::Formulas final : public FieldCells {
       if (!result.isKnown && !content.shown.empty()) continue;  // as another program left it
       if (result.value.getFormat().empty() && result.value.dataType() != OdValue::kString) {
         const CellFormat look = table_.format(row, column);
-        result.value.setFormat(look.format);
+        result.value.setFormat(formatFor(result.value, look));
         if (look.dataType == OdValue::kDouble) result.value.setUnitType(look.unitType);
         if (result.value.format() != result.text && content.field.code.starts_with(L"%<"))
           result.text = result.value.format();
+      } else if (result.parts.size() > 1) {
+        formatNumbers(result, table_.format(row, column));
       }
       if (result.value == content.value && result.text == content.shown && result.problem == content.problem) continue;
       if (!isChanged) table_.assertWriteEnabled();
@@ -656,9 +689,9 @@ class OdDbTable::Formulas final : public FieldCells {
       if (content.type == TableContent::kBlock) continue;
       value = content.value;
       // Formats of letters aren't part of a number.
-      if (value.dataType() == OdValue::kString && content.shown.find(L'\\') != OdString::npos) {
+      if (value.dataType() == OdValue::kString && value.text().find(L'\\') != OdString::npos) {
         OdDbMText plain;
-        plain.setContents(content.shown);
+        plain.setContents(value.text());
         value = OdValue(plain.text());
       }
       if (!content.problem.empty()) {

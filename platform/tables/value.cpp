@@ -84,7 +84,9 @@ OdString OdValue::editText() const {
     case kDate: {  // in numbers alone, whatever shows
       const OdString pattern = ValueFormat(format_).datePattern;
       const bool hasDate = pattern.empty() || pattern.find_first_of(L"yMdxc") != pattern.npos;
-      const OdString time = dateToText(date(), L"H:mm:ss"), day = dateToText(date(), L"M/d/yyyy");
+      const OdString days = pattern.substr(0, pattern.find(L' '));
+      const bool isYearFirst = days.starts_with(L"yyyy") && days.find_first_not_of(L"yMd-/") == days.npos;
+      const OdString time = dateToText(date(), L"H:mm:ss"), day = dateToText(date(), isYearFirst ? days : L"M/d/yyyy");
       return !hasDate ? time : time == L"0:00:00" ? day : OdString(day + L" " + time);
     }
     default:

@@ -208,6 +208,34 @@ bool isDateTimeText(const OdString& text, int& form) {
   return true;
 }
 
+OdString dateTimePattern(const OdString& typed) {
+  Moment moment;
+  if (!readMoment(typed, moment)) return {};
+  const OdString text = trimmed(typed), capitals = text.upper();
+  const bool isHalf = capitals.ends_with(L"AM") || capitals.ends_with(L"PM");
+  static constexpr const wchar_t* orders[] = {L"yMd", L"Mdy", L"dMy"};
+  const int form = moment.form;
+  const OdString letters =
+      OdString(moment.hasDate() ? orders[form <= 3 ? form - 1 : (form - 6) % 3] : L"") + (isHalf ? L"hms" : L"Hms");
+  std::vector<size_t> lengths;
+  for (size_t at = 0; (at = text.find_first_of(L"0123456789", at)) != text.npos; at += lengths.back())
+    lengths.push_back(std::min(text.find_first_not_of(L"0123456789", at), text.size()) - at);
+  // 2010-5-12 has short months, too.
+  const bool isShort = moment.hasDate() && std::find(lengths.begin(), lengths.begin() + 3, 1U) != lengths.begin() + 3;
+  OdString pattern;
+  for (size_t at = 0, part = 0; at < text.size();) {
+    if (!isDigit(text[at])) {
+      pattern += text[at++];
+      continue;
+    }
+    const wchar_t letter = letters[part];
+    pattern.append(isShort && (letter == L'M' || letter == L'd') ? 1 : lengths[part], letter);
+    at += lengths[part++];
+  }
+  if (isHalf) pattern.replace(pattern.size() - 2, 2, L"tt");
+  return pattern;
+}
+
 OdString normalizeDateTimeText(const OdString& text) {
   Moment m;
   if (!readMoment(text, m)) return text;

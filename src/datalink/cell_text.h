@@ -30,6 +30,7 @@ bool parsePercentText(const OdString& text, AmountText& amount);
 // 1 year first, 2 month first, 3 day first; 4 hours and minutes, 5 with seconds; 6 to 8 dates with hours and minutes,
 // 9 to 11 with seconds.
 bool isDateTimeText(const OdString& text, int& form);
+OdString dateTimePattern(const OdString& text);              // "yyyy-MM-dd" of 2010-05-03: it shows so again
 OdString normalizeDateTimeText(const OdString& text);        // "2010/5/3 12:30:00"; any other text as it is
 bool textToTimeStamp(const OdString& text, OdDbDate& date);  // a time alone is today's
 // Month and day of this year, or a year and a month.

@@ -80,10 +80,12 @@ OdString formatFor(const OdString& text, const CellFormat& look) {
   return format.format();
 }
 
+constexpr wchar_t allDecimals[] = L"%lu2%pr8%zs8";
+
 // A number shows in the units in which it was typed, or in those of the drawing when they are the same; a decimal one
 // with all its digits.
 OdString formatOf(NumberKind kind) {
-  if (kind == NumberKind::kDecimal) return L"%lu2%pr8%zs8";
+  if (kind == NumberKind::kDecimal) return allDecimals;
   const int units = kind == NumberKind::kFractional      ? kFractional
                     : kind == NumberKind::kScientific    ? kScientific
                     : kind == NumberKind::kArchitectural ? kArchitectural
@@ -125,8 +127,13 @@ Typed typedValue(const OdString& text) {
   const bool isListed = text.find_first_of(L"/-:") == text.npos && text.find(L',') != text.npos;  // 5,3,2010
   if (!isListed && isDateTimeText(text, form) && textToTimeStamp(text, date)) {
     const bool isTime = form == 4 || form == 5;
-    const Typed typed{OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : isTime ? L"%X" : L"%c"};
-    if (!isTime || showsAsTyped(typed, text)) return typed;
+    Typed typed{OdValue(date), OdValue::kUnitless, form <= 3 ? L"%x" : isTime ? L"%X" : L"%c"};
+    if (showsAsTyped(typed, text)) return typed;
+    if (!isTime) {
+      const OdString usual = std::exchange(typed.format, dateTimePattern(text));
+      if (!showsAsTyped(typed, text)) typed.format = usual;
+      return typed;
+    }
   }
   if (parseCurrencyText(text, amount)) return amountOf(amount, OdValue::kCurrency);
   if (parsePercentText(text, amount)) return amountOf(amount, OdValue::kPercentage);
@@ -225,6 +232,11 @@ CellAnswer checkCellValueForType(const OdString& written, const CellFormat& look
   // Between feet, inches and their fractions a blank means something.
   if (isDecimalText(result) || isPointText(result)) result = withoutBlanks(result);
   return CellAnswer::kFits;
+}
+
+void forgetTypedNumber(OdDbTable& table, int row, int column) {
+  if (table.format(row, column).format == allDecimals)
+    table.setDataFormat(row, column, OdValue::kGeneral, OdValue::kUnitless, {});
 }
 
 bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString& text) {

@@ -14,5 +14,7 @@ CellAnswer checkCellValueForType(const OdString& text, const CellFormat& look, O
 
 // Puts the text into the cell. One without a type of its own takes the type and format that the text has.
 bool setCellValueFromText(OdDbTable& table, int row, int column, const OdString& text);
+// Before something else takes its place: the format that a decimal number gave to the cell.
+void forgetTypedNumber(OdDbTable& table, int row, int column);
 bool canConvertCellRange(const OdDbTable& table, const CellRange& range, OdValue::DataType type,
                          OdValue::UnitType unit);

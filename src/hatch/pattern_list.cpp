@@ -56,6 +56,11 @@ bool CKvPatternEnum::readPatternFile(const OdString& path, Target target) {
   return true;
 }
 
+OdString SiglePattern::shownDescription() const {
+  const size_t start = std::min(description.find_first_not_of(L' '), description.size());
+  return description.substr(0, start) + LoadString(0, description.c_str() + start);
+}
+
 int CKvPatternEnum::addPattern(std::wstring_view header, Target target) {
   const size_t comma = std::min(header.find(L','), header.size());
   Patterns& patterns = lists_[target];
@@ -81,7 +86,7 @@ HostStatus CKvPatternEnum::listPatterns(const wchar_t* filter) const {
   bool isListed = !filter;
   for (const SiglePattern& pattern : standard()) {
     if (filter && !kvutWcMatchEx(pattern.name, filter)) continue;
-    kvutPrintf(L"\n%-15s - %s", pattern.name, pattern.description);
+    kvutPrintf(L"\n%-15s - %s", pattern.name, pattern.shownDescription());
     isListed = true;
   }
   if (isListed) return RTNORM;

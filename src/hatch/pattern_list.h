@@ -8,6 +8,7 @@
 struct SiglePattern {
   OdString name, description;  // as they stand in the file, blanks included
   OdString file;
+  OdString shownDescription() const;  // in the user's language
 };
 
 class CKvPatternEnum {

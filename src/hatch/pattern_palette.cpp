@@ -43,7 +43,7 @@ class PatternListTab final : public CKvUiTabChildDialog {
   }
   void showChosen() {
     const SiglePattern* pattern = chosen();
-    GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->description : OdString());
+    GetMainDialog()->SetDlgItemText(kDescription, pattern ? pattern->shownDescription() : OdString());
     GetMainDialog()->SetDlgItemText(kFile, pattern && isCustom ? shownPath(pattern->file) : OdString());
     GetMainDialog()->EnableItems({IDOK}, pattern);
   }

@@ -72,12 +72,11 @@ bool isNumbering(const OdString& text) {
          std::all_of(text.begin(), text.end(), [](wchar_t c) { return c >= L'0' && c <= L'9'; });
 }
 
-// As numbers stand, unless the user has placed what is in the cell.
+// As numbers stand, as high as others in the cell, unless the user has placed what is in it.
 void placeAtRight(OdDbTable& table, int row, int column) {
   if (table.ownFormat(row, column).own & CellFormat::kAlignment) return;
-  constexpr int topRight = 3;
   CellFormat own;
-  own.own = CellFormat::kAlignment, own.alignment = topRight;
+  own.own = CellFormat::kAlignment, own.alignment = (table.format(row, column).alignment + 2) / 3 * 3;
   table.setFormat(row, column, own);
 }
 
@@ -110,6 +109,7 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   std::vector<TableContent> contents = table.contents(row, column);
   TableContent content;
   const bool isField = holdsField(table, row, column, index, text, content.field);
+  if (isField) forgetTypedNumber(table, row, column);
   const CellFormat look = table.format(row, column);
   const bool isAsTyped = look.dataType == OdValue::kGeneral && isNumbering(text);
   if (!isField && !isAsTyped && index == 0 && contents.size() <= 1) {
@@ -137,9 +137,11 @@ void store(OdDbTable& table, int row, int column, int index, const OdString& tex
   table.setContents(row, column, std::move(contents));
   if (isField) table.evaluateFields();
   OdValue result = table.value(row, column);
+  // A formula that cannot be worked out yet will be a number, too.
+  const bool isUnknown = result.dataType() == OdValue::kString && plainText(result.text()) == L"####";
   if (result.dataType() == OdValue::kString) result.convertTo(OdValue::kDouble, OdValue::kUnitless);  // in bold letters
-  const bool isNumber = result.dataType() == OdValue::kDouble || result.dataType() == OdValue::kLong;
-  if (isField && isNumber && look.dataType == OdValue::kGeneral) placeAtRight(table, row, column);
+  if (isField && (result.isNumber() || isUnknown) && look.dataType == OdValue::kGeneral)
+    placeAtRight(table, row, column);
 }
 
 std::unique_ptr<OdDbMText> emptyTextFor(const OdDbTable& table, int row, int column, int index,

@@ -76,12 +76,15 @@ void setLens(ViewValues& view, double length) {
   if (length > 0 && length <= longestLens) view.lensLength = length;
 }
 
+// Panning moves what is in the middle, not the target of the view.
+OdGePoint3d middleOf(const ViewValues& view) { return shownView(view, 100, 100).target(); }
+
 // The eye looks at what was in the middle, as near as the drawing is: the target of a view from the side may lie far
 // beside it, where nothing shows in perspective.
 void turnPerspective(ViewValues& view, bool isOn) {
   if (isOn && !view.perspective) {
     const OdGeVector3d towards = view.direction.normal();
-    view.target = shownView(view, 100, 100).target(), view.center = {};
+    view.target = middleOf(view), view.center = {};
     const OdGeExtents3d all = extentsOf(curDatabase()->getModelSpaceId());
     const double away = all.isValid() ? (all.center() - view.target).dotProduct(towards) : 0;
     const OdGeVector3d size = all.isValid() ? all.maxPoint - all.minPoint : OdGeVector3d();
@@ -151,12 +154,12 @@ void ViewRows::addView(const Source& source) {
   const auto number = [&](const Text& name, double (*of)(const ViewValues&)) {
     add(name, [source, of] { return kvdbRToS(of(source.read())); });
   };
-  number(cameraX, [](const ViewValues& view) { return view.target.x + view.direction.x; });
-  number(cameraY, [](const ViewValues& view) { return view.target.y + view.direction.y; });
-  number(cameraZ, [](const ViewValues& view) { return view.target.z + view.direction.z; });
-  number(targetX, [](const ViewValues& view) { return view.target.x; });
-  number(targetY, [](const ViewValues& view) { return view.target.y; });
-  number(targetZ, [](const ViewValues& view) { return view.target.z; });
+  number(cameraX, [](const ViewValues& view) { return middleOf(view).x + view.direction.x; });
+  number(cameraY, [](const ViewValues& view) { return middleOf(view).y + view.direction.y; });
+  number(cameraZ, [](const ViewValues& view) { return middleOf(view).z + view.direction.z; });
+  number(targetX, [](const ViewValues& view) { return middleOf(view).x; });
+  number(targetY, [](const ViewValues& view) { return middleOf(view).y; });
+  number(targetZ, [](const ViewValues& view) { return middleOf(view).z; });
   add(roll, [source] { return kvdbRawAngToS(source.read().twist); });
   number(height, [](const ViewValues& view) { return view.height; });
   number(width, [](const ViewValues& view) { return view.width; });
