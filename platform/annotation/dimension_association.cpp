@@ -388,9 +388,8 @@ static bool followAtAllScales(OdDbDimension& dimension, const std::function<bool
   return changeAtAllScales(dimension, [&](OdDbEntity& look) { return change(static_cast<OdDbDimension&>(look)); });
 }
 
-OdDbDimAssoc::Points OdDbDimAssoc::points() const {
+OdDbDimAssoc::Points OdDbDimAssoc::points(const OdDbDatabase* file) const {
   Points points;
-  OdGeVector3d first;
   const OdGeTol same(1e-6);
   const auto annotation = open<OdDbEntity>(dimension_);
   const auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -398,14 +397,14 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
     const OdDbOsnapPointRef* reference = pointRef(i);
     const OdGePoint3d *own = dimension->associationPoint(i),
                       *other = i < 2 ? dimension->associationPoint(1 - i) : nullptr;
-    if (!reference || !own) continue;
+    if (!reference || !own || (file && reference->file() != file)) continue;
     OdDbOsnapPointRef::Place place;
     ++points.all;
     if (!reference->find(*own, place, other)) continue;
     const OdGeVector3d way = place.point - *own;
     points.haveMovedAlike =
-        points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(first, same);
-    if (points.found == 1) first = way;
+        points.found++ && (points.found == 2 || points.haveMovedAlike) && way.isEqualTo(points.way, same);
+    if (points.found == 1) points.way = way;
     points.inPlace += way.isZeroLength(same);
     const auto* round = dynamic_cast<const RoundDimension*>(dimension);
     if (!round || place.radius <= 0) continue;
@@ -414,6 +413,19 @@ OdDbDimAssoc::Points OdDbDimAssoc::points() const {
   }
   points.haveMovedAlike &= points.found == points.all;
   return points;
+}
+
+bool OdDbDimAssoc::isRenumbered(const OdDbDatabase& file) const {
+  const auto dimension = open<OdDbDimension>(dimension_);
+  for (int i = 0; dimension && i < 4; ++i) {
+    const OdDbOsnapPointRef* reference = pointRef(i);
+    const OdGePoint3d* own = dimension->associationPoint(i);
+    if (!reference || !own || reference->file() != &file) continue;
+    OdDbOsnapPointRef::Place place;
+    const bool isInPlace = reference->find(*own, place) && place.point.isEqualTo(*own, OdGeTol(1e-6));
+    if (!isInPlace && reference->isOnAnother(*own)) return true;
+  }
+  return false;
 }
 
 // Where a point was before a hand pulled it away; null: it is there still, or the dimension went as a whole.
@@ -432,10 +444,14 @@ static const OdGePoint3d* pulledFrom(const OdDbDimension& dimension, int index) 
 
 // Where a point of an annotation belongs that is at `own` by now and was at `then` before the command.
 static bool findPlace(const OdDbOsnapPointRef& reference, bool geometryMoved, const OdGePoint3d& own,
-                      const OdGePoint3d& then, OdDbOsnapPointRef::Place& place, const OdGePoint3d* other = nullptr) {
+                      const OdGePoint3d& then, OdDbOsnapPointRef::Place& place, const OdGePoint3d* other = nullptr,
+                      const OdGePoint3d* otherThen = nullptr) {
   if (!reference.isCrossing()) {
-    if (geometryMoved && !own.isEqualTo(then) && reference.isOnBodyAt(own)) return place.point = own, true;
-    return reference.find(then, place, other);
+    const bool hasMoved = geometryMoved && !own.isEqualTo(then);
+    if (hasMoved && reference.isOnBodyAt(own)) return place.point = own, true;
+    const bool isThere = hasMoved && reference.isFoot() && reference.find(own, place, other);
+    if (isThere && place.point.isEqualTo(own, OdGeTol(1e-6))) return true;  // both went together
+    return reference.find(then, place, other, otherThen);
   }
   const OdGeTol same(1e-4);
   const bool wentAlong = geometryMoved && !own.isEqualTo(then) && reference.find(own, place);
@@ -494,7 +510,9 @@ void OdDbDimAssoc::followUp() {
     const auto* unmoved = castTo<OdDbDimension>(objectBeforeCommand(dimension->objectId()));
     const OdGePoint3d* then = unmoved ? unmoved->associationPoint(i) : own;
     const OdGePoint3d from = then ? *then : OdGePoint3d();
-    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other)) continue;
+    const OdGePoint3d* otherThen = unmoved && i < 2 ? unmoved->associationPoint(1 - i) : other;
+    if (goesBack) other = otherThen;
+    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) continue;
     isFound[size_t(i)] = true;
     const auto follow = [&](OdDbDimension& look) {
       bool isRound = false;

@@ -55,17 +55,22 @@ class OdDbOsnapPointRef {
   // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
   // shows is found on the sheet.
   // A perpendicular or tangent is drawn from the other point of the dimension.
-  bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr) const;
+  bool find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other = nullptr,
+            const OdGePoint3d* otherBefore = nullptr) const;
   // A region or solid has such a point there now: both went together.
   bool isOnBodyAt(const OdGePoint3d& point) const;
+  // Another object beside it has such a point there.
+  bool isOnAnother(const OdGePoint3d& point) const;
   bool isThere() const;  // everything that the paths name
   bool isCrossing() const { return type_ == kInt || type_ == kApint; }
+  bool isFoot() const { return type_ == kPerp || type_ == kTan; }
   const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
 
  private:
   friend class OdDbDimAssoc;
   bool isInViewport() const;
-  bool findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const;
+  bool findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other,
+                   const OdGePoint3d* otherBefore) const;
 
   OsnapType type_ = kNone;
   OdDbFullSubentPath path_, otherPath_;
@@ -99,8 +104,11 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
     int all = 0, found = 0, inPlace = 0;  // where the geometry has them
     bool haveMovedAlike = false;          // several, all by the same way
     bool hasOtherRadius = false;          // the circle that is measured, wherever it lies
+    OdGeVector3d way;                     // that the first one went
   };
-  Points points() const;
+  Points points(const OdDbDatabase* file = nullptr) const;  // only those on objects of that file
+  // Points that have left their places are still there on other objects of the file.
+  bool isRenumbered(const OdDbDatabase& file) const;
   // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it
   // is.
   bool isLost() const { return isLost_; }

@@ -1,6 +1,8 @@
 #include "annotation/dimensions_on_references.h"
 
 #include <map>
+#include <ranges>
+#include <set>
 
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
@@ -30,18 +32,38 @@ OdDbObjectIdArray dimensionsOn(OdDbObjectIdArray blocks) {
   return OdDbObjectIdArray(dimensions.all().begin(), dimensions.all().end());
 }
 
-const OdDbDatabase* fileOf(const OdDbDimAssoc& association) {
+std::set<const OdDbDatabase*> filesOf(const OdDbDimAssoc& association) {
+  std::set<const OdDbDatabase*> files;
   for (int i = 0; i < 4; ++i) {
     const OdDbOsnapPointRef* point = association.pointRef(i);
-    if (const OdDbDatabase* file = point ? point->file() : nullptr) return file;
+    if (const OdDbDatabase* file = point ? point->file() : nullptr) files.insert(file);
   }
-  return nullptr;
+  return files;
 }
 
 struct OnFile {
   int all = 0, inPlace = 0;
   int followers = 0;  // others keep the points whose objects are gone
   OdDbObjectIdArray moved;
+  std::vector<OdGeVector3d> ways;  // of dimensions that have a single point there
+
+  void add(OdDbObjectId id, const OdDbDimAssoc::Points& points) {
+    all += points.all, inPlace += points.haveMovedAlike ? points.all : points.inPlace;
+    if (points.inPlace < points.all || points.hasOtherRadius) moved.append(id);
+    followers += points.inPlace < points.found || points.hasOtherRadius;
+    if (points.all == 1 && points.found == 1 && !points.inPlace) ways.push_back(points.way);
+  }
+  // Where few points lie in place, or others have taken their places, another drawing has taken the place of the file.
+  bool isOther(const OdDbDatabase& file) const {
+    const auto isAlike = [&](const OdGeVector3d& way) { return way.isEqualTo(ways[0], OdGeTol(1e-6)); };
+    const int alike = ways.size() > 1 && std::ranges::all_of(ways, isAlike) ? int(ways.size()) : 0;
+    if (2 * (inPlace + alike) < all) return true;
+    constexpr int looked = 20;  // the others are no different
+    return std::ranges::any_of(moved | std::views::take(looked), [&](OdDbObjectId id) {
+      const auto association = open<OdDbDimAssoc>(id);
+      return association && association->isRenumbered(file);
+    });
+  }
 };
 
 }  // namespace
@@ -53,23 +75,19 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   for (OdDbObjectId id : dimensionsOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
     const auto association = open<OdDbDimAssoc>(id);
-    const OdDbDatabase* file = association ? fileOf(*association) : nullptr;
-    if (!file) continue;
-    const OdDbDimAssoc::Points points = association->points();
+    const auto shown = association ? filesOf(*association) : std::set<const OdDbDatabase*>();
+    if (shown.empty()) continue;
     if (association->isLost()) {
+      const OdDbDimAssoc::Points points = association->points();
       if (points.inPlace < points.all) continue;
       if (const auto found = open<OdDbDimAssoc>(id, OdDb::kForWrite)) found->setIsLost(false);
     }
-    OnFile& found = files[file];
-    found.all += points.all, found.inPlace += points.haveMovedAlike ? points.all : points.inPlace;
-    if (points.inPlace < points.all || points.hasOtherRadius) found.moved.append(id);
-    found.followers += points.inPlace < points.found || points.hasOtherRadius;
+    for (const OdDbDatabase* file : shown) files[file].add(id, association->points(file));
   }
   std::vector<FollowedFile> told;
   for (const auto& [file, found] : files) {
     if (found.moved.isEmpty()) continue;
-    // Where few points lie in place another drawing has taken the place of the file.
-    const bool isLost = !isSameFile && !isKnownFile(drawing, *file) && 2 * found.inPlace < found.all;
+    const bool isLost = !isSameFile && !isKnownFile(drawing, *file) && found.isOther(*file);
     const int count = found.moved.length();
     for (OdDbObjectId id : found.moved) {
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);

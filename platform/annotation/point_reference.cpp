@@ -1,6 +1,7 @@
 // Where a snapped point lies now.
 #include "annotation/dimension_association.h"
 #include "annotation/nested_entity.h"
+#include "blocks/block_contents.h"
 #include "blocks/block_reference.h"
 #include "database/block_record.h"
 #include "database/external_references.h"
@@ -12,6 +13,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "graphics/view.h"
 
 namespace {
 
@@ -22,6 +24,7 @@ using Ref = OdDbOsnapPointRef;
 struct Target {
   std::unique_ptr<OdDbEntity> entity;
   OdGeCurve3dPtr segment;  // null: the whole object
+  int segmentNumber = -1;
   OdGeMatrix3d toWorld;
   std::unique_ptr<OdDbEntity> entityBefore;  // the command; null: it hasn't changed
   OdGeMatrix3d toWorldBefore;
@@ -112,6 +115,16 @@ int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
   return -1;
 }
 
+// Null: the object has no segments.
+OdGeCurve3dPtr segmentOf(const OdDbEntity* entity, int segment) {
+  const auto* curve = castTo<OdDbCurve>(entity);
+  const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
+  if (const auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
+    return chain->numPieces() ? chain->piece(std::min(segment, chain->numPieces() - 1)).copy() : nullptr;
+  }
+  return shape && shape->type() == OdGeType::polyline ? shape->trimmed(segment, segment + 1) : nullptr;
+}
+
 Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handles, bool inWorld = true) {
   int segment = path.subentId.index - 1;
   Nested nested = atEndOf(path.objectIds, handles);
@@ -125,13 +138,7 @@ Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handl
   target.entity = copyOf(nested.id, inWorld ? nested.toWorld : OdGeMatrix3d());
   if (!inWorld) target.toWorld = nested.toWorld, target.toWorldBefore = nested.toWorldBefore;
   target.entityBefore = beforeCommand(nested.id);
-  auto* curve = castTo<OdDbCurve>(target.entity.get());
-  const OdGeCurve3dPtr shape = curve && segment >= 0 ? curve->getGeCurve() : nullptr;
-  if (auto* chain = dynamic_cast<const OdGeCompositeCurve3d*>(shape.get())) {
-    if (chain->numPieces()) target.segment = chain->piece(std::min(segment, chain->numPieces() - 1)).copy();
-  } else if (shape && shape->type() == OdGeType::polyline) {
-    target.segment = shape->trimmed(segment, segment + 1);
-  }
+  target.segment = segmentOf(target.entity.get(), segment), target.segmentNumber = segment;
   return target;
 }
 
@@ -153,16 +160,18 @@ OdGePoint3dArray seen(OdGePoint3dArray points, const OdGeMatrix3d& toWorld, bool
   return points;
 }
 
+// In the world, or on the sheet where a viewport shows it.
+std::unique_ptr<OdDbEntity> inWorld(const Target& target, bool wasBefore) {
+  const OdDbEntity* entity = wasBefore && target.entityBefore ? target.entityBefore.get() : target.entity.get();
+  std::unique_ptr<OdDbEntity> copy;
+  if (entity) entity->getTransformedCopy(wasBefore ? target.toWorldBefore : target.toWorld, copy);
+  return copy;
+}
+
 // Where two objects meet, or one meets itself, as they are or as they were before the command.
 OdGePoint3dArray crossingsOf(const Target& one, const Target& other, bool wasBefore, Ref::OsnapType type,
                              const OdGePoint3d& near) {
-  const auto inWorld = [&](const Target& target) {
-    const OdDbEntity* entity = wasBefore && target.entityBefore ? target.entityBefore.get() : target.entity.get();
-    std::unique_ptr<OdDbEntity> copy;
-    if (entity) entity->getTransformedCopy(wasBefore ? target.toWorldBefore : target.toWorld, copy);
-    return copy;
-  };
-  const auto first = inWorld(one), second = inWorld(other);
+  const auto first = inWorld(one, wasBefore), second = inWorld(other, wasBefore);
   OdGePoint3dArray points;
   if (first && second) {
     first->intersectWith(second.get(), type == Ref::kInt ? OdDb::kOnBothOperands : OdDb::kExtendBoth, points);
@@ -200,6 +209,45 @@ bool followCrossing(const OdGePoint3dArray& old, const OdGePoint3dArray& now, co
     isOldTaken[i] = isNewTaken[j] = true;
   }
   return false;
+}
+
+// The line or circle that a segment is a part of.
+bool isOnCarrier(const OdGeCurve3d& segment, const OdGePoint3d& point) {
+  const OdGeTol same(1e-6 * std::max(1.0, segment.extents().minPoint.distanceTo(segment.extents().maxPoint)));
+  if (segment.isLinear()) return segment.evalPoint(segment.paramOf(point)).isEqualTo(point, same);
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&segment);
+  return arc && std::abs(arc->center().distanceTo(point) - arc->radius()) < same.equalPoint();
+}
+
+// Perpendiculars and tangents from a point touch an object at several places. A polyline is touched at the segment that
+// was meant, and a round one on the same side, seen from that point.
+bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& before, const OdGePoint3d& fromBefore,
+                const OdGePoint3d& from, bool isOnSheet, OdGePoint3d& found) {
+  auto then = inWorld(target, true), now = inWorld(target, false);
+  if (!then || !now) return false;
+  const OdGeCurve3dPtr old = segmentOf(then.get(), target.segmentNumber);
+  const OdGeCurve3dPtr segment = segmentOf(now.get(), target.segmentNumber);
+  if (old && segment && isOnCarrier(*old, before)) {
+    then = OdDbCurve::fromGeCurve(*old, then->normal()), now = OdDbCurve::fromGeCurve(*segment, now->normal());
+    if (!then || !now) return false;
+  }
+  const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start) {
+    OdGePoint3dArray feet;
+    entity.getOsnapPoints(mode, 0, before, start, {}, feet);
+    return seen(std::move(feet), {}, isOnSheet);
+  };
+  const OdGePoint3dArray oldFeet = feetOf(*then, fromBefore), feet = feetOf(*now, from);
+  OdGePoint3d expected = before, own;
+  const bool isKnown = nearestOf(oldFeet, before, own) && own.isEqualTo(before, OdGeTol(1e-4));
+  const auto sightOf = [](const OdGePoint3dArray& points, const OdGePoint3d& start, const OdGeVector3d& normal) {
+    const OdGeVector3d x = middleOf(points) - start.asVector();
+    return OdGeMatrix3d::coordSystem(start, x, normal.crossProduct(x), normal * x.length());
+  };
+  if (isKnown && oldFeet.size() == feet.size() && feet.size() > 1) {
+    const OdGeMatrix3d sight = sightOf(oldFeet, fromBefore, then->normal()), other = sightOf(feet, from, now->normal());
+    if (std::abs(sight.det()) > 1e-12 && std::abs(other.det()) > 1e-12) expected = other * (sight.inverse() * before);
+  }
+  return nearestOf(feet, expected, found);
 }
 
 bool onSegment(const OdGeCurve3d& segment, const OdGeVector3d& normal, Ref::OsnapType type, double param,
@@ -401,34 +449,60 @@ bool OdDbOsnapPointRef::isThere() const {
          std::ranges::none_of(otherPath_.objectIds, isGone);
 }
 
-bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const {
-  if (!findInSpace(before, place, other)) return false;
+bool OdDbOsnapPointRef::find(const OdGePoint3d& before, Place& place, const OdGePoint3d* other,
+                             const OdGePoint3d* otherBefore) const {
+  if (!findInSpace(before, place, other, otherBefore)) return false;
   if (isInViewport()) place.point.z = 0;
   return true;
 }
 
 bool OdDbOsnapPointRef::isOnBodyAt(const OdGePoint3d& point) const {
   const Target body = isThere() ? targetOf(path_, handles_, false) : Target();
-  if (!body.entity || castTo<OdDbCurve>(body.entity.get()) || type_ == kPerp || type_ == kTan) return false;
+  if (!body.entity || castTo<OdDbCurve>(body.entity.get()) || isFoot()) return false;
   const OdGePoint3dArray snaps = snapsOf(*body.entity, snapModeOf(type_), body.toWorld.inverse() * point);
   OdGePoint3d nearest;
   return nearestOf(seen(snaps, body.toWorld, isInViewport()), point, nearest) &&
          nearest.isEqualTo(point, OdGeTol(1e-6));
 }
 
+bool OdDbOsnapPointRef::isOnAnother(const OdGePoint3d& point) const {
+  if (isCrossing() || isFoot() || type_ == kNear) return false;
+  const Nested nested = atEndOf(path_.objectIds, handles_);
+  auto object = open<OdDbEntity>(nested.id);
+  if (castTo<OdDbVertex>(object.get())) object = open<OdDbEntity>(object->ownerId());
+  if (!object) return false;
+  const OdGePoint3d there = nested.toWorld.inverse() * point;
+  const double reach = 1e-6 * (1 + there.distanceTo({}));
+  ViewPrism around;
+  for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+    around.polygon.append(there.convert2d() + corner * reach);
+  const OdDb::OsnapMode mode = type_ == kStart ? OdDb::kSnapEnd : snapModeOf(type_);
+  bool isFound = false;
+  forEachInBlock(
+      object->ownerId(),
+      [&](const OdDbEntity& other) {
+        if (isFound || other.objectId() == object->objectId()) return;
+        const OdGePoint3dArray points = seen(snapsOf(other, mode, there), nested.toWorld, isInViewport());
+        isFound = std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; });
+      },
+      &around);
+  return isFound;
+}
+
 bool OdDbOsnapPointRef::isInViewport() const {
   return path_.objectIds.length() + handles_.length() > 1 && open<OdDbViewport>(path_.objectIds[0]);
 }
 
-bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other) const {
+bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, const OdGePoint3d* other,
+                                    const OdGePoint3d* otherBefore) const {
   // Which end, and how far along, is told of the object itself: in a block it may lie mirrored or turned.
-  const bool isToldOfItself = isCrossing() || type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
+  const bool isToldOfItself =
+      isCrossing() || isFoot() || type_ == kStart || type_ == kEnd || type_ == kQuad || type_ == kNear;
   const Target target = isThere() ? targetOf(path_, handles_, !isToldOfItself) : Target();
   if (!target.entity) return false;
   if (!handles_.isEmpty() && !canHave(type_, target)) return false;  // in the other file that is another object now
   const OdDbEntity& entity = *target.entity;
   const bool isOnSheet = isInViewport();
-  OdGePoint3dArray points;
   if (isCrossing()) {
     const Target second = targetOf(otherPath_, otherHandles_, false);
     const auto crossings = [&](bool wasBefore) {
@@ -438,11 +512,11 @@ bool OdDbOsnapPointRef::findInSpace(const OdGePoint3d& before, Place& place, con
     return isChangeKnown ? followCrossing(crossings(true), crossings(false), before, place.point)
                          : nearestOf(crossings(false), before, place.point);
   }
-  if (type_ == kPerp || type_ == kTan) {
+  if (isFoot()) {
     Place last{other ? *other : before};
     if (last_ && last_->type_ != kNone) last_->find(before, last);
-    entity.getOsnapPoints(snapModeOf(type_), 0, before, last.point, {}, points);
-    return nearestOf(seen(std::move(points), {}, isOnSheet), before, place.point);
+    return followFoot(target, snapModeOf(type_), before, otherBefore ? *otherBefore : last.point, last.point, isOnSheet,
+                      place.point);
   }
   const auto* curve = castTo<OdDbCurve>(&entity);
   if (target.segment ? onSegment(*target.segment, entity.normal(), type_, param_, place)

@@ -90,6 +90,31 @@ OdString percentText(double value) {
                        : formatText(formatText(L"%%0.%df", shortVariable(L"LUPREC", 4)), value);
 }
 
+// Dimensions hold on to the vertices of an old polyline: those that are left stay the same objects.
+template <class Polyline>
+bool removeVertices(Polyline& polyline, size_t left, bool atStart) {
+  if (polyline.vertices().size() < left) return false;
+  while (polyline.vertices().size() > left) {
+    const auto all = polyline.vertices();
+    polyline.removeVertex(atStart ? all.first() : all.last());
+  }
+  return true;
+}
+bool shortenInPlace(OdDbCurve& curve, const OdDbCurve& piece, bool atStart) {
+  if (auto* flat = castTo<OdDb2dPolyline>(&curve); flat && flat->polyType() == OdDb::k2dSimplePoly) {
+    const auto* shorter = castTo<OdDb2dPolyline>(&piece);
+    return shorter && removeVertices(*flat, shorter->vertices().size(), atStart) &&
+           flat->setShape(shorter->shape()) == eOk;
+  }
+  auto* free = castTo<OdDb3dPolyline>(&curve);
+  const auto* shorter = castTo<OdDb3dPolyline>(free ? &piece : nullptr);
+  if (!shorter || free->polyType() != OdDb::k3dSimplePoly) return false;
+  if (!removeVertices(*free, shorter->vertices().size(), atStart)) return false;
+  const auto endOf = [&](const auto& vertices) { return atStart ? vertices.first() : vertices.last(); };
+  const auto end = open<OdDb3dPolylineVertex>(endOf(free->vertices())->objectId(), OdDb::kForWrite);
+  return end && end->setPosition(endOf(shorter->vertices())->position()) == eOk;
+}
+
 HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
   const double length = lengthOf(curve);
   if (by > length - least) return kvedRefuse(badLength), RTNONE;
@@ -99,6 +124,7 @@ HostStatus shorten(OdDbCurve& curve, bool atStart, double by) {
       curve.getSplitCurves(OdGeDoubleArray{param}, pieces) != eOk || pieces.length() < 2) {
     return RTERROR;
   }
+  if (shortenInPlace(curve, *pieces[atStart], atStart)) return RTNORM;
   pieces[atStart]->setPropertiesFrom(&curve);
   return curve.handOverTo(std::move(pieces[atStart])) == eObjectToBeDeleted ? RTNORM : RTERROR;
 }
