@@ -12,9 +12,9 @@
 namespace {
 
 // How many steps of a drawing lie before each mark, before the open group, and lay there before each U and UNDO that
-// REDO can take back.
+// REDO can take back. Marks that lie ahead come back with the steps before them.
 struct Places {
-  std::vector<int> marks;
+  std::vector<int> marks, marksAhead;
   std::optional<int> group;
   std::vector<int> undone;
 };
@@ -37,7 +37,7 @@ Places& places() {
 void undo(int count) {
   OdDbDatabase* drawing = curDatabase();
   Places& places = ::places();
-  if (drawing->redoName().empty()) places.undone.clear();
+  if (drawing->redoName().empty()) places.undone.clear(), places.marksAhead.clear();
   if (drawing->stepCount()) places.undone.push_back(drawing->stepCount());
   for (int done = 0; done < count; ++done) {
     if (places.group && drawing->stepCount() <= *places.group) {
@@ -49,7 +49,10 @@ void undo(int count) {
                              : Text{9300035, L"\nThere is nothing to undo."});
     }
     kvutPrintf(L"\n%s", name.upper());
-    std::erase_if(places.marks, [&](int mark) { return mark > drawing->stepCount(); });
+    while (!places.marks.empty() && places.marks.back() > drawing->stepCount()) {
+      places.marksAhead.push_back(places.marks.back());
+      places.marks.pop_back();
+    }
     if (!places.marks.empty() && places.marks.back() == drawing->stepCount())
       kvutPrintf(Text{7113025, L"\nMark reached."});
   }
@@ -61,7 +64,8 @@ void backToMark() {
   if (!places.marks.empty() && places.marks.back() >= group) {
     const int mark = places.marks.back();
     places.marks.pop_back();
-    return undo(curDatabase()->stepCount() - mark);
+    undo(curDatabase()->stepCount() - mark);
+    return places.marksAhead.push_back(mark);
   }
   kvedInitGet(0, L"Yes No");
   OdString answer;
@@ -75,7 +79,8 @@ void endGroup() {
   if (!places.group) return kvedRefuse(Text{7113026, L"\nNo group is open."});
   const int before = curDatabase()->stepCount();
   curDatabase()->joinSteps(*places.group, L"GROUP");
-  for (int& steps : places.undone) steps -= before - curDatabase()->stepCount();
+  for (std::vector<int>* ahead : {&places.undone, &places.marksAhead})
+    for (int& steps : *ahead) steps -= before - curDatabase()->stepCount();
   std::erase_if(places.marks, [&](int mark) { return mark > *places.group; });
   places.group.reset();
 }
@@ -132,10 +137,16 @@ void undoCommand() {
 }
 
 void redo(int count) {
+  Places& places = ::places();
   for (int done = 0; done < count; ++done) {
     const OdString name = curDatabase()->redoName();
     if (!curDatabase()->redoSteps(1)) return done ? void() : kvutPrintf(Text{9300098, L"\nThere is nothing to redo."});
     kvutPrintf(L"\n%s", name.upper());
+    while (!places.marksAhead.empty() && places.marksAhead.back() <= curDatabase()->stepCount()) {
+      const int mark = places.marksAhead.back();
+      places.marksAhead.pop_back();
+      if (places.marks.empty() || places.marks.back() < mark) places.marks.push_back(mark);
+    }
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include "annotation/dimension_drawing.h"
 #include "database/stored_values.h"
+#include "entities/plane_image.h"
 
 ODRX_DEFINE(OdDb2LineAngularDimension, OdDbDimension, L"DIMENSION")
 ODRX_DEFINE(OdDb3PointAngularDimension, OdDbDimension, L"DIMENSION")
@@ -50,6 +51,15 @@ void AngularDimension::holdOn(const Hold& before) {
   if (isUsingDefaultTextPosition()) return;
   const double place = placeOf(before.textPart);
   setTextPosition(fromPlane(path.at(place) + path.along(place).perpVector() * before.textOffset));
+}
+
+void AngularDimension::bringArcInto(const Sector& s) {
+  const double middle = s.start + s.sweep / 2, radius = inPlane(arc_).distanceTo(s.center);
+  setArcPoint(fromPlane(s.center + OdGeVector2d(std::cos(middle), std::sin(middle)) * radius));
+}
+
+void AngularDimension::stayOn(const Hold& before) {
+  if (const Sector s = sectorOn(before.side); s.sweep && sector().side != before.side) bringArcInto(s);
 }
 
 void AngularDimension::drawParts(DimensionDrawing& drawing) const {
@@ -169,6 +179,31 @@ STORED_BY_ROWS(OdDb3PointAngularDimension, OdDbDimension, L"AcDb3PointAngularDim
 
 // ---- Lengths along an arc ----
 
+AngularDimension::Sector OdDbArcDimension::sector() const {
+  Sector s = sectorOn(runsClockwise_);
+  s.radius = inPlane(arc_).distanceTo(s.center);
+  return s;
+}
+
+void OdDbArcDimension::holdOn(const Hold& before) {
+  runsClockwise_ = before.side == 1;
+  ThreePointDimension::holdOn(before);
+}
+void OdDbArcDimension::stayOn(const Hold& before) { setRunsClockwise(before.side == 1); }
+
+void OdDbArcDimension::turn(const OdGeMatrix3d&, const PlaneImage& image, const OdGeVector3d&) {
+  runsClockwise_ ^= image.reversed;
+}
+
+// The dimension line lies beside what is measured, also after somebody has dragged it past the centre.
+void OdDbArcDimension::settle() {
+  const Sector s = sector();
+  const double past = reduceAngle((inPlane(arc_) - s.center).angle() - s.start);
+  const double margin = std::min(1e-5, s.sweep / 4);
+  if (s.radius > 1e-9 && s.sweep > 0 && (past < margin || past > s.sweep - margin)) bringArcInto(s);
+  ThreePointDimension::settle();
+}
+
 double OdDbArcDimension::measurement() const {
   const Sector s = sector();
   return s.sweep * s.from[0].distanceTo(s.center) * lengthFactor();
@@ -208,4 +243,17 @@ void OdDbArcDimension::storedValues(Self& s, const Row& row) {
   for (size_t i : {0, 1})
     row.derived(16 + int(i), [&] { return s.hasLeader_ ? s.fromPlane(leader(s.sector())[i]) : OdGePoint3d(); });
 }
-STORED_BY_ROWS(OdDbArcDimension, OdDbDimension, L"AcDbArcDimension")
+OdResult OdDbArcDimension::dxfOutFields(OdDbDxfFiler& filer) const {
+  if (OdResult result = OdDbDimension::dxfOutFields(filer)) return result;
+  filer.wrSubclassMarker(L"AcDbArcDimension");
+  storedValues(*this, WriteRow{filer});
+  return eOk;
+}
+
+OdResult OdDbArcDimension::dxfInFields(OdDbDxfFiler& filer) {
+  if (OdResult result = OdDbDimension::dxfInFields(filer)) return result;
+  if (!filer.atSubclassData(L"AcDbArcDimension")) return eBadDxfSequence;
+  while (int group = filer.nextItem()) storedValues(*this, ReadRow{filer, group});
+  runsClockwise_ = ThreePointDimension::sector().side == 1;
+  return eOk;
+}

@@ -27,6 +27,7 @@ class AngularDimension : public OdDbDimension {
   virtual double measuredRadius() const { return 0; }  // that the arc keeps its distance from
   Hold hold() const override;
   void holdOn(const Hold& before) override;
+  void stayOn(const Hold& before) override;
   virtual bool linesAreExchanged() const { return false; }  // in the numbers of breaks
   OdGePoint3d* pointOfLine() override { return &arc_; }
   bool measuresAngle() const override { return true; }
@@ -35,6 +36,7 @@ class AngularDimension : public OdDbDimension {
   void addRest(OdResBufList& items) const override;
   void readRest(const OdString& name, const OdResBuf& value) override;
   static DimensionPath path(const Sector& sector);
+  void bringArcInto(const Sector& sector);  // as far out as it is
 
   OdGePoint3d arc_;
   bool extArcOn_ = false;
@@ -113,12 +115,20 @@ class OdDbArcDimension : public ThreePointDimension {
   bool hasLeader() const { return hasLeader_; }  // from the dimension line to the arc
   OdResult setHasLeader(bool on) { return change(hasLeader_, on); }
   OdResult setIsPartial(bool partial) { return change(isPartial_, partial); }
+  // Which of the two arcs between the points is measured, seen against the normal. The dimension line may be moved
+  // anywhere, it doesn't choose.
+  OdResult setRunsClockwise(bool clockwise) { return change(runsClockwise_, clockwise); }
 
   double measurement() const override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
 
  protected:
+  Sector sector() const override;
+  void holdOn(const Hold& before) override;
+  void stayOn(const Hold& before) override;
+  void settle() override;
+  void turn(const OdGeMatrix3d& matrix, const PlaneImage& image, const OdGeVector3d& oldNormal) override;
   double measuredRadius() const override { return xLine1_.distanceTo(center_); }
   Kind kind() const override { return kArcLength; }
   Kind kindIn(int fileVersion) const override;  // the number came late
@@ -131,4 +141,5 @@ class OdDbArcDimension : public ThreePointDimension {
   static void storedValues(Self& s, const Row& row);
   static std::array<OdGePoint2d, 2> leader(const Sector& sector);  // at the arc, and at the dimension line
   bool hasLeader_ = false, isPartial_ = false;
+  bool runsClockwise_ = false;  // from the first point to the second; files tell it by where the dimension line is
 };

@@ -326,7 +326,12 @@ void OdDbDimension::followPoints(const std::vector<MovedPoint>& moved, bool with
   Hold before = hold();
   if (isTurnedOver) before.side ^= 1;
   for (const MovedPoint& m : moved) setAssociationPoint(m.index, m.point);
-  if (withLine) holdOn(before);
+  withLine ? holdOn(before) : stayOn(holdBeforeCommand());
+}
+
+OdDbDimension::Hold OdDbDimension::holdBeforeCommand() const {
+  const auto* before = castTo<OdDbDimension>(objectBeforeCommand(objectId()));
+  return (before ? before : this)->hold();
 }
 
 void OdDbDimension::leadBack(const std::function<void()>& follow) {
@@ -342,6 +347,7 @@ void OdDbDimension::leadBack(const std::function<void()>& follow) {
   follow();
   lookChanges();
   for (const auto& [point, place] : free) *point = place;
+  stayOn(holdBeforeCommand());
   if (keepsText && !text.isEqualTo(textPosition())) setTextPosition(text), useSetTextPosition();
 }
 

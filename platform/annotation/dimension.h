@@ -124,7 +124,8 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   };
   virtual Hold hold() const { return {}; }
   virtual void holdOn(const Hold& /*before*/) {}
-  virtual void settle() {}  // brings points that follow from others to their places
+  virtual void stayOn(const Hold& /*before*/) {}  // the same side alone; the line stays as far out as it is
+  virtual void settle() {}                        // brings points that follow from others to their places
   bool isTextJustMoved() const { return textMoved_ && isTextPlaced_; }  // the line may have to follow
   virtual bool hasAxes() const { return false; }                        // that turn with the dimension
   virtual void turn(const OdGeMatrix3d&, const PlaneImage&, const OdGeVector3d& /*oldNormal*/) {}
@@ -176,6 +177,7 @@ class OdDbDimension : public DimensionStyled<OdDbEntity>, public SharingCopy, pu
   const DimensionPicture& picture() const;
   void forEachPart(const std::function<void(const OdDbEntity&)>& visit) const;
   bool movesAlong(const OdGeMatrix3d& matrix);
+  Hold holdBeforeCommand() const;
   OdResult movePoints(const OdArray<int>& indices, const OdGeVector3d& offset, bool byHand);
   void storeParts(const OdDbEntityArray& parts);
   static void completeBlocks(OdDbDatabase* database);

@@ -40,7 +40,7 @@ const std::vector<SystemVariable>& systemVariables() {
       {L"CHAMFERB", RTREAL, VariableHome::kDrawing, false, L"0.0", 0},
       {L"CHAMFERC", RTREAL, VariableHome::kDrawing, false, L"0.0", 0},
       {L"CHAMFERD", RTREAL, VariableHome::kDrawing, false, L"0.0", lowest, highest, kAngle},
-      {L"CHAMMODE", RTSHORT, VariableHome::kSession, false, L"0", 0, 1},
+      {L"CHAMMODE", RTSHORT, VariableHome::kDrawing, false, L"0", 0, 1},
       {L"CIRCLERAD", RTREAL, VariableHome::kSession, false, L"0.0", 0},
       {L"CLAYER", RTSTR, VariableHome::kDrawing, false, L"0"},
       {L"CMATERIAL", RTSTR, VariableHome::kDrawing, false, L"ByLayer"},

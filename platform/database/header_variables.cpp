@@ -250,6 +250,7 @@ std::vector<HeaderVariable> allVariables() {
       {L"VSSILHEDGES"},
       {L"VSSILHWIDTH"},
       {L"CTABLESTYLE", kTableStyle},
+      {L"CHAMMODE"},
   };
   std::vector<HeaderVariable> all;
   for (const Row& row : rows) {

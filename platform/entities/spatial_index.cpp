@@ -591,6 +591,8 @@ OdGeExtents3d seenExtentsOf(OdDbObjectId block, OdDbObjectId viewport, const OdG
 
 OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) {
   OdGeExtents3d all;
+  std::optional<OdGiContextForDbDatabase> context;
+  if (ids.length() <= 10000 && !ids.isEmpty() && !keepsBoxes(turn)) context.emplace(ids.first().database());
   for (OdDbObjectId id : ids) {
     const auto entity = open<OdDbEntity>(id);
     OdGeExtents3d own;
@@ -598,8 +600,7 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
     const bool isFound = entity && entity->getGeomExtents(own) == eOk;
     unchangedSince = 0;
     if (!isFound) continue;
-    own.transformBy(turn);
-    all.addExt(own);
+    all.addExt(context ? seenExtents(*entity, own, turn, &*context) : turned(own, turn));
   }
   return all;
 }

@@ -60,7 +60,8 @@ class CKvHatchLoopBuilder : public CKvBoundLoopBuilder {
   // Of the objects that were added. Islands only: without the outermost loop.
   HatchPick findLoopsAtPoint(const OdGePoint3d& point, const OdGeVector3d& normal, double elevation,
                              OdDbObjectIdArray& outlines, bool islandsOnly, bool report);
-  // The point is computed, not picked: what lies within the pick box does not count as being under it.
+  // The point is computed, whatever was picked last: like for a typed one, what lies within the pick box does not count
+  // as being under it.
   bool pointIsExact = false;
   // Which loops count: all with their islands, or the one that is nearest, in any direction or along a ray.
   void setLoopChoiceByType() { choice_ = LoopChoice::kByType; }

@@ -17,6 +17,7 @@
 #include "editor/output.h"
 #include "editor/picking.h"
 #include "editor/refusal.h"
+#include "editor/session.h"
 #include "editor/views.h"
 #include "entities/mtext.h"
 #include "entities/spatial_index.h"
@@ -50,12 +51,20 @@ bool canBound(OdDbObjectId id) {
   }
   return false;
 }
-OdDbObjectId boundaryUnder(const OdGePoint3d& point) {
+bool goesThrough(OdDbObjectId id, const OdGePoint3d& point) {
+  const auto curve = open<OdDbCurve>(id);
+  OdGePoint3d nearest;
+  if (!curve || curve->getClosestPointTo(point, lmutads::getCurViewDirection(), nearest)) return false;
+  return (nearest - point).isParallelTo(lmutads::getCurViewDirection()) || nearest.isEqualTo(point, OdGeTol(1e-6));
+}
+// The mouse means what is within a pixel; of a typed point that may be a wall's whole width.
+OdDbObjectId boundaryUnder(const OdGePoint3d& point, bool isByHand) {
   const TemporaryVariable smallPickBox(L"PICKBOX", 1);
   for (const SelectedObject& object : objectsAt(kvdbWcs2Ucs(point), kEverythingInBox | kInnermostParts)) {
     const bool isPart = !object.path.isEmpty();  // that of a dimension bounds nothing
     if (isPart && object.id.objectClass()->dxfName() != L"INSERT") continue;
-    if (canBound(isPart ? object.path.last() : object.id)) return object.id;
+    if (!canBound(isPart ? object.path.last() : object.id)) continue;
+    if (isByHand || (!isPart && goesThrough(object.id, point))) return object.id;
   }
   return {};
 }
@@ -328,7 +337,7 @@ HatchPick CKvHatchLoopBuilder::pick(const OdGePoint3d& point, const OdGeVector3d
                                     bool withTexts, bool report) {
   patience_.begin();
   const bool limited = boundarySetHasNonText();
-  if (OdDbObjectId under = pointIsExact ? OdDbObjectId() : boundaryUnder(point)) {
+  if (OdDbObjectId under = boundaryUnder(point, !pointIsExact && session().isPointing)) {
     if (limited && !isInBoundarySet(under)) return tellOutside(report);
     if (report) kvedPrompt(pointOnObject);
     return HatchPick::kOnObject;

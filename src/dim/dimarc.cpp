@@ -78,6 +78,7 @@ int CKvDimarcCmd::execute() {
   auto dimension = newDimension<OdDbArcDimension>(factor);
   dimension->setCenterPoint(arc.center());
   dimension->setXLine1Point(start), dimension->setXLine2Point(end);
+  dimension->setRunsClockwise(arc.normal().dotProduct(dimension->normal()) < 0);
   DimAssocPointRefs references;
   const auto refer = [&](Ref::OsnapType type) {
     references.clear();

@@ -172,7 +172,7 @@ bool CKvChamferCmd::makeCorner(const CorneredObject& first, const CorneredObject
   from.at += from.outwards * distances[0];
   to.at += to.outwards * distances[1];
   const auto touches = [&](const CornerLeg& leg, const Corner::End& end) {
-    return (!isTrimming() && !leg.isRay()) || leg.reachesBeyond(end.at, end.outwards);
+    return !isTrimming() || leg.reachesBeyond(end.at, end.outwards);
   };
   return (touches(first.leg, from) && touches(second.leg, to)) || (why = tooFar, false);
 }

@@ -48,6 +48,7 @@ class CKvSectionPlaneCmd final : public RxCommand {
   HostStatus throughPoint(const OdGePoint3d& first);
   HostStatus drawn();
   HostStatus orthographic();
+  OdGeExtents3d extentsInUcs() const;
   void pickViewSide(OdDbObjectId id);
   void finish(std::unique_ptr<OdDbSection> section, bool isLive, OdDbObjectId* made = nullptr);
   void setHeights(OdDbSection& section) const;
@@ -117,6 +118,18 @@ bool CKvSectionPlaneCmd::getModelExtents() {
   if (!all.isValid()) return false;
   extents_ = all;
   return true;
+}
+
+// Closer than the box of the world turned.
+OdGeExtents3d CKvSectionPlaneCmd::extentsInUcs() const {
+  const OdGeMatrix3d toUcs = kvedGetCurrentUCS().inverse();
+  OdGeMatrix3d turn = toUcs;
+  turn.setTranslation({});
+  OdGeExtents3d box = SolidExtents().ofBlock(curDatabase()->getModelSpaceId(), turn);
+  if (box.isValid()) return {box.minPoint + toUcs.translation(), box.maxPoint + toUcs.translation()};
+  box = extents_;
+  box.transformBy(toUcs);
+  return box;
 }
 
 void CKvSectionPlaneCmd::finish(std::unique_ptr<OdDbSection> section, bool isLive, OdDbObjectId* made) {
@@ -274,8 +287,7 @@ HostStatus CKvSectionPlaneCmd::orthographic() {
   if (status != RTNORM && status != RTNONE) return status;
   if (status == RTNORM) lastOrientation.set(orientation = chosenKeyword(orientationOptions));
 
-  OdGeExtents3d box = extents_;  // along the axes of the UCS, as the section will stand
-  box.transformBy(kvedGetCurrentUCS().inverse());
+  const OdGeExtents3d box = extentsInUcs();  // as the section will stand
   const OdGePoint3d &low = box.minPoint, &high = box.maxPoint, middle = box.center();
   const bool isSide = orientation == kLeft || orientation == kRight;
   const bool isLevel = orientation == kTop || orientation == kBottom;

@@ -65,7 +65,7 @@ OdGeDoubleArray crossingsOf(const OdDbCurve& curve, OdDbObjectId id, const TrimE
       continue;
     }
     const size_t before = params.size();
-    withEdge(edge, [&](const OdDbEntity& entity) {
+    withEdge(edge, edges.isChosen(), [&](const OdDbEntity& entity) {
       kvIntersectWith(stretch.start ? &part : &curve, &entity, rules.type(false), params, rules.projection());
     });
     for (size_t i = before; stretch.start && i < params.size(); ++i) params[i] += *stretch.start;
