@@ -52,7 +52,11 @@ void joinLines(std::vector<ProjectedEdge>& edges);  // likewise those that go on
 BodyMeasures measuresOf(const TopoDS_Shape& shape);
 const OdGeExtents3d& boxOf(const ModelBody& body);
 
-// The faces of a smooth loft, for a solid with those at its ends. Without ends it closes in a ring.
+// The faces of a smooth loft, for a solid with those at its ends. It follows the edges that lie behind one another.
+using LoftEdges = std::vector<std::vector<TopoDS_Edge>>;  // of each outline, in their order
+LoftEdges matchedEdges(const std::vector<TopoDS_Wire>& outlines);
+std::vector<TopoDS_Shape> smoothLoft(const LoftEdges& edges, bool hasBentEnds, bool isSolid);
+// The same, but it closes in a ring, or leaves its ends as these say.
 std::vector<TopoDS_Shape> splineLoft(const std::vector<TopoDS_Wire>& outlines, const LoftEnd* first,
                                      const LoftEnd* last, bool isSolid);
 

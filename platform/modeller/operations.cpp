@@ -321,15 +321,10 @@ class KernelModeller final : public Modeller {
       });
     }
     const auto lofted = [&](const std::vector<BodyShape>& near) -> TopoDS_Shape {
+      if (!isRuled && near.size() > 2)
+        return uncrossed(sewn(smoothLoft(matchedEdges(outlinesOf(near)), false, isSolid), isSolid));
       BRepOffsetAPI_ThruSections loft(isSolid && !isClosed, isRuled);
-      loft.SetMaxDegree(3);  // higher ones swing far out between a dozen sections
-      for (const BodyShape& profile : near) {
-        if (of(profile).ShapeType() == TopAbs_VERTEX) {
-          loft.AddVertex(TopoDS::Vertex(of(profile)));
-        } else {
-          loft.AddWire(outlineOf(of(profile)));
-        }
-      }
+      for (const BodyShape& profile : near) loft.AddWire(outlineOf(of(profile)));
       if (isClosed) loft.AddWire(outlineOf(of(near.at(0))));
       loft.Build();
       if (!loft.IsDone()) throw Standard_Failure("no loft");
@@ -348,16 +343,17 @@ class KernelModeller final : public Modeller {
   }
   BodyShape loftMatched(const std::vector<std::vector<BodyCurve>>& outlines, bool isSolid) override {
     return aside([&] {
-      BRepOffsetAPI_ThruSections loft(isSolid, false);
-      loft.CheckCompatibility(false);
+      std::vector<TopoDS_Shape> all;
+      for (const std::vector<BodyCurve>& outline : outlines)
+        for (const BodyCurve& curve : outline) all.push_back(edgeOf(*curve));
+      const gp_Trsf place = toModerateSize(together(all));
+      LoftEdges edges;
       for (const std::vector<BodyCurve>& outline : outlines) {
-        BRepBuilderAPI_MakeWire wire;
-        for (const BodyCurve& curve : outline) wire.Add(edgeOf(*curve));
-        loft.AddWire(wire.Wire());
+        edges.emplace_back();
+        for (const BodyCurve& curve : outline)
+          edges.back().push_back(TopoDS::Edge(BRepBuilderAPI_Transform(edgeOf(*curve), place, true).Shape()));
       }
-      loft.Build();
-      if (!loft.IsDone()) throw Standard_Failure("no loft");
-      return uncrossed(loft.Shape());
+      return broughtBack(uncrossed(sewn(smoothLoft(edges, true, isSolid), isSolid)), place);
     });
   }
   BodyShape loftAlong(const std::vector<BodyShape>& profiles, std::span<const BodyCurve> path, bool isSolid) override {
@@ -855,9 +851,7 @@ class KernelModeller final : public Modeller {
     if (place.Form() == gp_Identity) return work(profiles);
     std::vector<BodyShape> near;
     for (const TopoDS_Shape& profile : all) {
-      near.push_back(std::make_shared<ModelBody>(profile.ShapeType() == TopAbs_VERTEX
-                                                     ? BRepBuilderAPI_Transform(profile, place, true).Shape()
-                                                     : TopoDS_Shape(movedPath(outlineOf(profile), place))));
+      near.push_back(std::make_shared<ModelBody>(movedPath(outlineOf(profile), place)));
     }
     return broughtBack(work(near), place);
   }

@@ -278,7 +278,8 @@ double doubtsAbout(Operation& operation, const TopoDS_Shape& shape, const TopToo
   if (isCommon) most = std::min(first, others), apart = 0;
   if (isSplitter) least = first;
   const double slack = 1e-6 * (first + others) + 10 * error;
-  if (size < least - slack || size > most + slack) return 1;
+  const auto isWrong = [&](double volume) { return volume < least - slack || volume > most + slack; };
+  if (isWrong(size) && isWrong(measuresOf(made).volume)) return 1;
   if (isSplitter) return byCrossing();
   if (tools.Extent() == 1 && std::abs(size - apart) <= 1e-6 * std::min(first, others) &&  // a pin changes a slab little
       (reachesInto(shape, tools.First()) || reachesInto(tools.First(), shape)))

@@ -259,6 +259,17 @@ TEST(Modeller, LoftsSmoothly) {
   const OdGeExtents3d box = m.extents(ring);
   EXPECT_NEAR(box.maxPoint.x, 11, 1e-3);
   EXPECT_NEAR(box.minPoint.x, -11, 1e-3);
+  // One wide disc among many even ones leaves those farther away as they are.
+  std::vector<BodyShape> discs;
+  for (int i = 0; i < 9; ++i) {
+    const OdGePoint3d center(0, 0, 25 * i);
+    discs.push_back(m.face(OdGePlane(center, {0, 0, 1}),
+                           {{std::make_shared<OdGeCircArc3d>(center, OdGeVector3d(0, 0, 1), i == 4 ? 36 : 30)}}));
+  }
+  const BodyShape column = m.loft(discs, false, false, true);
+  ASSERT_TRUE(column) << m.error();
+  for (const double height : {12.5, 187.5})
+    EXPECT_NEAR(m.extents(m.section(column, OdGePlane({0, 0, height}, {0, 0, 1}))).maxPoint.x, 30, 0.1);
   // Between its outlines, however far it leans out.
   const std::vector<BodyShape> squares{m.face(OdGePlane::kXYPlane, {rectangle(4, 4)}),
                                        moved(m.face(OdGePlane::kXYPlane, {rectangle(2, 2)}), {1, 1, 10})};
@@ -448,7 +459,7 @@ TEST(Modeller, SweepsAndLoftsTheSameAtEverySize) {
                      volume(m.loft({disc(0, 0, 0, 3), disc(1, 0, 4, 2), disc(0, 1, 8, 4)}, false, false, true)));
   };
   const auto [swept, lofted] = made(1);
-  EXPECT_NEAR(lofted, 162.94, 0.01);
+  EXPECT_NEAR(lofted, 171.956, 0.001);
   for (const double size : {10.0, 1e4}) {
     const auto [largeSwept, largeLofted] = made(size);
     EXPECT_NEAR(largeSwept / std::pow(size, 3), swept, 1e-3 * swept) << size;
