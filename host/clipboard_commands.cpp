@@ -179,6 +179,7 @@ class ScalesOfOtherUnit {
 };
 
 void paste() {
+  if (refusesOtherThings()) return;
   takeFromOthers();
   const Copied& from = copied();
   if (!from.drawing) return kvedRefuse(Text{7113041, L"\nNo objects have been copied."});
@@ -208,6 +209,12 @@ void paste() {
 }
 
 }  // namespace
+
+bool refusesOtherThings() {
+  if (!screen() || screen()->holdsObjects() || !screen()->holdsOtherThings()) return false;
+  kvedRefuse(Text{0, L"\nWhat was copied last is neither plain text nor objects of a drawing."});
+  return true;
+}
 
 void addClipboardCommands() {
   addHostCommand(

@@ -13,6 +13,7 @@ void addViewCommands();
 void addVariableCommands();
 void addAuditCommand();
 void addClipboardCommands();
+bool refusesOtherThings();  // says why a picture or a web page that was copied last isn't pasted
 void addExportCommand();
 void addHelpCommand();
 void addOopsCommand();

@@ -15,6 +15,7 @@
 #include "editor/screen_picture.h"
 #include "editor/text_editing.h"
 #include "editor/views.h"
+#include "host_commands.h"
 #include "packages/comma_text.h"
 #include "tables/text_fields.h"
 #include "windows/choice_box.h"
@@ -408,7 +409,11 @@ bool TextEditor::pasteCells() {
 void TextEditor::paste() {
   column_.reset();
   OdString text = clipboardText();
-  if (text.empty() || pasteCells()) return;
+  if (text.empty()) {
+    if (refusesOtherThings()) kvutPrintf(askText);
+    return;
+  }
+  if (pasteCells()) return;
   if (text == copied.text) return edited_.insert(copied.letters), changed();
   type(withoutMarksOfCells(pastedText()));
 }

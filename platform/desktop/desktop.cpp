@@ -43,6 +43,7 @@ class Desktop final : public Screen {
   void copyObjects(std::function<std::string()> tell) override;
   bool holdsObjects() const override { return bool(tellObjects_); }
   std::string copiedObjects() override;
+  bool holdsOtherThings() override;
 
  private:
   static void awaitClipboard(const bool& came, gint64 longest);
@@ -162,6 +163,34 @@ std::string Desktop::copiedObjects() {
   awaitClipboard(answer->came, longest);
   if (!answer->came) return answer->isLate = true, std::string();
   return std::unique_ptr<Answer>(answer)->all;
+}
+
+bool Desktop::holdsOtherThings() {
+  struct Answer {
+    bool isOther = false, came = false, isLate = false;
+  };
+  auto* answer = new Answer;
+  gtk_clipboard_request_targets(
+      clipboard(),
+      [](GtkClipboard*, GdkAtom* kinds, gint count, gpointer data) {
+        auto* answer = static_cast<Answer*>(data);
+        if (answer->isLate) return delete answer;
+        answer->came = true;
+        if (count <= 0 || gtk_targets_include_text(kinds, count)) return;
+        for (gint i = 0; i < count; ++i) {
+          gchar* name = gdk_atom_name(kinds[i]);
+          const std::string_view kind = name;
+          const bool isObjects = kind == kindOfObjects;
+          answer->isOther |= kind.starts_with("text/") || kind.starts_with("image/");
+          g_free(name);
+          if (isObjects) return void(answer->isOther = false);
+        }
+      },
+      answer);
+  constexpr gint64 longest = 2000000;
+  awaitClipboard(answer->came, longest);
+  if (!answer->came) return answer->isLate = true, false;
+  return std::unique_ptr<Answer>(answer)->isOther;
 }
 
 void Desktop::showChanges() {

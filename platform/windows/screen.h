@@ -29,6 +29,7 @@ class Screen {
   virtual void copyObjects(std::function<std::string()> tell) = 0;
   virtual bool holdsObjects() const = 0;  // they are still those of this window
   virtual std::string copiedObjects() = 0;
+  virtual bool holdsOtherThings() = 0;  // what was copied last is neither text nor objects: a picture, a web page
 };
 
 // Null until it is opened.

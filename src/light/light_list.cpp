@@ -110,7 +110,6 @@ CKvLightList::CKvLightList() {
   on(LVN_COLUMNCLICK, kLights, [this](Notification& click) { sortBy(click.subItem); });
   on(BN_CLICKED, kToggleHint, [this] {
     showsHint_ = !showsHint_;
-    hint_.ShowWindow(showsHint_ ? SW_SHOW : SW_HIDE);
     layOut();
   });
   on(BN_CLICKED, kErase, [] { kvedMenuMacro(L"_.ERASE"); });
@@ -159,7 +158,10 @@ void CKvLightList::OnRButtonDown(UINT, CPoint point) {
 
 void CKvLightList::layOut() {
   const CRect all = GetClientRect();
-  const int right = all.Width() - 10, bottom = all.Height() - (showsHint_ ? 108 : 10);
+  constexpr int ofHint = 98, leastList = 80;  // a low palette shows the lights alone
+  const bool hasHint = showsHint_ && all.Height() >= ofHint + leastList;
+  hint_.ShowWindow(hasHint ? SW_SHOW : SW_HIDE);
+  const int right = all.Width() - 10, bottom = all.Height() - (hasHint ? ofHint + 10 : 10);
   header_.MoveWindow({10, 4, right, 24});
   list_.MoveWindow({10, 25, right, bottom});
   hint_.MoveWindow({10, bottom + 8, right, bottom + 98});
