@@ -3,6 +3,7 @@
 #include "array/item_replacement.h"
 #include "array/source_editing.h"
 #include "blocks/block_reference.h"
+#include "blocks/replaced_contents.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "editor/command_stack.h"
@@ -96,7 +97,11 @@ void CKvArrayEditCmd::resetItems() {
   if (!block) return;
   for (OdDbObjectId id : block->newIterator()) {
     auto item = open<OdDbBlockReference>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (item) item->setBlockTableRecord(body->getArraySourceBTR());
+    const OdDbObjectId source = body->getArraySourceBTR();
+    if (!item || item->blockTableRecord() == source) continue;
+    const LeadToContents lead = followContents(item->blockTableRecord());
+    item->setBlockTableRecord(source);
+    lead(source);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "app/object_lists.h"
 #include "blocks/associative_array.h"
 #include "blocks/block_reference.h"
+#include "blocks/replaced_contents.h"
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/block_record.h"
@@ -104,7 +105,9 @@ void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
   auto item = open<OdDbBlockReference>(containers[containers.size() - 2], OdDb::kForWrite, kOpenOnLockedLayer);
   if (!item) return;
   if (item->blockTableRecord() == block_) return kvutPrintf(replacedBefore, replacedCount_);
+  const LeadToContents lead = followContents(item->blockTableRecord());
   item->setBlockTableRecord(block_);
+  lead(block_);
   if (++replacedCount_ == 1) return kvutPrintf(oneReplaced);
   kvutPrintf(moreReplaced, replacedCount_);
 }
@@ -112,8 +115,11 @@ void Replacement::replaceItem(const OdDbObjectIdArray& containers) {
 bool Replacement::replaceSources() {
   auto body = open<Body>(body_, OdDb::kForWrite);
   if (!body) return false;
-  for (OdDbObjectId id : body->getSourceEntities()) body->removeSourceEntity(id);
+  const OdDbObjectIdArray old = body->getSourceEntities();
+  const LeadToContents lead = followContents(body->getArraySourceBTR());
+  for (OdDbObjectId id : old) body->removeSourceEntity(id);
   for (OdDbObjectId id : objects_) body->addSourceEntity(id, base_);
+  lead(body->getArraySourceBTR());
   return true;
 }
 
