@@ -369,6 +369,11 @@ std::optional<OdGeMatrix3d> motionOf(const OdDbEntity& before, const OdDbEntity&
   return motion;
 }
 
+bool isEven(const OdGeMatrix3d& motion) {
+  const double x = motion.column(0).length(), y = motion.column(1).length(), z = motion.column(2).length();
+  return std::abs(x - y) < 1e-6 * x && std::abs(x - z) < 1e-6 * x;
+}
+
 // Of the round edge that was picked; 0: it is none, or another one by now.
 double radiusAround(const OdGePoint3d& center, const Target& body, const OdDbFullSubentPath& edge) {
   const auto part = body.entity->subentPtr(edge);
@@ -387,8 +392,13 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   const OdDbEntity& old = body.entityBefore ? *body.entityBefore : entity;
   const OdGePoint3d near = body.toWorldBefore.inverse() * before;
   OdGePoint3dArray points = snapsOf(entity, mode, near), same = snapsOf(old, mode, near);
-  const auto motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
-  if (!motion && same.size() != points.size()) same = points;
+  std::optional<OdGeMatrix3d> motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
+  // A body that took in another one, or was cut, has kept its other corners, though it may look stretched.
+  OdGePoint3d kept;
+  const bool isKept = !(motion && isEven(*motion)) && nearestOf(seen(points, body.toWorld, isOnSheet), before, kept) &&
+                      kept.isEqualTo(before, OdGeTol(1e-6));
+  if (isKept) motion.reset();
+  if (!motion && (isKept || same.size() != points.size())) same = points;
   const OdGePoint3dArray shown = seen(same, body.toWorldBefore, isOnSheet);
   OdGePoint3d nearest;
   if (!nearestOf(shown, before, nearest)) return false;

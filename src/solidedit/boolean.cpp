@@ -1,5 +1,7 @@
 // UNION, SUBTRACT and INTERSECT: solids with solids, regions with regions of their plane, surfaces with surfaces and
 // solids.
+#include <deque>
+
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
@@ -11,6 +13,7 @@
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -110,6 +113,21 @@ OdDbObjectIdArray remaining(const OdDbObjectIdArray& ids) {
   return left;
 }
 
+// Dimensions on what a body takes in go on with it.
+class TakenIn {
+ public:
+  explicit TakenIn(const OdDbObjectIdArray& ids) : ids_(ids), attached_(ids.begin(), ids.end()) {}
+  ~TakenIn() {
+    for (size_t i = 0; i < ids_.size(); ++i)
+      if (i == 0 || !ids_[i].isResident()) attached_[i].explodeTo({ids_[0]});
+  }
+  TakenIn(const TakenIn&) = delete;
+
+ private:
+  const OdDbObjectIdArray ids_;
+  const std::vector<AttachedPoints> attached_;
+};
+
 class CKvUnionCmd final : public RxCommand {
   int execute() override;
 };
@@ -128,6 +146,9 @@ int CKvUnionCmd::execute() {
     if (operands.regions.length() < 2) kvedRefuse(tooFew);
     return RTNORM;
   }
+  const TakenIn solids(operands.solids), surfaces(operands.surfaces);
+  std::deque<TakenIn> regions;
+  for (const OdDbObjectIdArray& group : groups) regions.emplace_back(group);
   int combined = combine<OdDb3dSolid>(operands.solids, OdDb::kBoolUnite);
   if (combined) {
     auto solid = open<OdDb3dSolid>(operands.solids.first(), OdDb::kForWrite);

@@ -2,6 +2,7 @@
 
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
+#include "annotation/radial_dimension.h"
 #include "blocks/block_reference.h"
 #include "entities/curve.h"
 #include "entities/polyline.h"
@@ -131,7 +132,8 @@ void AttachedPoints::add(OdDbObjectId object) {
         // A sheet doesn't tell how high it lies, and the annotation may not have followed yet.
         const bool isKnown = !reference->isCrossing() && without(entry.containers, *reference).find(entry.point, place);
         if (isKnown) entry.point = place.point;
-        if (isKnown && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
+        const bool isRound = dynamic_cast<const RoundDimension*>(annotation.get());
+        if (isKnown && isRound && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
         entries_.push_back(std::move(entry));
       }
     }
@@ -219,7 +221,9 @@ void AttachedPoints::explodeTo(const OdDbObjectIdArray& parts) const {
       if (isAnyPoint) moved.setOsnapType(Ref::kNear);
       curve ? attach(moved, *curve, entry.point) : void(moved.setIdPath({{id}, {}}));
       if (isEnd && !isAnyPoint && moved.osnapType() == Ref::kNear) return false;
-      return part && isAt(moved, entry.point, entry.radius) && (store(entry, moved), true);
+      const bool isThere =
+          curve ? isAt(moved, entry.point, entry.radius) : part && entry.radius <= 0 && moved.isOnBodyAt(entry.point);
+      return isThere && (store(entry, moved), true);
     };
     const bool isSegment = entry.segment >= 0 && entry.segment < parts.length();
     if (isSegment && attachTo(parts[entry.segment], false)) continue;

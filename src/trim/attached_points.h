@@ -13,8 +13,8 @@ class AttachedPoints {
   // One curve has taken in those of the objects that are gone, or is what one of them has become. The points stay where
   // they are, also those that are no ends any more. Ends may have been led on to a corner of it within this reach.
   void joinTo(OdDbObjectId whole, double reach = 0) const;
-  // Its parts take the place of the only object: each point goes to the one that has such a point there, rather to the
-  // one that was its segment.
+  // These take the place of the only object, curves or bodies: each point goes to the one that has such a point there,
+  // rather to the one that was its segment.
   void explodeTo(const OdDbObjectIdArray& parts) const;
   // An end of the objects has been cut back, or led on, before they were joined.
   void moveEnd(const OdGePoint3d& from, const OdGePoint3d& to);
@@ -26,7 +26,7 @@ class AttachedPoints {
     int segment;                   // of a polyline
     OdDbObjectIdArray containers;  // viewports and insertions through which the object is seen
     OdGePoint3d point;             // among the objects
-    double radius;                 // about a centre
+    double radius;                 // that is measured
     bool isCrossed;                // the object is the second one of a crossing
   };
   void add(OdDbObjectId object);
