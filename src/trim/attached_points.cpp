@@ -195,6 +195,7 @@ void AttachedPoints::joinTo(OdDbObjectId whole, double reach) const {
     }
     curve.close();
     store(entry, moved);
+    open<OdDbDimAssoc>(entry.association, OdDb::kForWrite)->followGeometry();  // an end may have been led on
   }
   forget();
 }
