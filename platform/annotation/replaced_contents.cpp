@@ -17,6 +17,7 @@ struct Part {
   const OdRxClass* type;
   OdGeExtents3d box;
   OdDbObjectIdArray vertices;  // of an old polyline: references may name them
+  bool isFollowed = false;
 };
 
 template <class Polyline>
@@ -34,6 +35,9 @@ std::vector<Part> partsOf(OdDbObjectId block) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
     Part part{id, entity->isA(), {}, {}};
+    part.isFollowed = std::ranges::any_of(entity->persistentReactors(), [](OdDbObjectId reactor) {
+      return reactor.objectClass() == OdDbDimAssoc::desc();
+    });
     entity->getGeomExtents(part.box);
     addVertices<OdDb2dPolyline>(*entity, part.vertices), addVertices<OdDb3dPolyline>(*entity, part.vertices);
     parts.push_back(std::move(part));
@@ -55,11 +59,18 @@ std::vector<int> counterparts(const std::vector<Part>& old, const std::vector<Pa
       if (found[i] < 0) visit(i);
   };
   const auto take = [&](size_t i, size_t j) { found[i] = int(j), isTaken[j] = true; };
+  constexpr double near = 1e-6;
   std::map<const OdRxClass*, std::vector<size_t>> byType;
-  for (size_t j = 0; j < now.size(); ++j) byType[now[j].type].push_back(j);
+  std::map<const OdRxClass*, std::multimap<double, size_t>> byPlace;  // there may be many thousands
+  for (size_t j = 0; j < now.size(); ++j) {
+    byType[now[j].type].push_back(j);
+    byPlace[now[j].type].emplace(now[j].box.minPoint.x, j);
+  }
   each([&](size_t i) {
-    for (size_t j : byType[old[i].type])
-      if (!isTaken[j] && apart(old[i], now[j]) < 1e-6) return take(i, j);
+    const auto& places = byPlace[old[i].type];
+    const double x = old[i].box.minPoint.x;
+    for (auto at = places.lower_bound(x - near); at != places.end() && at->first <= x + near; ++at)
+      if (!isTaken[at->second] && apart(old[i], now[at->second]) < near) return take(i, at->second);
   });
   std::map<const OdRxClass*, std::vector<size_t>> left;
   each([&](size_t i) { left[old[i].type].push_back(i); });
@@ -68,7 +79,8 @@ std::vector<int> counterparts(const std::vector<Part>& old, const std::vector<Pa
     std::ranges::copy_if(byType[type], std::back_inserter(free), [&](size_t j) { return !isTaken[j]; });
     for (size_t k = 0; k < olds.size() && !free.empty(); ++k) {
       const auto distance = [&](size_t j) { return apart(old[olds[k]], now[j]); };
-      take(olds[k], olds.size() == free.size() ? free[k] : *std::ranges::min_element(free, {}, distance));
+      if (old[olds[k]].isFollowed)
+        take(olds[k], olds.size() == free.size() ? free[k] : *std::ranges::min_element(free, {}, distance));
     }
   }
   return found;
