@@ -8,6 +8,18 @@
 #include "blocks/block_reference.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
+
+// The vertices of an old polyline are objects, which a path may name behind it.
+template <class Polyline>
+static void leadToVertex(OdDbObjectId& vertex, OdDbObjectId polyline, OdDbObjectId copy) {
+  const auto from = open<Polyline>(polyline), to = open<Polyline>(copy);
+  if (!from || !to) return;
+  const auto old = from->vertices(), now = to->vertices();
+  for (size_t i = 0; i < old.size() && i < now.size(); ++i)
+    if (old[i]->objectId() == vertex) return void(vertex = now[i]->objectId());
+}
 
 // The path to the object loses the reference. False: it doesn't lead through it, or to something that has no copy.
 static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const ExplodedContents& copies) {
@@ -16,6 +28,10 @@ static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const Expl
   if (at < 0 || at + 1 >= ids.length()) return false;
   const auto copy = copies.find(ids[size_t(at) + 1]);
   if (copy == copies.end()) return false;
+  if (at + 2 < ids.length()) {
+    leadToVertex<OdDb2dPolyline>(ids.last(), copy->first, copy->second);
+    leadToVertex<OdDb3dPolyline>(ids.last(), copy->first, copy->second);
+  }
   ids[size_t(at) + 1] = copy->second;
   ids.removeAt(size_t(at));
   return true;
