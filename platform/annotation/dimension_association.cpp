@@ -19,6 +19,7 @@
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/polyline_shape.h"
+#include "entities/unbounded_line.h"
 #include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
@@ -260,7 +261,8 @@ bool OdDbDimAssoc::followSegmentTurn(int index, const OdGePoint3d& own, bool isT
            old.pointAt(0.5).isEqualTo(now->pointAt(0.5));
   };
   if (isToldByOwn || (curve && std::ranges::any_of(changedSegments(*curve).first, wasTurnedRound))) {
-    if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, OdGeTol(1e-6))) return true;
+    const OdGeTol same(1e-6 * std::max(1.0, 1e-6 * own.distanceTo({})));  // far out places are less exact
+    if (!now->pointAt(now->nearest(own, {}, false, false)).isEqualTo(own, same)) return true;
     const OdGePoint3d center = now->arc().center();
     param = (now->start - center).angleTo(own - center, now->normal);
   } else if (before && before->isArc() && (before->bulge < 0) != (now->bulge < 0)) {
@@ -308,7 +310,9 @@ void OdDbDimAssoc::followTurn(int index, const OdDbDimension& dimension) {
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
   double param = arc ? arc->paramOf(*own) : 0;
-  if (!arc && (!castTo<OdDbEllipse>(curve.get()) || curve->getParamAtPoint(*own, param) != eOk)) return;
+  // On an unbounded line it is the distance from the base point, which is scaled with it.
+  const bool isTold = castTo<OdDbEllipse>(curve.get()) || dynamic_cast<const UnboundedLine*>(curve.get());
+  if (!arc && (!isTold || curve->getParamAtPoint(*own, param) != eOk)) return;
   if (arc && arc->evalPoint(param).distanceTo(*own) > 1e-6) return;
   OdDbOsnapPointRef turned = *reference;
   turned.setNearPointParam(param);

@@ -277,8 +277,10 @@ bool onSegment(const OdGeCurve3d& segment, const OdGeVector3d& normal, Ref::Osna
 }
 
 bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Place& place) {
+  constexpr double infinite = std::numeric_limits<double>::infinity();
   double first = 0, last = 0, length = 0;
-  curve.getStartParam(first), curve.getEndParam(last);
+  if (curve.getStartParam(first)) first = -infinite;
+  if (curve.getEndParam(last)) last = infinite;
   const auto shape = curve.getGeCurve();
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
   switch (type) {
