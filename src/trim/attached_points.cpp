@@ -103,6 +103,15 @@ OdGePoint3d cornerNear(const OdDbCurve& curve, const OdGePoint3d& point, double 
   return nearest != ends.end() && nearest->distanceTo(point) <= reach ? *nearest : point;
 }
 
+// The vertices of an old polyline that was cut are others.
+bool hasLostVertex(const Ref& reference, OdDbObjectId object) {
+  const auto polyline = open<OdDb2dPolyline>(object);
+  const OdDbObjectId named = reference.getIdPath().objectIds.last();
+  return polyline && named != object && std::ranges::none_of(polyline->vertices(), [&](const OdDb2dVertex* vertex) {
+           return vertex->objectId() == named;
+         });
+}
+
 }  // namespace
 
 AttachedPoints::AttachedPoints(OdDbObjectId object) { add(object); }
@@ -147,13 +156,17 @@ void AttachedPoints::moveTo(const OdDbObjectIdArray& pieces) const {
     for (size_t i = 0; reference && i < pieces.size(); ++i) {
       auto piece = open<OdDbCurve>(pieces[i]);
       OdGePoint3d nearest;
-      if (!piece || piece->getClosestPointTo(entry.point, nearest) || !nearest.isEqualTo(entry.point)) continue;
+      const bool isOn = piece && !piece->getClosestPointTo(entry.point, nearest) && nearest.isEqualTo(entry.point);
+      // A centre lies beside the curve, and mostly follows the number of its segment.
+      const bool isCenter = piece && entry.radius > 0 && hasLostVertex(*reference, entry.object);
+      if (!isOn && !isCenter) continue;
       Ref moved = without(entry.containers, *reference);
       if (entry.isCrossed) {
         moved.setIntIdPath(placeOn(*piece, moved.osnapType(), entry.point).path);
       } else {
         attach(moved, *piece, entry.point);
       }
+      if (!isOn && !isAt(moved, entry.point, entry.radius)) continue;
       piece.close();
       store(entry, moved);
       break;
