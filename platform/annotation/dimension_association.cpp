@@ -232,8 +232,8 @@ void OdDbDimAssoc::followSegment(int index, const OdGePoint3d& point) {
     if (same->segment == segment && same->type == type) return;
   } else if (OdDbOsnapPointRef::Place now; reference->find(point, now) && now.point.isEqualTo(point)) {
     const PathSegment& before = old[size_t(segment)];
-    const bool isOtherArc = type == OdDbOsnapPointRef::kCen && before.isArc() &&
-                            std::abs(before.arc().radius() - now.radius) > 1e-6;
+    const bool isOtherArc =
+        type == OdDbOsnapPointRef::kCen && before.isArc() && std::abs(before.arc().radius() - now.radius) > 1e-6;
     if (!isOtherArc) return;  // it is right already: the polyline was mirrored over its own axis
   }
   if (same->segment < 0) return void(setPointRef(index, nullptr));  // it is gone, and the point stays where it is
@@ -524,7 +524,8 @@ void OdDbDimAssoc::followUp() {
       return isRound;
     };
     if (place.radius > 0 && followAtAllScales(*dimension, follow)) return;
-    if (!own || place.point.isEqualTo(*own, OdGeTol(1e-9))) continue;
+    const double exact = own ? 1e-9 * std::max(1.0, 1e-5 * own->distanceTo({})) : 0;  // far out places are less so
+    if (!own || place.point.isEqualTo(*own, OdGeTol(exact))) continue;
     const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
     if (old && old->isEqualTo(place.point, OdGeTol(1e-6))) {
       setPointRef(i, nullptr);  // from now on it stays where it was put
