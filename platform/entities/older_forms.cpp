@@ -96,7 +96,18 @@ class Look final : public OdGiBaseVectorizer {
     const OdGePoint3dArray corners(points.begin(), points.end());
     if (corners.size() > 1) add(std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, corners, false));
   }
+  // Its segments overlap in bends, and may do so thousands of times: each is cut alone.
+  void wideLineOut(Points points, std::span<const double> halfWidths, const OdGeVector3d& normal,
+                   const WideLineEnds& ends) override {
+    isWideLine_ = true;
+    OdGiBaseVectorizer::wideLineOut(points, halfWidths, normal, ends);
+    isWideLine_ = false;
+  }
   void fillOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) override {
+    if (!isWideLine_) return cutOut(loops, fill);
+    for (const OdGePoint3dArray& loop : loops) cutOut({&loop, 1}, fill);
+  }
+  void cutOut(std::span<const OdGePoint3dArray> loops, const Fill& fill) {
     OdGePlane plane;
     OdDb::Planarity planarity = OdDb::kNonPlanar;
     const bool isFlat = entity_.getPlane(plane, planarity) == eOk;
@@ -130,6 +141,7 @@ class Look final : public OdGiBaseVectorizer {
   const OdDbEntity& entity_;
   const bool isProxy_ = ProxyHolder::of(entity_) && entity_.isA()->dxfName() == L"ACAD_PROXY_ENTITY";
   const bool isBody_ = isBody(entity_);
+  bool isWideLine_ = false;
   Pieces& pieces_;
 };
 

@@ -15,13 +15,22 @@
 #include "graphics/truetype.h"
 
 namespace {
-// Metafiles have no clips that every reader knows: what is written is cut.
+// A clip of a file. Metafiles have none that every reader knows: there what is written is cut.
 struct Cut {
   std::vector<OdGePoint2dArray> loops;
   bool isInverted;
 
   bool shows(const OdGePoint2d& point) const {
     return std::ranges::count_if(loops, [&](const auto& loop) { return isInside(loop, point); }) % 2 != isInverted;
+  }
+
+  // None: a part of the area.
+  std::optional<bool> shows(const OdGePoint2dArray& area) const {
+    for (size_t i = 0; i < area.size(); ++i)
+      if (crossings(area[i], area[(i + 1) % area.size()]).size() > 2) return std::nullopt;
+    const auto liesWithin = [&](const OdGePoint2dArray& loop) { return !loop.empty() && isInside(area, loop[0]); };
+    if (std::ranges::any_of(loops, liesWithin)) return std::nullopt;
+    return shows(area[0]);
   }
 
   // Where a segment crosses the outline, from 0 to 1, with both ends.
@@ -76,7 +85,7 @@ struct Canvas::Surface {
   std::unique_ptr<MetafileWriter> metafile{};
   std::unique_ptr<std::string> eps{};  // what the library has written, complete when it has finished
   std::string file{};                  // of the metafile or this one
-  std::vector<Cut> cuts{};             // of the metafile
+  std::vector<Cut> cuts{};             // of a file; the first one is its page
   std::map<const OdFont*, cairo_font_face_t*> faces{};
   int joined = 0;  // corners of lines that wait for the next stroke: files take it much faster than single lines
   double joinedWidth = 0;
@@ -116,6 +125,8 @@ struct Canvas::Surface {
   }
 };
 
+static Cut pageOf(double width, double height) { return {{{{0, 0}, {width, 0}, {width, height}, {0, height}}}, false}; }
+
 Canvas::Canvas(std::unique_ptr<Surface> surface) : surface_(std::move(surface)) {}
 Canvas::~Canvas() = default;
 
@@ -129,6 +140,7 @@ Canvas::Canvas(Pixels& target)
 std::unique_ptr<Canvas> Canvas::pdf(const std::string& nativePath, double width, double height) {
   auto surface = std::make_unique<Surface>(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, 1, 1));
   surface->pdf = std::make_unique<PdfWriter>(nativePath, width, height);
+  surface->cuts = {pageOf(width, height)};
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 
@@ -141,6 +153,7 @@ std::unique_ptr<Canvas> Canvas::eps(const std::string& nativePath, double width,
   auto surface = std::make_unique<Surface>(cairo_ps_surface_create_for_stream(append, file.get(), width, height));
   cairo_ps_surface_set_eps(surface->surface, true);
   surface->eps = std::move(file), surface->file = nativePath;
+  surface->cuts = {pageOf(width, height)};
   return std::unique_ptr<Canvas>(new Canvas(std::move(surface)));
 }
 
@@ -274,11 +287,54 @@ static std::string utf8Of(std::span<const Canvas::Letter> letters, std::vector<c
   return text;
 }
 
+// What a letter covers, in parts of its font's square.
+static OdGeExtents2d inkOf(FT_Face face, const Canvas::Letter& letter) {
+  constexpr double deepest = -0.35, highest = 1.1;
+  const bool isThere = face && face->units_per_EM && FT_Load_Char(face, letter.code, FT_LOAD_NO_SCALE) == 0;
+  if (!isThere) return {{0, deepest}, {face ? 1 : letter.width, highest}};
+  const FT_Glyph_Metrics& ink = face->glyph->metrics;
+  const double em = face->units_per_EM;
+  if (!ink.width) return {{0, 0}, {double(ink.horiAdvance) / em, 0.5}};  // a blank
+  const double left = double(ink.horiBearingX) / em, top = double(ink.horiBearingY) / em;
+  return {{left, top - double(ink.height) / em}, {left + double(ink.width) / em, top}};
+}
+
+// Nobody shall find in a file what its clips hide.
+static std::vector<Canvas::Letter> lettersInSight(std::span<const Cut> cuts, FT_Face face,
+                                                  std::span<const Canvas::Letter> letters, OdGeVector2d right,
+                                                  OdGeVector2d up) {
+  OdGeExtents2d all;
+  for (const Canvas::Letter& letter : letters) all.addPoint(letter.at);
+  const double most = 2 * (right.length() + up.length());
+  const OdGePoint2d low = all.minPoint - OdGeVector2d(most, most), high = all.maxPoint + OdGeVector2d(most, most);
+  const OdGePoint2dArray around{low, {high.x, low.y}, high, {low.x, high.y}};
+  const auto showsAll = [&](const Cut& cut) { return cut.shows(around) == true; };
+  if (std::ranges::all_of(cuts, showsAll)) return {letters.begin(), letters.end()};
+
+  std::vector<Canvas::Letter> seen;
+  for (const Canvas::Letter& letter : letters) {
+    const OdGeExtents2d ink = inkOf(face, letter);
+    const auto place = [&](double x, double y) { return letter.at + right * x + up * y; };
+    const OdGePoint2d a = ink.minPoint, b = ink.maxPoint;
+    const OdGePoint2dArray area{place(a.x, a.y), place(b.x, a.y), place(b.x, b.y), place(a.x, b.y)};
+    const auto showsSome = [&](const Cut& cut) { return cut.shows(area) != false; };
+    if (std::ranges::all_of(cuts, showsSome)) seen.push_back(letter);
+  }
+  return seen;
+}
+
 bool Canvas::letters(const std::shared_ptr<const OdFont>& font, std::span<const Letter> letters, OdGeVector2d right,
                      OdGeVector2d up) {
-  if (!font) return surface_->pdf && surface_->pdf->letters(font, letters, right, up, 0);
-  const OutlineFace outlines = outlineFaceOf(*font);
-  if (!outlines.face || letters.empty()) return false;
+  if (letters.empty() || (!font && !surface_->pdf)) return false;
+  const OutlineFace outlines = font ? outlineFaceOf(*font) : OutlineFace();
+  if (font && !outlines.face) return false;
+  std::vector<Letter> seen;
+  if (!surface_->pixels && !surface_->metafile) {
+    seen = lettersInSight(surface_->cuts, static_cast<FT_Face>(outlines.face), letters, right, up);
+    if (seen.empty()) return true;
+    letters = seen;
+  }
+  if (!font) return surface_->pdf->letters(font, letters, right, up, 0);
   if (surface_->pdf) return surface_->pdf->letters(font, letters, right, up, surface_->color);
   if (surface_->metafile) {
     // There a text is neither slanted nor narrowed nor mirrored, and isn't cut.
@@ -420,10 +476,10 @@ static std::optional<PixelBox> within(const std::optional<PixelBox>& box, Canvas
 }
 
 void Canvas::pushClip(Loops loops, bool inverted) {
+  if (!surface_->pixels) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
   if (surface_->pdf) return surface_->pdf->pushClip(loops, inverted);
   surface_->strokeJoined();
   surface_->clips.push_back(within(surface_->clips.back(), loops, inverted));
-  if (surface_->metafile) surface_->cuts.push_back({{loops.begin(), loops.end()}, inverted});
   cairo_t* c = surface_->context;
   cairo_save(c);
   surface_->path(loops);
@@ -432,15 +488,17 @@ void Canvas::pushClip(Loops loops, bool inverted) {
   cairo_clip(c);
 }
 void Canvas::popClip() {
+  if (!surface_->pixels) surface_->cuts.pop_back();
   if (surface_->pdf) return surface_->pdf->popClip();
   surface_->strokeJoined();
   surface_->clips.pop_back();
-  if (surface_->metafile) surface_->cuts.pop_back();
   cairo_restore(surface_->context);
   surface_->knowsColor = false;
 }
 void Canvas::nextPage(double width, double height) {
-  if (surface_->pdf) surface_->pdf->nextPage(width, height);
+  if (!surface_->pdf) return;
+  surface_->cuts = {pageOf(width, height)};
+  surface_->pdf->nextPage(width, height);
 }
 
 bool Canvas::finish() {

@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "blocks/attribute.h"
+#include "core/path.h"
 #include "database/block_record.h"
 #include "database/database.h"
+#include "database/filer.h"
+#include "database/objects_of_class.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_shape.h"
@@ -166,4 +169,29 @@ TEST(DbAttribute, OfSeveralLines) {
   EXPECT_TRUE(attribute.getMTextAttribute()->location() == anchor + OdGeVector3d(1, 0, 0));
   attribute.convertIntoMTextAttribute(false);
   EXPECT_FALSE(attribute.getMTextAttribute());
+}
+
+TEST(DbMText, BackgroundsOutliveFilesThatHaveNone) {
+  OdDbDatabase drawing;
+  auto text = std::make_unique<OdDbMText>();
+  text->setContents(L"Kitchen"), text->setTextHeight(2), text->setShowBorders(true);
+  text->setBackgroundFill(true), text->setBackgroundScaleFactor(2);
+  text->setBackgroundFillColor(OdCmColor(OdCmEntityColor(9, 8, 7)));
+  text->setXData({{1001, L"ACAD"}, {1000, L"of another"}});
+  open<OdDbBlockTableRecord>(drawing.getModelSpaceId(), OdDb::kForWrite)->appendOdDbEntity(std::move(text));
+  const OdString path = makeTemporaryFile(L"text.dxf");
+  for (OdDb::DwgVersion version : {OdDb::k2000, OdDb::k2004, OdDb::k2018}) {
+    ASSERT_EQ(drawing.dxfOut(path, 16, version), eOk);
+    OdDbDatabase back(false, true);
+    ASSERT_EQ(back.dxfIn(path), eOk);
+    const auto read = open<OdDbMText>(objectsOfClass(back, OdDbMText::desc())[0]);
+    OdCmColor color;
+    double scale = 0;
+    read->getBackgroundFillColor(color), read->getBackgroundScaleFactor(scale);
+    EXPECT_TRUE(read->backgroundFillOn()) << version;
+    EXPECT_EQ(color.rgb(), 0x090807u);
+    EXPECT_EQ(scale, 2);
+    EXPECT_EQ(read->xData(L"ACAD"), (OdResBufList{{1001, L"ACAD"}, {1000, L"of another"}}));
+  }
+  removeFile(path);
 }

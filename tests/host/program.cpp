@@ -33,7 +33,8 @@ struct Folder {
   Folder() { mkdtemp(path.data()); }
   ~Folder() {  // a desktop that is ending may still take its own files away
     std::error_code busy;
-    for (int i = 0; i < 50 && (fs::remove_all(path, busy), busy); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    for (int i = 0; i < 50 && (fs::remove_all(path, busy), busy); ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
 };
 
@@ -152,8 +153,11 @@ TEST(Program, SaysInOneLineWhatIsWrong) {
 TEST(Program, TextsOfPagesCanBeSearched) {
   const Folder folder;
   std::ofstream(folder.path + "/script") << "TEXT 0,0 5 0\nRoom 17 \xE4\xB8\xAD A-4\n\nTEXT 0,50 5 90\nStairs 42.5\n\n"
-                                            "TEXT 20,50 .1 0\nStamp\n\n";
-  ASSERT_EQ(run(folder, "--script script --picture page.pdf").status, 0);
+                                            "TEXT 20,50 .1 0\nStamp\n\n"
+                                            "TEXT 200,0 5 0\nOpen to all\n\nTEXT 200,20 5 0\nSecret\n\n"
+                                            "-BLOCK B\n200,0 C 199,-1 210,30\n\n-INSERT B\n200,0 1 1 0\n"
+                                            "XCLIP L\n\nN R\n199,-5 300,10\n";
+  ASSERT_EQ(run(folder, "--script script --stop --picture page.pdf").status, 0);
   const std::string words = folder.path + "/words.txt";
   ASSERT_EQ(std::system(("pdftotext " + folder.path + "/page.pdf " + words).c_str()), 0);
   std::stringstream text;
@@ -161,6 +165,8 @@ TEST(Program, TextsOfPagesCanBeSearched) {
   EXPECT_NE(text.str().find("Room 17 \xE4\xB8\xAD A-4"), std::string::npos) << text.str();
   EXPECT_NE(text.str().find("Stairs 42.5"), std::string::npos) << text.str();
   EXPECT_NE(text.str().find("Stamp"), std::string::npos) << text.str();  // small, but readers zoom in
+  EXPECT_NE(text.str().find("Open to all"), std::string::npos) << text.str();
+  EXPECT_EQ(text.str().find("Secret"), std::string::npos) << text.str();  // beyond the clip of its block
 }
 
 TEST(Program, FailsWhenWorkIsIncomplete) {

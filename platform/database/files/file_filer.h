@@ -62,6 +62,7 @@ class FileWriter final : public OdDbDxfFiler {
   void beginClass(std::wstring_view name);
   void endClass();         // with the groups that nobody here knows
   bool isHeld(int group);  // by the version
+  void keepBackground(int group, const OdResBuf& value);
 
   struct NewerGroup {
     int group;
@@ -79,6 +80,7 @@ class FileWriter final : public OdDbDxfFiler {
   bool inPaperSpace_ = false, lacksLooks_ = false;
   bool inBraces_ = false;  // between 102 {… and 102 }
   LinesApart lines_;
+  OdResBufList background_;  // of a text, which the version lacks: each group with its value
   bool isEmbedded_ = false;  // the object inside the one at hand, which only holds these lines
   const ForeignGroups* foreign_ = nullptr;
   size_t nextForeign_ = 0;
