@@ -600,7 +600,16 @@ OdGeExtents3d extentsOf(const OdDbObjectIdArray& ids, const OdGeMatrix3d& turn) 
     const bool isFound = entity && entity->getGeomExtents(own) == eOk;
     unchangedSince = 0;
     if (!isFound) continue;
-    all.addExt(context ? seenExtents(*entity, own, turn, &*context) : turned(own, turn));
+    // Bodies tell it best when they are turned themselves.
+    OdGePlane plane;
+    OdDb::Planarity planarity;
+    std::unique_ptr<OdDbEntity> copy;
+    OdGeExtents3d closest;
+    const bool isBody = context && !castTo<OdDbCurve>(entity.get()) && entity->getPlane(plane, planarity) != eOk;
+    if (isBody && entity->getTransformedCopy(turn, copy) == eOk && copy->getGeomExtents(closest) == eOk)
+      all.addExt(closest);
+    else
+      all.addExt(context ? seenExtents(*entity, own, turn, &*context) : turned(own, turn));
   }
   return all;
 }
