@@ -85,9 +85,10 @@ class Skin {
     return inside_->State() == TopAbs_IN;
   }
 
-  // One on each face at least, but on some of them only where these are too many.
-  std::vector<gp_Pnt> points(size_t least, size_t most) const {
-    std::vector<gp_Pnt> all;
+  // One on each face at least, but on some of them only where these are too many. Each with the directions along its
+  // face and out of it.
+  std::vector<gp_Ax2> places(size_t least, size_t most) const {
+    std::vector<gp_Ax2> all;
     if (faces_.empty()) return all;
     const size_t count = std::clamp(faces_.size(), least, most), each = std::max<size_t>(1, count / faces_.size()),
                  chosen = std::min(count, faces_.size());
@@ -101,9 +102,19 @@ class Skin {
         const double along = std::fmod(double(i) * 0.7548776662, 1), across = std::fmod(double(i) * 0.5698402910, 1);
         const gp_Pnt2d at(u1 + (u2 - u1) * along, v1 + (v2 - v1) * across);
         if (onFace.Perform(at) != TopAbs_IN) continue;
-        all.push_back(surface.Value(at.X(), at.Y())), ++found;
+        gp_Pnt point;
+        gp_Vec u, v;
+        surface.D1(at.X(), at.Y(), point, u, v);
+        const gp_Vec out = u.Crossed(v);
+        const bool isClear = out.Magnitude() > 1e-9 * u.Magnitude() * v.Magnitude();
+        all.push_back(isClear ? gp_Ax2(point, out, u) : gp_Ax2(point, gp::DZ())), ++found;
       }
     }
+    return all;
+  }
+  std::vector<gp_Pnt> points(size_t least, size_t most) const {
+    std::vector<gp_Pnt> all;
+    for (const gp_Ax2& place : places(least, most)) all.push_back(place.Location());
     return all;
   }
   double size() const { return box_.IsVoid() ? 0 : std::sqrt(box_.SquareExtent()); }
@@ -120,17 +131,65 @@ class Skin {
   std::unique_ptr<BRepClass3d_SolidClassifier> inside_;
 };
 
+// Whether a free surface turns back within its face, as the inner side of a bend does that is too tight for its pipe.
+// It shows its other side there from one point to the next, however near they lie.
+bool isFolded(const TopoDS_Face& face, int lines) {
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() != GeomAbs_BSplineSurface) return false;
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  BRepTopAdaptor_FClass2d onFace(face, 1e-7);
+  const auto outOf = [&](const gp_XY& at) {
+    gp_Pnt point;
+    gp_Vec u, v;
+    surface.D1(at.X(), at.Y(), point, u, v);
+    return u.Crossed(v);
+  };
+  const auto turns = [&](gp_XY from, gp_XY until, gp_Vec here, gp_Vec there) {
+    for (int i = 0; i < 8 && here.Dot(there) < 0; ++i) {
+      const gp_XY middle = (from + until) / 2;
+      const gp_Vec between = outOf(middle);
+      if (here.Dot(between) < 0) {
+        until = middle, there = between;
+      } else {
+        from = middle, here = between;
+      }
+    }
+    return here.Dot(there) < -0.9 * here.Magnitude() * there.Magnitude() && onFace.Perform(gp_Pnt2d(from)) == TopAbs_IN;
+  };
+  constexpr int steps = 120;
+  for (int i = 0; i < 2 * lines; ++i) {
+    const double beside = (i / 2 + 0.5) / lines;
+    gp_XY before;
+    gp_Vec last;
+    for (int k = 1; k < steps; ++k) {
+      const double along = double(k) / steps;
+      const gp_XY at(std::lerp(u1, u2, i % 2 ? along : beside), std::lerp(v1, v2, i % 2 ? beside : along));
+      const gp_Vec out = outOf(at);
+      if (k > 1 && last.Dot(out) < 0 && turns(before, at, last, out)) return true;
+      before = at, last = out;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 TopoDS_Shape uncrossed(const TopoDS_Shape& body) {
   if (pieces(body, TopAbs_SOLID).empty()) return body;
+  const std::vector<TopoDS_Shape> faces = pieces(body, TopAbs_FACE);
+  const int lines = std::clamp(96 / int(faces.size()), 3, 24);  // on each
+  for (const TopoDS_Shape& face : faces)
+    if (isFolded(TopoDS::Face(face), lines)) throw Standard_Failure("it would cross itself");
   Skin skin(body);
   double turn = 0;
   int found = 0;
-  for (const gp_Pnt& point : skin.points(60, 400)) {
+  // The lines lean as the faces do: a body that is turned gets the same answer.
+  for (const gp_Ax2& place : skin.places(400, 400)) {
     turn += 2.39996323;
-    const gp_Lin line(point, gp_Dir(std::cos(turn), std::sin(turn), std::cos(1.7 * turn)));
-    if (skin.hasNoSense(line) && ++found > 1) throw Standard_Failure("it would cross itself");
+    const gp_Vec way = gp_Vec(place.XDirection()) * std::cos(turn) + gp_Vec(place.YDirection()) * std::sin(turn) +
+                       gp_Vec(place.Direction()) * std::cos(1.7 * turn);
+    if (skin.hasNoSense(gp_Lin(place.Location(), way)) && ++found > 1) throw Standard_Failure("it would cross itself");
   }
   return body;
 }

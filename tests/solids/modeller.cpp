@@ -467,4 +467,33 @@ TEST(Modeller, SweepsAndLoftsTheSameAtEverySize) {
   }
 }
 
+// Whichever way it is turned, also where it runs into itself by a hair.
+TEST(Modeller, RefusesPipesThatRunIntoThemselves) {
+  Modeller& m = modeller();
+  const OdGePoint3dArray wave{{0, 0, 0}, {5, 3, 0}, {10, -3, 0}, {15, 0, 0}};  // bends by a radius of 1.228
+  const OdGePoint3dArray loop{{0, 0, 0}, {10, 0, 0}, {15, 5, 0}, {10, 10, 0}, {5, 5, 0}, {5, -10, 0}};
+  OdGePoint3dArray rising = loop;
+  for (size_t i = 0; i < rising.size(); ++i) rising[i].z = double(i);
+  const struct {
+    const char* name;
+    const OdGePoint3dArray& points;
+    double radius;
+    bool isSound;
+  } cases[] = {{"wave", wave, 1.2, true},
+               {"tight wave", wave, 1.25, false},
+               {"loop", loop, 0.5, false},
+               {"rising loop", rising, 1, true}};
+  for (const double angle : {0.0, 0.9, 2.6}) {
+    const OdGeMatrix3d turn = OdGeMatrix3d::rotation(angle, OdGeVector3d(3, 1, 2).normal());
+    for (const auto& [name, points, radius, isSound] : cases) {
+      OdGePoint3dArray p;
+      for (const OdGePoint3d& point : points) p.append(turn * point);
+      const BodyCurve path = std::make_shared<OdGeNurbCurve3d>(p, p[1] - p[0], p[p.size() - 1] - p[p.size() - 2]);
+      const OdGeVector3d along = path->firstDeriv(path->getInterval().lowerBound()).normal();
+      const BodyShape disc = m.face(OdGePlane(p[0], along), {{std::make_shared<OdGeCircArc3d>(p[0], along, radius)}});
+      EXPECT_EQ(m.sweep(disc, {&path, 1}, {}) != nullptr, isSound) << name << " at " << angle << ": " << m.error();
+    }
+  }
+}
+
 }  // namespace
