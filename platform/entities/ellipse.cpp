@@ -211,8 +211,8 @@ bool OdDbEllipse::subWorldDraw(OdGiWorldDraw* draw) const {
 
 void OdDbEllipse::describe(Facts& facts) const {
   facts.append({L"center", pointText(center_)});
-  facts.append({L"major axis", vectorText(majorAxis_)});
-  facts.append({L"minor axis", vectorText(minorAxis())});
+  facts.append({L"major axis", pointText(majorAxis_.asPoint())});
+  facts.append({L"minor axis", pointText(minorAxis().asPoint())});
   facts.append({L"radius ratio", kvdbRToS(radiusRatio_, kDecimal)});
   if (isClosed()) {
     facts.append({L"area", kvdbRToS(OdaPI * majorRadius() * minorRadius(), kDecimal)});

@@ -15,7 +15,12 @@ OdString pointText(const OdGePoint3d& point) {
   return L"X = " + text(point.x) + L"  Y = " + text(point.y) + L"  Z = " + text(point.z);
 }
 
-OdString vectorText(const OdGeVector3d& vector) { return pointText(vector.asPoint()); }
+// Directions are no lengths: feet and inches would hide them.
+OdString vectorText(const OdGeVector3d& vector) {
+  const int places = std::max(4, int(shortVariable(L"LUPREC")));
+  const auto text = [&](double value) { return kvdbRToS(value, kDecimal, places); };
+  return L"X = " + text(vector.x) + L"  Y = " + text(vector.y) + L"  Z = " + text(vector.z);
+}
 
 OdString yesText(bool yes) { return translatedCaption(yes ? L"Yes" : L"No"); }
 

@@ -53,9 +53,20 @@ bool hasPromptedAttributeDefinitions(const OdDbObjectIdArray& ids) {
       ids, [](OdDbObjectId id) { return isAsked(id) || std::ranges::any_of(attributeDefinitions(id), isAsked); });
 }
 
+// Of the two directions in which a text can be read in a mirrored block, it keeps the one that mirroring gave it.
+static void readAsBefore(OdDbAttribute& attribute, const OdGeVector3d& direction) {
+  OdGePoint3dArray box;
+  attribute.getBoundingPoints(box);
+  if ((box[1] - box[0]).dotProduct(direction) >= 0) return;
+  attribute.transformBy(OdGeMatrix3d::rotation(OdaPI, attribute.normal(), lerp(box[0], box[3], 0.5)));
+}
+
 void fitToDefinition(OdDbAttribute& attribute, const OdDbAttributeDefinition& definition,
                      const OdDbBlockReference& reference, const OdString& value) {
+  OdGePoint3dArray before;
+  if (attribute.objectId() && reference.blockTransform().det() < 0) attribute.getBoundingPoints(before);
   attribute.setAttributeFromBlock(&definition, reference.blockTransform(), value);
+  if (!before.isEmpty()) readAsBefore(attribute, before[1] - before[0]);
   const auto drawnAt = getObjectCurrentAnnotataiveScale(&definition);
   if (!drawnAt || getObjectIdAnnotative(reference.blockTableRecord())) return;
   auto wantedAt = getObjectCurrentAnnotataiveScale(&attribute);
