@@ -279,7 +279,7 @@ class KernelModeller final : public Modeller {
   }
   BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) override {
     const auto swept = [&](const TopoDS_Wire& along, const TopoDS_Shape& shape) -> TopoDS_Shape {
-      if (form.bank) straightenEnds(along);
+      straightenEnds(along);
       const bool isSolid = shape.ShapeType() == TopAbs_FACE;
       if (form.twist != 0 || form.scale != 1 || form.draft != 0)
         return sweptInSteps(outlineOf(shape), along, form, isSolid);
