@@ -387,31 +387,67 @@ double radiusAround(const OdGePoint3d& center, const Target& body, const OdDbFul
   return arc && arc->center().isEqualTo(center, OdGeTol(1e-6)) ? arc->radius() : 0;
 }
 
+// Which of the points lie at one of the others.
+std::vector<bool> areAmong(const OdGePoint3dArray& points, const OdGePoint3dArray& others) {
+  constexpr OdGeVector3d slant{0.6123, 0.5347, 0.5824};  // few points lie equally far along it
+  constexpr double rounding = 1e-6;
+  std::vector<std::pair<double, OdGePoint3d>> sorted;
+  for (const OdGePoint3d& other : others) sorted.emplace_back(other.asVector().dotProduct(slant), other);
+  std::ranges::sort(sorted, {}, [](const auto& one) { return one.first; });
+  std::vector<bool> found;
+  for (const OdGePoint3d& point : points) {
+    const double at = point.asVector().dotProduct(slant);
+    auto one = std::ranges::lower_bound(sorted, at - rounding, {}, [](const auto& other) { return other.first; });
+    const auto isNear = [&] { return one != sorted.end() && one->first <= at + rounding; };
+    while (isNear() && one->second.distanceTo(point) > rounding) ++one;
+    found.push_back(isNear());
+  }
+  return found;
+}
+
+// Where a point of a body is that has changed its form. Some changes leave the points in their order. After others, a
+// point that is still there has stayed, and one that isn't went the way of all that are gone.
+bool followCorner(const OdGePoint3dArray& old, const OdGePoint3dArray& now, size_t index, OdGePoint3d& found) {
+  const std::vector<bool> stays = areAmong(old, now), wasThere = areAmong(now, old);
+  bool isInOrder = old.size() == now.size();
+  for (size_t i = 0; isInOrder && i < old.size(); ++i) isInOrder = !stays[i] || old[i].isEqualTo(now[i], OdGeTol(1e-6));
+  if (isInOrder) return found = now[index], true;
+  if (stays[index]) return found = old[index], true;
+  OdGePoint3dArray gone, come;
+  for (size_t i = 0; i < old.size(); ++i)
+    if (!stays[i]) gone.append(old[i]);
+  for (size_t i = 0; i < now.size(); ++i)
+    if (!wasThere[i]) come.append(now[i]);
+  const bool isKnown = gone.size() == come.size();
+  const OdGePoint3d expected = old[index] + (isKnown ? middleOf(come) - middleOf(gone) : OdGeVector3d());
+  if (!nearestOf(come, expected, found)) return false;
+  const double distance = found.distanceTo(expected);
+  const auto isAsNear = [&](const OdGePoint3d& other) {
+    return !other.isEqualTo(found, OdGeTol(1e-6)) && other.distanceTo(expected) < distance * (1 + 1e-6);
+  };
+  return isKnown || std::ranges::none_of(come, isAsNear);  // a rounded corner has gone to neither side
+}
+
 // Of several such points it is the one that it was.
 bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapMode mode, const OdGePoint3d& before,
                 bool isOnSheet, Ref::Place& place) {
   const OdDbEntity& entity = *body.entity;
   const OdDbEntity& old = body.entityBefore ? *body.entityBefore : entity;
   const OdGePoint3d near = body.toWorldBefore.inverse() * before;
-  OdGePoint3dArray points = snapsOf(entity, mode, near), same = snapsOf(old, mode, near);
-  std::optional<OdGeMatrix3d> motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
-  // A body that took in another one, or was cut, has kept its other corners, though it may look stretched.
-  OdGePoint3d kept;
-  const bool isKept = !(motion && isEven(*motion)) && nearestOf(seen(points, body.toWorld, isOnSheet), before, kept) &&
-                      kept.isEqualTo(before, OdGeTol(1e-6));
-  if (isKept) motion.reset();
-  if (!motion && (isKept || same.size() != points.size())) same = points;
-  const OdGePoint3dArray shown = seen(same, body.toWorldBefore, isOnSheet);
+  const OdGePoint3dArray same = snapsOf(old, mode, near), shown = seen(same, body.toWorldBefore, isOnSheet);
   OdGePoint3d nearest;
   if (!nearestOf(shown, before, nearest)) return false;
   const size_t index = size_t(std::ranges::find(shown, nearest) - shown.begin());
-  OdGePoint3d found;
-  if (motion) {
-    const OdGePoint3d expected = *motion * same[index];
-    if (!nearestOf(snapsOf(entity, mode, expected), expected, found)) return false;
-  } else {
-    found = points[index];
+  std::optional<OdGeMatrix3d> motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
+  if (motion && !isEven(*motion)) motion.reset();                        // it took in another one, or was cut
+  if (body.hasChanged() && !nearest.isEqualTo(before, OdGeTol(1e-4))) {  // the corner has vanished earlier
+    if (motion) place.point = body.toWorld * (*motion * near);
+    return motion.has_value();
   }
+  const OdGePoint3d expected = motion ? *motion * same[index] : near;
+  const OdGePoint3dArray points = snapsOf(entity, mode, expected);
+  OdGePoint3d found;
+  if (!(motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found))) return false;
   place.point = body.toWorld * found;
   if (mode == OdDb::kSnapCenter) place.radius = radiusAround(place.point, body, path);
   return true;

@@ -5,12 +5,15 @@
 
 #include "annotation/dimension_association.h"
 #include "blocks/block_reference.h"
+#include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 
 namespace {
+
+constexpr Text noLongerFollow{0, L"\nDimensions that no longer follow what was replaced: %d."};
 
 struct Part {
   OdDbObjectId id;
@@ -107,25 +110,32 @@ class Follow {
     const std::vector<int> pairs = counterparts(old_, now);
     std::unordered_map<OdDbObjectId, OdDbObjectId> heirs;
     for (size_t i = 0; i < old_.size(); ++i) {
+      if (pairs[i] < 0) heirs[old_[i].id] = {};
       if (pairs[i] < 0) continue;
       const Part& heir = now[size_t(pairs[i])];
       heirs[old_[i].id] = heir.id;
       for (size_t k = 0; k < old_[i].vertices.size() && k < heir.vertices.size(); ++k)
         heirs[old_[i].vertices[k]] = heir.vertices[k];
     }
-    for (OdDbObjectId id : followers_) lead(id, block, heirs);
+    const auto isLost = [&](OdDbObjectId id) { return !lead(id, block, heirs); };
+    const auto lost = std::ranges::count_if(followers_, isLost);
+    if (lost) kvutPrintf(noLongerFollow, int(lost));
   }
 
  private:
-  static void lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs) {
+  // False: what it measures has gone.
+  static bool lead(OdDbObjectId id, OdDbObjectId block, const std::unordered_map<OdDbObjectId, OdDbObjectId>& heirs) {
     const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
-    if (!association) return;
+    if (!association) return true;
+    bool isThere = true;
     const auto led = [&](OdDbFullSubentPath path) {
       for (size_t i = 1; i < path.objectIds.size(); ++i) {
         OdDbObjectId& named = path.objectIds[i];
         const auto heir = heirs.find(named);
         const auto insert = open<OdDbBlockReference>(path.objectIds[i - 1]);
         if (heir == heirs.end() || !insert || insert->blockTableRecord() != block) continue;
+        isThere &= bool(heir->second);
+        if (!heir->second) continue;
         named = heir->second;
         const auto object = open<OdDbObject>(named, OdDb::kForWrite, kOpenOnLockedLayer);
         if (object && !object->hasPersistentReactor(id)) object->addPersistentReactor(id);
@@ -139,6 +149,7 @@ class Follow {
       association->setPointRef(i, &reference);
     }
     association->followGeometry();
+    return isThere;
   }
 
   std::vector<OdDbObjectId> followers_;

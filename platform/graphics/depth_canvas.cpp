@@ -1,6 +1,9 @@
 #include "graphics/depth_canvas.h"
 
-static constexpr float nearest = 3e38f;  // nothing is drawn there
+static constexpr double nearest = 1e300;  // nothing is drawn there
+
+// Of depths that are meant to be one. Far from the target they are less exact.
+static inline double leeway(double z) { return 2e-3 + std::abs(z) * 1e-12; }
 
 static uint32_t over(uint32_t below, uint32_t argb) {
   const uint32_t alpha = argb >> 24;
@@ -27,8 +30,8 @@ DepthCanvas::DepthCanvas(Pixels& target)
 
 std::optional<double> DepthCanvas::depthAt(int x, int y) const {
   if (x < 0 || y < 0 || x >= pixels_.width || y >= pixels_.height) return std::nullopt;
-  const float depth = depths_[size_t(y) * pixels_.width + x];
-  return std::abs(depth) < nearest ? std::optional<double>(depth) : std::nullopt;
+  const double depth = depths_[size_t(y) * pixels_.width + x];
+  return std::abs(depth) < nearest ? std::optional(depth) : std::nullopt;
 }
 
 bool DepthCanvas::isOpen(int x, int y) const { return depths_[size_t(y) * pixels_.width + x] < nearest; }
@@ -216,9 +219,9 @@ void DepthCanvas::fillRow(const Plane& plane, int row, double from, double to, K
     const size_t at = size_t(row) * pixels_.width + x;
     if (clip && !(*clip)(OdGePoint3d(x + 0.5, y, z))) continue;
     if (!hasFace_.empty() && kind == kFace && depths_[at] < nearest) hasFace_[at] = true;  // also behind lines
-    if (z + 1e-3 + std::abs(z) * 1e-6 < depths_[at]) continue;  // of faces in one plane the last one shows
+    if (z + leeway(z) < depths_[at]) continue;  // of faces in one plane the last one shows
     if (kind == kFace && isLine_[at] && depths_[at] < nearest && z - depths_[at] <= lift) continue;
-    if (isOpaque) depths_[at] = float(z), isLine_[at] = false;
+    if (isOpaque) depths_[at] = z, isLine_[at] = false;
     if (!planeAt_.empty() && (planeAt_[at] < 0 || z >= planes_[size_t(planeAt_[at])].depthAt(x + 0.5, y)))
       planeAt_[at] = int(planes_.size()) - 1;
     pixels_.at(x, row) = over(pixels_.at(x, row), color(x + 0.5, y));
@@ -290,11 +293,11 @@ static inline double higher(double a, double b) { return a > b ? a : b; }
 
 // Whether a face shows at a pixel, where it is the nearest from then on.
 inline bool DepthCanvas::takes(size_t at, double z, double lift, bool isOpaque) {
-  float& depth = depths_[at];
+  double& depth = depths_[at];
   if (!hasFace_.empty() && depth < nearest) hasFace_[at] = true;
-  if (z + 1e-3 + std::abs(z) * 1e-6 < depth) return false;
+  if (z + leeway(z) < depth) return false;
   if (isLine_[at] && depth < nearest && z - depth <= lift) return false;
-  if (isOpaque) depth = float(z), isLine_[at] = false;
+  if (isOpaque) depth = z, isLine_[at] = false;
   return true;
 }
 
@@ -502,7 +505,7 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     const int x = floorOf(p.x), y = floorOf(p.y);
     if (x < 0 || y < 0 || x >= width || y >= height || (outline && isOutside(p, x, y))) continue;
     const size_t at = size_t(y) * size_t(width) + size_t(x);
-    float& depth = depths_[at];
+    double& depth = depths_[at];
     // On the contour of a round face the pixel beside the line already lies far in front of it.
     const bool hasBefore = isSteep ? x > 0 : y > 0, hasNext = isSteep ? x + 1 < width : y + 1 < height;
     const auto isSeen = [&](double z) {
@@ -511,7 +514,7 @@ void DepthCanvas::drawThin(const OdGePoint3d& a, const OdGePoint3d& b, uint32_t 
     };
     if (!isSeen(p.z + lift)) continue;
     if (lift == usualLift && p.z + liftOn(0) < depth && !isSeen(p.z + liftOn(slantAt(x, y)))) continue;
-    depth = std::max(depth, float(p.z)), isLine_[at] = true;
+    depth = std::max(depth, p.z), isLine_[at] = true;
     pixels_.argb[at] = over(pixels_.argb[at], colorAt(x, y, argb, darkOnFaces));
   }
 }
@@ -584,7 +587,7 @@ double DepthCanvas::slantAt(int x, int y) const {
   const double depth = depths_[size_t(y) * pixels_.width + x];
   const auto step = [&](int u, int v) {
     const bool isThere = u >= 0 && v >= 0 && u < pixels_.width && v < pixels_.height;
-    return isThere ? std::abs(depths_[size_t(v) * pixels_.width + u] - depth) : double(nearest);
+    return isThere ? std::abs(depths_[size_t(v) * pixels_.width + u] - depth) : nearest;
   };
   return std::min(step(x - 1, y), step(x + 1, y)) + std::min(step(x, y - 1), step(x, y + 1));
 }
@@ -620,7 +623,7 @@ void DepthCanvas::draw(const Line& line) {
     const int top = isLevel ? floorOf(p.y / grain) * grain : floorOf(p.y) - (line.width - 1) / 2;
     for (int y = std::max(top, 0); y < std::min(top + line.width, pixels_.height); ++y) {
       for (int x = std::max(left, 0); x < std::min(left + line.width, pixels_.width); ++x) {
-        float& depth = depths_[size_t(y) * pixels_.width + x];
+        double& depth = depths_[size_t(y) * pixels_.width + x];
         uint32_t& pixel = pixels_.at(x, y);
         // On the contour of a round face the pixel beside the line already lies far in front of it.
         const bool isSteep = std::abs(d.y) > std::abs(d.x);
@@ -633,7 +636,7 @@ void DepthCanvas::draw(const Line& line) {
         const double lift = mayLieBelow ? liftOn(slantAt(x, y)) : line.lift;
         if (p.z + lift >= depth || p.z + lift >= std::min(beside(-1), beside(1))) {
           if (gap_ && isByOther(line, x, y, p.z)) continue;
-          depth = std::max(depth, float(p.z)), pixel = over(pixel, colorAt(x, y, line.argb, line.darkOnFaces));
+          depth = std::max(depth, p.z), pixel = over(pixel, colorAt(x, y, line.argb, line.darkOnFaces));
           isLine_[size_t(y) * pixels_.width + x] = true;
         } else if (hidden_ && depth < nearest && isDrawn(hidden_->dashes, (line.start + step) / grain)) {
           pixel = over(pixel, hidden_->argb.value_or(line.argb));

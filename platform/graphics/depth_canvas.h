@@ -136,7 +136,7 @@ class DepthCanvas {
   std::vector<uint8_t> isLine_;  // whether the nearest thing at a pixel is a line
 
   Pixels& pixels_;
-  std::vector<float> depths_;
+  std::vector<double> depths_;
   bool linesLast_ = false, isFinishing_ = false;
   std::optional<Lines> hidden_, intersections_;
   std::vector<Line> lines_;

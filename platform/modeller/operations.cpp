@@ -258,7 +258,7 @@ class KernelModeller final : public Modeller {
       return grown(made, shape);
     });
   }
-  // Splines end without a bend. What rounding leaves of one there would turn profiles that lean into it any way.
+  // Splines end without a bend. What rounding leaves of one there would turn profiles any way.
   static void straightenEnds(const TopoDS_Wire& path) {
     for (const TopoDS_Shape& edge : pieces(path, TopAbs_EDGE)) {
       double from, until;

@@ -180,8 +180,14 @@ bool readBinaryBody(std::string_view data, int& version, std::vector<std::vector
       case kText:
       case kLongText:
       case kLongerText:
-      case kLongestText:
         words.emplace_back(bytes(size_t(integer(mark == kText ? 1 : mark == kLongText ? 2 : 4))));
+        break;
+      case kLongestText:  // the numbers of a transformation
+        for (std::string_view text = bytes(size_t(integer(4))); !text.empty();) {
+          const size_t blank = std::min(text.find(' '), text.size());
+          if (blank) words.emplace_back(text.substr(0, blank));
+          text.remove_prefix(std::min(blank + 1, text.size()));
+        }
         break;
       case kNamePart:
         name.append(bytes(size_t(integer(1)))) += '-';

@@ -35,6 +35,14 @@ HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdG
   if (!block) return RTERROR;
   OdDbObjectIdArray old;
   for (OdDbObjectId one : block->newIterator()) old.append(one);
+  eraseReplaced(old);
+  fill(*block, entities, base);
+  return RTNORM;
+}
+
+}  // namespace
+
+void eraseReplaced(const OdDbObjectIdArray& old) {
   std::set<OdDbObjectId> followers;
   for (OdDbObjectId one : old) {
     const auto entity = open<OdDbEntity>(one, OdDb::kForWrite, kOpenOnLockedLayer);
@@ -44,12 +52,8 @@ HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdG
     entity->erase();
   }
   std::erase_if(followers, [](OdDbObjectId dimension) { return dimension.isErased(); });  // went along
-  fill(*block, entities, base);
   if (!followers.empty()) kvutPrintf(noLongerFollow, int(followers.size()));
-  return RTNORM;
 }
-
-}  // namespace
 
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base) {
   if (destination.kind == BlockDestination::kFile) {

@@ -1,4 +1,7 @@
 // SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
+#include <numeric>
+
+#include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
@@ -14,9 +17,11 @@
 #include "editor/refusal.h"
 #include "editor/selection.h"
 #include "editor/views.h"
+#include "entities/line.h"
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
 #include "geometry/screen_axes.h"
+#include "section/block_destination.h"
 #include "section/drawing_view.h"
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
@@ -79,27 +84,103 @@ std::vector<std::unique_ptr<OdDbHatch>> hatchesOf(const DrawingView& view) {
 }
 
 // What SOLDRAW drew before and is still where it was put.
-void eraseDrawn(DrawingView& view) {
+OdDbObjectIdArray drawnBefore(const DrawingView& view) {
+  OdDbObjectIdArray found;
   for (const OdDbObjectId id : view.drawn) {
-    const auto old = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (!old) continue;
-    for (const wchar_t* suffix : {L"-VIS", L"-HID", L"-HAT"}) {
-      if (old->layerId() != layerOfView(view.name, suffix)) continue;
-      old->erase();
-      break;
-    }
+    const auto old = open<OdDbEntity>(id);
+    const auto isOn = [&](const wchar_t* suffix) { return old->layerId() == layerOfView(view.name, suffix); };
+    if (old && (isOn(L"-VIS") || isOn(L"-HID") || isOn(L"-HAT"))) found.append(id);
   }
-  view.drawn.clear();
+  return found;
 }
 
-void add(OdDbEntityArray lines, const wchar_t* suffix, DrawingView& view) {
-  const OdDbObjectId layer = layerOfView(view.name, suffix);
-  if (!layer) return;
-  auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
-  for (auto& line : lines) {
-    line->setLayer(layer);
-    view.drawn.append(model->appendOdDbEntity(std::move(line))->objectId());
+// Where a line runs, to know it again.
+struct Course {
+  const OdRxClass* type = nullptr;
+  OdGePoint3d start, middle, end;
+
+  explicit Course(const OdDbEntity& entity) : type(entity.isA()) {
+    const auto* curve = castTo<OdDbCurve>(&entity);
+    double last = 0, length = 0;
+    if (!curve || curve->getEndParam(last) != eOk || curve->getDistAtParam(last, length) != eOk) return;
+    curve->getStartPoint(start), curve->getEndPoint(end), curve->getPointAtDist(length / 2, middle);
   }
+  bool runsBack(const Course& other) const {
+    return type == OdDbLine::desc() && start.distanceTo(other.end) + end.distanceTo(other.start) <
+                                           start.distanceTo(other.start) + end.distanceTo(other.end);
+  }
+  double apart(const Course& other) const {
+    if (type != other.type) return 1e300;
+    const bool isBack = runsBack(other);
+    return start.distanceTo(isBack ? other.end : other.start) + end.distanceTo(isBack ? other.start : other.end) +
+           middle.distanceTo(other.middle);
+  }
+};
+
+// The lines that were there and those that take their place.
+class Successors {
+ public:
+  Successors(const OdDbObjectIdArray& old, const OdDbEntityArray& now) {
+    OdGeExtents3d boxBefore, box;
+    const auto add = [](const OdDbEntity& entity, std::vector<Course>& courses, OdGeExtents3d& all) {
+      const Course& course = courses.emplace_back(entity);
+      if (!castTo<OdDbCurve>(&entity)) return;
+      for (const OdGePoint3d& point : {course.start, course.middle, course.end}) all.addPoint(point);
+    };
+    for (OdDbObjectId id : old) add(*open<OdDbEntity>(id), old_, boxBefore);
+    for (const auto& entity : now) add(*entity, now_, box);
+    if (old.isEmpty() || now.isEmpty()) return;
+    const OdGeVector3d way = box.minPoint - boxBefore.minPoint;
+    if (!way.isEqualTo(box.maxPoint - boxBefore.maxPoint, OdGeTol(same))) return;
+    for (Course& course : old_) course.start += way, course.middle += way, course.end += way;  // all went there
+  }
+
+  // The same line, or the nearest that has come, unless that is nearer to another one that is gone. -1: none.
+  int of(size_t old) const {
+    std::vector<size_t> order(now_.size());
+    std::iota(order.begin(), order.end(), size_t(0));
+    std::ranges::sort(order, {}, [&](size_t i) { return old_[old].apart(now_[i]); });
+    for (size_t i : order) {
+      const double distance = old_[old].apart(now_[i]);
+      if (distance < same) return int(i);
+      if (distance >= 1e300) return -1;
+      double least = 1e300;
+      for (const Course& other : old_) least = std::min(least, other.apart(now_[i]));
+      if (least >= same) return distance <= least ? int(i) : -1;
+    }
+    return -1;
+  }
+  bool isTurned(size_t old, int now) const { return old_[old].runsBack(now_[size_t(now)]); }
+
+ private:
+  static constexpr double same = 1e-6;
+  std::vector<Course> old_, now_;
+};
+
+bool isMeasured(OdDbObjectId id) {
+  return std::ranges::any_of(open<OdDbEntity>(id)->persistentReactors(),
+                             [](OdDbObjectId one) { return one.objectClass() == OdDbDimAssoc::desc(); });
+}
+
+// In place of what is there. Dimensions go on with the new lines.
+void replaceDrawn(DrawingView& view, OdDbEntityArray now) {
+  OdDbObjectIdArray old = drawnBefore(view);
+  view.drawn.clear();
+  std::optional<Successors> successors;
+  for (size_t i = 0; i < old.size(); ++i) {
+    if (!isMeasured(old[i])) continue;
+    if (!successors) successors.emplace(old, now);
+    const int heir = successors->of(i);
+    if (heir < 0 || !now[size_t(heir)]) continue;
+    auto& line = now[size_t(heir)];
+    if (successors->isTurned(i, heir)) castTo<OdDbCurve>(line.get())->reverseCurve();
+    open<OdDbEntity>(old[i], OdDb::kForWrite, kOpenOnLockedLayer)->handOverTo(std::move(line));
+    view.drawn.append(std::exchange(old[i], OdDbObjectId()));
+  }
+  eraseReplaced(old);
+  auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
+  for (auto& line : now)
+    if (line) view.drawn.append(model->appendOdDbEntity(std::move(line))->objectId());
 }
 
 void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
@@ -126,10 +207,14 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
       lines = linesInView(solids, direction, screenAxes(*viewport).second, viewport->viewTarget(), {});
   }
   if (!solids.empty() && lines.visible.isEmpty()) return kvedRefuse(cantBeSeen);
-  eraseDrawn(view);
-  add(std::move(hatches), L"-HAT", view);
-  add(std::move(lines.visible), L"-VIS", view);
-  add(std::move(lines.hidden), L"-HID", view);
+  OdDbEntityArray drawn;
+  const auto add = [&](OdDbEntityArray& some, const wchar_t* suffix) {
+    const OdDbObjectId layer = layerOfView(view.name, suffix);
+    if (!layer) return;
+    for (auto& one : some) one->setLayer(layer), drawn.append(std::move(one));
+  };
+  add(hatches, L"-HAT"), add(lines.visible, L"-VIS"), add(lines.hidden, L"-HID");
+  replaceDrawn(view, std::move(drawn));
   keepRecord(id, view);
   const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
@@ -179,10 +264,11 @@ void CKvSolDrawCmd::fill(OdDbHatch& hatch, const DrawingView::Section& section) 
            equalNoCase(one.patternName(), section.pattern);
   };
   if (before != hatchesBefore_.end() && !isAsSet(**before)) return hatch.copyPattern(**before);
-  // Patterns are made for paper: much smaller there, their lines run together.
-  constexpr double leastOnPaper = 0.3;
-  const bool isTooDense = viewScale_ > 0 && section.scale * viewScale_ < leastOnPaper;
-  hatch.setPatternScale(isTooDense ? 1 / viewScale_ : section.scale), hatch.setPatternAngle(section.angle);
+  // Patterns are made for paper: much smaller there, their lines run together, and much larger few are left.
+  constexpr double leastOnPaper = 0.3, mostOnPaper = 4;
+  const double onPaper = section.scale * viewScale_;
+  const bool isReadable = onPaper == 0 || (onPaper >= leastOnPaper && onPaper <= mostOnPaper);
+  hatch.setPatternScale(isReadable ? section.scale : 1 / viewScale_), hatch.setPatternAngle(section.angle);
   hatch.setPattern(OdDbHatch::kPreDefined, section.pattern);
 }
 

@@ -27,6 +27,7 @@
 #include "layer/layers.h"
 #include "prompts/side_point.h"
 #include "section/drawing_view.h"
+#include "solids/solid3d.h"
 #include "viewport/printable_area.h"
 
 namespace {
@@ -385,9 +386,14 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
 // A model far from the point that the view aims at would be out of sight wherever that point comes on the sheet, and
 // far from its own drawing.
 void CKvSolViewCmd::aimAtModel(double reach) {
-  OdDbObjectIdArray shown;
-  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator())
-    if (const auto entity = open<OdDbEntity>(id); entity && !isOfView(entity->layer())) shown.append(id);
+  OdDbObjectIdArray all, solids;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
+    const auto entity = open<OdDbEntity>(id);
+    if (!entity || isOfView(entity->layer())) continue;
+    all.append(id);
+    if (dynamic_cast<const BodyEntity*>(entity.get())) solids.append(id);
+  }
+  const OdDbObjectIdArray& shown = solids.isEmpty() ? all : solids;  // they are what SOLDRAW draws
   const OdGeVector3d x = view_.xAxis.normal(), y = view_.direction.crossProduct(x).normalize();
   for (const OdGeVector3d& axis : {x, y, view_.direction.normal()}) {  // drawn lines lie as deep as the point
     const OdGeMatrix3d along = OdGeMatrix3d::worldToPlane(axis);

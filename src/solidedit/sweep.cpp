@@ -10,6 +10,7 @@
 #include "editor/views.h"
 #include "entities/curve.h"
 #include "entities/helix.h"
+#include "geometry/nurbs3d.h"
 #include "prompts/prompts.h"
 #include "prompts/refusals.h"
 #include "solidedit/profile.h"
@@ -75,13 +76,18 @@ bool canBankAlong(const std::vector<BodyCurve>& path) {
   const OdGeInterval range = path[0]->getInterval();
   const double shortest = 1e-6 / std::max(path[0]->length(), 1e-12);
   constexpr int steps = 200;
+  // Far from the origin the bends of a spline are less exact, and the more so the more points it has.
+  const auto* spline = dynamic_cast<const OdGeNurbCurve3d*>(path[0].get());
+  const double points = spline ? spline->numControlPoints() : 1, perPoint = path[0]->length() / points,
+               rounding = 1e-14 * path[0]->evalPoint(range.lowerBound()).asVector().length();
   OdGeVector3d lastWay, lastSide;
   for (int i = 1; i < steps; ++i) {  // splines run straight into their ends
     OdGeVector3dArray derivatives;
     path[0]->evalPoint(range.lowerBound() + range.length() * i / steps, 2, derivatives);
     const OdGeVector3d way = derivatives[0], side = way.crossProduct(derivatives[1]);
     if (side.length() <= shortest * std::pow(way.length(), 3)) return false;
-    if (i > 1 && side.angleTo(lastSide) > 1e-6 + 2 * way.angleTo(lastWay)) return false;
+    const double unsure = rounding / (perPoint * perPoint) * std::pow(way.length(), 3) / side.length();
+    if (i > 1 && side.angleTo(lastSide) > 1e-6 + unsure + 2 * way.angleTo(lastWay)) return false;
     lastWay = way, lastSide = side;
   }
   return true;

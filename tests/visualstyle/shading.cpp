@@ -250,7 +250,7 @@ TEST_F(StylesOfViewports, CastTheShadowsOfLamps) {
   EXPECT_LT(green(3, 3), lit / 2) << "a lamp on a frozen layer doesn't shine";
 }
 
-// The legs of a table don't show through its board, however thin that is.
+// The legs of a table don't show through its board, however thin that is and however far it lies from the target.
 TEST_F(StylesOfViewports, HideWhatLiesCloselyBelow) {
   auto board = std::make_unique<OdDb3dSolid>(), leg = std::make_unique<OdDb3dSolid>();
   board->createBox(200, 100, 2), leg->createBox(20, 20, 70);
@@ -261,6 +261,9 @@ TEST_F(StylesOfViewports, HideWhatLiesCloselyBelow) {
   view.center = {0, 0}, view.height = 1.5 * screenSize().y;
   setCurrentView(view);
   setViewportVisualStyleChecked(findVisualStyleByType(OdGiVisualStyle::kHidden));
+  EXPECT_EQ(std::ranges::count(pictureOfScreen().argb, 0xFFFF0000), 0);
+  view.target.z = -1e9;
+  setCurrentView(view);
   EXPECT_EQ(std::ranges::count(pictureOfScreen().argb, 0xFFFF0000), 0);
 }
 

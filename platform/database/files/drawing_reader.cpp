@@ -15,6 +15,7 @@
 #include "database/files/read_ahead.h"
 #include "database/files/setting_text.h"
 #include "database/group.h"
+#include "database/insertion_units.h"
 #include "database/layout.h"
 #include "database/named_tables.h"
 #include "database/object_access.h"
@@ -839,6 +840,8 @@ void DrawingReader::findSheets() {
 // ---- Settings ----
 
 void DrawingReader::applyHeader() {
+  const auto isUnit = [](const auto& row) { return row.first == L"INSUNITS"; };
+  if (form_.isDxf && std::ranges::none_of(header_, isUnit)) database_.setInsunits(OdDb::kUnitsUndefined);
   OdDbDate created = database_.tdcreate(), updated = database_.tdupdate(), edited, timer;
   const std::pair<const wchar_t*, OdDbDate*> times[] = {
       {L"TDCREATE", &created}, {L"TDUPDATE", &updated}, {L"TDINDWG", &edited}, {L"TDUSRTIMER", &timer}};

@@ -458,7 +458,8 @@ void DrawingWriter::findSettings() {
     const bool isUsualView =
         variable.name == std::wstring_view(L"CVPORT") && value.integer() == 2 && database_.tilemode();
     if (isUsualView || (text.empty() && variable.isReference())) continue;
-    if (text != settingText(settingValue(variable.kind, variable.initial))) {
+    const bool isMeantByOthers = variable.name == std::wstring_view(L"INSUNITS");  // without it there is no unit
+    if (isMeantByOthers || text != settingText(settingValue(variable.kind, variable.initial))) {
       settings_.push_back({variable.name, text, filer_.spareHandle()});
     }
   }
