@@ -21,14 +21,12 @@
 #include "database/followed_files.h"
 #include "database/layout.h"
 #include "database/objects_of_class.h"
-#include "database/proxy.h"
 #include "database/reactors.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
 #include "editor/document.h"
 #include "entities/previews.h"
-#include "entities/proxy_entity.h"
 #include "entities/viewport.h"
 #include "file_refusals.h"
 #include "graphics/font.h"
@@ -41,7 +39,7 @@
 #include "services/module_interfaces.h"
 #include "services/open_file.h"
 #include "services/references.h"
-#include "solids/solid3d.h"
+#include "solids/unseen_objects.h"
 #include "tables/text_fields.h"
 #include "unsaved_work.h"
 #include "windows/screen.h"
@@ -368,27 +366,6 @@ static void tellMissingFonts(const OdDbDatabase& drawing) {
   }
   if (told > most) all = formatText(OdString(more), all, int(told - most));
   if (told) kvutPrintf(fonts, all);
-}
-
-// They stay in the drawing and in its files, but nobody would miss them.
-static void tellUnseenObjects(const OdDbDatabase& drawing) {
-  std::map<OdString, int> unseen;
-  const auto look = [&](const OdRxClass* type, const auto& isSeen) {
-    for (OdDbObjectId id : objectsOfClass(drawing, type))
-      if (const auto entity = open<OdDbEntity>(id); entity && !isSeen(*entity)) ++unseen[dxfNameOf(*entity)];
-  };
-  const auto hasShape = [](const OdDbEntity& entity) {
-    return dynamic_cast<const BodyEntity&>(entity).shape() != nullptr;
-  };
-  look(OdDb3dSolid::desc(), hasShape), look(OdDbBody::desc(), hasShape);
-  look(OdDbProxyEntity::desc(), [](const OdDbEntity& entity) {
-    OdGeExtents3d extents;
-    return entity.getGeomExtents(extents) == eOk;
-  });
-  OdString all;
-  for (const auto& [name, count] : unseen) all += formatText(all.empty() ? L"%d %s" : L", %d %s", count, name);
-  if (!all.empty())
-    kvutPrintf(Text{9500005, L"\nObjects whose shape cannot be read, so that they do not show: %s."}, all);
 }
 
 void tellOfReferences(bool isPersonThere) {

@@ -1,0 +1,29 @@
+#include "solids/unseen_objects.h"
+
+#include <map>
+
+#include "core/translation.h"
+#include "database/objects_of_class.h"
+#include "database/proxy.h"
+#include "entities/proxy_entity.h"
+#include "solids/solid3d.h"
+
+void tellUnseenObjects(const OdDbDatabase& drawing) {
+  std::map<OdString, int> unseen;
+  const auto look = [&](const OdRxClass* type, const auto& isSeen) {
+    for (OdDbObjectId id : objectsOfClass(drawing, type))
+      if (const auto entity = open<OdDbEntity>(id); entity && !isSeen(*entity)) ++unseen[dxfNameOf(*entity)];
+  };
+  const auto hasShape = [](const OdDbEntity& entity) {
+    return dynamic_cast<const BodyEntity&>(entity).shape() != nullptr;
+  };
+  look(OdDb3dSolid::desc(), hasShape), look(OdDbBody::desc(), hasShape);
+  look(OdDbProxyEntity::desc(), [](const OdDbEntity& entity) {
+    OdGeExtents3d extents;
+    return entity.getGeomExtents(extents) == eOk;
+  });
+  OdString all;
+  for (const auto& [name, count] : unseen) all += formatText(all.empty() ? L"%d %s" : L", %d %s", count, name);
+  if (!all.empty())
+    kvutPrintf(Text{9500005, L"\nObjects whose shape cannot be read, so that they do not show: %s."}, all);
+}
