@@ -145,7 +145,11 @@ PaletteDock::PaletteDock(CWnd& main) : main_(main) {
 
 PaletteDock::~PaletteDock() = default;
 
-void PaletteDock::keep() {
+void PaletteDock::close() {
+  for (const auto& palette : palettes_) Window::of(palette->window)->setParent(main_.window());
+}
+
+void PaletteDock::noteAll() const {
   settings().setInteger(L"RightWidth", columns_[kRight].width);
   settings().setInteger(L"LeftWidth", columns_[kLeft].width);
   OdString open;
@@ -154,7 +158,6 @@ void PaletteDock::keep() {
     if (palette->isOpen()) open += (open.empty() ? L"" : L" ") + palette->name;
   }
   settings().setText(L"Open", open);
-  for (const auto& palette : palettes_) Window::of(palette->window)->setParent(main_.window());  // their frames go
 }
 
 void PaletteDock::reopen() {

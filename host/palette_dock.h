@@ -14,7 +14,8 @@ class PaletteDock {
   explicit PaletteDock(CWnd& main);
   ~PaletteDock();
   void reopen();                     // those of the last time
-  void keep();                       // for the next one, at the end
+  void noteAll() const;              // for the next one
+  void close();                      // their frames go before the main window
   bool follow();                     // true: the drawing gets more or less room
   CRect arrange(const CRect& room);  // what is left of it
   void paint(CDC& dc) const;

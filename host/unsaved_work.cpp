@@ -26,6 +26,7 @@
 #include "long_waits.h"
 #include "text_editor.h"
 #include "windows/message_loop.h"
+#include "workplace.h"
 
 namespace {
 
@@ -213,6 +214,7 @@ void UnsavedWork::everyMinute() {
   const int every = shortVariable(L"SAVETIME");
   if (every <= 0 || minutes_ < every) return;
   minutes_ = 0;
+  noteWorkplace();
   if (!saveProfile())
     tellOfFailure(Text{7134028, L"The settings"}, profileFolder());  // those of a day outlive a crash, too
   copyChanged();

@@ -426,6 +426,7 @@ struct LengthUnit {
   const wchar_t* names[6];  // the first is shown
   double millimetres;
 };
+constexpr double surveyFoot = 1200000 / 3937.0;
 constexpr LengthUnit lengthUnits[] = {
     {{L"Unitless", L"Undefined"}, 0},
     {{L"Inches", L"inch", L"in"}, 25.4},
@@ -448,8 +449,12 @@ constexpr LengthUnit lengthUnits[] = {
     {{L"Astronomical", L"au", L"Astronomical Units", L"Astronomical Unit"}, 1.495978707e14},
     {{L"LightYears", L"lightyear", L"ly", L"Light Years", L"Light Year", L"light_year"}, 9.4607304725808e18},
     {{L"Parsecs", L"parsec", L"pc"}, 3.0856775814913673e19},
+    // Not offered, but drawings of others have them.
+    {{L"US survey feet", L"survey_foot"}, surveyFoot},
+    {{L"US survey inches"}, surveyFoot / 12},
+    {{L"US survey yards"}, surveyFoot * 3},
+    {{L"US survey miles"}, surveyFoot * 5280},
 };
-constexpr LengthUnit otherLengths[] = {{{L"survey_foot"}, 1200000 / 3937.0}};  // INSUNITS has no code for them
 constexpr LengthUnit angleUnits[] = {{{L"Degrees", L"degree", L"deg"}, 1},
                                      {{L"Radians", L"radian", L"rad"}, 180 / OdaPI},
                                      {{L"Grads", L"grad"}, 0.9},
@@ -472,10 +477,7 @@ double worthOf(const LengthUnit (&units)[N], const OdString& name) {
 enum UnitKind { kLength, kAngle, kArea, kVolume };
 double worthOf(UnitKind kind, const OdString& name) {  // 0: it is none of this kind
   if (kind == kAngle) return worthOf(angleUnits, name);
-  if (kind == kLength) {
-    const double worth = worthOf(lengthUnits, name);
-    return worth ? worth : worthOf(otherLengths, name);
-  }
+  if (kind == kLength) return worthOf(lengthUnits, name);
   if (name.ends_with(kind == kArea ? L"^2" : L"^3"))
     return std::pow(worthOf(kLength, name.substr(0, name.size() - 2)), kind == kArea ? 2 : 3);
   return kind == kArea ? worthOf(areaUnits, name) : worthOf(volumeUnits, name);

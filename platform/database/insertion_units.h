@@ -23,7 +23,7 @@ enum UnitsValue : int {
   kUnitsGigameters,
   kUnitsAstronomical,
   kUnitsLightYears,
-  kUnitsParsecs
+  kUnitsParsecs  // drawings of others also have the American survey units, 21 to 24
 };
 }
 

@@ -201,11 +201,13 @@ class ChainOffset {
   // Both neighbours go on to where their carriers meet, nearest to the corner.
   bool extend(const OdGeCurve3d& before, const OdGeCurve3d& behind, const OdGePoint3d& corner, const OdGePoint3d& from,
               const OdGePoint3d& to) {
+    const auto lead = [&](const OdGeCurve3d& piece, const OdGePoint3d& end, const OdGeVector3d& along, Pieces& lines) {
+      if (isLineOrArc(piece)) return piece.getTrimmedOffset(distance_, normal_, lines);
+      lines.append(std::make_unique<OdGeLineSeg3d>(end, end + along * std::abs(distance_)));  // straight on
+      return true;
+    };
     Pieces first, second;
-    if (!isLineOrArc(before) || !isLineOrArc(behind)) return false;
-    if (!before.getTrimmedOffset(distance_, normal_, first) || !behind.getTrimmedOffset(distance_, normal_, second)) {
-      return false;
-    }
+    if (!lead(before, from, Ends(before).in, first) || !lead(behind, to, Ends(behind).out, second)) return false;
     return leadOn(*first[0], *second[0], corner, from, to, raw_);
   }
 

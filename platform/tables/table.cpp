@@ -825,10 +825,13 @@ void OdDbTable::subClose() {
 }
 
 OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {
+  const OdGeVector3d along = blockTransform() * OdGeVector3d::kXAxis;
   if (OdResult result = OdDbBlockReference::subTransformBy(matrix)) return result;
   isStale_ = isStale_ || std::abs(std::abs(scaleFactors().sx) - 1) > 1e-9;
   if (scaleFactors().sx * scaleFactors().sy >= 0) return eOk;
-  // A mirrored table takes the mirrored place, but its texts can still be read.
-  return setBlockTransform(blockTransform() *
-                           OdGeMatrix3d::mirroring(OdGePlane({width() / 2, 0, 0}, OdGeVector3d::kXAxis)));
+  // A mirrored table takes the mirrored place, but its texts can still be read from nearly the same side.
+  const bool isTurnedBack = along.dotProduct(blockTransform() * OdGeVector3d::kXAxis) < 0;
+  const OdGePlane middle = isTurnedBack ? OdGePlane({width() / 2, 0, 0}, OdGeVector3d::kXAxis)
+                                        : OdGePlane({0, -height() / 2, 0}, OdGeVector3d::kYAxis);
+  return setBlockTransform(blockTransform() * OdGeMatrix3d::mirroring(middle));
 }
