@@ -24,6 +24,7 @@
 #include "core/user_break.h"
 #include "dialog_pictures.h"
 #include "drawings.h"
+#include "editor/command_run.h"
 #include "editor/command_stack.h"
 #include "editor/current_space.h"
 #include "editor/document.h"
@@ -273,8 +274,13 @@ static void run(const Options& options) {
   if (options.drawing.empty()) {
     newDrawing();
   } else {
-    OdString damage;
-    const OdString problem = openDrawing(fromUtf8(options.drawing), damage);
+    OdString damage, problem;
+    const auto open = [&] { problem = openDrawing(fromUtf8(options.drawing), damage); };
+    if (hasWindow) {  // it has no command line yet
+      addWarning(saidDuring(open).trim());
+    } else {
+      open();
+    }
     if (!wantsWindow(options)) check(problem);
     if (!problem.empty()) newDrawing();
     addWarning(problem), addWarning(damage);

@@ -60,7 +60,7 @@ void Extraction::begin() {
   for (const ObjectTypeRecord& type : types) displayNames_[type.name] = type.displayName;
   types.clear(), typeNumbers_.clear();
   for (const OdString& kind : entityKindNames()) type(kind, false);
-  drawings_.clear(), references_.clear(), unreadable.clear();
+  drawings_.clear(), scans_.clear(), references_.clear(), unreadable.clear();
   rows.clear(), columns.clear(), texts.clear(), textNumbers_.clear(), readTypes_.clear();
   unitsDiffer = false;
 }
@@ -90,15 +90,16 @@ static bool showsExtraction(const OdDbTable& table) {
                              [](const LinkedRange& range) { return isDataExtractionLink(range.link); });
 }
 
-// Walks through one drawing.
+// Walks through one drawing, each file once. How often its objects are seen is told at the end.
 class Extraction::Scan {
  public:
   Scan(Extraction& data, const ExtractionSettings& settings, const OdString& path)
       : data_(data), settings_(settings), path_(path), number_(data.drawingNumber(path)) {}
-  ~Scan() {
-    for (const Found& one : found_) data_.types[one.type].occurrences[one.occurrence].times = timesShown(one.block);
-  }
   Scan(const Scan&) = delete;
+  void count() {
+    for (const Found& one : found_)
+      data_.types[one.type].occurrences[one.occurrence].times = timesInAll(double(timesShown(one.block)) * times());
+  }
 
   void spaces(const OdDbDatabase& drawing) {
     if (settings_.modelSpaceOnly || !settings_.allSpaces) {
@@ -129,7 +130,7 @@ class Extraction::Scan {
     type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
     if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
     if (isXref) {
-      external(*shown);
+      external(shown->objectId());
     } else if (settings_.nested && !shown->isFromExternalReference()) {
       block(reference->blockTableRecord());
     }
@@ -147,21 +148,39 @@ class Extraction::Scan {
     block_ = outer;
   }
 
+  static int timesInAll(double times) { return int(std::min(times, 1e6)); }
+
   int timesShown(OdDbObjectId block) {
-    constexpr double most = 1000000;
     if (!block) return 1;
     if (const auto known = times_.find(block); known != times_.end()) return known->second;
     times_[block] = 0;  // a block can't hold itself
     double times = 0;
     for (const auto& [outer, count] : shownIn_[block]) times += double(count) * timesShown(outer);
-    return times_[block] = int(std::min(times, most));
+    return times_[block] = timesInAll(times);
   }
 
-  void external(const OdDbBlockTableRecord& reference) {
-    const OdString file = findReferenceFile(reference.objectId());
-    if (file.empty() || !data_.references_.insert(absolutePath(file).lower()).second) return;
-    const SourceDrawing drawing(file);
-    if (drawing.get()) Scan(data_, settings_, absolutePath(file)).block(drawing.get()->getModelSpaceId());
+  // The whole drawing, as often as others refer to it.
+  int times() {
+    if (isTold_) return timesOfDrawing_;
+    isTold_ = true, timesOfDrawing_ = 0;  // a drawing can't hold itself
+    double times = 0;
+    for (const auto& [outer, reference] : shownBy_) times += double(outer->timesShown(reference)) * outer->times();
+    return timesOfDrawing_ = shownBy_.empty() ? 1 : timesInAll(times);
+  }
+
+  void external(OdDbObjectId reference) {
+    const bool isNew = !shownIn_.contains(reference);
+    ++shownIn_[reference][block_];
+    const OdString file = isNew ? findReferenceFile(reference) : OdString();
+    if (file.empty()) return;
+    const auto [at, isFirst] = data_.references_.emplace(absolutePath(file).lower(), nullptr);
+    if (isFirst) {
+      auto scan = std::make_shared<Scan>(data_, settings_, absolutePath(file));
+      at->second = scan.get(), data_.scans_.push_back(scan);
+    }
+    at->second->shownBy_.push_back({this, reference});
+    const auto drawing = isFirst ? std::make_unique<SourceDrawing>(file) : nullptr;
+    if (drawing && drawing->get()) at->second->block(drawing->get()->getModelSpaceId());
   }
 
   ObjectTypeRecord& record(const OdString& name, bool isBlock, const OdDbEntity& object) {
@@ -188,9 +207,14 @@ class Extraction::Scan {
   OdDbObjectId block_;                                                     // whose contents are looked at
   std::unordered_map<OdDbObjectId, std::map<OdDbObjectId, int>> shownIn_;  // how often in which blocks
   std::unordered_map<OdDbObjectId, int> times_;
+  std::vector<std::pair<Scan*, OdDbObjectId>> shownBy_;  // references in other drawings
+  bool isTold_ = false;
+  int timesOfDrawing_ = 0;
 };
 
 void Extraction::finish() {
+  for (const auto& scan : scans_) scan->count();
+  scans_.clear(), references_.clear();
   const std::vector<OdString> ofDrawings = drawingPropertyNames();
   for (ObjectTypeRecord& type : types) {
     std::ranges::sort(type.occurrences);
@@ -214,7 +238,9 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
     const SourceDrawing drawing(path);
     if (!drawing.get()) return unreadable.push_back(path);
     if (drawing.get()->insunits() != units) unitsDiffer = true;
-    Scan(*this, settings, path).spaces(*drawing.get());
+    const auto scan = std::make_shared<Scan>(*this, settings, path);
+    scans_.push_back(scan);
+    scan->spaces(*drawing.get());
   });
   finish();
   return whole;
@@ -222,10 +248,9 @@ bool Extraction::scan(const std::vector<OdString>& drawings, const ExtractionSet
 
 void Extraction::scan(const OdDbObjectIdArray& objects, const ExtractionSettings& settings) {
   begin();
-  {
-    Scan scan(*this, settings, curDatabase()->getFilename());
-    for (OdDbObjectId id : objects) scan.entity(id);
-  }
+  const auto scan = std::make_shared<Scan>(*this, settings, curDatabase()->getFilename());
+  scans_.push_back(scan);
+  for (OdDbObjectId id : objects) scan->entity(id);
   finish();
 }
 

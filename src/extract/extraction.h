@@ -6,7 +6,7 @@
 //   data.readValues({{L"General", L"Layer"}});      // a row for each object of these kinds
 #pragma once
 #include <map>
-#include <set>
+#include <memory>
 #include <tuple>
 #include <unordered_map>
 #include <vector>
@@ -92,7 +92,8 @@ class Extraction {
   std::vector<OdString> drawings_;
   std::unordered_map<std::wstring, int> typeNumbers_, textNumbers_;
   std::vector<int> readTypes_;
-  std::set<OdString> references_;              // files that were looked into
+  std::vector<std::shared_ptr<Scan>> scans_;   // until it is known how often each drawing is shown
+  std::map<OdString, Scan*> references_;       // by file
   std::map<OdString, OdString> displayNames_;  // also of types that aren't there now
 };
 
