@@ -283,6 +283,7 @@ class KernelModeller final : public Modeller {
       const bool isSolid = shape.ShapeType() == TopAbs_FACE;
       if (form.twist != 0 || form.scale != 1 || form.draft != 0)
         return sweptInSteps(outlineOf(shape), along, form, isSolid);
+      if (const TopoDS_Shape made = isSolid ? mitredSweep(shape, along) : TopoDS_Shape(); !made.IsNull()) return made;
       std::vector<TopoDS_Shape> bodies;
       const auto sweepOne = [&](const TopoDS_Wire& wire) {
         BRepOffsetAPI_MakePipeShell pipe(along);

@@ -98,6 +98,8 @@ TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double draft);  // slopes.cpp
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
+// Null where the kernel does it itself (mitred_sweep.cpp).
+TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path);
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 
 // ---- Faces moved, while those around them follow (moved_faces.cpp) ----

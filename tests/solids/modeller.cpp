@@ -467,6 +467,27 @@ TEST(Modeller, SweepsAndLoftsTheSameAtEverySize) {
   }
 }
 
+TEST(Modeller, SweepsAlongLinesThatHardlyBend) {
+  Modeller& m = modeller();
+  const OdGeMatrix3d turn = OdGeMatrix3d::rotation(0.9, OdGeVector3d(3, 1, 2).normal());
+  OdGePoint3dArray p;
+  for (const OdGePoint3d& corner : {OdGePoint3d(0, 0, 0), {10, 0, 0}, {20, 0, 0.01}, {30, 5, 0}, {40, 5, 0.02}})
+    p.append(turn * corner);
+  std::vector<BodyCurve> path;
+  double length = 0;
+  for (size_t i = 0; i + 1 < p.size(); ++i) {
+    path.push_back(std::make_shared<OdGeLineSeg3d>(p[i], p[i + 1]));
+    length += p[i].distanceTo(p[i + 1]);
+  }
+  const OdGeVector3d along = turn * OdGeVector3d::kXAxis;
+  const auto circle = [&](double radius) {
+    return std::vector<BodyCurve>{std::make_shared<OdGeCircArc3d>(p[0], along, radius)};
+  };
+  const BodyShape tube = m.sweep(m.face(OdGePlane(p[0], along), {circle(1), circle(0.8)}), path, {});
+  ASSERT_TRUE(tube) << m.error();
+  EXPECT_NEAR(volume(tube), OdaPI * (1 - 0.64) * length, 1e-5);
+}
+
 // Whichever way it is turned, also where it runs into itself by a hair.
 TEST(Modeller, RefusesPipesThatRunIntoThemselves) {
   Modeller& m = modeller();
