@@ -47,10 +47,16 @@ bool HatchLoopSorter::sort() {
   outer_.clear(), islands_.clear(), deeper_.clear();
   const bool sorted = OdGeBooleanHatch::sortLoops(shapes_, outer_, islands_, deeper_);
   // A text over the edge of a loop is an island of it all the same.
+  std::vector<EdgeTree::Entry> outer;
+  for (int i : outer_) outer.push_back({boxAround(shapes_[i].extents()), i});
+  const EdgeTree outerBoxes(std::move(outer));
   for (int text : std::set<int>(outer_)) {
     if (!isText(text)) continue;
-    const auto holdsText = [&](int i) { return i != text && isWithin(shapes_[text].extents(), shapes_[i].extents()); };
-    if (std::any_of(outer_.begin(), outer_.end(), holdsText)) outer_.erase(text), islands_.insert(text);
+    bool isHeld = false;
+    outerBoxes.visit(boxAround(shapes_[text].extents()), [&](int i) {
+      isHeld |= i != text && outer_.contains(i) && isWithin(shapes_[text].extents(), shapes_[i].extents());
+    });
+    if (isHeld) outer_.erase(text), islands_.insert(text);
   }
   groups_.assign(outer_.begin(), outer_.end());
   std::vector<EdgeTree::Entry> members;
