@@ -1,6 +1,7 @@
 #include "annotation/dimension.h"
 
 #include "annotation/annotative.h"
+#include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimension_drawing.h"
 #include "annotation/dimension_text.h"
@@ -127,6 +128,10 @@ OdResult OdDbDimension::subTransformBy(const OdGeMatrix3d& matrix) {
   const PlaneImage image = imageOfWrittenPlane(matrix, normal_);
   if (image.isDegenerate()) return eCannotScaleNonUniformly;
   transformBreaks(*this, matrix);
+  if (!matrix.isEqualTo(OdGeMatrix3d::translation(matrix.translation()))) {
+    const auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(this), OdDb::kForWrite);
+    if (association && association->dimObjId() == objectId()) association->dimensionIsTurned();
+  }
   const OdGeVector3d oldNormal = normal_;
   const OdGePoint3d text = textPosition().transformBy(matrix);
   lookChanges();

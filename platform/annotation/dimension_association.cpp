@@ -122,6 +122,25 @@ bool OdDbDimAssoc::isAttached(const OdDbOsnapPointRef& reference) const {
   });
 }
 
+// What came along knows it already, but not what lies within it or is seen through it.
+void OdDbDimAssoc::copiedFrom(const OdDbObject&) {
+  for (const auto& reference : references_) {
+    if (!reference) continue;
+    for (const OdDbFullSubentPath* path : {&reference->getIdPath(), &reference->getIntIdPath()}) {
+      const OdDbObjectIdArray ids = withPolylines(path->objectIds);
+      const auto knowsIt = [&](OdDbObjectId id) {
+        const auto object = open<OdDbObject>(id);
+        return object && object->hasPersistentReactor(objectId());
+      };
+      if (std::ranges::none_of(ids, knowsIt)) continue;
+      for (OdDbObjectId id : ids) {
+        auto object = knowsIt(id) ? Opened<OdDbObject>() : openForWrite<OdDbObject>(id);
+        if (object) object->addPersistentReactor(objectId());
+      }
+    }
+  }
+}
+
 void OdDbDimAssoc::modified(const OdDbObject* notifier) {
   OdDbObject::modified(notifier);
   notifier->objectId() != dimension_ ? followGeometry() : followUpLater(objectId());
@@ -498,6 +517,9 @@ void OdDbDimAssoc::followUp() {
   followViewportOrigin(*dimension);
   for (int i = 0; i < 4; ++i) followTurn(i, *dimension);
   const bool geometryMoved = std::exchange(geometryMoved_, false);
+  // A dimension that was turned by itself is free as a whole, even where one of its points has stayed. So is one of an
+  // arc, whose ends mean nothing without the centre.
+  const bool isFreedWhole = std::exchange(dimensionTurned_, false) || !axisOfArc(false).isZeroLength();
   const bool goesBack = !geometryMoved && wasMovedWhole(*dimension);
   const auto bring = [&](OdDbDimension& look, const std::function<void()>& follow) {
     goesBack ? look.leadBack(follow) : follow();
@@ -528,7 +550,10 @@ void OdDbDimAssoc::followUp() {
     if (!own || place.point.isEqualTo(*own, OdGeTol(exact))) continue;
     const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
     if (old && old->isEqualTo(place.point, OdGeTol(1e-6))) {
-      setPointRef(i, nullptr);  // from now on it stays where it was put
+      // From now on it stays where it was put.
+      for (int k = 0; isFreedWhole && k < 4; ++k) setPointRef(k, nullptr);
+      if (isFreedWhole) return;
+      setPointRef(i, nullptr);
     } else {
       moved.push_back({i, place.point});
     }

@@ -80,7 +80,7 @@ class OdDbOsnapPointRef {
   std::shared_ptr<const OdDbOsnapPointRef> last_;
 };
 
-class OdDbDimAssoc : public OdDbObject, public Follower {
+class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   ODRX_CLASS(OdDbDimAssoc, OdDbObject)
  public:
   OdDbObjectId dimObjId() const { return dimension_; }
@@ -99,7 +99,9 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   OdResult removeAssociativity(bool force = true);        // leaves the geometry and erases itself
 
   void followUp() override;
-  void followGeometry();  // which has changed without notice
+  void copiedFrom(const OdDbObject& source) override;
+  void followGeometry();                                 // which has changed without notice
+  void dimensionIsTurned() { dimensionTurned_ = true; }  // scaled or mirrored, too; not merely moved or pulled
   struct Points {
     int all = 0, found = 0, inPlace = 0;  // where the geometry has them
     bool haveMovedAlike = false;          // several, all by the same way
@@ -136,6 +138,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower {
   int flag_ = 0, rotatedType_ = 0;
   bool isTransSpatial_ = false, isLost_ = false;
   bool geometryMoved_ = false;  // since the last command; else the dimension was
+  bool dimensionTurned_ = false;
   std::array<std::shared_ptr<const OdDbOsnapPointRef>, 4> references_;
   OdGeVector3d followedAxis_;  // of the measured arc when the dimension last followed it; zero: not since it was read
 };

@@ -7,6 +7,7 @@
 #include "database/external_references.h"
 #include "entities/circle.h"
 #include "entities/curve.h"
+#include "entities/ellipse.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
 #include "entities/segmented_curve.h"
@@ -231,12 +232,13 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
     then = OdDbCurve::fromGeCurve(*old, then->normal()), now = OdDbCurve::fromGeCurve(*segment, now->normal());
     if (!then || !now) return false;
   }
-  const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start) {
+  const auto feetOf = [&](const OdDbEntity& entity, const OdGePoint3d& start, const OdGePoint3d& near) {
     OdGePoint3dArray feet;
-    entity.getOsnapPoints(mode, 0, before, start, {}, feet);
+    entity.getOsnapPoints(mode, 0, near, start, {}, feet);
     return seen(std::move(feet), {}, isOnSheet);
   };
-  const OdGePoint3dArray oldFeet = feetOf(*then, fromBefore), feet = feetOf(*now, from);
+  const OdGePoint3d onward = from + (before - fromBefore);  // in the same direction
+  const OdGePoint3dArray oldFeet = feetOf(*then, fromBefore, before), feet = feetOf(*now, from, onward);
   OdGePoint3d expected = before, own;
   const bool isKnown = nearestOf(oldFeet, before, own) && own.isEqualTo(before, OdGeTol(1e-4));
   const auto sightOf = [](const OdGePoint3dArray& points, const OdGePoint3d& start, const OdGeVector3d& normal) {
@@ -245,7 +247,8 @@ bool followFoot(const Target& target, OdDb::OsnapMode mode, const OdGePoint3d& b
   };
   if (isKnown && oldFeet.size() == feet.size() && feet.size() > 1) {
     const OdGeMatrix3d sight = sightOf(oldFeet, fromBefore, then->normal()), other = sightOf(feet, from, now->normal());
-    if (std::abs(sight.det()) > 1e-12 && std::abs(other.det()) > 1e-12) expected = other * (sight.inverse() * before);
+    const bool isSeen = std::abs(sight.det()) > 1e-12 && std::abs(other.det()) > 1e-12;
+    expected = isSeen ? other * (sight.inverse() * before) : onward;  // from the middle they lie all around
   }
   return nearestOf(feet, expected, found);
 }
@@ -293,6 +296,7 @@ bool onCurve(const OdDbCurve& curve, Ref::OsnapType type, double param, Ref::Pla
       return curve.getPointAtDist(length / 2, place.point) == eOk;
     case Ref::kCen:
       if (arc) place = {arc->center(), arc->radius()};
+      if (const auto* ellipse = castTo<OdDbEllipse>(&curve)) return place.point = ellipse->center(), true;
       return arc != nullptr;
     case Ref::kQuad:
     case Ref::kNear:

@@ -422,6 +422,8 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
     return wasThere && shown[old].isResident() ? shown[old] : sourceBlock_;
   };
 
+  const OdDbObjectIdArray before = items;
+  OdDbObjectIdArray now;
   auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
   if (!owns(reference->blockTableRecord())) {
     auto shared = open<OdDbBlockTableRecord>(reference->blockTableRecord());
@@ -437,6 +439,7 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
     auto item = i < items.size() ? openForWrite<OdDbBlockReference>(items[i])
                                  : block->appendOdDbEntity(std::make_unique<OdDbBlockReference>(base, content));
     if (!item) return item.status();
+    now.append(item->objectId());
     if (i >= items.size()) {  // what takes its colour from the block shall have that of the array
       item->setColorIndex(0);
       item->setLinetype(database()->getLinetypeByBlockId());
@@ -451,10 +454,20 @@ OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) 
     if (item->visibility() != visibility) item->setVisibility(visibility);
   }
   for (size_t i = places.size(); i < items.size(); ++i) openForWrite<OdDbEntity>(items[i])->erase();
+  NewItems led;
+  for (size_t i = 0; builtItems_ > 0 && builtRows_ > 0 && i < before.size(); ++i) {
+    const size_t perRow = size_t(array->itemsPerRow()), rows = size_t(array->rowCount());
+    const size_t item = i % size_t(builtItems_), row = i / size_t(builtItems_) % size_t(builtRows_);
+    const size_t number = item + perRow * (row + rows * (i / size_t(builtItems_) / size_t(builtRows_)));
+    const bool isThere = item < perRow && row < rows && number < now.size();
+    if (const OdDbObjectId heir = isThere ? now[number] : OdDbObjectId(); heir != before[i]) led[before[i]] = heir;
+  }
   assertWriteEnabled();
   builtItems_ = array->itemsPerRow(), builtRows_ = array->rowCount();
   builtAt_ = reference->blockTransform();
   reference->recordGraphicsModified();
+  reference.close();
+  if (!led.empty()) leadToItems(arrayId(), led);
   return eOk;
 }
 

@@ -258,6 +258,7 @@ using Copies = ExplodedContents;
 void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
 LeadToContents (*followContents)(OdDbObjectId) = [](OdDbObjectId) { return LeadToContents([](OdDbObjectId) {}); };
+void (*leadToItems)(OdDbObjectId, const NewItems&) = [](OdDbObjectId, const NewItems&) {};
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;

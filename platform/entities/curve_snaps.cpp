@@ -62,9 +62,15 @@ void addQuadrants(const OdGeCurve3d& piece, OdGePoint3dArray& points) {
 }
 
 // Feet of perpendiculars; on a straight piece also beyond its ends.
-void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, OdGePoint3dArray& points) {
+void addPerpendicular(const OdGeCurve3d& piece, const OdGePoint3d& from, const OdGePoint3d& picked,
+                      OdGePoint3dArray& points) {
   if (piece.isLinear()) {
     points.append(piece.evalPoint(piece.paramOf(from)));
+    return;
+  }
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(&piece);
+  if (arc && arc->center().isEqualTo(from, OdGeTol(1e-6 * arc->radius()))) {  // any point of it is a foot
+    points.append(arc->closestPointTo(picked));
     return;
   }
   const OdGeDoubleArray params = zerosAlong(piece, piece.getInterval(), [&](double t) {
@@ -154,7 +160,7 @@ OdResult OdDbCurve::getOsnapPoints(OdDb::OsnapMode mode, int, const OdGePoint3d&
         addQuadrants(*piece, found);
         break;
       case OdDb::kSnapPerpendicular:
-        addPerpendicular(*piece, lastPoint, found);
+        addPerpendicular(*piece, lastPoint, pickPoint, found);
         break;
       case OdDb::kSnapTangent:
         addTangent(*piece, lastPoint, found);

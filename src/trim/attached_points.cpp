@@ -3,11 +3,13 @@
 #include "annotation/dimension.h"
 #include "annotation/leader.h"
 #include "annotation/radial_dimension.h"
+#include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
 #include "entities/curve.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
+#include "entities/polyline_shape.h"
 #include "entities/vertex.h"
 #include "entities/viewport.h"
 #include "prompts/point_references.h"
@@ -103,13 +105,36 @@ OdGePoint3d cornerNear(const OdDbCurve& curve, const OdGePoint3d& point, double 
   return nearest != ends.end() && nearest->distanceTo(point) <= reach ? *nearest : point;
 }
 
+OdDbObjectIdArray verticesOf(const OdDbEntity& polyline) {
+  OdDbObjectIdArray ids;
+  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline))
+    for (const auto* vertex : flat->vertices()) ids.append(vertex->objectId());
+  if (const auto* free = castTo<OdDb3dPolyline>(&polyline))
+    for (const auto* vertex : free->vertices()) ids.append(vertex->objectId());
+  return ids;
+}
+
 // The vertices of an old polyline that was cut are others.
 bool hasLostVertex(const Ref& reference, OdDbObjectId object) {
-  const auto polyline = open<OdDb2dPolyline>(object);
+  const auto polyline = open<OdDbEntity>(object);
   const OdDbObjectId named = reference.getIdPath().objectIds.last();
-  return polyline && named != object && std::ranges::none_of(polyline->vertices(), [&](const OdDb2dVertex* vertex) {
-           return vertex->objectId() == named;
-         });
+  return polyline && named != object && !verticesOf(*polyline).contains(named);
+}
+
+// Of an old polyline that is no curve; else none.
+std::vector<PathSegment> segmentsOf(const OdDbEntity& polyline) {
+  std::vector<PathSegment> segments;
+  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline); flat && flat->polyType() == OdDb::k2dSimplePoly) {
+    const OdGiPolyline shape = flat->shape();
+    for (int i = 0; i < segmentCount(shape); ++i) segments.push_back(::segmentOf(shape, i));
+  }
+  if (const auto* free = castTo<OdDb3dPolyline>(&polyline); free && free->polyType() == OdDb::k3dSimplePoly) {
+    const auto vertices = free->vertices();
+    const size_t count = vertices.size();
+    for (size_t i = 0; i + (free->isClosed() ? 0 : 1) < count; ++i)
+      segments.push_back({vertices[i]->position(), vertices[(i + 1) % count]->position()});
+  }
+  return segments;
 }
 
 }  // namespace
@@ -144,6 +169,7 @@ void AttachedPoints::add(OdDbObjectId object) {
         const bool isRound = dynamic_cast<const RoundDimension*>(annotation.get());
         if (isKnown && isRound && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
         entries_.push_back(std::move(entry));
+        if (const auto polyline = open<OdDbEntity>(object)) oldSegments_.try_emplace(object, segmentsOf(*polyline));
       }
     }
   }
@@ -153,26 +179,46 @@ void AttachedPoints::moveTo(const OdDbObjectIdArray& pieces) const {
   for (const Entry& entry : entries_) {
     const auto association = open<OdDbDimAssoc>(entry.association);
     const Ref* reference = association ? association->pointRef(entry.index) : nullptr;
-    for (size_t i = 0; reference && i < pieces.size(); ++i) {
+    bool isMoved = !reference;
+    for (size_t i = 0; !isMoved && i < pieces.size(); ++i) {
       auto piece = open<OdDbCurve>(pieces[i]);
       OdGePoint3d nearest;
       const bool isOn = piece && !piece->getClosestPointTo(entry.point, nearest) && nearest.isEqualTo(entry.point);
-      // A centre lies beside the curve, and mostly follows the number of its segment.
-      const bool isCenter = piece && entry.radius > 0 && hasLostVertex(*reference, entry.object);
-      if (!isOn && !isCenter) continue;
+      if (!isOn) continue;
       Ref moved = without(entry.containers, *reference);
       if (entry.isCrossed) {
         moved.setIntIdPath(placeOn(*piece, moved.osnapType(), entry.point).path);
       } else {
         attach(moved, *piece, entry.point);
       }
-      if (!isOn && !isAt(moved, entry.point, entry.radius)) continue;
       piece.close();
       store(entry, moved);
-      break;
+      isMoved = true;
     }
+    // Centres lie beside the curve, and some points were on what was cut off.
+    if (!isMoved && hasLostVertex(*reference, entry.object)) moveToRemaining(entry, pieces);
   }
   forget();
+}
+
+void AttachedPoints::moveToRemaining(const Entry& entry, const OdDbObjectIdArray& pieces) const {
+  const std::vector<PathSegment>& old = oldSegments_.at(entry.object);
+  if (old.empty() || entry.isCrossed || entry.segment < 0) return;
+  Ref moved = without(entry.containers, *open<OdDbDimAssoc>(entry.association)->pointRef(entry.index));
+  for (OdDbObjectId id : pieces) {
+    auto piece = open<OdDbEntity>(id);
+    const std::vector<PathSegment> now = piece ? segmentsOf(*piece) : std::vector<PathSegment>();
+    if (now.empty()) continue;
+    const SamePlace same = renumbered(old, now, entry.segment, moved.osnapType(), entry.point)
+                               .value_or(SamePlace{entry.segment, moved.osnapType()});
+    if (same.segment < 0 || same.segment >= int(now.size())) continue;
+    moved.setOsnapType(same.type);
+    moved.setIdPath({{id, verticesOf(*piece)[size_t(same.segment)]}, {OdDb::kEdgeSubentType, same.segment + 1}});
+    if (moved.osnapType() == Ref::kCen && !isAt(moved, entry.point, entry.radius)) continue;
+    piece.close();
+    return store(entry, moved);
+  }
+  OdDbDimAssoc::detach(open<OdDbDimAssoc>(entry.association)->dimObjId(), entry.index);
 }
 
 void AttachedPoints::joinTo(OdDbObjectId whole, double reach) const {

@@ -1,7 +1,10 @@
 // Dimensions and leaders attached to objects that are cut, joined or become something else hold on to what goes on with
 // the geometry on which their points lie.
 #pragma once
+#include <map>
+
 #include "annotation/dimension_association.h"
+#include "entities/path_segment.h"
 
 class AttachedPoints {
  public:
@@ -29,11 +32,14 @@ class AttachedPoints {
     double radius;                 // that is measured
     bool isCrossed;                // the object is the second one of a crossing
   };
+  // What is left of the segment of an old polyline, whose vertices are others now.
+  void moveToRemaining(const Entry& entry, const OdDbObjectIdArray& pieces) const;
   void add(OdDbObjectId object);
   void store(const Entry& entry, OdDbOsnapPointRef reference) const;
   void forget() const;
 
   std::vector<Entry> entries_;
+  std::map<OdDbObjectId, std::vector<PathSegment>> oldSegments_;  // of old polylines
 };
 
 // The vertices of the old form, which dimensions may name, are gone afterwards.
