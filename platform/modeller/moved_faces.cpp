@@ -632,6 +632,14 @@ TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_S
       return !round.IsNull() && gp_Vec(round->Axis().Direction()).Crossed(way).Magnitude() < near;
     });
     if (moving.empty()) return body;
+    // Up and down a flat face takes its roundings along, whether or not they are chosen, too.
+    std::vector<TopoDS_Shape> follow;
+    for (const TopoDS_Shape& face : moving) {
+      if (planeOf(face).IsNull() || outwards(face).Crossed(way).Magnitude() > near) continue;
+      for (const TopoDS_Shape& one : withRoundings(body, face))
+        if (planeOf(one).IsNull()) follow.push_back(one);
+    }
+    std::erase_if(moving, [&](const TopoDS_Shape& face) { return isOneOf(face, follow); });
     const auto isFlat = [](const TopoDS_Shape& face) { return !planeOf(face).IsNull(); };
     const auto flat = std::ranges::stable_partition(moving, [&](const TopoDS_Shape& face) { return !isFlat(face); });
     if (flat.size() < moving.size()) {

@@ -578,7 +578,7 @@ class KernelModeller final : public Modeller {
             nearOrigin(body, [&](const BodyShape& near, OdGeVector3d) { return shell(near, openFaces, offset); }))
       return *made;
     const std::vector<TopoDS_Shape> chosen = facesOf(body, openFaces);
-    constexpr double ways = 3;
+    constexpr double ways = 4;
     return keeps(body, aside([&] { return shelled(of(body), chosen, offset); }, true, ways * longest));
   }
   BodyShape thicken(const BodyShape& surface, double distance, bool bothSides) override {

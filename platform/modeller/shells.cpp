@@ -472,9 +472,13 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
 
 TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
   const WallSpace space(body, openFaces, offset);
-  const std::function<TopoDS_Shape()> ways[] = {[&] { return wallsWithSharpEdges(body, openFaces, offset); },
-                                                [&] { return wallsOf(body, openFaces, offset); },
-                                                [&] { return wallsOfCells(body, openFaces, space, offset); }};
+  const auto wallsOfLoft = [&] {
+    const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
+    return openFaces.empty() ? hollowed(body, cavity) : built<BRepAlgoAPI_Cut>(body, list(cavity));
+  };
+  const std::function<TopoDS_Shape()> ways[] = {
+      wallsOfLoft, [&] { return wallsWithSharpEdges(body, openFaces, offset); },
+      [&] { return wallsOf(body, openFaces, offset); }, [&] { return wallsOfCells(body, openFaces, space, offset); }};
   std::string reason;
   for (const auto& way : ways) {
     try {

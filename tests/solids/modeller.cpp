@@ -181,9 +181,13 @@ TEST(Modeller, ReshapesParts) {
   const int lid = int(std::find_if(faces.begin(), faces.end(),
                                    [](const BodyParts::Face& f) { return f.isPlanar && f.plane.normal().z > 0.9; }) -
                       faces.begin());
-  for (const double way : {1.0, -1.0}) {
-    const BodyShape moved = m.moveFaces(rounded, {&lid, 1}, OdGeMatrix3d::translation({0, 0, way}));
-    EXPECT_NEAR(volume(moved), volume(rounded) + 4 * way, 1e-6);
+  const int both[] = {
+      lid, int(std::ranges::find_if(faces, [](const BodyParts::Face& f) { return !f.isPlanar; }) - faces.begin())};
+  for (const size_t chosen : {1u, 2u}) {  // also when it is chosen, too
+    for (const double way : {1.0, -1.0}) {
+      const BodyShape moved = m.moveFaces(rounded, {both, chosen}, OdGeMatrix3d::translation({0, 0, way}));
+      EXPECT_NEAR(volume(moved), volume(rounded) + 4 * way, 1e-6);
+    }
   }
 }
 
@@ -486,6 +490,28 @@ TEST(Modeller, SweepsAlongLinesThatHardlyBend) {
   const BodyShape tube = m.sweep(m.face(OdGePlane(p[0], along), {circle(1), circle(0.8)}), path, {});
   ASSERT_TRUE(tube) << m.error();
   EXPECT_NEAR(volume(tube), OdaPI * (1 - 0.64) * length, 1e-5);
+}
+
+// Between a rounded rectangle and a circle the sides meet at slight angles, which change on their way.
+TEST(Modeller, MakesLoftsOfDifferentOutlinesHollow) {
+  Modeller& m = modeller();
+  const OdGePlane ground(OdGePoint3d::kOrigin, OdGeVector3d::kZAxis), above({0, 0, 100}, OdGeVector3d::kZAxis);
+  std::vector<BodyCurve> outline;
+  const OdGePoint3d middles[] = {{28, 20, 0}, {-28, 20, 0}, {-28, -20, 0}, {28, -20, 0}};
+  for (int i = 0; i < 4; ++i) {
+    const OdGeVector3d out = OdGeMatrix3d::rotation(i * OdaPI2, OdGeVector3d::kZAxis) * OdGeVector3d(8, 0, 0);
+    const OdGeVector3d next = OdGeVector3d::kZAxis.crossProduct(out);
+    outline.push_back(std::make_shared<OdGeCircArc3d>(middles[i], OdGeVector3d::kZAxis, out / 8, 8, 0, OdaPI2));
+    outline.push_back(line(middles[i] + next, middles[(i + 1) % 4] + next));
+  }
+  const BodyCurve circle = std::make_shared<OdGeCircArc3d>(OdGePoint3d(0, 0, 100), OdGeVector3d::kZAxis, 14);
+  const BodyShape shoulder = m.loft({m.face(ground, {outline}), m.face(above, {{circle}})}, true, false, true);
+  ASSERT_TRUE(shoulder) << m.error();
+  const auto& faces = m.parts(shoulder).faces;
+  const auto isTop = [](const BodyParts::Face& face) { return face.isPlanar && face.plane.normal().z > 0.9; };
+  const int top = int(std::ranges::find_if(faces, isTop) - faces.begin());
+  const double skin = m.measure(shoulder).area - OdaPI * 14 * 14, thickness = 0.1;
+  EXPECT_NEAR(volume(m.shell(shoulder, {&top, 1}, -thickness)) / (skin * thickness), 1, 5e-3) << m.error();
 }
 
 // Whichever way it is turned, also where it runs into itself by a hair.
