@@ -5,6 +5,7 @@
 #include "app/command.h"
 #include "app/command_services.h"
 #include "core/translation.h"
+#include "core/user_break.h"
 #include "database/database.h"
 #include "database/open.h"
 #include "editor/output.h"
@@ -32,6 +33,11 @@ constexpr Text nothingSubtracted{20288, L"\nAt least two solids, surfaces or cop
 constexpr Text noSurfaceMeets{7110002, L"\nThe objects have nothing in common; they stay as they were."};
 constexpr Text notCombined{7110003, L"\n%d of the objects cannot be combined; they stay as they were."};
 
+// Not when the user has ended the work.
+void tellLeft(int left) {
+  if (left > 0 && !isEscTyped()) kvedRefuse(notCombined, left);
+}
+
 // All solids in one step, which takes far less time. False: it can't be done like this.
 bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   if (ids.length() < 3 || operation == OdDb::kBoolIntersect) return false;
@@ -55,12 +61,12 @@ bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
 int uniteRegions(const OdDbObjectIdArray& ids) {
   int combined = 0;
   for (size_t step = 1; step < ids.size(); step *= 2) {
-    for (size_t i = 0; i + step < ids.size(); i += 2 * step) {
+    for (size_t i = 0; i + step < ids.size() && !isEscTyped(); i += 2 * step) {
       auto one = open<OdDbRegion>(ids[i], OdDb::kForWrite), other = open<OdDbRegion>(ids[i + step], OdDb::kForWrite);
       combined += one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
     }
   }
-  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
+  tellLeft(ids.length() - 1 - combined);
   return combined;
 }
 
@@ -71,19 +77,19 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   if (std::is_same_v<Body, OdDb3dSolid> && combineAtOnce(ids, operation)) return ids.length() - 1;
   auto first = open<Body>(ids.first(), OdDb::kForWrite);
   int combined = 0;
-  for (size_t i = 1; first && i < ids.size(); ++i) {
+  for (size_t i = 1; first && i < ids.size() && !isEscTyped(); ++i) {
     auto other = open<Body>(ids[i], OdDb::kForWrite);
     combined += other && first->booleanOper(operation, *other) == eOk;
   }
   if (first && first->isNull()) kvutPrintf(operation == OdDb::kBoolSubtract ? nothingLeft : nothingInCommon);
-  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
+  tellLeft(ids.length() - 1 - combined);
   return combined;
 }
 
 // The first surface takes the others in, or loses what they cover. How many were combined: these are used up.
 int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbObjectIdArray& used) {
   int combined = 0;
-  for (size_t i = 1; i < ids.size(); ++i) {
+  for (size_t i = 1; i < ids.size() && !isEscTyped(); ++i) {
     auto first = open<OdDbBody>(ids.first(), OdDb::kForWrite);
     const auto entity = open<OdDbEntity>(ids[i], OdDb::kForWrite);
     const auto* other = dynamic_cast<const BodyEntity*>(entity.get());
@@ -93,7 +99,7 @@ int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbO
     used.append(ids[i]), ++combined;
   }
   if (const auto first = open<OdDbBody>(ids.first()); !first || first->isNull()) kvutPrintf(nothingLeft);
-  if (combined < ids.length() - 1) kvedRefuse(notCombined, ids.length() - 1 - combined);
+  tellLeft(ids.length() - 1 - combined);
   return combined;
 }
 
@@ -229,7 +235,7 @@ int CKvSubtractCmd::execute() {
     }
   }
   eraseAll(used);
-  if (!subtracted) kvedRefuse(nothingSubtracted);
+  if (!subtracted && !isEscTyped()) kvedRefuse(nothingSubtracted);
   return RTNORM;
 }
 
@@ -247,8 +253,8 @@ bool CKvIntersectCmd::allMeet(const OdDbObjectIdArray& solids) {
       bool interfere = false;
       std::unique_ptr<OdDb3dSolid> common;
       if (!one || !other) return false;
-      if (one->checkInterference(*other, false, interfere, common) != eOk)
-        return kvedRefuse(notCombined, solids.length()), false;
+      if (one->checkInterference(*other, false, interfere, common) != eOk || isEscTyped())
+        return tellLeft(solids.length()), false;
       if (interfere) continue;
       one->erase(), other->erase();
       kvutPrintf(apart);
@@ -274,7 +280,7 @@ void CKvIntersectCmd::intersectWithSurfaces(const BodyOperands& operands) {
     OdArray<std::unique_ptr<OdDbEntity>> left;
     for (const auto& piece : shared) {
       const auto* body = dynamic_cast<const BodyEntity*>(piece.get());
-      if (!body || !other || commonOf(*body, *other, left) != eOk) return kvedRefuse(notCombined, ids.length());
+      if (!body || !other || commonOf(*body, *other, left) != eOk) return tellLeft(ids.length());
     }
     shared = std::move(left);
   }
