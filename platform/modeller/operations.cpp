@@ -198,6 +198,35 @@ class KernelModeller final : public Modeller {
 
   // ---- From profiles ----
 
+  // Risen with leaning sides, at another place.
+  static TopoDS_Shape leaning(const TopoDS_Shape& profile, const gp_Trsf& place, const OdGeVector3d& by, double draft) {
+    const auto lofted = [](const TopoDS_Wire& below, const TopoDS_Wire& above, bool isSolid) {
+      BRepOffsetAPI_ThruSections sides(isSolid, true);
+      sides.AddWire(below), sides.AddWire(above);
+      return sides.Shape();
+    };
+    if (profile.ShapeType() != TopAbs_FACE) {
+      const TopoDS_Wire wire = movedPath(TopoDS::Wire(profile), place);
+      return lofted(wire, TopoDS::Wire(narrowed(wire, by, draft)), false);
+    }
+    std::vector<TopoDS_Shape> bodies;  // the outer one first
+    try {
+      for (const TopoDS_Shape& one : pieces(profile, TopAbs_WIRE)) {
+        const TopoDS_Wire wire = movedPath(TopoDS::Wire(one), place);
+        const bool isHole = !one.IsSame(outlineOf(profile));
+        const TopoDS_Wire above = TopoDS::Wire(narrowed(wire, by, isHole ? -draft : draft));
+        if (pieces(above, TopAbs_EDGE).size() < pieces(wire, TopAbs_EDGE).size())
+          throw Standard_Failure("a side vanishes");
+        bodies.insert(isHole ? bodies.end() : bodies.begin(), lofted(wire, above, true));
+      }
+    } catch (const Standard_Failure&) {
+      return withSlopes(BRepBuilderAPI_Transform(profile, place, true).Shape(), kernelVector(by), draft);
+    }
+    TopTools_ListOfShape holes;
+    for (size_t i = 1; i < bodies.size(); ++i) holes.Append(bodies[i]);
+    if (holes.IsEmpty()) return bodies.at(0);
+    return built<BRepAlgoAPI_Cut>(bodies[0], holes);
+  }
   BodyShape extrude(const BodyShape& profile, const OdGeVector3d& by, double draft) override {
     if (draft == 0) {
       return quick([&] {
@@ -208,37 +237,10 @@ class KernelModeller final : public Modeller {
         return risesClearly ? made : grown(made, of(profile));  // to measure it takes longer than to make it
       });
     }
-    return aside([&]() -> TopoDS_Shape {
-      const TopoDS_Shape& shape = of(profile);
-      if (shape.ShapeType() != TopAbs_FACE) {
-        BRepOffsetAPI_ThruSections sides(false, true);
-        sides.AddWire(TopoDS::Wire(shape)), sides.AddWire(TopoDS::Wire(narrowed(TopoDS::Wire(shape), by, draft)));
-        return sides.Shape();
-      }
-      const TopoDS_Face face = TopoDS::Face(shape);
-      std::vector<std::pair<TopoDS_Wire, TopoDS_Wire>> outlines;  // below and above, the outer one first
-      try {
-        for (const TopoDS_Shape& one : pieces(face, TopAbs_WIRE)) {
-          const TopoDS_Wire wire = TopoDS::Wire(one);
-          const bool isHole = !wire.IsSame(BRepTools::OuterWire(face));
-          const TopoDS_Wire above = TopoDS::Wire(narrowed(wire, by, isHole ? -draft : draft));
-          if (pieces(above, TopAbs_EDGE).size() < pieces(wire, TopAbs_EDGE).size())
-            throw Standard_Failure("a side vanishes");
-          outlines.insert(isHole ? outlines.end() : outlines.begin(), {wire, above});
-        }
-      } catch (const Standard_Failure&) {
-        return withSlopes(face, kernelVector(by), draft);
-      }
-      std::vector<TopoDS_Shape> bodies;
-      for (const auto& [below, above] : outlines) {
-        BRepOffsetAPI_ThruSections sides(true, true);
-        sides.AddWire(below), sides.AddWire(above);
-        bodies.push_back(sides.Shape());
-      }
-      TopTools_ListOfShape holes;
-      for (size_t i = 1; i < bodies.size(); ++i) holes.Append(bodies[i]);
-      if (holes.IsEmpty()) return bodies.at(0);
-      return built<BRepAlgoAPI_Cut>(bodies[0], holes);
+    return aside([&] {
+      const gp_Trsf place = toModerateSize(of(profile));
+      const TopoDS_Shape made = leaning(of(profile), place, by * place.ScaleFactor(), draft);
+      return place.Form() == gp_Identity ? made : broughtBack(made, place);
     });
   }
   BodyShape revolve(const BodyShape& profile, const OdGePoint3d& axisPoint, const OdGeVector3d& axis, double startAngle,

@@ -1,5 +1,6 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -8,10 +9,16 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
+#include <GeomConvert_ApproxCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_OffsetCurve.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
@@ -199,6 +206,78 @@ static gp_Vec straightWay(const TopoDS_Wire& wire) {
   return way;
 }
 
+// Within a closed outline with splines and without corners, each point across from that on the outline: the kernel's
+// own offset divides splines anew, so that sides to it lean by chance. Null where it isn't as simple, as where it would
+// fold.
+static TopoDS_Wire smoothlyShrunk(const TopoDS_Wire& wire, double distance) {
+  constexpr int steps = 200;
+  const std::vector<TopoDS_Shape> edges = pieces(wire, TopAbs_EDGE);
+  const auto isSpline = [](const TopoDS_Shape& edge) {
+    return BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_BSplineCurve;
+  };
+  if (!BRep_Tool::IsClosed(wire) || std::ranges::none_of(edges, isSpline)) return {};
+  BRepBuilderAPI_MakeFace face(wire, true);
+  if (!face.IsDone()) return {};
+  const gp_Dir normal = planeOf(face.Face())->Axis().Direction();
+  struct Step {
+    gp_Pnt at;
+    gp_Vec along;
+  };
+  std::vector<Step> outline;
+  for (BRepTools_WireExplorer edge(wire); edge.More(); edge.Next()) {
+    const BRepAdaptor_Curve curve(edge.Current());
+    const bool isBack = edge.Current().Orientation() == TopAbs_REVERSED;
+    for (int i = 0; i <= steps; ++i) {
+      Step step;
+      const double part = double(isBack ? steps - i : i) / steps;
+      curve.D1(std::lerp(curve.FirstParameter(), curve.LastParameter(), part), step.at, step.along);
+      if (step.along.Magnitude() < 1e-9) return {};
+      step.along = step.along.Normalized() * (isBack ? -1 : 1);
+      outline.push_back(step);
+    }
+  }
+  double area = 0;
+  for (size_t i = 0, last = outline.size() - 1; i < outline.size(); last = i++) {
+    area += gp_Vec(outline[0].at, outline[last].at).Crossed(gp_Vec(outline[0].at, outline[i].at)).Dot(normal);
+    const bool isJoint = i % (steps + 1) == 0;
+    if (isJoint && outline[last].along.Angle(outline[i].along) > 1e-6) return {};
+  }
+  const gp_Vec up = gp_Vec(normal) * (area < 0 ? -1 : 1);
+  const auto moved = [&](const Step& step) { return step.at.Translated(up.Crossed(step.along) * distance); };
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const gp_Pnt point = moved(outline[i]);
+    const auto isNearer = [&](const Step& other) { return other.at.Distance(point) < std::abs(distance) * (1 - 1e-4); };
+    const bool turnsBack = i % (steps + 1) && gp_Vec(moved(outline[i - 1]), point).Dot(outline[i].along) <= 0;
+    if (turnsBack || std::ranges::any_of(outline, isNearer)) return {};
+  }
+  std::vector<TopoDS_Edge> all;
+  for (BRepTools_WireExplorer edge(wire); edge.More(); edge.Next()) {
+    double from = 0, until = 0;
+    Handle(Geom_Curve) curve = BRep_Tool::Curve(edge.Current(), from, until);
+    const double side = edge.Current().Orientation() == TopAbs_REVERSED ? 1 : -1;
+    gp_Pnt start;
+    gp_Vec along;
+    curve->D1(from, start, along);
+    const gp_Vec across = along.Normalized().Crossed(up) * (side * distance);
+    if (const auto circle = Handle(Geom_Circle)::DownCast(curve)) {
+      const double change = across.Dot(gp_Vec(circle->Location(), start)) / circle->Radius();
+      curve = Handle(Geom_Curve)::DownCast(circle->Scaled(circle->Location(), 1 + change / circle->Radius()));
+    } else if (curve->IsKind(STANDARD_TYPE(Geom_Line))) {
+      curve = Handle(Geom_Curve)::DownCast(curve->Translated(across));
+    } else if (isSpline(edge.Current())) {
+      const Handle(Geom_Curve) piece = new Geom_TrimmedCurve(curve, from, until);
+      GeomConvert_ApproxCurve close(new Geom_OffsetCurve(piece, side * distance, up), 1e-7, GeomAbs_C1, 1000, 9);
+      if (!close.HasResult()) return {};
+      curve = close.Curve();
+    } else {
+      return {};
+    }
+    all.push_back(
+        TopoDS::Edge(BRepBuilderAPI_MakeEdge(curve, from, until).Edge().Oriented(edge.Current().Orientation())));
+  }
+  return chained(all);
+}
+
 static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
   if (distance == 0) return wire;
   const std::vector<TopoDS_Shape> edges = pieces(wire, TopAbs_EDGE);
@@ -210,6 +289,7 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
     shrink.SetScale(circle.Location(), 1 - distance / circle.Radius());
     return BRepBuilderAPI_Transform(wire, shrink, true).Shape();
   }
+  if (const TopoDS_Wire smooth = smoothlyShrunk(wire, distance); !smooth.IsNull()) return smooth;
   BRepOffsetAPI_MakeOffset offset(wire, GeomAbs_Intersection, !BRep_Tool::IsClosed(wire));
   offset.Perform(-distance);
   if (!offset.IsDone() || offset.Shape().IsNull()) throw Standard_Failure("the taper leaves nothing");
