@@ -281,11 +281,24 @@ void Glow::layOver(Pixels& picture, const OdGsView& view, bool isOnPaper) const 
             continue;
           }
         }
-        if (const uint32_t light = strength[columns[size_t(x)]]) to[x] = litPixel(to[x], light);
+        if (const uint32_t light = strength[columns[size_t(x)]]) to[x] = litPixel(to[x], light, x, y);
       }
     }
   };
-  if (lit.faces) return lay([](uint32_t argb, uint32_t light) { return litOverFaces(argb, light); });
-  if (isOnPaper) return lay([](uint32_t argb, uint32_t light) { return tintedBelowLines(argb, light); });
-  lay([](uint32_t argb, uint32_t light) { return litBelowLines(argb, light); });
+  if (lit.faces) return lay([](uint32_t argb, uint32_t light, int, int) { return litOverFaces(argb, light); });
+  if (isOnPaper) return lay([](uint32_t argb, uint32_t light, int, int) { return tintedBelowLines(argb, light); });
+  // On a dark ground a white picture or fill is paper, too: wider than lines are.
+  const auto isBright = [&](int x, int y) {
+    constexpr uint32_t bright = 200;
+    const uint32_t argb = picture.at(std::clamp(x, 0, picture.width - 1), std::clamp(y, 0, picture.height - 1));
+    return std::max({argb >> 16 & 255, argb >> 8 & 255, argb & 255}) >= bright;
+  };
+  const auto isPaper = [&](int x, int y) {
+    constexpr int wide = 6;
+    return isBright(x, y) && (isBright(x - wide, y) || isBright(x + wide, y)) &&
+           (isBright(x, y - wide) || isBright(x, y + wide));
+  };
+  lay([&](uint32_t argb, uint32_t light, int x, int y) {
+    return isPaper(x, y) ? tintedBelowLines(argb, light) : litBelowLines(argb, light);
+  });
 }

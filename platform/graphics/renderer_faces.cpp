@@ -335,9 +335,9 @@ void Renderer::drawKept(const KeptFaces& faces) {
 
 void Renderer::placeFaces(Points vertices) {
   place(vertices, places_), areWhole_ = isBetweenDepths(region_, vertices);
-  constexpr double far = 1e7;  // pixels
+  constexpr double far = 1e7, deep = 1e10;  // pixels
   isFarOff_ = std::ranges::any_of(
-      places_, [](const OdGePoint3d& p) { return !(std::abs(p.x) + std::abs(p.y) + std::abs(p.z) < far); });
+      places_, [](const OdGePoint3d& p) { return !(std::abs(p.x) + std::abs(p.y) < far && std::abs(p.z) < deep); });
 }
 
 void Renderer::fillFaces(Points vertices, std::span<const int> faces, const OdGiFaceData* faceData) {
