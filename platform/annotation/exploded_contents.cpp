@@ -57,6 +57,42 @@ static void leadOut(OdDbDimAssoc& association, OdDbObjectId reference, const Exp
   }
 }
 
+static bool leadIn(OdDbFullSubentPath& path, OdDbObjectId reference, const ExplodedContents& copies) {
+  OdDbObjectIdArray& ids = path.objectIds;
+  const auto at = std::ranges::find_if(ids, [&](OdDbObjectId id) { return copies.contains(id); });
+  if (at == ids.end()) return false;
+  const auto [source, copy] = *copies.find(*at);
+  const size_t place = size_t(at - ids.begin());
+  if (place + 1 < ids.size()) {
+    leadToVertex<OdDb2dPolyline>(ids.last(), source, copy);
+    leadToVertex<OdDb3dPolyline>(ids.last(), source, copy);
+  }
+  ids[place] = copy;
+  ids.insertAt(place, reference);
+  return true;
+}
+
+static void leadIn(OdDbDimAssoc& association, OdDbObjectId reference, const ExplodedContents& copies) {
+  if (copies.contains(association.dimObjId())) return;
+  const OdGeMatrix3d toWorld = open<OdDbBlockReference>(reference)->blockTransform();
+  const bool isTurned = !toWorld.isEqualTo(OdGeMatrix3d::translation(toWorld.translation()));
+  // An angle on a circle would be another one in the block.
+  const auto isAngle = [&](int i) {
+    const OdDbOsnapPointRef* point = association.pointRef(i);
+    return point && (point->osnapType() == OdDbOsnapPointRef::kQuad || point->osnapType() == OdDbOsnapPointRef::kNear);
+  };
+  if (isTurned && (isAngle(0) || isAngle(1) || isAngle(2) || isAngle(3))) return;
+  for (int i = 0; i < 4; ++i) {
+    if (!association.pointRef(i)) continue;
+    OdDbOsnapPointRef point = *association.pointRef(i);
+    OdDbFullSubentPath path = point.getIdPath(), crossed = point.getIntIdPath();
+    const bool isPathNew = leadIn(path, reference, copies), isCrossedNew = leadIn(crossed, reference, copies);
+    if (isPathNew) point.setIdPath(path), attach(association.objectId(), path.objectIds);
+    if (isCrossedNew) point.setIntIdPath(crossed), attach(association.objectId(), crossed.objectIds);
+    if (isPathNew || isCrossedNew) association.setPointRef(i, &point);
+  }
+}
+
 static void leadOut(OdDbBreakData& breaks, OdDbObjectId reference, const ExplodedContents& copies) {
   for (size_t i = 0; i < breaks.getBreakPointRefs().size(); ++i) {
     OdDbBreakPointRef crossing = breaks.getBreakPointRefs()[i];
@@ -117,6 +153,16 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
       if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadOut(*association, reference, copies);
       if (auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) leadOut(*breaks, reference, copies);
     }
+  };
+  leadIntoReference = [](OdDbObjectId reference, const ExplodedContents& copies) {
+    OdDbObjectIdArray followers;
+    for (const auto& [source, copy] : copies) {
+      const auto object = open<OdDbObject>(source);
+      for (OdDbObjectId id : object ? object->persistentReactors() : std::vector<OdDbObjectId>())
+        if (id.objectClass() == OdDbDimAssoc::desc() && !followers.contains(id)) followers.append(id);
+    }
+    for (OdDbObjectId id : followers)
+      if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadIn(*association, reference, copies);
   };
   return true;
 }();

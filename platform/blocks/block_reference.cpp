@@ -256,6 +256,7 @@ OdResult OdDbBlockReference::subExplode(OdDbEntityArray& pieces) const {
 
 using Copies = ExplodedContents;
 void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = nullptr;
+void (*leadIntoReference)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
 LeadToContents (*followContents)(OdDbObjectId) = [](OdDbObjectId) { return LeadToContents([](OdDbObjectId) {}); };
 void (*leadToItems)(OdDbObjectId, const NewItems&) = [](OdDbObjectId, const NewItems&) {};

@@ -8,6 +8,8 @@ using ExplodedContents = std::unordered_map<OdDbObjectId, OdDbObjectId>;  // the
 
 // Called while the reference is still there.
 extern void (*leadToExplodedContents)(OdDbObjectId reference, const ExplodedContents& copies);
+// The other way: objects that are still there, and their copies in the block that takes their place.
+extern void (*leadIntoReference)(OdDbObjectId reference, const ExplodedContents& copies);
 
 // Letters of dimensions follow the units that the reference converts, but no scale that a user gave it.
 class OdDbBlockReference;

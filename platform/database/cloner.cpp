@@ -164,8 +164,7 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   OdDbObjectId equal = objectOf(owner) ? existing(owner, job.home, job.name) : OdDbObjectId();
   if (const auto* scale = objectAs<OdDbScale>(id)) equal = sameScale(owner, scale->scaleName());
   const auto* style = from_ == &to_ ? nullptr : objectAs<OdDbTextStyleTableRecord>(id);
-  if (style && style->isShapeFile() && job.name.empty())
-    equal = sameShapes(owner, style->fileName());
+  if (style && style->isShapeFile() && job.name.empty()) equal = sameShapes(owner, style->fileName());
   if (equal && isNamedAnew(*source)) equal = sameDefinition(*objectAs<OdDbDictionary>(owner), *source);
   job.replaces = equal && equal != id && ((isPrimary && duplicates_ == OdDb::kDrcReplace) || isRenewed(job));
   if (equal && !job.replaces) {
@@ -252,6 +251,25 @@ OdDbObjectId Cloner::counterpart(OdDbObjectId id) {
 
 // ---- Making ----
 
+// Dimensions refer to what a block shows, and the drawing may have that block already.
+OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) const {
+  const OdDbObject* part = objectOf(id);
+  const auto* block = part ? objectAs<OdDbBlockTableRecord>(part->ownerId()) : nullptr;
+  if (!block || block->isLayout()) return {};
+  const OdDbIdPair* pair = mapping_.findPair(block->objectId());
+  const OdDbObjectId there = pair ? pair->value : existing(to_.getBlockTableId(), Home::kTable, block->getName());
+  const auto* equal = pair && pair->isCloned ? nullptr : objectAs<OdDbBlockTableRecord>(there);
+  if (!equal || equal->entityCount() != block->entityCount()) return {};
+  size_t place = 0;
+  for (OdDbObjectId each : block->newIterator()) {
+    if (each == id) break;
+    ++place;
+  }
+  for (OdDbObjectId each : equal->newIterator())
+    if (place-- == 0) return objectOf(each)->isA() == part->isA() ? each : OdDbObjectId();
+  return {};
+}
+
 std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   const OdDbObject& source = *objectOf(job.source);
   if (source.isKindOf(OdDbBlockTableRecord::desc())) {
@@ -271,7 +289,7 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
   }
   CopyFiler filer(&to_, [&](OdDbObjectId id) {
     const OdDbObjectId copy = mapping_.find(id);
-    return copy || from_ != &to_ ? copy : id;
+    return copy ? copy : from_ == &to_ ? id : partOfEqual(id);
   });
   std::unique_ptr<OdDbObject> copy = filer.copyOf(source);
   // Before it is stored that is no change yet: dimensions keep the look that they come with.

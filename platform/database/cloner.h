@@ -32,6 +32,7 @@ class Cloner {
   OdDbObjectId planContents(OdDbObjectId source, OdDbObjectId place);
   OdDbObjectId existing(OdDbObjectId owner, Home home, const OdString& name) const;
   void leadToPartsOf(OdDbObjectId equal, OdDbObjectId source);
+  OdDbObjectId partOfEqual(OdDbObjectId source) const;
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);

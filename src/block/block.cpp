@@ -5,6 +5,7 @@
 #include "block/block_dialog.h"
 #include "block/insertion.h"
 #include "block/new_definition.h"
+#include "blocks/exploded_contents.h"
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/database.h"
@@ -87,6 +88,19 @@ OdDbObjectId makeBlock(const KvUiBlockCmdDialog& dialog, OdDbObjectIdArray& sour
   return id;
 }
 
+// They keep their order in the block.
+ExplodedContents copiesOf(const OdDbObjectIdArray& sources, OdDbObjectId block) {
+  ExplodedContents copies;
+  const auto record = open<OdDbBlockTableRecord>(block);
+  if (!record || record->entityCount() != sources.length()) return copies;
+  size_t i = 0;
+  for (OdDbObjectId copy : record->newIterator()) {
+    if (copy.objectClass() == sources[i].objectClass()) copies[sources[i]] = copy;
+    ++i;
+  }
+  return copies;
+}
+
 int BlockCmdWithDlg::execute() {
   if (!isDialogWanted()) return runCommandObject("BlockCmd"), RTNORM;
 
@@ -97,9 +111,11 @@ int BlockCmdWithDlg::execute() {
   const OdDbObjectId block = makeBlock(dialog, sources);
   if (block.isNull()) return RTERROR;
   if (dialog.redefines) kvedPostRegen(kRegenBlockReferences, {block});
+  const bool converts = dialog.disposition == KvUiBlockCmdDialog::kConvert;
+  const OdDbObjectId reference = converts ? insertBlockInPlace(block, dialog.basePoint) : OdDbObjectId();
+  if (reference) leadIntoReference(reference, copiesOf(sources, block));
   if (dialog.disposition != KvUiBlockCmdDialog::kRetain) eraseSourceObjects(sources);
-  if (dialog.disposition == KvUiBlockCmdDialog::kConvert) {
-    const OdDbObjectId reference = insertBlockInPlace(block, dialog.basePoint);
+  if (converts) {
     setInsName(dialog.blockName);
     if (hasQuestions && reference) attEditInvoke(reference);
   }

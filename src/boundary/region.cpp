@@ -167,6 +167,7 @@ OdDbEntityArray RegionCmd::regionsFrom(const Group& group) const {
 }
 
 void RegionCmd::createRegions() {
+  const bool replaces = shortVariable(L"DELOBJ");
   OdDbObjectIdArray used;
   for (const Group& group : groups_) {
     OdDbEntityArray regions = regionsFrom(group);
@@ -174,13 +175,16 @@ void RegionCmd::createRegions() {
       ++rejected_;
       continue;
     }
+    OdDbObjectIdArray made;
     for (auto& region : regions) {
       region->setDatabaseDefaults();
-      if (appendEntityToCurrentSpace(std::move(region))) ++created_;
+      if (const OdDbObjectId id = appendEntityToCurrentSpace(std::move(region))) made.append(id);
     }
+    created_ += made.length();
+    for (size_t i = 0; replaces && i < group.ids.size(); ++i) leadAttachedTo(group.ids[i], made);
     used.append(group.ids);
   }
-  if (shortVariable(L"DELOBJ")) eraseObjectIds(used);
+  if (replaces) eraseObjectIds(used);
 }
 
 int RegionCmd::execute() {

@@ -17,6 +17,7 @@
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
+#include "trim/attached_points.h"
 
 namespace {
 
@@ -226,6 +227,7 @@ HostStatus settleSources(const OdDbObjectIdArray& sources, const OdDbObjectIdArr
     if (status == RTCAN) return eraseAll(made), RTCAN;
     lastAnswer.set(erases);
   }
+  for (size_t i = 0; erases && i < sources.size(); ++i) AttachedPoints(sources[i]).explodeTo(made);
   if (erases) eraseAll(sources);
   if (erases && std::abs(mode) == 2) eraseAll(paths);
   return RTNORM;

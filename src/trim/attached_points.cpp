@@ -5,6 +5,7 @@
 #include "annotation/radial_dimension.h"
 #include "annotation/renumbered_segment.h"
 #include "blocks/block_reference.h"
+#include "boundary/boundary_objects.h"
 #include "entities/curve.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
@@ -333,6 +334,12 @@ void AttachedPoints::forget() const {
     if (object) object->removePersistentReactor(entry.association);
   }
 }
+
+// For those that this folder builds on.
+[[maybe_unused]] static const bool isInstalled = [] {
+  leadAttachedTo = [](OdDbObjectId object, const OdDbObjectIdArray& parts) { AttachedPoints(object).explodeTo(parts); };
+  return true;
+}();
 
 OdResult convertToLightweightAttached(OdDbObjectId polyline2d) {
   std::vector<OdDbObjectId> vertices, reactors;
