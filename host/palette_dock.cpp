@@ -79,14 +79,16 @@ class PaletteDock::Frame final : public CWnd {
     if (isUsed && !isRolled_ && !opened_) opened_ = window()->frame.TopLeft();
     if (isRolled_ ? isUsed : away_ >= patience) roll(!isRolled_);
   }
-  // At the lower edge the desktop lifts it to show all of it: unless it was moved since, it goes back there.
+  // At the edge of the screen the desktop moves it to show all of it: unless the user has moved it since, it goes back
+  // there, but not out of sight: the screen may be smaller than the last time.
   void roll(bool up) {
     if (up == isRolled_) return;
     CRect place = whole();
     if (up) {
       height_ = place.Height();
       const bool isMoved = opened_ && *opened_ != place.TopLeft();
-      if (rolledAt_ && !isMoved) place.OffsetRect(rolledAt_->x - place.left, rolledAt_->y - place.top);
+      if (rolledAt_ && !isMoved)
+        place.OffsetRect(0, std::clamp(rolledAt_->y, place.top, place.bottom - headingHeight) - place.top);
       place.bottom = place.top + headingHeight;
     } else {
       rolledAt_ = place.TopLeft(), opened_.reset();

@@ -25,6 +25,16 @@ Unrecorded::~Unrecorded() {
   if (drawing_) drawing_->disableUndoRecording(false);
 }
 
+TakenBack::TakenBack(OdDbDatabase& drawing) : drawing_(drawing) {
+  drawing.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepBegins(&drawing); });
+  glance_ = std::make_shared<ChangeLog::Glance>(drawing.state().log);
+}
+
+TakenBack::~TakenBack() {
+  glance_.reset();
+  drawing_.state().reactors.notify([&](OdDbDatabaseReactor& r) { r.stepEnded(&drawing_, true); });
+}
+
 bool ChangeLog::Entry::isAppended() const {
   const auto* flag = std::get_if<OdDbStub::Flags>(&change);
   return flag && *flag == OdDbStub::kUnappended;

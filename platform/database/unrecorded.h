@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 
 class OdDbDatabase;
 
@@ -11,4 +12,16 @@ class Unrecorded {
 
  private:
   OdDbDatabase* drawing_;
+};
+
+// What changes in the drawing while it lives is taken back exactly: afterwards there is nothing to undo or to save.
+class TakenBack {
+ public:
+  explicit TakenBack(OdDbDatabase& drawing);
+  ~TakenBack();
+  TakenBack(const TakenBack&) = delete;
+
+ private:
+  OdDbDatabase& drawing_;
+  std::shared_ptr<void> glance_;
 };

@@ -261,14 +261,14 @@ static bool writePages(std::wstring_view path, const OdDbObjectIdArray& layouts)
   const ViewOnPage viewOnPage(curDatabase()->activeViewportId());
   std::unique_ptr<Canvas> canvas;
   takeDrawnWithout();
-  const auto tellOfSheet = [](OdDbObjectId layout) {  // title blocks do, and all sheets share theirs
-    updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
-  };
   for (OdDbObjectId layout : layouts) {
-    if (layouts.length() > 1) tellOfSheet(layout);
+    std::optional<TakenBack> onThisPage;
+    if (layouts.length() > 1) {  // title blocks tell of their sheet, and all sheets share theirs
+      onThisPage.emplace(*curDatabase());
+      updateFieldsOfSheet(*curDatabase(), open<OdDbLayout>(layout)->getBlockTableRecordId(), kWhenPlotted);
+    }
     addPage(canvas, path, layout);
   }
-  if (layouts.length() > 1) tellOfSheet(curDatabase()->currentLayoutId());
   tellMissingParts(path);
   return canvas->finish();
 }

@@ -228,12 +228,26 @@ void EditedList::OnKeyDown(int key) {
 
 // Order and widths --------------------------------------------------------------------------------------------------
 
-// Numbers by their size, other texts as in lists of names.
-static int compareCells(const OdString& a, const OdString& b) {
-  wchar_t *endA, *endB;
-  const double first = std::wcstod(a.c_str(), &endA), second = std::wcstod(b.c_str(), &endB);
-  if (a.empty() || b.empty() || *endA || *endB) return compareForSorting(a, b);
-  return first < second ? -1 : first > second;
+// "Color 9" comes before "Color 10": numbers count by their size, what lies between them as in lists of names.
+static int compareValues(const OdString& a, const OdString& b) {
+  constexpr auto digits = L"0123456789";
+  const bool isBelowZero = a.find_first_of(digits) == 1 && b.find_first_of(digits) == 1 && a[0] == '-' && b[0] == '-';
+  for (size_t i = 0, j = 0;;) {
+    const size_t first = a.find_first_of(digits, i), second = b.find_first_of(digits, j);
+    const bool haveNumbers = first != a.npos && second != b.npos;
+    if (!haveNumbers || compareForSorting(a.substr(i, first - i), b.substr(j, second - j)))
+      return compareForSorting(a.substr(i), b.substr(j));
+    wchar_t *endA, *endB;
+    const double x = std::wcstod(a.c_str() + first, &endA), y = std::wcstod(b.c_str() + second, &endB);
+    if (x != y) return (x < y) != (isBelowZero && !i) ? -1 : 1;
+    i = size_t(endA - a.c_str()), j = size_t(endB - b.c_str());
+  }
+}
+
+// Names that are numbers, too, but for others the order is that of all lists of names.
+static int compareNames(const OdString& a, const OdString& b) {
+  const auto isNumber = [](const OdString& text) { return text.find_first_not_of(L"0123456789.-") == text.npos; };
+  return isNumber(a) && isNumber(b) ? compareValues(a, b) : compareForSorting(a, b);
 }
 
 void EditedList::SortByColumn(int column, bool ascending) {
@@ -243,7 +257,7 @@ void EditedList::SortByColumn(int column, bool ascending) {
   std::vector<OdString> texts;
   for (int row = 0; row < GetItemCount(); ++row) texts.push_back(GetItemText(row, column));
   SortItemsByRow([&](int a, int b) {
-    const int order = compareCells(texts[size_t(a)], texts[size_t(b)]);
+    const int order = (column ? compareValues : compareNames)(texts[size_t(a)], texts[size_t(b)]);
     return ascending ? order < 0 : order > 0;
   });
   for (int i = 0; i < GetColumnCount(); ++i) GetHeaderCtrl().SetSortArrow(i, i != column ? 0 : ascending ? 1 : -1);

@@ -70,8 +70,13 @@ void CListCtrl::SetColumnWidth(int column, int width) const {
   if (!v) return;
   if (width < 0) {
     int widest = width == LVSCW_AUTOSIZE_USEHEADER ? GetStringWidth(GetColumnText(column)) : 0;
-    for (int row = 0; row < int(v->rows.size()); ++row)
-      widest = std::max(widest, GetStringWidth(v->itemText(row, column)));
+    for (int row = 0; row < int(v->rows.size()); ++row) {
+      const auto& pictures = v->rows[size_t(row)].images;
+      const bool hasPicture =
+          column > 0 && column < int(pictures.size()) && v->images.GetImage(pictures[size_t(column)]);
+      widest = std::max(widest,
+                        GetStringWidth(v->itemText(row, column)) + (hasPicture ? int(v->images.GetSize().cx) + 2 : 0));
+    }
     width = widest + 2 * ListViewWindow::cellPadding + 2 +
             (column == 0 && v->hasChecks() ? ListViewWindow::checkWidth : 0) +
             (column == 0 && v->images.GetImageCount() ? v->images.GetSize().cx + 2 : 0);

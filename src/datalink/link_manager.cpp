@@ -11,6 +11,7 @@
 #include "services/desktop.h"
 #include "windows/menu.h"
 #include "windows/message_box.h"
+#include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/pictures.h"
 #include "windows/tree_view.h"
@@ -98,6 +99,10 @@ CKvTableDataLinkManagerDlg::CKvTableDataLinkManagerDlg(std::vector<DataLinkRecor
   on(TVN_ENDLABELEDIT, kTree, &CKvTableDataLinkManagerDlg::rename);
   on(TVN_KEYDOWN, kTree, [this](Notification& key) {
     if (key.key == VK_DELETE) remove();
+    if (key.key == VK_SPACE && isOnCreateItem()) key.result = TRUE, create();
+  });
+  on(NM_CLICK, kTree, [this](Notification& click) {  // keys pass over it
+    if (click.treeItem && click.treeItem == createItem_) click.result = TRUE, create();
   });
   on(NM_RCLICK, kTree, &CKvTableDataLinkManagerDlg::openMenu);
   on(NM_DBLCLK, kTree, &CKvTableDataLinkManagerDlg::doubleClicked);
@@ -136,6 +141,17 @@ void CKvTableDataLinkManagerDlg::OnOK() {
 
 const CTreeCtrl& CKvTableDataLinkManagerDlg::tree() const { return item<CTreeCtrl>(kTree); }
 
+bool CKvTableDataLinkManagerDlg::isOnCreateItem() const {
+  return createItem_ && tree().GetSelectedItem() == createItem_;
+}
+
+BOOL CKvTableDataLinkManagerDlg::PreTranslateMessage(MSG* message) {
+  const bool isEnter = message->message == WM_KEYDOWN && message->wParam == VK_RETURN;
+  if (!isEnter || !tree().HasFocus() || !isOnCreateItem()) return CKvUiDialog::PreTranslateMessage(message);
+  create();
+  return TRUE;
+}
+
 void CKvTableDataLinkManagerDlg::fill() {
   Held filling(isFilling_, true);
   tree().DeleteAllItems();
@@ -159,8 +175,7 @@ void CKvTableDataLinkManagerDlg::fill() {
 void CKvTableDataLinkManagerDlg::selectionChanged() {
   if (isFilling_) return;
   const HTREEITEM selected = tree().GetSelectedItem();
-  if (selected && selected == createItem_) return create();
-  current_ = tree().GetParentItem(selected) ? tree().GetItemText(selected) : OdString();
+  current_ = tree().GetParentItem(selected) && !isOnCreateItem() ? tree().GetItemText(selected) : OdString();
   showSelected();
 }
 

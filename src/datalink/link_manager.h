@@ -28,6 +28,8 @@ class CKvTableDataLinkManagerDlg final : public CKvUiDialog {
 
   const class CTreeCtrl& tree() const;
   DataLinkRecord* current() { return findDataLinkRecordByName(records_, current_); }
+  bool isOnCreateItem() const;
+  BOOL PreTranslateMessage(MSG* message) override;
   void fill();
   void selectionChanged();
   void showSelected();

@@ -109,6 +109,11 @@ CKvPropertiesPaletteSet::~CKvPropertiesPaletteSet() {
   palette = nullptr;
 }
 
+void CKvPropertiesPaletteSet::OnDestroy() {
+  noteFolded();  // the rows go with the window
+  CKvRxPaletteSet::OnDestroy();
+}
+
 int CKvPropertiesPaletteSet::OnCreate() {
   if (const int failed = CKvRxPaletteSet::OnCreate()) return failed;
   SetWindowPos(0, 0, 350, 560);  // most names and values fit

@@ -34,6 +34,7 @@ class CKvPropertiesPaletteSet final : public CKvRxPaletteSet {
 
  private:
   int OnCreate() override;
+  void OnDestroy() override;
   void OnSize(UINT type, int width, int height) override;
   BOOL OnEraseBkgnd(CDC& dc) override;
   void OnRButtonDown(UINT flags, CPoint point) override;

@@ -1,5 +1,7 @@
 #include "solidedit/profile.h"
 
+#include <set>
+
 #include "app/command_services.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -163,10 +165,12 @@ HostStatus selectProfiles(const OdString& prompt, const ProfileRefusals& refusal
       if (result != kSelected) return result == kNothingSelected ? RTNONE : RTCAN;
     }
     int removed = 0;
+    std::set<OdString> reasons;  // each is told once
     const auto take = [&](const OdDbEntity* entity) {
       BodyProfile profile;
       if (entity && profileOf(*entity, profile)) return profiles.push_back(profile);
-      kvutPrintf(L"%s", entity ? reasonFor(*entity, refusals) : refusals.wrongType);
+      const OdString& reason = entity ? reasonFor(*entity, refusals) : refusals.wrongType;
+      if (reasons.insert(reason).second) kvutPrintf(L"%s", reason);
       ++removed;
     };
     for (const SelectedObject& object : selection) {

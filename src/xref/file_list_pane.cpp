@@ -319,7 +319,7 @@ void CXrefPanelDlg::openReferenceMenu(const std::vector<XrefTreeNode*>& selected
   menu.EnableMenuItem(kAttachAgain, selected.size() == 1);
   menu.EnableMenuItem(kDetach, all([&](const XrefTreeNode* node) { return withAround(selected, node, isOwn); }));
   const auto canBind = [](const XrefTreeNode& node) {
-    return node.status == kLoaded && (node.kind == kDgn || (node.kind == kDrawing && isOwn(node)));
+    return node.kind == kDgn ? node.status == kLoaded : node.kind == kDrawing && node.isInMemory && isOwn(node);
   };
   const auto isBindable = [](const XrefTreeNode* node) { return node->kind == kDrawing || node->kind == kDgn; };
   if (std::ranges::none_of(selected, isBindable)) menu.DeleteMenu(kBind);

@@ -59,7 +59,9 @@ void fillDrawing(XrefTreeNode& node, const OdDbXrefGraphNode& from) {
   node.instances = block->getBlockReferenceIds();
   int status = from.xrefStatus;
   if (status == OdDb::kXrfUnloaded && node.instances.isEmpty()) status = kUnreferenced;
+  node.isInMemory = status == kLoaded;
   if (status == OdDb::kXrfFileNotFound && !node.foundPath.empty()) status = kNeedsRepair;  // it is there
+  if (status == kLoaded && node.foundPath.empty()) status = kNotFound;                     // it was there
   setStatus(node, ReferenceStatus(status));
   if (isOutdated(from.btrId)) node.needsReloading = true, node.statusText = needsReloading;
   if (status != kUnloaded) readFileInfo(node);

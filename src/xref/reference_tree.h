@@ -28,6 +28,7 @@ struct XrefTreeNode {
   ReferenceStatus status = kLoaded;
   bool isOverlay = false, isMultiplyReferenced = false;
   bool isNested = false;        // not of the drawing itself
+  bool isInMemory = false;      // a drawing that is shown, perhaps without its file by now
   bool needsReloading = false;  // its file was written since
   OdDbObjectIdArray instances;  // references of the block, or images and pages of the definition
   uint64_t fileSize = 0;

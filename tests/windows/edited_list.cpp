@@ -28,9 +28,9 @@ struct LayerDialog final : CKvUiDialog {
     list.AddColumn(L"Unit", 60, EditedList::chosen({L"mm", L"m"}, put));
     list.AddColumn(L"Type", 60, EditedList::asked([](OdString& text) { return text = L"Dashed", true; }, put));
     list.AddColumn(L"Size", 60);
-    const wchar_t* rows[][5] = {{L"Walls", L"yes", L"mm", L"Dot", L"10"},
-                                {L"Doors", L"no", L"mm", L"Dot", L"9"},
-                                {L"Axes", L"yes", L"m", L"Dot", L"100"}};
+    const wchar_t* rows[][5] = {{L"Walls", L"yes", L"mm", L"Dot", L"Color 10"},
+                                {L"Doors", L"no", L"mm", L"Dot", L"Color 9"},
+                                {L"Axes", L"yes", L"m", L"Dot", L"Color 100"}};
     for (int row = 0; row < 3; ++row) {
       list.InsertItem(row, rows[row][0], -1, row);
       for (int column = 1; column < 5; ++column) list.SetItemText(row, column, rows[row][column]);
