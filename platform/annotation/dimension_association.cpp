@@ -540,6 +540,14 @@ void OdDbDimAssoc::followUp() {
     if (goesBack) other = otherThen;
     if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) continue;
     isFound[size_t(i)] = true;
+    if (place.edge) {
+      OdDbFullSubentPath path = reference->getIdPath();
+      path.subentId.index = place.edge;
+      OdDbOsnapPointRef renumbered = *reference;
+      renumbered.setIdPath(path);
+      setPointRef(i, &renumbered);
+      reference = pointRef(i);
+    }
     const auto follow = [&](OdDbDimension& look) {
       bool isRound = false;
       bring(look, [&] { isRound = look.followCircle(place.point, place.radius); });

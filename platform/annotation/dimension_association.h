@@ -51,6 +51,7 @@ class OdDbOsnapPointRef {
   struct Place {
     OdGePoint3d point;
     double radius = 0;  // of the arc or circle whose centre it is
+    int edge = 0;       // of a solid, where it has another number by now
   };
   // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
   // shows is found on the sheet.

@@ -380,15 +380,47 @@ bool isEven(const OdGeMatrix3d& motion) {
   return std::abs(x - y) < 1e-6 * x && std::abs(x - z) < 1e-6 * x;
 }
 
-// Of the round edge that was picked; 0: it is none, or another one by now.
-double radiusAround(const OdGePoint3d& center, const Target& body, const OdDbFullSubentPath& edge) {
-  const auto part = body.entity->subentPtr(edge);
+// 0: the edge isn't round.
+double radiusOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, const OdDbFullSubentPath& edge,
+                const OdGePoint3d& center) {
+  const auto part = body.subentPtr(edge);
   std::unique_ptr<OdDbEntity> inWorld;
-  if (!part || part->getTransformedCopy(body.toWorld, inWorld) != eOk) return 0;
+  if (!part || part->getTransformedCopy(toWorld, inWorld) != eOk) return 0;
   const auto* curve = castTo<OdDbCurve>(inWorld.get());
   const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
   const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
   return arc && arc->center().isEqualTo(center, OdGeTol(1e-6)) ? arc->radius() : 0;
+}
+
+OdArray<OdDbFullSubentPath> edgesOf(const OdDbEntity& body) {
+  OdArray<OdDbFullSubentPath> edges;
+  for (int marker = 1; body.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, marker, {}, {}, edges) == eOk;) ++marker;
+  return edges;
+}
+
+// Of the round edge that was picked; 0: it is none, or another one by now. A body that has changed its form may have it
+// under another number: the one as wide as before is meant, or the only one there that is new.
+void findRadius(const Target& body, const OdDbFullSubentPath& edge, const OdGePoint3d& before, bool hasOtherForm,
+                Ref::Place& place) {
+  place.radius = radiusOf(*body.entity, body.toWorld, edge, place.point);
+  const double old = hasOtherForm ? radiusOf(*body.entityBefore, body.toWorldBefore, edge, before) : 0;
+  if (old <= 0 || std::abs(place.radius - old) < 1e-6) return;
+  const auto edges = edgesOf(*body.entity), oldEdges = edgesOf(*body.entityBefore);
+  if (edges.size() != oldEdges.size()) return void(place.radius = 0);  // it may have been rounded off
+  std::vector<double> oldRadii;
+  for (const OdDbFullSubentPath& other : oldEdges)
+    oldRadii.push_back(radiusOf(*body.entityBefore, body.toWorldBefore, other, before));
+  const auto wasThere = [&](double radius) {
+    return std::ranges::any_of(oldRadii, [&](double other) { return std::abs(radius - other) < 1e-6; });
+  };
+  place.radius = 0;
+  for (const OdDbFullSubentPath& other : edges) {
+    const double radius = radiusOf(*body.entity, body.toWorld, other, place.point);
+    const bool isSame = std::abs(radius - old) < 1e-6;
+    if (radius <= 0 || (!isSame && (place.radius > 0 || wasThere(radius)))) continue;
+    place.radius = radius, place.edge = other.subentId.index;
+    if (isSame) return;
+  }
 }
 
 // Which of the points lie at one of the others.
@@ -453,7 +485,7 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   OdGePoint3d found;
   if (!(motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found))) return false;
   place.point = body.toWorld * found;
-  if (mode == OdDb::kSnapCenter) place.radius = radiusAround(place.point, body, path);
+  if (mode == OdDb::kSnapCenter) findRadius(body, path, nearest, body.entityBefore && !motion, place);
   return true;
 }
 

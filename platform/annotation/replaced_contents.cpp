@@ -156,37 +156,7 @@ class Follow {
   std::vector<Part> old_;
 };
 
-void leadAssociationsToItems(OdDbObjectId array, const NewItems& items) {
-  const auto reference = open<OdDbObject>(array);
-  for (OdDbObjectId id : reference ? reference->persistentReactors() : std::vector<OdDbObjectId>()) {
-    const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
-    bool isLed = false;
-    for (int i = 0; association && i < 4; ++i) {
-      if (!association->pointRef(i)) continue;
-      OdDbOsnapPointRef point = *association->pointRef(i);
-      bool isLedHere = false, isGone = false;
-      const auto led = [&](OdDbFullSubentPath path) {
-        const int at = path.objectIds.find(array) + 1;
-        const auto heir = at > 0 && at < path.objectIds.length() ? items.find(path.objectIds[at]) : items.end();
-        if (heir == items.end()) return path;
-        isLedHere = true, isGone |= !heir->second;
-        path.objectIds[at] = heir->second;
-        if (auto item = open<OdDbObject>(heir->second, OdDb::kForWrite, kOpenOnLockedLayer))
-          item->addPersistentReactor(id);
-        return path;
-      };
-      const OdDbFullSubentPath path = led(point.getIdPath()), crossed = led(point.getIntIdPath());
-      if (!isLedHere) continue;
-      point.setIdPath(path), point.setIntIdPath(crossed);
-      association->setPointRef(i, isGone ? nullptr : &point);
-      isLed = true;
-    }
-    if (isLed) association->followGeometry();
-  }
-}
-
 [[maybe_unused]] const bool isInstalled = [] {
-  leadToItems = leadAssociationsToItems;
   followContents = [](OdDbObjectId block) -> LeadToContents {
     return [follow = Follow(block)](OdDbObjectId now) { follow.leadTo(now); };
   };

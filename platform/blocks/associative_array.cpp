@@ -405,69 +405,80 @@ OdResult OdDbAssocArrayActionBody::evaluate() {
   return layOut(itemPlaces(*parameters_, {source->origin(), xAxis_, normal_}));
 }
 
+// Row by row, then level by level.
+OdDbObjectIdArray OdDbAssocArrayActionBody::items() const {
+  const auto reference = open<OdDbBlockReference>(arrayId());
+  const OdDbObjectId id = reference ? reference->blockTableRecord() : OdDbObjectId();
+  const auto block = open<OdDbBlockTableRecord>(id);
+  const auto order = block ? block->getSortentsTable() : Opened<OdDbSortentsTable>();
+  return order ? order->getFullDrawOrder() : contentsOf(id);
+}
+
+// Copies of the items in a block of its own, for an array that has shared them so far.
+OdResult OdDbAssocArrayActionBody::takeOwnItems(OdDbBlockReference& reference, OdDbObjectIdArray& items) {
+  const OdDbObjectId old = reference.blockTableRecord();
+  auto shared = open<OdDbBlockTableRecord>(old);
+  if (!shared) return shared.status();
+  const LeadToContents lead = followContents(old);
+  const OdDbObjectId own = makeBlock(database(), shared->origin(), ownerId());
+  if (!own) return eInvalidInput;
+  OdDbObjectIdArray copies;
+  if (OdResult result = copyInto(items, own, {}, &copies)) return result;
+  items = copies;
+  reference.setBlockTableRecord(own);
+  lead(own);
+  return eOk;
+}
+
 OdResult OdDbAssocArrayActionBody::layOut(const std::vector<ItemPlace>& places) {
   auto* array = static_cast<const CommonParameters*>(parameters_.get());
   auto reference = openForWrite<OdDbBlockReference>(arrayId());
   if (!reference) return reference.status();
-  OdDbObjectIdArray items = contentsOf(reference->blockTableRecord());
-
-  // What each item showed, so that replaced ones keep their place in their row.
-  std::vector<OdDbObjectId> shown;
-  for (OdDbObjectId id : items) shown.push_back(id.isResident() ? open<OdDbObject>(id)->blockTableRecord() : id);
-  const auto blockOf = [&](size_t i) {
+  OdDbObjectIdArray old = items();
+  if (!owns(reference->blockTableRecord())) {
+    if (OdResult result = takeOwnItems(*reference, old)) return result;
+  }
+  // An item keeps its place in its row, whatever is added or taken away beside it.
+  const auto itemAt = [&](size_t i) {
     const size_t perRow = size_t(array->itemsPerRow()), rows = size_t(array->rowCount());
     const size_t item = i % perRow, row = i / perRow % rows, level = i / perRow / rows;
-    const size_t old = item + size_t(builtItems_) * (row + size_t(builtRows_) * level);
-    const bool wasThere = item < size_t(builtItems_) && row < size_t(builtRows_) && old < shown.size();
-    return wasThere && shown[old].isResident() ? shown[old] : sourceBlock_;
+    const size_t at = item + size_t(builtItems_) * (row + size_t(builtRows_) * level);
+    const bool wasThere = item < size_t(builtItems_) && row < size_t(builtRows_) && at < old.size();
+    return wasThere ? std::exchange(old[at], {}) : OdDbObjectId();
   };
 
-  const OdDbObjectIdArray before = items;
-  OdDbObjectIdArray now;
   auto block = openForWrite<OdDbBlockTableRecord>(reference->blockTableRecord());
-  if (!owns(reference->blockTableRecord())) {
-    auto shared = open<OdDbBlockTableRecord>(reference->blockTableRecord());
-    if (!shared) return shared.status();
-    block = openForWrite<OdDbBlockTableRecord>(makeBlock(database(), shared->origin(), ownerId()));
-    if (!block) return block.status();
-    reference->setBlockTableRecord(block->objectId());
-    items.clear();
-  }
+  if (!block) return block.status();
   const OdGePoint3d base = open<OdDbBlockTableRecord>(sourceBlock_)->origin();
+  OdDbObjectIdArray order;
+  bool isInOrder = true;  // in which they were appended
   for (size_t i = 0; i < places.size(); ++i) {
-    const OdDbObjectId content = blockOf(i);
-    auto item = i < items.size() ? openForWrite<OdDbBlockReference>(items[i])
-                                 : block->appendOdDbEntity(std::make_unique<OdDbBlockReference>(base, content));
+    const OdDbObjectId present = itemAt(i);
+    auto item = present ? openForWrite<OdDbBlockReference>(present)
+                        : block->appendOdDbEntity(std::make_unique<OdDbBlockReference>(base, sourceBlock_));
     if (!item) return item.status();
-    now.append(item->objectId());
-    if (i >= items.size()) {  // what takes its colour from the block shall have that of the array
+    if (!present) {  // what takes its colour from the block shall have that of the array
       item->setColorIndex(0);
       item->setLinetype(database()->getLinetypeByBlockId());
       item->setLineWeight(OdDb::kLnWtByBlock);
     }
-    auto contentBlock = open<OdDbBlockTableRecord>(content);
+    isInOrder &= order.isEmpty() || !present || order.last().handle() < present.handle();
+    order.append(item->objectId());
+    if (!item->blockTableRecord().isResident()) item->setBlockTableRecord(sourceBlock_);
+    auto contentBlock = open<OdDbBlockTableRecord>(item->blockTableRecord());
     const OdGePoint3d origin = contentBlock ? contentBlock->origin() : base;
     const OdGeMatrix3d place = places[i].move * OdGeMatrix3d::translation(base - origin);
-    if (item->blockTableRecord() != content) item->setBlockTableRecord(content);
     if (!item->blockTransform().isEqualTo(place)) item->setBlockTransform(place);
     const OdDb::Visibility visibility = places[i].isShown ? OdDb::kVisible : OdDb::kInvisible;
     if (item->visibility() != visibility) item->setVisibility(visibility);
   }
-  for (size_t i = places.size(); i < items.size(); ++i) openForWrite<OdDbEntity>(items[i])->erase();
-  NewItems led;
-  for (size_t i = 0; builtItems_ > 0 && builtRows_ > 0 && i < before.size(); ++i) {
-    const size_t perRow = size_t(array->itemsPerRow()), rows = size_t(array->rowCount());
-    const size_t item = i % size_t(builtItems_), row = i / size_t(builtItems_) % size_t(builtRows_);
-    const size_t number = item + perRow * (row + rows * (i / size_t(builtItems_) / size_t(builtRows_)));
-    const bool isThere = item < perRow && row < rows && number < now.size();
-    if (const OdDbObjectId heir = isThere ? now[number] : OdDbObjectId(); heir != before[i]) led[before[i]] = heir;
-  }
+  for (OdDbObjectId id : old)
+    if (id) openForWrite<OdDbEntity>(id)->erase();
+  if (auto sorted = block->getSortentsTable(OdDb::kForWrite, !isInOrder)) sorted->setDrawOrder(order);
   assertWriteEnabled();
   builtItems_ = array->itemsPerRow(), builtRows_ = array->rowCount();
   builtAt_ = reference->blockTransform();
   reference->recordGraphicsModified();
-  reference.close();
-  if (!led.empty()) leadToItems(arrayId(), led);
   return eOk;
 }
 
@@ -478,7 +489,7 @@ OdResult OdDbAssocArrayActionBody::explode(OdDbEntity* array, OdDbObjectIdArray&
   if (!body) return body.status();
   const OdDbObjectId items = array->blockTableRecord(), source = body->sourceBlock_;
   const OdGeMatrix3d toWorld = body->arrayToWorld();
-  for (OdDbObjectId id : contentsOf(items)) {
+  for (OdDbObjectId id : body->items()) {
     auto item = open<OdDbBlockReference>(id);
     if (!item || item->visibility() == OdDb::kInvisible) continue;
     const OdGeMatrix3d place = toWorld * item->blockTransform();

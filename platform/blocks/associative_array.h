@@ -18,6 +18,7 @@
 #include "database/object.h"
 #include "geometry/matrix.h"
 
+class OdDbBlockReference;
 class OdDbBlockTableRecord;
 class OdDbEntity;
 struct ItemPlace;
@@ -80,6 +81,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
 
   OdDbObjectId arrayId() const;       // the reference
   OdGeMatrix3d arrayToWorld() const;  // from the space of its block
+  OdDbObjectIdArray items() const;    // row by row, then level by level
   OdDbObjectId getArraySourceBTR() const { return sourceBlock_; }
   OdGePoint3d getSourceBasePoint() const;  // WCS, on the first item
   OdResult setSourceBasePoint(const OdGePoint3d& point);
@@ -109,6 +111,7 @@ class OdDbAssocArrayActionBody : public OdDbObject {
   OdResult ownSourceBlock();
   bool followPath();
   bool isOnPath(const OdDbObject& curve) const;
+  OdResult takeOwnItems(OdDbBlockReference& reference, OdDbObjectIdArray& items);
   OdResult layOut(const std::vector<ItemPlace>& places);
 
   std::unique_ptr<OdDbAssocArrayParameters> parameters_;

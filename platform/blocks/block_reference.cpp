@@ -259,7 +259,6 @@ void (*leadToExplodedContents)(OdDbObjectId reference, const Copies& copies) = n
 void (*leadIntoReference)(OdDbObjectId reference, const Copies& copies) = nullptr;
 void (*convertExplodedSizes)(const OdDbBlockReference& reference, const Copies& copies) = nullptr;
 LeadToContents (*followContents)(OdDbObjectId) = [](OdDbObjectId) { return LeadToContents([](OdDbObjectId) {}); };
-void (*leadToItems)(OdDbObjectId, const NewItems&) = [](OdDbObjectId, const NewItems&) {};
 
 static bool leadToCopies(OdDbDatabase& drawing, OdResBufList& items, const Copies& copies) {
   bool isAny = false;

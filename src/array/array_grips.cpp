@@ -37,11 +37,9 @@ struct ItemPoints {
     const auto& array = static_cast<const OdDbAssocArrayCommonParameters&>(body.parameters());
     perRow = array.itemsPerRow(), rows = array.rowCount();
     const auto reference = open<OdDbBlockReference>(body.arrayId());
-    const auto block =
-        reference ? open<OdDbBlockTableRecord>(reference->blockTableRecord()) : Opened<OdDbBlockTableRecord>();
-    if (!block) return;
+    if (!reference) return;
     const OdGeMatrix3d toWorld = reference->blockTransform();
-    for (OdDbObjectId id : block->newIterator()) {
+    for (OdDbObjectId id : body.items()) {
       points.append(toWorld * open<OdDbBlockReference>(id)->position());
       if (points.length() == perRow * rows) return;
     }
