@@ -58,16 +58,21 @@ bool combineAtOnce(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
 }
 
 // Each with its neighbour, then two with two: one that grows would be crossed with all others again and again.
-int uniteRegions(const OdDbObjectIdArray& ids) {
+template <class Unite>
+int uniteInPairs(const OdDbObjectIdArray& ids, const Unite& unite) {
   int combined = 0;
   for (size_t step = 1; step < ids.size(); step *= 2) {
-    for (size_t i = 0; i + step < ids.size() && !isEscTyped(); i += 2 * step) {
-      auto one = open<OdDbRegion>(ids[i], OdDb::kForWrite), other = open<OdDbRegion>(ids[i + step], OdDb::kForWrite);
-      combined += one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
-    }
+    for (size_t i = 0; i + step < ids.size() && !isEscTyped(); i += 2 * step) combined += unite(ids[i], ids[i + step]);
   }
   tellLeft(ids.length() - 1 - combined);
   return combined;
+}
+
+int uniteRegions(const OdDbObjectIdArray& ids) {
+  return uniteInPairs(ids, [](OdDbObjectId first, OdDbObjectId second) {
+    auto one = open<OdDbRegion>(first, OdDb::kForWrite), other = open<OdDbRegion>(second, OdDb::kForWrite);
+    return one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
+  });
 }
 
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
@@ -86,17 +91,21 @@ int combine(const OdDbObjectIdArray& ids, OdDb::BoolOperType operation) {
   return combined;
 }
 
-// The first surface takes the others in, or loses what they cover. How many were combined: these are used up.
-int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbObjectIdArray& used) {
+// The surface takes the other body in, or loses what that covers.
+bool combineSurface(OdDbObjectId id, OdDbObjectId otherId, BodyOperation operation) {
+  auto surface = open<OdDbBody>(id, OdDb::kForWrite);
+  const auto entity = open<OdDbEntity>(otherId, OdDb::kForWrite);
+  const auto* other = dynamic_cast<const BodyEntity*>(entity.get());
+  if (!surface || !other || surface->isNull()) return false;
+  const BodyShape made = modeller().combine(surface->shape(), {other->shape()}, operation);
+  return made && surface->setShape(modeller().parts(made).faces.empty() ? nullptr : made) == eOk;
+}
+
+// From the first one. How many did something: these are used up.
+int subtractFromSurface(const OdDbObjectIdArray& ids, OdDbObjectIdArray& used) {
   int combined = 0;
   for (size_t i = 1; i < ids.size() && !isEscTyped(); ++i) {
-    auto first = open<OdDbBody>(ids.first(), OdDb::kForWrite);
-    const auto entity = open<OdDbEntity>(ids[i], OdDb::kForWrite);
-    const auto* other = dynamic_cast<const BodyEntity*>(entity.get());
-    if (!first || !other || first->isNull()) continue;
-    const BodyShape made = modeller().combine(first->shape(), {other->shape()}, operation);
-    if (!made || first->setShape(modeller().parts(made).faces.empty() ? nullptr : made) != eOk) continue;
-    used.append(ids[i]), ++combined;
+    if (combineSurface(ids.first(), ids[i], BodyOperation::kSubtract)) used.append(ids[i]), ++combined;
   }
   if (const auto first = open<OdDbBody>(ids.first()); !first || first->isNull()) kvutPrintf(nothingLeft);
   tellLeft(ids.length() - 1 - combined);
@@ -104,10 +113,11 @@ int combineSurfaces(const OdDbObjectIdArray& ids, BodyOperation operation, OdDbO
 }
 
 int uniteSurfaces(const OdDbObjectIdArray& ids) {
-  OdDbObjectIdArray used;
-  const int combined = combineSurfaces(ids, BodyOperation::kUnite, used);
-  eraseAll(used);
-  return combined;
+  return uniteInPairs(ids, [](OdDbObjectId one, OdDbObjectId other) {
+    if (!combineSurface(one, other, BodyOperation::kUnite)) return false;
+    open<OdDbEntity>(other, OdDb::kForWrite)->erase();
+    return true;
+  });
 }
 
 // Those that still exist.
@@ -213,7 +223,7 @@ int CKvSubtractCmd::execute() {
       OdDbObjectIdArray all{id};
       for (OdDbObjectId tool : tools.surfaces) all.append(tool);
       for (OdDbObjectId tool : tools.solids) all.append(tool);
-      subtracted += combineSurfaces(all, BodyOperation::kSubtract, used);
+      subtracted += subtractFromSurface(all, used);
     }
   }
   if (!tools.solids.isEmpty()) {
