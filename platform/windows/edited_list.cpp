@@ -255,7 +255,7 @@ void EditedList::SortByColumn(int column, bool ascending) {
   if (!leaveCell()) return;
   sorted_ = column, ascending_ = ascending;
   std::vector<OdString> texts;
-  for (int row = 0; row < GetItemCount(); ++row) texts.push_back(GetItemText(row, column));
+  for (int row = 0; row < GetItemCount(); ++row) texts.push_back(SortedText(row, column));
   SortItemsByRow([&](int a, int b) {
     const int order = (column ? compareValues : compareNames)(texts[size_t(a)], texts[size_t(b)]);
     return ascending ? order < 0 : order > 0;

@@ -58,6 +58,8 @@ class EditedList : public CListCtrl {
   void OnKeyDown(int key) override;
   BOOL PreTranslateMessage(MSG* message) override;
   void OnDestroy() override;
+  // What the place of a row goes by, where the text of the cell isn't it.
+  virtual OdString SortedText(int row, int column) const { return GetItemText(row, column); }
 
  private:
   void type(int row, int column, const OdString& text);

@@ -125,6 +125,13 @@ OdString LayerTable::textOf(const LayerInState& layer, int column) const {
   }
 }
 
+// Red is color 1. Those without a number come last.
+OdString LayerTable::SortedText(int row, int column) const {
+  if (column != kColor) return EditedList::SortedText(row, column);
+  const OdCmColor& color = layers[size_t(GetItemData(row))].color;
+  return color.isByACI() ? formatText(L"%d", color.colorIndex()) : OdString(L"RGB " + GetItemText(row, column));
+}
+
 LayerTable::Editor LayerTable::editorOf(int column) {
   if (columns[column].flag) {
     return switched(OdString(yesText), OdString(noText), [this, column](LPARAM layer, const OdString& text) {

@@ -38,6 +38,7 @@ class LayerTable final : public EditedList {
   bool putFlag(LayerInState& layer, int column, const OdString& text);
   bool isShownFrozen(const LayerInState& layer) const;
   OdString textOf(const LayerInState& layer, int column) const;
+  OdString SortedText(int row, int column) const override;
 
   Change change_;  // what the user has chosen last
 };
