@@ -445,9 +445,6 @@ std::vector<bool> areAmong(const OdGePoint3dArray& points, const OdGePoint3dArra
 // point that is still there has stayed, and one that isn't went the way of all that are gone.
 bool followCorner(const OdGePoint3dArray& old, const OdGePoint3dArray& now, size_t index, OdGePoint3d& found) {
   const std::vector<bool> stays = areAmong(old, now), wasThere = areAmong(now, old);
-  bool isInOrder = old.size() == now.size();
-  for (size_t i = 0; isInOrder && i < old.size(); ++i) isInOrder = !stays[i] || old[i].isEqualTo(now[i], OdGeTol(1e-6));
-  if (isInOrder) return found = now[index], true;
   if (stays[index]) return found = old[index], true;
   OdGePoint3dArray gone, come;
   for (size_t i = 0; i < old.size(); ++i)
@@ -455,7 +452,13 @@ bool followCorner(const OdGePoint3dArray& old, const OdGePoint3dArray& now, size
   for (size_t i = 0; i < now.size(); ++i)
     if (!wasThere[i]) come.append(now[i]);
   const bool isKnown = gone.size() == come.size();
-  const OdGePoint3d expected = old[index] + (isKnown ? middleOf(come) - middleOf(gone) : OdGeVector3d());
+  const OdGeVector3d way = isKnown ? middleOf(come) - middleOf(gone) : OdGeVector3d();
+  const OdGePoint3d expected = old[index] + way;
+  for (OdGePoint3d& point : gone) point += way;
+  const std::vector<bool> wentAlike = areAmong(gone, come);
+  bool isInOrder = old.size() == now.size() && std::ranges::find(wentAlike, false) != wentAlike.end();
+  for (size_t i = 0; isInOrder && i < old.size(); ++i) isInOrder = !stays[i] || old[i].isEqualTo(now[i], OdGeTol(1e-6));
+  if (isInOrder) return found = now[index], true;
   if (!nearestOf(come, expected, found)) return false;
   const double distance = found.distanceTo(expected);
   const auto isAsNear = [&](const OdGePoint3d& other) {
