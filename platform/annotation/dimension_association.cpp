@@ -495,6 +495,17 @@ static bool wasMovedWhole(const OdDbDimension& dimension) {
   return !way.isZeroLength(OdGeTol(1e-9)) && wentAlong(dimension.textPosition(), before->textPosition());
 }
 
+// While an item of an array is edited, copies take the place of what it shows: they are pulled, and their points along.
+static bool isBeingEdited(const OdDbOsnapPointRef& reference) {
+  const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
+  for (size_t i = 1; i < ids.size(); ++i) {
+    const auto insert = open<OdDbBlockReference>(ids[i - 1]);
+    const auto shown = open<OdDbEntity>(ids[i]);
+    if (insert && shown && shown->ownerId() != insert->blockTableRecord()) return true;
+  }
+  return false;
+}
+
 void OdDbDimAssoc::followUp() {
   auto annotation = openForWrite<OdDbEntity>(dimension_);
   auto* dimension = castTo<OdDbDimension>(annotation.get());
@@ -557,7 +568,7 @@ void OdDbDimAssoc::followUp() {
     const double exact = own ? 1e-9 * std::max(1.0, 1e-5 * own->distanceTo({})) : 0;  // far out places are less so
     if (!own || place.point.isEqualTo(*own, OdGeTol(exact))) continue;
     const OdGePoint3d* old = geometryMoved ? nullptr : pulledFrom(*dimension, i);
-    if (old && old->isEqualTo(place.point, OdGeTol(1e-6))) {
+    if (old && old->isEqualTo(place.point, OdGeTol(1e-6)) && !isBeingEdited(*reference)) {
       // From now on it stays where it was put.
       for (int k = 0; isFreedWhole && k < 4; ++k) setPointRef(k, nullptr);
       if (isFreedWhole) return;
