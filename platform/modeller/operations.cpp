@@ -214,10 +214,15 @@ class KernelModeller final : public Modeller {
       for (const TopoDS_Shape& one : pieces(profile, TopAbs_WIRE)) {
         const TopoDS_Wire wire = movedPath(TopoDS::Wire(one), place);
         const bool isHole = !one.IsSame(outlineOf(profile));
-        const TopoDS_Wire above = TopoDS::Wire(narrowed(wire, by, isHole ? -draft : draft));
-        if (pieces(above, TopAbs_EDGE).size() < pieces(wire, TopAbs_EDGE).size())
-          throw Standard_Failure("a side vanishes");
-        bodies.insert(isHole ? bodies.end() : bodies.begin(), lofted(wire, above, true));
+        const double lean = isHole ? -draft : draft;
+        TopoDS_Shape body = leaningAroundCorners(wire, by, lean);
+        if (body.IsNull()) {
+          const TopoDS_Wire above = TopoDS::Wire(narrowed(wire, by, lean));
+          if (pieces(above, TopAbs_EDGE).size() < pieces(wire, TopAbs_EDGE).size())
+            throw Standard_Failure("a side vanishes");
+          body = lofted(wire, above, true);
+        }
+        bodies.insert(isHole ? bodies.end() : bodies.begin(), body);
       }
     } catch (const Standard_Failure&) {
       return withSlopes(BRepBuilderAPI_Transform(profile, place, true).Shape(), kernelVector(by), draft);

@@ -1,9 +1,11 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFill.hxx>
 #include <BRepGProp.hxx>
 #include <BRepOffsetAPI_MakeOffset.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -206,10 +208,14 @@ static gp_Vec straightWay(const TopoDS_Wire& wire) {
   return way;
 }
 
-// Within a closed outline with splines and without corners, each point across from that on the outline: the kernel's
-// own offset divides splines anew, so that sides to it lean by chance. Null where it isn't as simple, as where it would
-// fold.
-static TopoDS_Wire smoothlyShrunk(const TopoDS_Wire& wire, double distance) {
+// What runs beside a closed outline with splines, each point across from that on the outline: the kernel's own offset
+// divides splines anew, so that sides to it lean by chance. No edges where it isn't as simple, as where it would fold.
+struct Parallel {
+  std::vector<TopoDS_Edge> edges = {};                  // in the order of the outline
+  std::vector<std::pair<gp_Pnt, gp_Pnt>> corners = {};  // where each begins on the outline, and where sides meet beside
+  bool hasCorners = false;
+};
+static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
   constexpr int steps = 200;
   const std::vector<TopoDS_Shape> edges = pieces(wire, TopAbs_EDGE);
   const auto isSpline = [](const TopoDS_Shape& edge) {
@@ -239,10 +245,18 @@ static TopoDS_Wire smoothlyShrunk(const TopoDS_Wire& wire, double distance) {
   double area = 0;
   for (size_t i = 0, last = outline.size() - 1; i < outline.size(); last = i++) {
     area += gp_Vec(outline[0].at, outline[last].at).Crossed(gp_Vec(outline[0].at, outline[i].at)).Dot(normal);
-    const bool isJoint = i % (steps + 1) == 0;
-    if (isJoint && outline[last].along.Angle(outline[i].along) > 1e-6) return {};
   }
   const gp_Vec up = gp_Vec(normal) * (area < 0 ? -1 : 1);
+  Parallel made;
+  for (size_t i = 0, last = outline.size() - 1; i < outline.size(); i += steps + 1, last = i - 1) {
+    const gp_Vec before = outline[last].along, after = outline[i].along;
+    if (before.Angle(after) > 1e-6) {
+      made.hasCorners = true;  // it turns away from what is beside it, or else that would have to be cut off
+      if (before.Crossed(after).Dot(up) * distance >= 0 || before.Dot(after) < -0.99) return {};
+    }
+    const gp_Vec toTip = up.Crossed(before + after) * (distance / (1 + before.Dot(after)));
+    made.corners.emplace_back(outline[i].at, outline[i].at.Translated(toTip));
+  }
   const auto moved = [&](const Step& step) { return step.at.Translated(up.Crossed(step.along) * distance); };
   for (size_t i = 0; i < outline.size(); ++i) {
     const gp_Pnt point = moved(outline[i]);
@@ -250,7 +264,6 @@ static TopoDS_Wire smoothlyShrunk(const TopoDS_Wire& wire, double distance) {
     const bool turnsBack = i % (steps + 1) && gp_Vec(moved(outline[i - 1]), point).Dot(outline[i].along) <= 0;
     if (turnsBack || std::ranges::any_of(outline, isNearer)) return {};
   }
-  std::vector<TopoDS_Edge> all;
   for (BRepTools_WireExplorer edge(wire); edge.More(); edge.Next()) {
     double from = 0, until = 0;
     Handle(Geom_Curve) curve = BRep_Tool::Curve(edge.Current(), from, until);
@@ -272,10 +285,37 @@ static TopoDS_Wire smoothlyShrunk(const TopoDS_Wire& wire, double distance) {
     } else {
       return {};
     }
-    all.push_back(
+    made.edges.push_back(
         TopoDS::Edge(BRepBuilderAPI_MakeEdge(curve, from, until).Edge().Oriented(edge.Current().Orientation())));
   }
-  return chained(all);
+  return made;
+}
+
+// Round corners that a profile with splines turns outwards its sides run on straight, until they meet.
+TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
+  const Parallel beside = parallelOf(wire, by.length() * std::tan(draft));
+  if (beside.edges.empty() || !beside.hasCorners) return {};
+  gp_Trsf rise;
+  rise.SetTranslation(kernelVector(by));
+  std::vector<TopoDS_Edge> top;
+  std::vector<TopoDS_Shape> faces;
+  const auto meet = [&](const gp_Pnt& corner, const gp_Pnt& from, const gp_Pnt& to) {
+    if (from.Distance(to) < 1e-7) return;
+    top.push_back(BRepBuilderAPI_MakeEdge(from, to));
+    faces.push_back(BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(corner, from, to, true).Wire(), true).Face());
+  };
+  size_t i = 0;
+  for (BRepTools_WireExplorer edge(wire); edge.More(); edge.Next(), ++i) {
+    const TopoDS_Edge above = TopoDS::Edge(BRepBuilderAPI_Transform(beside.edges[i], rise, true).Shape());
+    const auto& [start, startTip] = beside.corners[i];
+    const auto& [end, endTip] = beside.corners[(i + 1) % beside.corners.size()];
+    meet(start, startTip.Transformed(rise), BRep_Tool::Pnt(TopExp::FirstVertex(above, true)));
+    top.push_back(above), faces.push_back(BRepFill::Face(edge.Current(), above));
+    meet(end, BRep_Tool::Pnt(TopExp::LastVertex(above, true)), endTip.Transformed(rise));
+  }
+  for (const TopoDS_Wire& outline : {wire, chained(top)})
+    faces.push_back(BRepBuilderAPI_MakeFace(outline, true).Face());
+  return sewn(faces, true);
 }
 
 static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
@@ -289,7 +329,8 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
     shrink.SetScale(circle.Location(), 1 - distance / circle.Radius());
     return BRepBuilderAPI_Transform(wire, shrink, true).Shape();
   }
-  if (const TopoDS_Wire smooth = smoothlyShrunk(wire, distance); !smooth.IsNull()) return smooth;
+  if (const Parallel beside = parallelOf(wire, distance); !beside.edges.empty() && !beside.hasCorners)
+    return chained(beside.edges);
   BRepOffsetAPI_MakeOffset offset(wire, GeomAbs_Intersection, !BRep_Tool::IsClosed(wire));
   offset.Perform(-distance);
   if (!offset.IsDone() || offset.Shape().IsNull()) throw Standard_Failure("the taper leaves nothing");

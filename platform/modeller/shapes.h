@@ -95,6 +95,8 @@ TopoDS_Wire movedPath(const TopoDS_Wire& path, const gp_Trsf& way);
 TopoDS_Wire outlineOf(const TopoDS_Shape& profile);
 bool isPolyline(const TopoDS_Wire& wire);  // closed, of straight lines and arcs
 TopoDS_Shape withArcsAround(const gp_Ax1& axis, const TopoDS_Shape& profile);
+// A massive one; null where there are no such corners, or others.
+TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double draft);  // slopes.cpp
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
