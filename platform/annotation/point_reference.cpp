@@ -475,11 +475,12 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   const OdGePoint3d near = body.toWorldBefore.inverse() * before;
   const OdGePoint3dArray same = snapsOf(old, mode, near), shown = seen(same, body.toWorldBefore, isOnSheet);
   OdGePoint3d nearest;
-  if (!nearestOf(shown, before, nearest)) return false;
+  const OdGePoint3d own = seen({before}, {}, isOnSheet)[0];  // diameters were placed as high as the edge
+  if (!nearestOf(shown, own, nearest)) return false;
   const size_t index = size_t(std::ranges::find(shown, nearest) - shown.begin());
   std::optional<OdGeMatrix3d> motion = body.entityBefore ? motionOf(old, entity) : OdGeMatrix3d();
-  if (motion && !isEven(*motion)) motion.reset();                        // it took in another one, or was cut
-  if (body.hasChanged() && !nearest.isEqualTo(before, OdGeTol(1e-4))) {  // the corner has vanished earlier
+  if (motion && !isEven(*motion)) motion.reset();                     // it took in another one, or was cut
+  if (body.hasChanged() && !nearest.isEqualTo(own, OdGeTol(1e-4))) {  // the corner has vanished earlier
     if (motion) place.point = body.toWorld * (*motion * near);
     return motion.has_value();
   }
@@ -488,7 +489,8 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   OdGePoint3d found;
   if (!(motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found))) return false;
   place.point = body.toWorld * found;
-  if (mode == OdDb::kSnapCenter) findRadius(body, path, nearest, body.entityBefore && !motion, place);
+  if (mode == OdDb::kSnapCenter)
+    findRadius(body, path, body.toWorldBefore * same[index], body.entityBefore && !motion, place);
   return true;
 }
 
