@@ -214,6 +214,7 @@ struct Parallel {
   std::vector<TopoDS_Edge> edges = {};                  // in the order of the outline
   std::vector<std::pair<gp_Pnt, gp_Pnt>> corners = {};  // where each begins on the outline, and where sides meet beside
   bool hasCorners = false;
+  bool isFolded = false;  // a bend is narrower than the distance
 };
 static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
   constexpr int steps = 200;
@@ -221,7 +222,7 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
   const auto isSpline = [](const TopoDS_Shape& edge) {
     return BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_BSplineCurve;
   };
-  if (!BRep_Tool::IsClosed(wire) || std::ranges::none_of(edges, isSpline)) return {};
+  if (!BRep_Tool::IsClosed(wire) || isPolyline(wire)) return {};
   BRepBuilderAPI_MakeFace face(wire, true);
   if (!face.IsDone()) return {};
   const gp_Dir normal = planeOf(face.Face())->Axis().Direction();
@@ -247,6 +248,13 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
     area += gp_Vec(outline[0].at, outline[last].at).Crossed(gp_Vec(outline[0].at, outline[i].at)).Dot(normal);
   }
   const gp_Vec up = gp_Vec(normal) * (area < 0 ? -1 : 1);
+  const auto moved = [&](const Step& step) { return step.at.Translated(up.Crossed(step.along) * distance); };
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const bool isOnEdge = i % (steps + 1);
+    if (isOnEdge && gp_Vec(moved(outline[i - 1]), moved(outline[i])).Dot(outline[i].along) <= 0)
+      return {.isFolded = true};
+  }
+  if (std::ranges::none_of(edges, isSpline)) return {};
   Parallel made;
   for (size_t i = 0, last = outline.size() - 1; i < outline.size(); i += steps + 1, last = i - 1) {
     const gp_Vec before = outline[last].along, after = outline[i].along;
@@ -257,12 +265,10 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
     const gp_Vec toTip = up.Crossed(before + after) * (distance / (1 + before.Dot(after)));
     made.corners.emplace_back(outline[i].at, outline[i].at.Translated(toTip));
   }
-  const auto moved = [&](const Step& step) { return step.at.Translated(up.Crossed(step.along) * distance); };
-  for (size_t i = 0; i < outline.size(); ++i) {
-    const gp_Pnt point = moved(outline[i]);
+  for (const Step& step : outline) {
+    const gp_Pnt point = moved(step);
     const auto isNearer = [&](const Step& other) { return other.at.Distance(point) < std::abs(distance) * (1 - 1e-4); };
-    const bool turnsBack = i % (steps + 1) && gp_Vec(moved(outline[i - 1]), point).Dot(outline[i].along) <= 0;
-    if (turnsBack || std::ranges::any_of(outline, isNearer)) return {};
+    if (std::ranges::any_of(outline, isNearer)) return {};
   }
   for (BRepTools_WireExplorer edge(wire); edge.More(); edge.Next()) {
     double from = 0, until = 0;
@@ -329,8 +335,9 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
     shrink.SetScale(circle.Location(), 1 - distance / circle.Radius());
     return BRepBuilderAPI_Transform(wire, shrink, true).Shape();
   }
-  if (const Parallel beside = parallelOf(wire, distance); !beside.edges.empty() && !beside.hasCorners)
-    return chained(beside.edges);
+  const Parallel beside = parallelOf(wire, distance);
+  if (beside.isFolded) throw Standard_Failure("the taper leaves nothing of a bend");
+  if (!beside.edges.empty() && !beside.hasCorners) return chained(beside.edges);
   BRepOffsetAPI_MakeOffset offset(wire, GeomAbs_Intersection, !BRep_Tool::IsClosed(wire));
   offset.Perform(-distance);
   if (!offset.IsDone() || offset.Shape().IsNull()) throw Standard_Failure("the taper leaves nothing");
