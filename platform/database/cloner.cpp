@@ -31,6 +31,43 @@ struct ReferencesOf final : public OdDbDwgFiler {
   void wrHardOwnershipId(OdDbObjectId id) override { items.push_back({id, Reference::kHardOwner}); }
 };
 
+// What an object is by itself, wherever it is stored and however it looks.
+struct ShapeOf final : public OdDbDxfFiler {
+  std::vector<double> numbers;
+  OdString texts;
+  explicit ShapeOf(const OdDbObject& object) { object.dxfOutFields(*this); }
+  OdDb::FilerType filerType() const override { return OdDb::kCopyFiler; }
+  bool operator==(const ShapeOf& other) const {
+    const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-9 * std::max(1.0, std::abs(a)); };
+    return texts == other.texts && std::ranges::equal(numbers, other.numbers, isSame);
+  }
+
+ private:
+  void add(int group, std::initializer_list<double> values) {
+    if (isLook_) return;
+    numbers.push_back(group);
+    numbers.insert(numbers.end(), values);
+  }
+  void writeString(int group, std::wstring_view value) override {
+    if (group == 100) isLook_ = value == L"AcDbEntity";
+    if (!isLook_) texts.append(value).append(1, L'\n');
+  }
+  void writeInteger(int group, int64_t value) override { add(group, {double(value)}); }
+  void writeDouble(int group, double value) override { add(group, {value}); }
+  void writePoint3d(int group, const OdGePoint3d& value) override { add(group, {value.x, value.y, value.z}); }
+  void writeBytes(int group, std::span<const uint8_t> value) override {
+    add(group, {});
+    if (!isLook_) numbers.insert(numbers.end(), value.begin(), value.end());
+  }
+  void writeHandle(int, OdDbHandle) override {}
+  void writeName(int group, OdDbObjectId value) override {
+    if (value.objectClass() == OdDbBlockTableRecord::desc()) writeString(group, nameOfObject(value));
+  }
+  void writePart(const OdDbObject& part) override { part.dxfOutFields(*this); }
+
+  bool isLook_ = false;  // colour, layer and the like
+};
+
 const OdDbObject* objectOf(OdDbObjectId id) { return id.isResident() ? id.stub()->object : nullptr; }
 template <class T>
 const T* objectAs(OdDbObjectId id) {
@@ -251,7 +288,7 @@ OdDbObjectId Cloner::counterpart(OdDbObjectId id) {
 
 // ---- Making ----
 
-// Dimensions refer to what a block shows, and the drawing may have that block already.
+// Dimensions refer to what a block shows, and the drawing may have that block already, or another one of that name.
 OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) const {
   const OdDbObject* part = objectOf(id);
   const auto* block = part ? objectAs<OdDbBlockTableRecord>(part->ownerId()) : nullptr;
@@ -265,8 +302,11 @@ OdDbObjectId Cloner::partOfEqual(OdDbObjectId id) const {
     if (each == id) break;
     ++place;
   }
-  for (OdDbObjectId each : equal->newIterator())
-    if (place-- == 0) return objectOf(each)->isA() == part->isA() ? each : OdDbObjectId();
+  for (OdDbObjectId each : equal->newIterator()) {
+    if (place-- > 0) continue;
+    const OdDbObject& other = *objectOf(each);
+    return other.isA() == part->isA() && ShapeOf(other) == ShapeOf(*part) ? each : OdDbObjectId();
+  }
   return {};
 }
 
