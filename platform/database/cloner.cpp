@@ -189,7 +189,8 @@ OdDbObjectId Cloner::plan(OdDbObjectId id, OdDbObjectId owner, bool isPrimary, b
   // An owner that is still to be copied is of the class of the source's owner.
   const OdRxClass* home = owner.objectClass() ? owner.objectClass() : source->ownerId().objectClass();
   if (home == OdDbBlockTableRecord::desc()) {
-    job.home = Home::kBlock;
+    const bool isExtension = source->isKindOf(OdDbDictionary::desc());  // hangs on the block and is none of its parts
+    job.home = isExtension ? Home::kOther : Home::kBlock;
   } else if (home && home->isDerivedFrom(OdDbSymbolTable::desc())) {
     job.home = Home::kTable;
     if (!source->isKindOf(OdDbSymbolTableRecord::desc())) return failure_ = eNotThatKindOfClass, OdDbObjectId();
@@ -323,6 +324,11 @@ std::unique_ptr<OdDbObject> Cloner::copyOf(const Job& job) {
     }
     return block;
   }
+  if (const auto* order = castTo<OdDbSortentsTable>(&source); order && mapping_.find(order->blockId())) {
+    auto copy = std::make_unique<OdDbSortentsTable>();  // its keys are handles: the copies have others
+    copy->setBlockId(mapping_.find(order->blockId()));
+    return copy;
+  }
   const auto leadsToCopy = [&](const ReferencesOf::Item& item) { return mapping_.findPair(item.id) != nullptr; };
   if (from_ == &to_ && (!job.refersToEntities || std::ranges::none_of(ReferencesOf(source).items, leadsToCopy))) {
     return cloneOf(source);
@@ -414,6 +420,15 @@ void Cloner::link(const Job& job) {
   }
 }
 
+void Cloner::keepDrawOrder(const Job& job) {
+  const auto* order = objectAs<OdDbSortentsTable>(job.source);
+  if (!order || order->isEmpty() || !mapping_.find(order->blockId())) return;
+  std::vector<OdDbObjectId> copies;
+  for (OdDbObjectId id : order->getFullDrawOrder())
+    if (const OdDbObjectId copy = mapping_.find(id)) copies.push_back(copy);
+  open<OdDbSortentsTable>(job.place, OdDb::kForWrite)->setDrawOrder(copies);
+}
+
 // Those of references that neither come along nor are there have nothing to freeze.
 void Cloner::planFrozenLayers() {
   for (OdDbObjectId id : std::exchange(frozenLayers_, {})) {
@@ -428,7 +443,7 @@ OdResult Cloner::run() {
   for (size_t i = 0; i < jobs_.size(); ++i) {
     if (OdResult result = store(jobs_[i])) return result;
   }
-  for (const Job& job : jobs_) link(job);
+  for (const Job& job : jobs_) link(job), keepDrawOrder(job);
   for (const Job& job : jobs_) {
     if (!dynamic_cast<const SharingCopy*>(objectOf(job.place))) continue;
     OpenedObject opened(job.place, OdDb::kForWrite, kOpenOnLockedLayer);

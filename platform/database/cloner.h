@@ -36,6 +36,7 @@ class Cloner {
   std::unique_ptr<OdDbObject> copyOf(const Job& job);
   OdResult store(const Job& job);
   void link(const Job& job);
+  void keepDrawOrder(const Job& job);
   void planFrozenLayers();
   OdDbObjectId sameScale(OdDbObjectId owner, const OdString& name) const;
   OdDbObjectId sameShapes(OdDbObjectId owner, const OdString& file) const;
