@@ -214,6 +214,13 @@ int CKvSubtractCmd::execute() {
     if (!select(tools, kept)) return RTNORM;
   }
 
+  // Dimensions on what is subtracted go on with the edges that it leaves.
+  std::deque<TakenIn> attached;
+  for (const auto member : {&BodyOperands::solids, &BodyOperands::surfaces, &BodyOperands::regions}) {
+    OdDbObjectIdArray all = kept.*member;
+    for (OdDbObjectId id : tools.*member) all.append(id);
+    if (!(kept.*member).isEmpty()) attached.emplace_back(all);
+  }
   int subtracted = 0;
   OdDbObjectIdArray used;  // each of them cuts all that is kept
   if (kept.surfaces.isEmpty() && !tools.surfaces.isEmpty()) kvutPrintf(surfacesIgnored);
@@ -312,6 +319,9 @@ int CKvIntersectCmd::execute() {
   if (operands.solids.length() < 2 && groups.isEmpty() && !hasSurfaces) return kvedRefuse(tooFew), RTCAN;
   if (hasSurfaces) return intersectWithSurfaces(operands), RTNORM;
   if (!allMeet(operands.solids)) return RTNORM;
+  const TakenIn solids(operands.solids);
+  std::deque<TakenIn> regions;
+  for (const OdDbObjectIdArray& group : groups) regions.emplace_back(group);
   combine<OdDb3dSolid>(operands.solids, OdDb::kBoolIntersect);
   for (const OdDbObjectIdArray& group : groups) combine<OdDbRegion>(group, OdDb::kBoolIntersect);
   return RTNORM;
