@@ -106,7 +106,7 @@ void ScaleListDialog::editScale() {
   renamed(scale.name, dialog.scale.name);
   scale = dialog.scale;
   fill(row);
-  item<CWnd>(controls_.reset).SetFocus();
+  list().SetFocus();
 }
 
 void ScaleListDialog::move(int by) {

@@ -109,6 +109,19 @@ struct Course {
     return type == OdDbLine::desc() && start.distanceTo(other.end) + end.distanceTo(other.start) <
                                            start.distanceTo(other.start) + end.distanceTo(other.end);
   }
+  // Both are parallel lines, or curves of one kind.
+  bool isLike(const Course& other) const {
+    if (type != other.type) return false;
+    return type != OdDbLine::desc() || (end - start).isParallelTo(other.end - other.start, OdGeTol(1e-6));
+  }
+  double length() const { return start.distanceTo(end); }
+  // Across the lines, then along them.
+  std::pair<double, double> order() const {
+    const OdGeVector3d any(1, 0.917, 0.731), way = (end - start).normal();
+    const OdGeVector3d along = way.dotProduct(any) < 0 ? -way : way, across = any - along * any.dotProduct(along);
+    constexpr double step = 1e-6;
+    return {std::round(middle.asVector().dotProduct(across) / step), middle.asVector().dotProduct(along)};
+  }
   double apart(const Course& other) const {
     if (type != other.type) return 1e300;
     const bool isBack = runsBack(other);
@@ -129,32 +142,75 @@ class Successors {
     };
     for (OdDbObjectId id : old) add(*open<OdDbEntity>(id), old_, boxBefore);
     for (const auto& entity : now) add(*entity, now_, box);
+    heirs_.assign(old_.size(), -1);
     if (old.isEmpty() || now.isEmpty()) return;
     const OdGeVector3d way = box.minPoint - boxBefore.minPoint;
-    if (!way.isEqualTo(box.maxPoint - boxBefore.maxPoint, OdGeTol(same))) return;
-    for (Course& course : old_) course.start += way, course.middle += way, course.end += way;  // all went there
+    if (way.isEqualTo(box.maxPoint - boxBefore.maxPoint, OdGeTol(same))) {  // all went there
+      for (Course& course : old_) course.start += way, course.middle += way, course.end += way;
+    }
+    match();
   }
 
-  // The same line, or the nearest that has come, unless that is nearer to another one that is gone. -1: none.
-  int of(size_t old) const {
-    std::vector<size_t> order(now_.size());
-    std::iota(order.begin(), order.end(), size_t(0));
-    std::ranges::sort(order, {}, [&](size_t i) { return old_[old].apart(now_[i]); });
-    for (size_t i : order) {
-      const double distance = old_[old].apart(now_[i]);
-      if (distance < same) return int(i);
-      if (distance >= 1e300) return -1;
-      double least = 1e300;
-      for (const Course& other : old_) least = std::min(least, other.apart(now_[i]));
-      if (least >= same) return distance <= least ? int(i) : -1;
-    }
-    return -1;
-  }
+  // -1: none.
+  int of(size_t old) const { return heirs_[old]; }
   bool isTurned(size_t old, int now) const { return old_[old].runsBack(now_[size_t(now)]); }
 
  private:
   static constexpr double same = 1e-6;
+
+  // What stayed is the same line. Of the others, parallel ones keep their order: a board that was moved by less than its
+  // thickness has its edges where others were. With more or fewer of them the nearest counts.
+  void match() {
+    std::vector<size_t> gone, come;
+    std::vector<bool> isTaken(now_.size());
+    for (size_t i = 0; i < old_.size(); ++i) {
+      for (size_t k = 0; k < now_.size() && heirs_[i] < 0; ++k)
+        if (!isTaken[k] && old_[i].apart(now_[k]) < same) heirs_[i] = int(k), isTaken[k] = true;
+      if (heirs_[i] < 0) gone.push_back(i);
+    }
+    for (size_t k = 0; k < now_.size(); ++k)
+      if (!isTaken[k]) come.push_back(k);
+    matchInOrder(gone, come, true);
+    matchInOrder(gone, come, false);
+    for (size_t i : gone) heirs_[i] = nearest(i, gone, come);
+  }
+
+  void matchInOrder(std::vector<size_t>& gone, std::vector<size_t>& come, bool areAsLong) {
+    const auto isLike = [&](const Course& one, const Course& other) {
+      return one.isLike(other) && (!areAsLong || std::abs(one.length() - other.length()) < same);
+    };
+    std::vector<size_t> left;
+    while (!gone.empty()) {
+      const Course first = old_[gone.front()];
+      const auto split = [&](std::vector<size_t>& places, const std::vector<Course>& courses) {
+        const auto like = std::ranges::stable_partition(places, [&](size_t i) { return !isLike(first, courses[i]); });
+        std::vector<size_t> found(like.begin(), like.end());
+        places.erase(like.begin(), like.end());
+        std::ranges::stable_sort(found, {}, [&](size_t i) { return courses[i].order(); });
+        return found;
+      };
+      const std::vector<size_t> before = split(gone, old_), after = split(come, now_);
+      if (before.size() == after.size()) {
+        for (size_t i = 0; i < before.size(); ++i) heirs_[before[i]] = int(after[i]);
+      } else {
+        left.insert(left.end(), before.begin(), before.end());
+        come.insert(come.end(), after.begin(), after.end());
+      }
+    }
+    gone = left;
+  }
+
+  // Unless that is nearer to another one that is gone.
+  int nearest(size_t old, const std::vector<size_t>& gone, const std::vector<size_t>& come) const {
+    const auto apart = [&](size_t one, size_t other) { return old_[one].apart(now_[other]); };
+    const auto best = std::ranges::min_element(come, {}, [&](size_t k) { return apart(old, k); });
+    if (best == come.end() || apart(old, *best) >= 1e300) return -1;
+    const bool isOthers = std::ranges::any_of(gone, [&](size_t i) { return apart(i, *best) < apart(old, *best); });
+    return isOthers ? -1 : int(*best);
+  }
+
   std::vector<Course> old_, now_;
+  std::vector<int> heirs_;
 };
 
 bool isMeasured(OdDbObjectId id) {
