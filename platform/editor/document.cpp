@@ -45,6 +45,7 @@ KvApDocument* KvApDocManager::open(std::unique_ptr<OdDbDatabase> database, const
   KvApDocument* document = documents_.back().get();
   if (KvApDocument* old = current_) {
     reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDeactivated(old); });
+    document->input().takePasted(old->input());
   }
   makeCurrent(document);  // whoever hears of it sets up the new one
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentCreated(document); });
@@ -62,6 +63,7 @@ void KvApDocManager::activate(KvApDocument* document) {
   if (document == current_) return;
   if (KvApDocument* old = current_) {
     reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeDeactivated(old); });
+    if (document) document->input().takePasted(old->input());
   }
   if (!document) return makeCurrent(nullptr);
   reactors_.notify([&](KvApDocManagerReactor& r) { r.documentToBeActivated(document); });

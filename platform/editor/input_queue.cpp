@@ -30,6 +30,12 @@ bool InputQueue::dropPasted(bool onlyOfCommand) {
          }) > 0;
 }
 
+void InputQueue::takePasted(InputQueue& other) {
+  const auto isMeant = [](const Item& item) { return item.isPasted == Item::kYes; };
+  std::ranges::copy_if(other.items_, std::back_inserter(items_), isMeant);
+  received_ += size_t(std::erase_if(other.items_, isMeant));
+}
+
 void InputQueue::runMacro(std::wstring_view macro) {
   ++received_;
   bool open = false;  // something typed that nothing ends yet

@@ -201,3 +201,15 @@ TEST_F(Commands, FunctionsThatFailEndOnlyTheirExpression) {
   EXPECT_EQ(curDatabase()->undoSteps(1), 1);
   EXPECT_TRUE(hasLayer(L"made") && !hasLayer(L"after"));
 }
+
+TEST(InputQueue, TheRestOfAPasteGoesToTheDrawingThatComesForward) {
+  auto* documents = kvDocManagerPtr();
+  KvApDocument* first = documents->open(std::make_unique<OdDbDatabase>(), L"First");
+  first->input().paste(L"ERASE ALL\n", false);
+  first->input().type(L"ZOOM ");
+  KvApDocument* second = documents->open(std::make_unique<OdDbDatabase>(), L"Second");
+  EXPECT_EQ(second->input().take(AnswerEnd::kLine)->text, L"ERASE ALL");
+  EXPECT_TRUE(second->input().empty());
+  EXPECT_EQ(first->input().take(AnswerEnd::kBlank)->text, L"ZOOM");
+  documents->close(second), documents->close(first);
+}
