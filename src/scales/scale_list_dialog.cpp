@@ -115,9 +115,7 @@ void ScaleListDialog::move(int by) {
   if (row < 0 || other < 0 || other >= int(scales().size())) return;
   std::swap(scales()[size_t(row)], scales()[size_t(other)]);
   fill(other);
-  if (item<CWnd>(by < 0 ? controls_.moveUp : controls_.moveDown).IsWindowEnabled()) return;
-  item<CWnd>(controls_.reset).SetFocus();
-  enterResets_ = true;
+  if (!item<CWnd>(by < 0 ? controls_.moveUp : controls_.moveDown).IsWindowEnabled()) list().SetFocus();
 }
 
 void ScaleListDialog::removeScales() {
@@ -133,7 +131,7 @@ void ScaleListDialog::removeScales() {
     if (!isKept(*row)) scales().erase(scales().begin() + *row);
   }
   fill(rows[0]);
-  if (!item<CWnd>(controls_.remove).IsWindowEnabled()) item<CWnd>(controls_.reset).SetFocus();
+  if (!item<CWnd>(controls_.remove).IsWindowEnabled()) list().SetFocus();
 }
 
 void ScaleListDialog::labelEdited(Notification& notification) {
