@@ -171,8 +171,46 @@ class Successors {
     for (size_t k = 0; k < now_.size(); ++k)
       if (!isTaken[k]) come.push_back(k);
     matchInOrder(gone, come, true);
+    checkSteps();
     matchInOrder(gone, come, false);
     for (size_t i : gone) heirs_[i] = nearest(i, gone, come);
+  }
+
+  // A board that was moved by its thickness has one edge where the other was, which seems to have stayed. Then the other
+  // would have gone a way of its own, while those of a board go together.
+  void checkSteps() {
+    std::vector<bool> isChecked(old_.size());
+    for (size_t first = 0; first < old_.size(); ++first) {
+      if (isChecked[first]) continue;
+      const auto placesIn = [&](const std::vector<Course>& courses) {
+        std::vector<size_t> like;
+        for (size_t i = 0; i < courses.size(); ++i)
+          if (old_[first].isLike(courses[i]) && std::abs(old_[first].length() - courses[i].length()) < same)
+            like.push_back(i);
+        std::ranges::stable_sort(like, {}, [&](size_t i) { return courses[i].order(); });
+        return like;
+      };
+      const std::vector<size_t> before = placesIn(old_), after = placesIn(now_);
+      for (size_t i : before) isChecked[i] = true;
+      if (before.size() != after.size()) continue;
+      std::vector<int> inOrder(after.begin(), after.end()), found;
+      for (size_t i : before) found.push_back(heirs_[i]);
+      if (goTogether(before, found) || !goTogether(before, inOrder)) continue;
+      for (size_t i = 0; i < before.size(); ++i) heirs_[before[i]] = inOrder[i];
+    }
+  }
+
+  bool goTogether(const std::vector<size_t>& before, const std::vector<int>& heirs) const {
+    std::vector<OdGeVector3d> ways;
+    for (size_t i = 0; i < before.size(); ++i) {
+      if (heirs[i] < 0) return false;
+      ways.push_back(now_[size_t(heirs[i])].middle - old_[before[i]].middle);
+    }
+    return std::ranges::all_of(ways, [&](const OdGeVector3d& way) {
+      return way.length() < same || std::ranges::count_if(ways, [&](const OdGeVector3d& other) {
+                                      return way.isEqualTo(other, OdGeTol(same));
+                                    }) > 1;
+    });
   }
 
   void matchInOrder(std::vector<size_t>& gone, std::vector<size_t>& come, bool areAsLong) {
