@@ -174,7 +174,27 @@ class Successors {
     checkSteps();
     matchInOrder(gone, come, false);
     for (size_t i : gone) heirs_[i] = nearest(i, gone, come);
+    forgetStrangers();
   }
+
+  // What is nearer to other lines is no heir but something new, unless a line that went the same way has come nearest.
+  void forgetStrangers() {
+    std::vector<size_t> moved;
+    for (size_t i = 0; i < old_.size(); ++i)
+      if (heirs_[i] >= 0 && wayOf(i).length() >= same) moved.push_back(i);
+    const auto isNearest = [&](size_t i) {
+      const Course& heir = now_[size_t(heirs_[i])];
+      const double own = old_[i].apart(heir) - same;
+      return std::ranges::all_of(old_, [&](const Course& other) { return other.apart(heir) >= own; });
+    };
+    std::vector<size_t> strangers;
+    for (size_t i : moved) {
+      const auto isKnown = [&](size_t k) { return wayOf(k).isEqualTo(wayOf(i), OdGeTol(same)) && isNearest(k); };
+      if (std::ranges::none_of(moved, isKnown)) strangers.push_back(i);
+    }
+    for (size_t i : strangers) heirs_[i] = -1;
+  }
+  OdGeVector3d wayOf(size_t old) const { return now_[size_t(heirs_[old])].middle - old_[old].middle; }
 
   // A board that was moved by its thickness has one edge where the other was, which seems to have stayed. Then the other
   // would have gone a way of its own, while those of a board go together.
