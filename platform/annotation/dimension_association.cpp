@@ -90,6 +90,13 @@ OdResult OdDbDimAssoc::post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObj
   return eOk;
 }
 
+OdDbObjectIdArray OdDbDimAssoc::followersOf(const OdDbObject& geometry) {
+  OdDbObjectIdArray followers;
+  for (OdDbObjectId id : geometry.persistentReactors())
+    if (id.objectClass() == desc()) followers.append(id);
+  return followers;
+}
+
 void OdDbDimAssoc::detach(OdDbObjectId dimension, int index) {
   const OdDbObjectId id = kvdbGetDimAssocId(open<OdDbEntity>(dimension).get());
   auto association = openForWrite<OdDbDimAssoc>(id);
@@ -610,8 +617,7 @@ void swapArcDimAssocEnds(const OdDbObjectIdArray& mirrored) {
     const auto curve = open<OdDbCurve>(id);
     if (!curve) continue;
     curves.insert(id);
-    for (OdDbObjectId reactor : curve->persistentReactors())
-      if (reactor.objectClass() == OdDbDimAssoc::desc()) associations.insert(reactor);
+    for (OdDbObjectId follower : OdDbDimAssoc::followersOf(*curve)) associations.insert(follower);
   }
   for (OdDbObjectId id : associations) {
     auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);

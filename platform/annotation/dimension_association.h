@@ -96,6 +96,7 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
   void getDimAssocGeomIds(OdDbObjectIdArray& ids) const;  // everything that the references name
   // Takes the place of an older association of the dimension. On failure the new one stays the caller's.
   static OdResult post(std::unique_ptr<OdDbDimAssoc>&& association, OdDbObjectId dimension, OdDbObjectId& id);
+  static OdDbObjectIdArray followersOf(const OdDbObject& geometry);
   static void detach(OdDbObjectId dimension, int index);  // that point follows nothing any more
   OdResult removeAssociativity(bool force = true);        // leaves the geometry and erases itself
 

@@ -8,17 +8,15 @@
 #include "blocks/block_reference.h"
 #include "core/units.h"
 #include "database/block_record.h"
-#include "entities/polyline2d.h"
-#include "entities/polyline3d.h"
+#include "entities/vertex.h"
 
 // The vertices of an old polyline are objects, which a path may name behind it.
-template <class Polyline>
 static void leadToVertex(OdDbObjectId& vertex, OdDbObjectId polyline, OdDbObjectId copy) {
-  const auto from = open<Polyline>(polyline), to = open<Polyline>(copy);
+  const auto from = open<OdDbEntity>(polyline), to = open<OdDbEntity>(copy);
   if (!from || !to) return;
-  const auto old = from->vertices(), now = to->vertices();
-  for (size_t i = 0; i < old.size() && i < now.size(); ++i)
-    if (old[i]->objectId() == vertex) return void(vertex = now[i]->objectId());
+  const OdDbObjectIdArray now = vertexIdsOf(*to);
+  const int at = vertexIdsOf(*from).find(vertex);
+  if (at >= 0 && at < now.length()) vertex = now[size_t(at)];
 }
 
 // The path to the object loses the reference. False: it doesn't lead through it, or to something that has no copy.
@@ -28,10 +26,7 @@ static bool leadOut(OdDbFullSubentPath& path, OdDbObjectId reference, const Expl
   if (at < 0 || at + 1 >= ids.length()) return false;
   const auto copy = copies.find(ids[size_t(at) + 1]);
   if (copy == copies.end()) return false;
-  if (at + 2 < ids.length()) {
-    leadToVertex<OdDb2dPolyline>(ids.last(), copy->first, copy->second);
-    leadToVertex<OdDb3dPolyline>(ids.last(), copy->first, copy->second);
-  }
+  if (at + 2 < ids.length()) leadToVertex(ids.last(), copy->first, copy->second);
   ids[size_t(at) + 1] = copy->second;
   ids.removeAt(size_t(at));
   return true;
@@ -63,10 +58,7 @@ static bool leadIn(OdDbFullSubentPath& path, OdDbObjectId reference, const Explo
   if (at == ids.end()) return false;
   const auto [source, copy] = *copies.find(*at);
   const size_t place = size_t(at - ids.begin());
-  if (place + 1 < ids.size()) {
-    leadToVertex<OdDb2dPolyline>(ids.last(), source, copy);
-    leadToVertex<OdDb3dPolyline>(ids.last(), source, copy);
-  }
+  if (place + 1 < ids.size()) leadToVertex(ids.last(), source, copy);
   ids[place] = copy;
   ids.insertAt(place, reference);
   return true;
@@ -158,8 +150,8 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
     OdDbObjectIdArray followers;
     for (const auto& [source, copy] : copies) {
       const auto object = open<OdDbObject>(source);
-      for (OdDbObjectId id : object ? object->persistentReactors() : std::vector<OdDbObjectId>())
-        if (id.objectClass() == OdDbDimAssoc::desc() && !followers.contains(id)) followers.append(id);
+      for (OdDbObjectId id : object ? OdDbDimAssoc::followersOf(*object) : OdDbObjectIdArray())
+        if (!followers.contains(id)) followers.append(id);
     }
     for (OdDbObjectId id : followers)
       if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadIn(*association, reference, copies);

@@ -14,7 +14,6 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "graphics/view.h"
 
 namespace {
 
@@ -562,19 +561,13 @@ bool OdDbOsnapPointRef::isOnAnother(const OdGePoint3d& point) const {
   if (!object) return false;
   const OdGePoint3d there = nested.toWorld.inverse() * point;
   const double reach = 1e-6 * (1 + there.distanceTo({}));
-  ViewPrism around;
-  for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-    around.polygon.append(there.convert2d() + corner * reach);
   const OdDb::OsnapMode mode = type_ == kStart ? OdDb::kSnapEnd : snapModeOf(type_);
   bool isFound = false;
-  forEachInBlock(
-      object->ownerId(),
-      [&](const OdDbEntity& other) {
-        if (isFound || other.objectId() == object->objectId()) return;
-        const OdGePoint3dArray points = seen(snapsOf(other, mode, there), nested.toWorld, isInViewport());
-        isFound = std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; });
-      },
-      &around);
+  forEachInBlockAt(object->ownerId(), there, [&](const OdDbEntity& other) {
+    if (isFound || other.objectId() == object->objectId()) return;
+    const OdGePoint3dArray points = seen(snapsOf(other, mode, there), nested.toWorld, isInViewport());
+    isFound = std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; });
+  });
   return isFound;
 }
 

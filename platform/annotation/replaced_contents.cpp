@@ -8,8 +8,7 @@
 #include "core/translation.h"
 #include "database/block_record.h"
 #include "database/id_set.h"
-#include "entities/polyline2d.h"
-#include "entities/polyline3d.h"
+#include "entities/vertex.h"
 
 namespace {
 
@@ -23,13 +22,6 @@ struct Part {
   bool isFollowed = false;
 };
 
-template <class Polyline>
-void addVertices(const OdDbEntity& entity, OdDbObjectIdArray& ids) {
-  const auto* polyline = castTo<Polyline>(&entity);
-  if (!polyline) return;
-  for (const auto* vertex : polyline->vertices()) ids.append(vertex->objectId());
-}
-
 std::vector<Part> partsOf(OdDbObjectId block) {
   std::vector<Part> parts;
   const auto record = open<OdDbBlockTableRecord>(block);
@@ -38,11 +30,9 @@ std::vector<Part> partsOf(OdDbObjectId block) {
     const auto entity = open<OdDbEntity>(id);
     if (!entity) continue;
     Part part{id, entity->isA(), {}, {}};
-    part.isFollowed = std::ranges::any_of(entity->persistentReactors(), [](OdDbObjectId reactor) {
-      return reactor.objectClass() == OdDbDimAssoc::desc();
-    });
+    part.isFollowed = !OdDbDimAssoc::followersOf(*entity).isEmpty();
     entity->getGeomExtents(part.box);
-    addVertices<OdDb2dPolyline>(*entity, part.vertices), addVertices<OdDb3dPolyline>(*entity, part.vertices);
+    part.vertices = vertexIdsOf(*entity);
     parts.push_back(std::move(part));
   }
   return parts;
@@ -97,8 +87,8 @@ class Follow {
     if (!record) return;
     for (OdDbObjectId id : record->newIterator()) {
       const auto entity = open<OdDbEntity>(id);
-      for (OdDbObjectId reactor : entity ? entity->persistentReactors() : std::vector<OdDbObjectId>())
-        if (reactor.objectClass() == OdDbDimAssoc::desc()) found.add(reactor);
+      if (!entity) continue;
+      for (OdDbObjectId follower : OdDbDimAssoc::followersOf(*entity)) found.add(follower);
     }
     followers_.assign(found.all().begin(), found.all().end());
     if (!followers_.empty()) old_ = partsOf(block);

@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "entities/parts_in_turn.h"
 #include "entities/spatial_index.h"
+#include "graphics/view.h"
 
 static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
   if (auto order = block.getSortentsTable()) return order->getFullDrawOrder();
@@ -42,6 +43,15 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
     if (parts && !parts->goesOnTo(i)) return void(parts->ids = std::move(ids));
     if (auto entity = open<OdDbEntity>(ids[i])) visit(*entity);
   }
+}
+
+void forEachInBlockAt(OdDbObjectId block, const OdGePoint3d& point,
+                      const std::function<void(const OdDbEntity&)>& visit) {
+  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  ViewPrism around;
+  for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+    around.polygon.append(point.convert2d() + corner * reach);
+  forEachInBlock(block, visit, &around);
 }
 
 namespace {

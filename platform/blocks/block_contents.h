@@ -13,6 +13,10 @@ struct ViewPrism;
 void forEachInBlock(OdDbObjectId block, const std::function<void(const OdDbEntity&)>& visit,
                     const ViewPrism* region = nullptr, PartsInTurn* parts = nullptr);
 
+// Only what may go through a point of the block's own space, seen from above.
+void forEachInBlockAt(OdDbObjectId block, const OdGePoint3d& point,
+                      const std::function<void(const OdDbEntity&)>& visit);
+
 // Blocks within blocks may show many times more parts than the file has. While one of these lives, the parts within it
 // are counted: each command that walks through all of them ends when there are too many, or when Esc is typed.
 class NestedWalk {

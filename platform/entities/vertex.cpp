@@ -2,6 +2,8 @@
 
 #include "database/filer.h"
 #include "entities/owned_entities.h"
+#include "entities/polyline2d.h"
+#include "entities/polyline3d.h"
 
 ODRX_DEFINE_ABSTRACT(OdDbVertex, OdDbEntity)
 ODRX_DEFINE(OdDb2dVertex, OdDbVertex, L"VERTEX")
@@ -143,4 +145,13 @@ OdResult SpaceVertex::dxfInFields(OdDbDxfFiler& filer) {
   read();
   if (filer.atSubclassData(isA()->name())) read();
   return eOk;
+}
+
+OdDbObjectIdArray vertexIdsOf(const OdDbEntity& polyline) {
+  OdDbObjectIdArray ids;
+  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline))
+    for (const auto* vertex : flat->vertices()) ids.append(vertex->objectId());
+  if (const auto* free = castTo<OdDb3dPolyline>(&polyline))
+    for (const auto* vertex : free->vertices()) ids.append(vertex->objectId());
+  return ids;
 }

@@ -83,3 +83,5 @@ class OdDb3dPolylineVertex : public SpaceVertex {
  private:
   int ownerFlag() const override { return 32; }
 };
+
+OdDbObjectIdArray vertexIdsOf(const OdDbEntity& polyline);  // in their order; of others than 2D and 3D polylines none

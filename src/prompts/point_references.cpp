@@ -17,7 +17,6 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
-#include "graphics/view.h"
 #include "solids/region.h"
 
 namespace {
@@ -172,7 +171,7 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
   const OdGePoint3d inBlock = toWorld.inverse() * point;
   std::optional<Nested> owner;
-  forEachInBlock(reference->blockTableRecord(), [&](const OdDbEntity& object) {
+  const auto look = [&](const OdDbEntity& object) {
     if (owner || object.visibility() == OdDb::kInvisible) return;
     Nested inner{insert.path, toWorld};
     inner.path.append(object.objectId());
@@ -181,7 +180,11 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
     } else if (isAssociableEntity(object) && hasSnap(object, snap, inBlock)) {
       owner = std::move(inner);
     }
-  });
+  };
+  if (snap == Snap::kCenter)  // it lies beside its arc
+    forEachInBlock(reference->blockTableRecord(), look);
+  else
+    forEachInBlockAt(reference->blockTableRecord(), inBlock, look);
   return owner;
 }
 
@@ -206,9 +209,6 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
   const OdGePoint3d point = snap.transforms[0].inverse() * snap.point;
   const double reach = 1e-6 * (1 + point.distanceTo({}));
-  ViewPrism around;
-  for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
-    around.polygon.append(point.convert2d() + corner * reach);
   OdDbObjectIdArray crossed;
   const auto visit = [&](const OdDbEntity& other) {
     OdGePoint3dArray points;
@@ -217,7 +217,7 @@ static void addCrossedInBlock(OsnapPointRef& snap) {
     if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; }))
       crossed.append(other.objectId());
   };
-  forEachInBlock(object->ownerId(), visit, &around);
+  forEachInBlockAt(object->ownerId(), point, visit);
   if (crossed.isEmpty()) return;
   OdDbObjectIdArray path = snap.paths[0];
   path.last() = crossed[0];

@@ -1,6 +1,4 @@
 // SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
-#include <numeric>
-
 #include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
@@ -158,8 +156,8 @@ class Successors {
  private:
   static constexpr double same = 1e-6;
 
-  // What stayed is the same line. Of the others, parallel ones keep their order: a board that was moved by less than its
-  // thickness has its edges where others were. With more or fewer of them the nearest counts.
+  // What stayed is the same line. Of the others, parallel ones keep their order: a board that was moved by less than
+  // its thickness has its edges where others were. With more or fewer of them the nearest counts.
   void match() {
     std::vector<size_t> gone, come;
     std::vector<bool> isTaken(now_.size());
@@ -187,17 +185,20 @@ class Successors {
       const double own = old_[i].apart(heir) - same;
       return std::ranges::all_of(old_, [&](const Course& other) { return other.apart(heir) >= own; });
     };
-    std::vector<size_t> strangers;
-    for (size_t i : moved) {
-      const auto isKnown = [&](size_t k) { return wayOf(k).isEqualTo(wayOf(i), OdGeTol(same)) && isNearest(k); };
-      if (std::ranges::none_of(moved, isKnown)) strangers.push_back(i);
-    }
-    for (size_t i : strangers) heirs_[i] = -1;
+    std::vector<OdGeVector3d> known;  // ways that boards went
+    const auto isKnown = [&](size_t i) {
+      const OdGeVector3d way = wayOf(i);
+      return std::ranges::any_of(known, [&](const OdGeVector3d& one) { return one.isEqualTo(way, OdGeTol(same)); });
+    };
+    for (size_t i : moved)
+      if (!isKnown(i) && isNearest(i)) known.push_back(wayOf(i));
+    for (size_t i : moved)
+      if (!isKnown(i)) heirs_[i] = -1;
   }
   OdGeVector3d wayOf(size_t old) const { return now_[size_t(heirs_[old])].middle - old_[old].middle; }
 
-  // A board that was moved by its thickness has one edge where the other was, which seems to have stayed. Then the other
-  // would have gone a way of its own, while those of a board go together.
+  // A board that was moved by its thickness has one edge where the other was, which seems to have stayed. Then the
+  // other would have gone a way of its own, while those of a board go together.
   void checkSteps() {
     std::vector<bool> isChecked(old_.size());
     for (size_t first = 0; first < old_.size(); ++first) {
@@ -271,10 +272,7 @@ class Successors {
   std::vector<int> heirs_;
 };
 
-bool isMeasured(OdDbObjectId id) {
-  return std::ranges::any_of(open<OdDbEntity>(id)->persistentReactors(),
-                             [](OdDbObjectId one) { return one.objectClass() == OdDbDimAssoc::desc(); });
-}
+bool isMeasured(OdDbObjectId id) { return !OdDbDimAssoc::followersOf(*open<OdDbEntity>(id)).isEmpty(); }
 
 // In place of what is there. Dimensions go on with the new lines.
 void replaceDrawn(DrawingView& view, OdDbEntityArray now) {

@@ -40,13 +40,8 @@ std::optional<OdGePoint3d> pointOf(const OdDbEntity& annotation, int index) {
 
 int segmentOf(const OdDbFullSubentPath& path) {
   const auto vertex = open<OdDbVertex>(path.objectIds.last());
-  const auto polyline = open<OdDbEntity>(vertex ? vertex->ownerId() : OdDbObjectId());
-  const auto indexIn = [&](const auto& vertices) {
-    return int(std::ranges::find(vertices, vertex->objectId(), [](const auto* v) { return v->objectId(); }) -
-               vertices.begin());
-  };
-  if (const auto* flat = castTo<OdDb2dPolyline>(polyline.get())) return indexIn(flat->vertices());
-  if (const auto* free = castTo<OdDb3dPolyline>(polyline.get())) return indexIn(free->vertices());
+  if (const auto polyline = open<OdDbEntity>(vertex ? vertex->ownerId() : OdDbObjectId()))
+    return vertexIdsOf(*polyline).find(vertex->objectId());
   return path.subentId.index - 1;
 }
 
@@ -106,20 +101,11 @@ OdGePoint3d cornerNear(const OdDbCurve& curve, const OdGePoint3d& point, double 
   return nearest != ends.end() && nearest->distanceTo(point) <= reach ? *nearest : point;
 }
 
-OdDbObjectIdArray verticesOf(const OdDbEntity& polyline) {
-  OdDbObjectIdArray ids;
-  if (const auto* flat = castTo<OdDb2dPolyline>(&polyline))
-    for (const auto* vertex : flat->vertices()) ids.append(vertex->objectId());
-  if (const auto* free = castTo<OdDb3dPolyline>(&polyline))
-    for (const auto* vertex : free->vertices()) ids.append(vertex->objectId());
-  return ids;
-}
-
 // The vertices of an old polyline that was cut are others.
 bool hasLostVertex(const Ref& reference, OdDbObjectId object) {
   const auto polyline = open<OdDbEntity>(object);
   const OdDbObjectId named = reference.getIdPath().objectIds.last();
-  return polyline && named != object && !verticesOf(*polyline).contains(named);
+  return polyline && named != object && !vertexIdsOf(*polyline).contains(named);
 }
 
 // Of an old polyline that is no curve; else none.
@@ -214,7 +200,7 @@ void AttachedPoints::moveToRemaining(const Entry& entry, const OdDbObjectIdArray
                                .value_or(SamePlace{entry.segment, moved.osnapType()});
     if (same.segment < 0 || same.segment >= int(now.size())) continue;
     moved.setOsnapType(same.type);
-    moved.setIdPath({{id, verticesOf(*piece)[size_t(same.segment)]}, {OdDb::kEdgeSubentType, same.segment + 1}});
+    moved.setIdPath({{id, vertexIdsOf(*piece)[size_t(same.segment)]}, {OdDb::kEdgeSubentType, same.segment + 1}});
     if (moved.osnapType() == Ref::kCen && !isAt(moved, entry.point, entry.radius)) continue;
     piece.close();
     return store(entry, moved);
@@ -342,11 +328,10 @@ void AttachedPoints::forget() const {
 }();
 
 OdResult convertToLightweightAttached(OdDbObjectId polyline2d) {
-  std::vector<OdDbObjectId> vertices, reactors;
-  if (const auto polyline = open<OdDb2dPolyline>(polyline2d)) {
-    for (const OdDb2dVertex* vertex : polyline->vertices()) vertices.push_back(vertex->objectId());
-    reactors = polyline->persistentReactors();
-  }
+  OdDbObjectIdArray vertices;
+  std::vector<OdDbObjectId> reactors;
+  if (const auto polyline = open<OdDb2dPolyline>(polyline2d))
+    vertices = vertexIdsOf(*polyline), reactors = polyline->persistentReactors();
   const OdResult result = convertToLightweight(polyline2d);
   if (result != eOk) return result;
   const auto nameSegment = [&](OdDbFullSubentPath path) {
