@@ -556,9 +556,15 @@ void OdDbDimAssoc::followUp() {
     const OdGePoint3d from = then ? *then : OdGePoint3d();
     const OdGePoint3d* otherThen = unmoved && i < 2 ? unmoved->associationPoint(1 - i) : other;
     if (goesBack) other = otherThen;
-    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) continue;
+    const OdDbDimension& earlier = unmoved ? *unmoved : *dimension;
+    if (const auto* round = dynamic_cast<const RoundDimension*>(&earlier); round && i == 1)
+      place.measured = round->chordPoint().distanceTo(from);
+    if (!findPlace(*reference, geometryMoved, own ? *own : from, from, place, other, otherThen)) {
+      if (place.isGone) setPointRef(i, nullptr);
+      continue;
+    }
     isFound[size_t(i)] = true;
-    if (place.edge) {
+    if (place.edge && place.edge != reference->getIdPath().subentId.index) {
       OdDbFullSubentPath path = reference->getIdPath();
       path.subentId.index = place.edge;
       OdDbOsnapPointRef renumbered = *reference;

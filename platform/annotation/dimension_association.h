@@ -50,8 +50,10 @@ class OdDbOsnapPointRef {
 
   struct Place {
     OdGePoint3d point;
-    double radius = 0;  // of the arc or circle whose centre it is
-    int edge = 0;       // of a solid, where it has another number by now
+    double radius = 0;    // of the arc or circle whose centre it is
+    int edge = 0;         // of a solid: the number that it has now
+    double measured = 0;  // the radius that a dimension told before: it may be given, to find the edge again
+    bool isGone = false;  // that round edge
   };
   // Where the geometry has the point now; of several the one that lay at `before`. False: it is gone. What a viewport
   // shows is found on the sheet.
@@ -60,6 +62,9 @@ class OdDbOsnapPointRef {
             const OdGePoint3d* otherBefore = nullptr) const;
   // A region or solid has such a point there now: both went together.
   bool isOnBodyAt(const OdGePoint3d& point) const;
+  // The region or solid has such a round edge: it is meant from now on. Along the axis, if one is given, it may lie
+  // elsewhere.
+  std::optional<Place> nameRoundEdge(const OdGePoint3d& center, double radius, const OdGeVector3d& axis = {});
   // Another object beside it has such a point there.
   bool isOnAnother(const OdGePoint3d& point) const;
   bool isThere() const;  // everything that the paths name

@@ -379,47 +379,101 @@ bool isEven(const OdGeMatrix3d& motion) {
   return std::abs(x - y) < 1e-6 * x && std::abs(x - z) < 1e-6 * x;
 }
 
-// 0: the edge isn't round.
-double radiusOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, const OdDbFullSubentPath& edge,
-                const OdGePoint3d& center) {
-  const auto part = body.subentPtr(edge);
-  std::unique_ptr<OdDbEntity> inWorld;
-  if (!part || part->getTransformedCopy(toWorld, inWorld) != eOk) return 0;
-  const auto* curve = castTo<OdDbCurve>(inWorld.get());
-  const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
-  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape.get());
-  return arc && arc->center().isEqualTo(center, OdGeTol(1e-6)) ? arc->radius() : 0;
+struct RoundEdge {
+  int number = 0;  // 0: there is none
+  OdGePoint3d center;
+  OdGeVector3d axis;
+  double radius = 0;
+
+  bool isAt(const OdGePoint3d& point) const { return number && center.isEqualTo(point, OdGeTol(1e-6)); }
+  bool isAsWideAs(double other) const { return std::abs(radius - other) < 1e-6 * std::max(1.0, other); }
+};
+
+RoundEdge roundEdge(const OdGeCurve3d* shape, int number) {
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape);
+  return arc ? RoundEdge{number, arc->center(), arc->normal(), arc->radius()} : RoundEdge();
 }
 
-OdArray<OdDbFullSubentPath> edgesOf(const OdDbEntity& body) {
-  OdArray<OdDbFullSubentPath> edges;
-  for (int marker = 1; body.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, marker, {}, {}, edges) == eOk;) ++marker;
+// Of a solid, as its edges are numbered.
+RoundEdge edgeOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, int number) {
+  OdGeCurve3dPtr shape;
+  if (const auto part = body.subentPtr({{}, {OdDb::kEdgeSubentType, number}})) {
+    const auto* curve = castTo<OdDbCurve>(part.get());
+    shape = curve ? curve->getGeCurve() : nullptr;
+  } else {
+    OdArray<std::unique_ptr<OdGeCurve3d>> bounds;  // of a region
+    body.addBoundaries(bounds, false);
+    if (number > 0 && number <= bounds.length()) shape = std::move(bounds[number - 1]);
+  }
+  return roundEdge(shape ? shape->transformed(toWorld).get() : nullptr, number);
+}
+
+std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld) {
+  std::vector<RoundEdge> edges;
+  int count = 0;
+  const auto add = [&](const OdGeCurve3d* shape) {
+    ++count;
+    if (!dynamic_cast<const OdGeCircArc3d*>(shape)) return;
+    const RoundEdge edge = roundEdge(shape->transformed(toWorld).get(), count);
+    if (edge.number) edges.push_back(edge);
+  };
+  OdArray<std::unique_ptr<OdGeCurve3d>> bounds;
+  body.addBoundaries(bounds, false);
+  for (const auto& bound : bounds) add(bound.get());
+  OdArray<OdDbFullSubentPath> paths;
+  while (body.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, count + 1, {}, {}, paths) == eOk) {
+    const auto part = body.subentPtr(paths.last());
+    const auto* curve = castTo<OdDbCurve>(part.get());
+    add(curve ? curve->getGeCurve().get() : nullptr);
+  }
   return edges;
 }
 
-// Of the round edge that was picked; 0: it is none, or another one by now. A body that has changed its form may have it
-// under another number: the one as wide as before is meant, or the only one there that is new.
-void findRadius(const Target& body, const OdDbFullSubentPath& edge, const OdGePoint3d& before, bool hasOtherForm,
-                Ref::Place& place) {
-  place.radius = radiusOf(*body.entity, body.toWorld, edge, place.point);
-  const double old = hasOtherForm ? radiusOf(*body.entityBefore, body.toWorldBefore, edge, before) : 0;
-  if (old <= 0 || std::abs(place.radius - old) < 1e-6) return;
-  const auto edges = edgesOf(*body.entity), oldEdges = edgesOf(*body.entityBefore);
-  if (edges.size() != oldEdges.size()) return void(place.radius = 0);  // it may have been rounded off
-  std::vector<double> oldRadii;
-  for (const OdDbFullSubentPath& other : oldEdges)
-    oldRadii.push_back(radiusOf(*body.entityBefore, body.toWorldBefore, other, before));
-  const auto wasThere = [&](double radius) {
-    return std::ranges::any_of(oldRadii, [&](double other) { return std::abs(radius - other) < 1e-6; });
-  };
-  place.radius = 0;
-  for (const OdDbFullSubentPath& other : edges) {
-    const double radius = radiusOf(*body.entity, body.toWorld, other, place.point);
-    const bool isSame = std::abs(radius - old) < 1e-6;
-    if (radius <= 0 || (!isSame && (place.radius > 0 || wasThere(radius)))) continue;
-    place.radius = radius, place.edge = other.subentId.index;
-    if (isSame) return;
+// The nearest other one as wide round the same axis: a hole whose rim was cut off goes on below.
+const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEdge& old) {
+  const RoundEdge* nearest = nullptr;
+  for (const RoundEdge& edge : edges) {
+    const OdGeVector3d way = edge.center - old.center;
+    const double slack = 1e-6 * std::max(1.0, way.length());
+    const bool isBeside =
+        way.crossProduct(old.axis).length() > slack || edge.axis.crossProduct(old.axis).length() > 1e-6;
+    if (isBeside || edge.isAt(old.center) || !edge.isAsWideAs(old.radius)) continue;
+    if (!nearest || way.length() < nearest->center.distanceTo(old.center)) nearest = &edge;
   }
+  return nearest;
+}
+
+// The round edge that was picked, in a body that has changed its form and may have it under another number. The one as
+// wide as before is meant, or one that has come in its place.
+RoundEdge followRoundEdge(const Target& body, int number, const OdGePoint3d& before, double measured,
+                          const OdGePoint3d* now) {
+  const auto edges = roundEdgesOf(*body.entity, body.toWorld);
+  const auto oldEdges = roundEdgesOf(*body.entityBefore, body.toWorldBefore);
+  const auto at = [](const std::vector<RoundEdge>& all, const OdGePoint3d& center, const auto& fits) {
+    const auto found = std::ranges::find_if(all, [&](const RoundEdge& one) { return one.isAt(center) && fits(one); });
+    return found == all.end() ? RoundEdge() : *found;
+  };
+  const auto isNumbered = [&](const RoundEdge& one) { return one.number == number; };
+  const auto isMeasured = [&](const RoundEdge& one) { return one.isAsWideAs(measured); };
+  // It may have got its number in this command.
+  if (const RoundEdge same = at(edges, before, [&](auto& one) { return isNumbered(one) && isMeasured(one); });
+      same.number)
+    return same;
+  RoundEdge old = at(oldEdges, before, [&](auto& one) { return isNumbered(one) && isMeasured(one); });
+  if (!old.number) old = at(oldEdges, before, isMeasured);
+  if (!old.number) old = at(oldEdges, before, isNumbered);
+  if (!old.number) return now ? at(edges, *now, isNumbered) : RoundEdge();
+  const auto isSame = [&](const RoundEdge& one) { return one.isAsWideAs(old.radius); };
+  const auto wasThere = [&](const RoundEdge& one) {
+    return at(oldEdges, before, [&](auto& other) { return other.isAsWideAs(one.radius); }).number != 0;
+  };
+  const RoundEdge same = now ? at(edges, *now, isSame) : RoundEdge();
+  if (same.number) return same;
+  // A hole that was widened has lost the other end, too, unlike one whose rim was rounded off.
+  const RoundEdge *along = furtherAlong(edges, old), *otherEnd = furtherAlong(oldEdges, old);
+  const RoundEdge other = now ? at(edges, *now, [&](auto& one) { return !wasThere(one); }) : RoundEdge();
+  const bool isWidened = other.number && !(along && otherEnd && along->isAt(otherEnd->center));
+  return isWidened || !along ? other : *along;
 }
 
 // Which of the points lie at one of the others.
@@ -486,11 +540,27 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   const OdGePoint3d expected = motion ? *motion * same[index] : near;
   const OdGePoint3dArray points = snapsOf(entity, mode, expected);
   OdGePoint3d found;
-  if (!(motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found))) return false;
-  place.point = body.toWorld * found;
-  if (mode == OdDb::kSnapCenter)
-    findRadius(body, path, body.toWorldBefore * same[index], body.entityBefore && !motion, place);
-  return true;
+  const bool isThere = motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found);
+  const OdGePoint3d now = body.toWorld * found;
+  const auto take = [&](const RoundEdge& edge) { place.radius = edge.radius, place.edge = edge.number; };
+  if (isThere) place.point = now;
+  if (mode != OdDb::kSnapCenter) return isThere;
+  if (motion) {
+    const auto scaleOf = [](const OdGeMatrix3d& matrix) { return matrix.column(0).length(); };
+    const double scale = scaleOf(body.toWorld) / scaleOf(body.toWorldBefore) * scaleOf(*motion);
+    const RoundEdge edge = edgeOf(entity, body.toWorld, path.subentId.index);
+    if (edge.isAt(now)) take(edge);
+    // A hole that was widened has its centre where it was.
+    const bool isWidened = place.measured > 0 && !(edge.isAt(now) && edge.isAsWideAs(place.measured * scale));
+    if (!isWidened || !body.entityBefore) return isThere;
+  }
+  if (place.measured <= 0) return isThere;
+  const RoundEdge edge = followRoundEdge(body, path.subentId.index, body.toWorldBefore * same[index], place.measured,
+                                         isThere ? &now : nullptr);
+  place.isGone = !edge.number;
+  if (place.isGone) return false;
+  place.point = edge.center;
+  return take(edge), true;
 }
 
 }  // namespace
@@ -551,6 +621,21 @@ bool OdDbOsnapPointRef::isOnBodyAt(const OdGePoint3d& point) const {
   OdGePoint3d nearest;
   return nearestOf(seen(snaps, body.toWorld, isInViewport()), point, nearest) &&
          nearest.isEqualTo(point, OdGeTol(1e-6));
+}
+
+std::optional<OdDbOsnapPointRef::Place> OdDbOsnapPointRef::nameRoundEdge(const OdGePoint3d& center, double radius,
+                                                                         const OdGeVector3d& axis) {
+  const Target body = isThere() ? targetOf(path_, handles_, false) : Target();
+  if (!body.entity || castTo<OdDbCurve>(body.entity.get())) return {};
+  const auto edges = roundEdgesOf(*body.entity, body.toWorld);
+  const auto isMeant = [&](const RoundEdge& edge) { return edge.isAt(center) && edge.isAsWideAs(radius); };
+  const auto found = std::ranges::find_if(edges, isMeant);
+  const RoundEdge* edge = found != edges.end()  ? &*found
+                          : axis.isZeroLength() ? nullptr
+                                                : furtherAlong(edges, {1, center, axis, radius});
+  if (!edge) return {};
+  path_.subentId = {OdDb::kEdgeSubentType, edge->number};
+  return Place{edge->center, edge->radius, edge->number};
 }
 
 bool OdDbOsnapPointRef::isOnAnother(const OdGePoint3d& point) const {

@@ -7,6 +7,7 @@
 #include "blocks/block_reference.h"
 #include "boundary/boundary_objects.h"
 #include "entities/curve.h"
+#include "entities/other_scales.h"
 #include "entities/polyline.h"
 #include "entities/polyline2d.h"
 #include "entities/polyline3d.h"
@@ -87,6 +88,16 @@ void attach(Ref& reference, const OdDbCurve& curve, const OdGePoint3d& point) {
   reference.setIdPath(moved.path);
 }
 
+double scaleOf(const OdGeMatrix3d& matrix) { return matrix.column(0).length(); }
+
+// Of a circle, an arc, or the round edge of a solid.
+OdGeVector3d axisOf(OdDbObjectId object, int edge) {
+  const auto entity = open<OdDbEntity>(object);
+  if (castTo<OdDbCurve>(entity.get())) return entity->normal();
+  const auto part = entity ? entity->subentPtr({{object}, {OdDb::kEdgeSubentType, edge}}) : nullptr;
+  return part ? part->normal() : OdGeVector3d();
+}
+
 bool isAt(const Ref& reference, const OdGePoint3d& point, double radius) {
   Ref::Place place;
   return reference.find(point, place) && place.point.isEqualTo(point, same) &&
@@ -146,15 +157,17 @@ void AttachedPoints::add(OdDbObjectId object) {
                                                     : reference->getIdPath();
         const int count = containersOf(path, object);
         if (count < 0) continue;
-        Entry entry{id, object, i, segmentOf(path), {}, *point, 0, isCrossed};
+        Entry entry{id, object, i, segmentOf(path), {}, *point, 0, {}, isCrossed};
         entry.containers.insert(entry.containers.end(), path.objectIds.begin(), path.objectIds.begin() + count);
         entry.point.transformBy(transformOf(entry.containers).inverse());
         Ref::Place place;
+        const auto* round = dynamic_cast<const RoundDimension*>(annotation.get());
+        if (round) place.measured = round->chordPoint().distanceTo(*point) / scaleOf(transformOf(entry.containers));
         // A sheet doesn't tell how high it lies, and the annotation may not have followed yet.
         const bool isKnown = !reference->isCrossing() && without(entry.containers, *reference).find(entry.point, place);
         if (isKnown) entry.point = place.point;
-        const bool isRound = dynamic_cast<const RoundDimension*>(annotation.get());
-        if (isKnown && isRound && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
+        if (isKnown && round && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
+        if (entry.radius > 0) entry.axis = axisOf(object, place.edge);
         entries_.push_back(std::move(entry));
         if (const auto polyline = open<OdDbEntity>(object)) oldSegments_.try_emplace(object, segmentsOf(*polyline));
       }
@@ -265,11 +278,17 @@ void AttachedPoints::explodeTo(const OdDbObjectIdArray& parts) const {
         entry.isCrossed ? moved.setIntIdPath(path) : moved.setIdPath(path);
         return store(entry, moved), true;
       }
+      if (entry.radius > 0 && !curve) {
+        const bool isElsewhere = isAnyPoint && id != entry.object;  // a drill was longer than its hole
+        moved.setIdPath({{id}, {}});
+        const auto place = moved.nameRoundEdge(entry.point, entry.radius, isElsewhere ? entry.axis : OdGeVector3d());
+        return place && (store(entry, moved), bring(entry, *place), true);
+      }
+      if (isAnyPoint && entry.radius > 0) return false;
       if (isAnyPoint) moved.setOsnapType(Ref::kNear);
       curve ? attach(moved, *curve, entry.point) : void(moved.setIdPath({{id}, {}}));
       if (isEnd && !isAnyPoint && moved.osnapType() == Ref::kNear) return false;
-      const bool isThere =
-          curve ? isAt(moved, entry.point, entry.radius) : part && entry.radius <= 0 && moved.isOnBodyAt(entry.point);
+      const bool isThere = curve ? isAt(moved, entry.point, entry.radius) : part && moved.isOnBodyAt(entry.point);
       return isThere && (store(entry, moved), true);
     };
     const bool isSegment = entry.segment >= 0 && entry.segment < parts.length();
@@ -277,9 +296,22 @@ void AttachedPoints::explodeTo(const OdDbObjectIdArray& parts) const {
     const auto has = [&](bool isAnyPoint) {
       return std::ranges::any_of(parts, [&](OdDbObjectId id) { return attachTo(id, isAnyPoint); });
     };
-    if (!has(false) && entry.radius <= 0) has(true);
+    if (!has(false)) has(true);
   }
   forget();
+}
+
+void AttachedPoints::bring(const Entry& entry, const OdDbOsnapPointRef::Place& place) const {
+  if (place.point.isEqualTo(entry.point, same)) return;
+  const OdGeMatrix3d toWorld = transformOf(entry.containers);
+  OdGePoint3d center = toWorld * place.point;
+  if (!entry.containers.isEmpty() && open<OdDbViewport>(entry.containers[0])) center.z = 0;
+  const auto dimension =
+      open<OdDbDimension>(open<OdDbDimAssoc>(entry.association)->dimObjId(), OdDb::kForWrite, kOpenOnLockedLayer);
+  if (!dimension) return;
+  changeAtAllScales(*dimension, [&](OdDbEntity& look) {
+    return static_cast<OdDbDimension&>(look).followCircle(center, place.radius * scaleOf(toWorld));
+  });
 }
 
 void AttachedPoints::moveEnd(const OdGePoint3d& from, const OdGePoint3d& to) {
