@@ -15,6 +15,8 @@ class ShownWindow {
   void bringToFront();
   void raise() { gdk_window_raise(gtk_widget_get_window(top_)); }  // the focus stays where it is
 
+  bool hasKeyboard() const { return gtk_window_has_toplevel_focus(GTK_WINDOW(top_)); }
+
   bool hasPlace() const { return hasPlace_; }  // the desktop has found one for it
   bool hasSize() const { return hasSize_; }    // that one, too
   std::optional<CRect> normalPlace() const;    // the last one before it was maximized, if it had any

@@ -14,6 +14,7 @@
 #include "windows/cwnd.h"
 #include "windows/dialog.h"
 #include "windows/screen.h"
+#include "windows/user_input.h"
 #include "windows/window.h"
 
 std::function<void(const OdString& reason)> whenWorkFails;
@@ -56,12 +57,18 @@ struct Tracking {
   CPoint at;  // inside the window
 };
 
+struct Waiting {
+  MSG message;
+  std::optional<int> held = {};        // with what the user did
+  std::optional<TypedKey> typed = {};  // its window isn't known yet
+};
+
 struct Loop {
   std::mutex lock;  // guards the work that other threads hand over
   std::deque<std::function<void()>> work;
   int wakeUp = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
 
-  std::deque<MSG> queue;
+  std::deque<Waiting> queue;
   std::vector<Timer> timers;
   std::vector<HotKey> hotKeys;
   Tracking tracking;
@@ -185,7 +192,7 @@ void deliver(MSG m) {
   if (wchar_t c = characterOf(m)) {
     MSG typed = m;
     typed.message = m.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR, typed.wParam = WPARAM(c), typed.lParam = 0;
-    loop().queue.push_front(typed);
+    loop().queue.push_front({typed});
   }
 }
 
@@ -214,9 +221,17 @@ bool fireTimer() {
 bool deliverOne() {
   if (runHandedWork()) return true;
   if (!loop().queue.empty()) {
-    const MSG m = loop().queue.front();
+    Waiting next = loop().queue.front();
     loop().queue.pop_front();
-    route(m);
+    if (next.held)
+      for (const auto& [key, bit] : {std::pair(VK_SHIFT, MOD_SHIFT), {VK_CONTROL, MOD_CONTROL}, {VK_MENU, MOD_ALT}})
+        setKeyState(key, *next.held & bit);
+    if (next.typed) {
+      const std::optional<HWND> target = targetOf(*next.typed);
+      if (!target) return true;
+      next.message.hwnd = *target;
+    }
+    route(next.message);
     return true;
   }
   bool hasPainted = true;
@@ -320,9 +335,7 @@ int kvedRemoveWatchWinMsg(MessageWatcher f) { return remove(loop().watchers, f);
 int kvedRegisterOnIdleWinMsg(IdleFunction f) { return add(loop().idle, f); }
 int kvedRemoveOnIdleWinMsg(IdleFunction f) { return remove(loop().idle, f); }
 
-void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-  if (std::this_thread::get_id() != windowThread)
-    return runLater([=] { PostMessage(window, message, wParam, lParam); });
+static MSG messageTo(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   MSG m;
   m.hwnd = window, m.message = message, m.wParam = wParam, m.lParam = lParam, m.time = GetTickCount();
   if (isMouse(m)) {
@@ -330,7 +343,21 @@ void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     loop().mouse = pointFrom(lParam) + (w ? w->screenOrigin() : CPoint());
   }
   m.pt = loop().mouse;
-  loop().queue.push_back(m);
+  return m;
+}
+
+void PostMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+  if (std::this_thread::get_id() != windowThread)
+    return runLater([=] { PostMessage(window, message, wParam, lParam); });
+  loop().queue.push_back({messageTo(window, message, wParam, lParam)});
+}
+
+void postFromMouse(HWND window, UINT message, WPARAM wParam, LPARAM lParam, int held) {
+  loop().queue.push_back({messageTo(window, message, wParam, lParam), held});
+}
+
+void postTyped(const TypedKey& typed) {
+  loop().queue.push_back({messageTo(nullptr, typed.message, WPARAM(typed.key), typed.letter), typed.held, typed});
 }
 
 CPoint GetCursorPos() { return loop().mouse; }
@@ -338,7 +365,7 @@ CPoint GetCursorPos() { return loop().mouse; }
 bool isDragged(CPoint from, CPoint to) { return std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) > 3; }
 
 bool DragDetect(CPoint from) {
-  for (const MSG& m : loop().queue) {
+  for (const auto& [m, held, typed] : loop().queue) {
     if (m.message == WM_LBUTTONUP) return false;
     if (m.message == WM_MOUSEMOVE && isDragged(from, m.pt)) return true;
   }
@@ -372,7 +399,7 @@ bool pressHotKey(int modifiers, int key) {
 }
 
 void forgetMessages(HWND window) {
-  std::erase_if(loop().queue, [&](const MSG& m) { return m.hwnd == window; });
+  std::erase_if(loop().queue, [&](const Waiting& w) { return w.message.hwnd == window; });
   std::erase_if(loop().timers, [&](const Timer& t) { return t.window == window; });
   std::erase_if(loop().hotKeys, [&](const HotKey& k) { return k.window == window; });
   if (loop().tracking.window == window) loop().tracking = {};

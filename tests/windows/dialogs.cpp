@@ -12,6 +12,7 @@
 #include "windows/message_loop.h"
 #include "windows/notification.h"
 #include "windows/tab_dialog.h"
+#include "windows/user_input.h"
 #include "windows/window.h"
 
 namespace {
@@ -133,6 +134,34 @@ TEST_F(Dialogs, OneOpenedFromAnotherHoldsThatBack) {
   answerWindows({L"press 15", L"cancel", L"cancel"});
   outer.DoModal();
   EXPECT_FALSE(outer.inner.wasOuterFree);
+}
+
+// Fast hands type on: into the dialog that is about to open, and behind it where it has closed.
+TEST_F(Dialogs, KeysTypedAheadReachTheWindowOfTheirTurn) {
+  const auto type = [](int key, HWND seen, bool isRepeated = false) {
+    postTyped({WM_KEYDOWN, key, 0, 0, seen, isRepeated});
+  };
+  struct Inner : ScaleDialog {
+    std::function<void(HWND)> opened;
+    BOOL OnInitDialog() override { return opened(m_hWnd), ScaleDialog::OnInitDialog(); }
+  };
+  struct Outer : ScaleDialog {
+    Inner inner;
+    Outer() {
+      on(BN_CLICKED, 15, [this] { item<CEdit>(10).SetFocus(), inner.DoModal(); });
+    }
+  } outer;
+  outer.inner.opened = [&](HWND inner) {
+    type('5', outer.m_hWnd);
+    type(VK_RETURN, inner);
+    type(VK_RETURN, inner, true);  // held down a little longer
+    type(VK_RETURN, inner);        // pressed once more while the dialog still showed
+    type('7', inner);
+  };
+  answerWindows({L"press 15", L"ok"});
+  outer.DoModal();
+  EXPECT_EQ(outer.inner.factor, 5);
+  EXPECT_EQ(outer.factor, 7);
 }
 
 TEST_F(Dialogs, AHandlerKeepsTheFocusAndTheClickIsLost) {

@@ -1,0 +1,49 @@
+#include "windows/user_input.h"
+
+#include <map>
+
+#include "windows/dialog.h"
+#include "windows/window.h"
+
+bool isOpenAbove(const Window& window) { return (window.style & WS_CAPTION) != WS_CAPTION; }
+
+Window* openMenu() {
+  Window* modal = modalWindows().empty() ? nullptr : Window::of(modalWindows().back());
+  return modal && isOpenAbove(*modal) ? modal : nullptr;
+}
+
+// Keys go to what has the focus; an open menu has none.
+static Window* keyTarget() {
+  if (Window* menu = openMenu()) return menu;
+  Window* focus = focusWindow() ? focusWindow() : activeWindow();
+  return focus && focus->isEnabled() && focus->isShown() ? focus : nullptr;
+}
+
+static bool isGone(HWND window) {
+  const Window* w = Window::of(window);
+  return !w || !w->isShown();
+}
+
+std::optional<HWND> targetOf(const TypedKey& typed) {
+  static std::map<int, HWND> pressedIn;
+  static HWND left = nullptr;  // it has gone, and something else was typed since
+  Window* const target = keyTarget();
+  if (!target) return HWND();
+  if (typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) return target->handle;
+  const HWND top = target->topLevel()->handle;
+  // Enter that closes a dialog and stays down a little longer doesn't repeat the last command, nor that of a command
+  // press a button of the dialog that it opens.
+  if (typed.isRepeated) {
+    const HWND first = pressedIn[typed.key];
+    const bool isSurprise = first != top && (isGone(first) || std::ranges::count(modalWindows(), top));
+    return isSurprise ? std::nullopt : std::optional(target->handle);
+  }
+  pressedIn[typed.key] = top;
+  if (!isGone(typed.seen)) return left = nullptr, target->handle;
+  // The user still saw the window: a second Enter was for its button. With a letter he has gone on.
+  const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
+  if (isAct && left != typed.seen) return std::nullopt;
+  const bool isModifier = typed.key == VK_SHIFT || typed.key == VK_CONTROL || typed.key == VK_MENU;
+  if (!isModifier && typed.key != VK_ESCAPE) left = typed.seen;
+  return target->handle;
+}
