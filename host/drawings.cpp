@@ -272,6 +272,7 @@ OdString newDrawingFrom(const OdString& name, OdString& warning) {
   loadReferences(*drawing);
   followReferences(*drawing);
   MovedDrawing(*drawing, {}).keep();
+  drawing->setTimes(OdDbDate::now(), OdDbDate::now(), {}, {});  // references tell drawings by them
   openNew(std::move(drawing));
   return {};
 }

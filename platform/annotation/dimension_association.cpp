@@ -131,6 +131,12 @@ bool OdDbDimAssoc::isAttached(const OdDbOsnapPointRef& reference) const {
 
 // What came along knows it already, but not what lies within it or is seen through it.
 void OdDbDimAssoc::copiedFrom(const OdDbObject&) {
+  // What a viewport shows doesn't come along through the clipboard, but may be there.
+  const auto lacksObject = [](const OdDbOsnapPointRef& reference) {
+    const OdDbObjectIdArray& ids = reference.getIdPath().objectIds;
+    return open<OdDbViewport>(ids.first()) && (ids.length() == 1 || ids[1].isNull());
+  };
+  if (isTransSpatial_) findAgain(lacksObject);
   for (const auto& reference : references_) {
     if (!reference) continue;
     for (const OdDbFullSubentPath* path : {&reference->getIdPath(), &reference->getIntIdPath()}) {

@@ -3,6 +3,7 @@
 // dimension and stands among the persistent reactors of the geometry; what doesn't list it is no longer attached.
 #pragma once
 #include <array>
+#include <functional>
 
 #include "database/follow_up.h"
 #include "database/object.h"
@@ -71,6 +72,9 @@ class OdDbOsnapPointRef {
   bool isCrossing() const { return type_ == kInt || type_ == kApint; }
   bool isFoot() const { return type_ == kPerp || type_ == kTan; }
   const OdDbDatabase* file() const;  // of the external reference that the object lies in; null: it is the drawing's own
+  std::vector<const OdDbDatabase*> files() const;  // also of those around it
+  // The same kind of point on any object that the last container of the path shows there.
+  std::vector<OdDbOsnapPointRef> allAt(const OdGePoint3d& point) const;
 
  private:
   friend class OdDbDimAssoc;
@@ -116,10 +120,11 @@ class OdDbDimAssoc : public OdDbObject, public Follower, public SharingCopy {
     OdGeVector3d way;                     // that the first one went
   };
   Points points(const OdDbDatabase* file = nullptr) const;  // only those on objects of that file
+  // Objects under other names than before, by the places of the points that are sought. False: some aren't there.
+  bool findAgain(const std::function<bool(const OdDbOsnapPointRef&)>& isSought);
   // Points that have left their places are still there on other objects of the file.
   bool isRenumbered(const OdDbDatabase& file) const;
-  // The file of a reference was written anew: other objects have the handles that the dimension knows. It stays as it
-  // is.
+  // The file of a reference was written anew, without what is measured. The dimension stays as it is.
   bool isLost() const { return isLost_; }
   void setIsLost(bool lost) { change(isLost_, lost); }
   OdResBufList xData(const OdString& application) const override;

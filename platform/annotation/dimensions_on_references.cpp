@@ -32,6 +32,17 @@ OdDbObjectIdArray dimensionsOn(OdDbObjectIdArray blocks) {
   return OdDbObjectIdArray(dimensions.all().begin(), dimensions.all().end());
 }
 
+// Of the files that the measured object lies in, the one whose handles say least. Null: they go on to be right in all.
+const OdDbDatabase* writtenAnew(const OdDbOsnapPointRef& point) {
+  const OdDbDatabase* found = nullptr;
+  HeldDrawing worst = HeldDrawing::kSame;
+  for (const OdDbDatabase* file : point.files()) {
+    const HeldDrawing held = heldBefore(*point.getIdPath().objectIds[0].database(), *file);
+    if (held > worst && held != HeldDrawing::kUnknown) worst = held, found = file;
+  }
+  return found;
+}
+
 std::set<const OdDbDatabase*> filesOf(const OdDbDimAssoc& association) {
   std::set<const OdDbDatabase*> files;
   for (int i = 0; i < 4; ++i) {
@@ -72,22 +83,43 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   if (blocks.isEmpty()) return {};
   const OdDbDatabase& drawing = *blocks[0].database();
   std::map<const OdDbDatabase*, OnFile> files;
+  std::map<const OdDbDatabase*, int> lost;
   for (OdDbObjectId id : dimensionsOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
     const auto association = open<OdDbDimAssoc>(id);
     const auto shown = association ? filesOf(*association) : std::set<const OdDbDatabase*>();
     if (shown.empty()) continue;
-    if (association->isLost()) {
-      const OdDbDimAssoc::Points points = association->points();
-      if (points.inPlace < points.all) continue;
-      if (const auto found = open<OdDbDimAssoc>(id, OdDb::kForWrite)) found->setIsLost(false);
+    const OdDbDatabase* other = nullptr;
+    for (int i = 0; !isSameFile && i < 4; ++i) {
+      const OdDbOsnapPointRef* point = association->pointRef(i);
+      const OdDbDatabase* file = point ? writtenAnew(*point) : nullptr;
+      if (file && (!other || heldBefore(drawing, *file) > heldBefore(drawing, *other))) other = file;
+    }
+    if (other || association->isLost()) {
+      const auto changed = open<OdDbDimAssoc>(id, OdDb::kForWrite);
+      if (!changed) continue;
+      const bool isFound = changed->findAgain([&](const OdDbOsnapPointRef& point) {
+        return !point.xrefHandles().isEmpty() && (changed->isLost() || writtenAnew(point));
+      });
+      const bool hasRightHandles = !changed->isLost() && heldBefore(drawing, *other) == HeldDrawing::kRepeated;
+      const OdDbDimAssoc::Points points = hasRightHandles ? association->points(other) : OdDbDimAssoc::Points();
+      if (!isFound && points.all && points.found == points.all) {
+        files[other].add(id, points);
+        continue;
+      }
+      lost[other] += !isFound && !changed->isLost();
+      if (changed->isLost() == isFound) changed->setIsLost(!isFound);
+      if (isFound) changed->followGeometry();  // in other files something may have moved
+      continue;
     }
     for (const OdDbDatabase* file : shown) files[file].add(id, association->points(file));
   }
   std::vector<FollowedFile> told;
+  for (const auto& [file, count] : lost)
+    if (count) told.push_back({fileName(file->getFilename()), 0, count});
   for (const auto& [file, found] : files) {
     if (found.moved.isEmpty()) continue;
-    const bool isLost = !isSameFile && !isKnownFile(drawing, *file) && found.isOther(*file);
+    const bool isLost = !isSameFile && heldBefore(drawing, *file) != HeldDrawing::kSame && found.isOther(*file);
     const int count = found.moved.length();
     for (OdDbObjectId id : found.moved) {
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);

@@ -35,7 +35,8 @@ struct Target {
 struct Nested {
   OdDbObjectId id;
   OdGeMatrix3d toWorld, toWorldBefore;
-  OdDbDatabase* file = nullptr;  // that the last handle belongs to
+  OdDbDatabase* file = nullptr;            // that the last handle belongs to
+  std::vector<const OdDbDatabase*> files;  // that were gone through
 };
 
 Opened<OdDbBlockTableRecord> blockOf(OdDbObjectId insert) {
@@ -53,9 +54,9 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
   const OdDbDatabase& drawing = *ids[0].database();
   for (OdDbHandle handle : handles) {
     const bool isOtherFile = isReference(ids.last());
-    if (isOtherFile || !nested.file) nested.file = fileShownBy(ids.last(), drawing);
+    if (isOtherFile || !nested.file) nested.files.push_back(nested.file = fileShownBy(ids.last(), drawing));
     const OdDbObjectId id = nested.file ? nested.file->getOdDbObjectId(handle) : OdDbObjectId();
-    if (!id.isResident()) return {{}, {}, {}, nested.file};
+    if (!id.isResident()) return {{}, {}, {}, nested.file, nested.files};
     ids.append(id);
   }
   nested.id = ids.last();
@@ -600,6 +601,13 @@ OdResult OdDbOsnapPointRef::setIntIdPath(const OdDbFullSubentPath& path) {
 }
 
 const OdDbDatabase* OdDbOsnapPointRef::file() const { return atEndOf(path_.objectIds, handles_).file; }
+std::vector<const OdDbDatabase*> OdDbOsnapPointRef::files() const {
+  std::vector<const OdDbDatabase*> files = atEndOf(path_.objectIds, handles_).files;
+  const auto others = atEndOf(otherPath_.objectIds, otherHandles_).files;
+  files.insert(files.end(), others.begin(), others.end());
+  std::erase(files, nullptr);
+  return files;
+}
 
 bool OdDbOsnapPointRef::isThere() const {
   const auto isGone = [](OdDbObjectId id) { return !id.isResident(); };

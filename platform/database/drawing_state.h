@@ -4,6 +4,7 @@
 
 #include "database/change_log.h"
 #include "database/database.h"
+#include "database/held_drawing.h"
 #include "database/reactors.h"
 #include "database/styles/annotation_scale.h"
 #include "database/styles/dimension_settings.h"
@@ -62,7 +63,7 @@ class DrawingState {
     std::shared_ptr<OdDbDatabase> drawing;                     // several may show the same file
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
-    bool isKnown = false;                                      // the same drawing as when it was loaded before
+    HeldDrawing held = HeldDrawing::kUnknown;
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

@@ -57,10 +57,19 @@ OdDbHandle originalHandle(OdDbObjectId copy) {
   return copy.handle();
 }
 
-bool isKnownFile(const OdDbDatabase& drawing, const OdDbDatabase& file) {
-  return std::ranges::any_of(drawing.state().references, [&](const auto& loaded) {
-    return loaded.second.drawing.get() == &file && loaded.second.isKnown;
-  });
+OdDbObjectIdArray shownContents(const OdDbDatabase& file) {
+  const auto space = open<OdDbBlockTableRecord>(file.getModelSpaceId());
+  if (const auto order = space->getSortentsTable()) return order->getFullDrawOrder();
+  OdDbObjectIdArray ids;
+  for (OdDbObjectId id : space->newIterator()) ids.push_back(id);
+  return ids;
+}
+
+HeldDrawing heldBefore(const OdDbDatabase& drawing, const OdDbDatabase& file) {
+  std::optional<HeldDrawing> held;  // where several references show it, one may have known an older one
+  for (const auto& [block, reference] : drawing.state().references)
+    if (reference.drawing.get() == &file) held = std::max(held.value_or(reference.held), reference.held);
+  return held.value_or(HeldDrawing::kUnknown);
 }
 
 OdDbDatabase* OdDbBlockTableRecord::xrefDatabase() const {
@@ -349,18 +358,6 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
   }
 }
 
-// A drawing keeps the time when it was made through all that is done to it. True: it is the one from before.
-bool noteWhenMade(OdDbBlockTableRecord& block, const OdDbDatabase& file) {
-  constexpr wchar_t application[] = L"TARN_REFERENCE_MADE";
-  constexpr double same = 1e-8;  // days
-  const double made = file.tdcreate().days;
-  const OdResBufList before = block.xData(application);
-  if (before.size() == 2 && std::abs(before[1].real() - made) < same) return true;
-  registerApplication(block.database(), application);
-  block.setXData({{1001, application}, {1040, made}});
-  return false;
-}
-
 OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -392,9 +389,8 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setOrigin(file->insbase());
   block->setBlockInsertUnits(file->insunits());
   block->setUnloaded(false);
-  const bool isKnown = noteWhenMade(*block, *file);
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId entity : open<OdDbBlockTableRecord>(file->getModelSpaceId())->newIterator()) ids.push_back(entity);
+  const HeldDrawing held = noteHeldDrawing(*block, *file);
+  const OdDbObjectIdArray ids = shownContents(*file);
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setPrefix(block->getName() + L"|");
@@ -413,7 +409,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());
   }
-  loaded.isKnown = isKnown;
+  loaded.held = held;
   loading.blocks.insert(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
@@ -696,10 +692,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     eraseContents(*block);
     takePlainNames(came);
     mergedLayers = namesTaken(came, host.getLayerTableId()), mergedBlocks = namesTaken(came, host.getBlockTableId());
-    OdDbObjectIdArray ids;
-    for (OdDbObjectId entity : open<OdDbBlockTableRecord>(file->getModelSpaceId())->newIterator()) {
-      ids.push_back(entity);
-    }
+    const OdDbObjectIdArray ids = shownContents(*file);
     OdDbIdMapping mapping;
     for (OdDbObjectId nested : referencesOf(*file)) {  // stay what they are here, whatever file that shows
       const OdDbObjectId here = host.getBlockTable()->getAt(open<OdDbBlockTableRecord>(nested)->getName());

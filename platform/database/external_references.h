@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "database/block_record.h"
+#include "database/held_drawing.h"
 #include "database/id_mapping.h"
 
 class OdDbDictionary;
@@ -30,7 +31,8 @@ struct OdDbXRefMan {
   [[nodiscard]] static OdResult bind(OdDbObjectId block, bool insertBind);
   static OdResult rename(OdDbObjectId block, const OdString& name);  // and all that belongs to it
 };
-// What is left of references that are detached while there is one goes at its end: the drawing is searched once for all.
+// What is left of references that are detached while there is one goes at its end: the drawing is searched once for
+// all.
 class DetachedTogether {
  public:
   explicit DetachedTogether(const OdDbDatabase& drawing);
@@ -51,8 +53,9 @@ std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other re
 OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
 int64_t timeOfFileLoadedLast(OdDbObjectId block);                // also when it has been unloaded; 0: none was
-// A loaded file holds the drawing that it held before, whatever has changed there: objects have kept their handles.
-bool isKnownFile(const OdDbDatabase& drawing, const OdDbDatabase& file);
+// What a reference to the file shows, back to front: in this order its block holds it.
+OdDbObjectIdArray shownContents(const OdDbDatabase& file);
+HeldDrawing heldBefore(const OdDbDatabase& drawing, const OdDbDatabase& file);  // a loaded one
 OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded
 

@@ -126,6 +126,8 @@ class DimensionsOnBound {
   }
   const std::vector<OdDbObjectId>& contents(OdDbObjectId block) {
     const auto [at, isNew] = contents_.try_emplace(block);
+    if (isNew && block && block == block.database()->getModelSpaceId())
+      return at->second = shownContents(*block.database());
     const auto record = isNew ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
     if (record)
       for (OdDbObjectId id : record->newIterator()) at->second.push_back(id);

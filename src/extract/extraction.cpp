@@ -120,6 +120,7 @@ class Extraction::Scan {
     if (!reference || table) return void(record(kindNameOf(*object), false, *object));
     const auto shown = open<OdDbBlockTableRecord>(insertedBlock(*reference));
     if (!shown) return;
+    if (shown->isFromOverlayReference() && !shownBy_.empty()) return;  // that drawing has it for itself alone
     const bool isXref = shown->isFromExternalReference() && settings_.references;
     const bool isArray = OdDbAssocArrayActionBody::isAssociativeArray(reference);
     if (isNested && !isArray && shown->isAnonymous()) return block(reference->blockTableRecord());  // an array's item
@@ -130,7 +131,8 @@ class Extraction::Scan {
     type.isXref = isXref, type.isCounted = !isXref || settings_.referencesCount;
     if (castTo<OdDbMInsertBlock>(object.get())) return void(record(kindNameOf(object->isA()), false, *object));
     if (isXref) {
-      external(shown->objectId());
+      const bool isUnloaded = shown->isUnloaded() || !shown->xData(unloadedReferenceData).empty();
+      if (!isUnloaded) external(shown->objectId());
     } else if (settings_.nested && !shown->isFromExternalReference()) {
       block(reference->blockTableRecord());
     }

@@ -47,7 +47,8 @@ struct XrefTreeNode {
   bool isNameEditable() const { return kind != kHostDrawing && !isNested && !isMultiplyReferenced; }
   bool isTypeEditable() const { return kind == kDrawing && !isNested && !isMultiplyReferenced; }
   bool isPathEditable() const {
-    return kind != kHostDrawing && !isMultiplyReferenced && (!isNested || (kind == kDrawing && foundPath.empty()));
+    const bool isOwn = kind != kHostDrawing && !isNested && !isMultiplyReferenced;
+    return isOwn || (kind == kDrawing && (foundPath.empty() || status == kNeedsRepair));  // wherever it is shown
   }
 };
 std::unique_ptr<XrefTreeNode> referenceTree(OdDbDatabase& drawing);
