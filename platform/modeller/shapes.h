@@ -102,6 +102,7 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
 // Null where the kernel does it itself (mitred_sweep.cpp).
 TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path);
+TopoDS_Shape mitredRing(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // likewise (mitred_ring.cpp)
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 
 // ---- Faces moved, while those around them follow (moved_faces.cpp) ----
