@@ -383,13 +383,13 @@ TopoDS_Shape linesOf(const std::vector<BodyShape>& bodies, const OdGeVector3d& t
     for (size_t i = 0; i < bodies.size(); ++i) groups.push_back({{bodies[i]}, {i}, {{}}});
   else
     groups = inEachOthersWay(bodies, towardViewer);
-  std::vector<Lines> all(view.form.oneByOne ? bodies.size() : groups.size());
+  const bool areApart = view.form.oneByOne || view.form.namesBodies;
+  std::vector<Lines> all(areApart ? bodies.size() : groups.size());
   for (Lines& lines : all)
     for (TopoDS_Compound& kind : lines) BRep_Builder().MakeCompound(kind);
   for (size_t at = 0; at < groups.size(); ++at) {
     GroupInView group(groups[at], view);
-    for (size_t i = 0; i < groups[at].bodies.size(); ++i)
-      group.addLines(i, all[view.form.oneByOne ? groups[at].places[i] : at]);
+    for (size_t i = 0; i < groups[at].bodies.size(); ++i) group.addLines(i, all[areApart ? groups[at].places[i] : at]);
   }
   TopoDS_Compound whole;
   BRep_Builder().MakeCompound(whole);
@@ -431,7 +431,7 @@ std::vector<ProjectedEdge> projected(const std::vector<BodyShape>& bodies, const
   if (lines.IsNull()) return edges;
   size_t at = 0;
   for (TopoDS_Iterator compound(lines); compound.More(); compound.Next(), ++at) {
-    const size_t kind = at % 6, body = form.oneByOne ? at / 6 : 0;
+    const size_t kind = at % 6, body = form.oneByOne || form.namesBodies ? at / 6 : 0;
     for (const TopoDS_Shape& edge : pieces(compound.Value(), TopAbs_EDGE))
       edges.push_back({plainCurveOf(TopoDS::Edge(edge)), body, kind >= 3, kind % 3 == 2, kind % 3 == 1});
   }

@@ -1,6 +1,7 @@
 #include "solids/hidden_lines.h"
 
 #include <cmath>
+#include <set>
 
 #include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
@@ -148,7 +149,8 @@ void addUncovered(std::unique_ptr<OdDbEntity> entity, const std::vector<const Od
 }
 
 // Hidden lines only where no other line lies over them.
-OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible) {
+OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible,
+                          std::map<const OdDbEntity*, std::vector<size_t>>& bodies) {
   OdGeExtents3d all;
   for (const Boxed& one : boxed(visible, 0)) all.addExt(one.box);
   if (!all.isValid()) return hidden;
@@ -161,7 +163,9 @@ OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible
     for (const Boxed& one : known)
       if (!own.empty() && meet(one.box, own[0].box)) front.push_back(one.curve);
     const size_t before = left.size();
+    const auto owners = bodies.extract(entity.get());
     addUncovered(std::move(entity), front, leeway, left);
+    for (size_t i = before; owners && i < left.size(); ++i) bodies[left[i].get()] = owners.mapped();
     const std::vector<Boxed> added = boxed(std::span(left).subspan(before), leeway);
     known.insert(known.end(), added.begin(), added.end());
   }
@@ -174,17 +178,26 @@ SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& 
                       const OdGePoint3d& center, const LinesWanted& wanted) {
   SeenLines lines;
   DistinctCurves known;  // the visible ones come first
-  for (const ProjectedEdge& edge :
-       modeller().project(bodies, towardViewer.normal(), up, {.withHidden = wanted.hidden, .isFlat = wanted.flat})) {
+  const ProjectionForm form{.withHidden = wanted.hidden, .isFlat = wanted.flat, .namesBodies = wanted.bodies};
+  std::vector<ProjectedEdge> edges = modeller().project(bodies, towardViewer.normal(), up, form);
+  std::ranges::stable_partition(edges, [](const ProjectedEdge& edge) { return !edge.isHidden; });
+  std::set<const OdDbEntity*> hidden;
+  for (const ProjectedEdge& edge : edges) {
     if (edge.isSmooth && !wanted.smooth) continue;
     auto curve = wanted.flat ? curveInView(edge, towardViewer, center) : OdDbCurve::fromGeCurve(*edge.curve);
-    if (curve && known.add(*curve)) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
+    const OdDbCurve* same = nullptr;
+    const bool isNew = curve && known.add(*curve, &same);
+    if (isNew) same = curve.get();
+    if (isNew && edge.isHidden) hidden.insert(same);
+    // What is hidden has no part in a line that shows.
+    if (wanted.bodies && same && (!edge.isHidden || hidden.contains(same))) lines.bodies[same].push_back(edge.body);
+    if (isNew) (edge.isHidden ? lines.hidden : lines.visible).append(std::move(curve));
   }
-  if (wanted.flat) lines.hidden = uncovered(std::move(lines.hidden), lines.visible);
+  if (wanted.flat) lines.hidden = uncovered(std::move(lines.hidden), lines.visible, lines.bodies);
   return lines;
 }
 
-bool DistinctCurves::add(const OdDbCurve& curve) {
+bool DistinctCurves::add(const OdDbCurve& curve, const OdDbCurve** same) {
   double from = 0, to = 0;
   std::array<OdGePoint3d, 4> points;  // different curves may well meet at their ends and halfway
   if (curve.getStartParam(from) != eOk || curve.getEndParam(to) != eOk) return true;  // it has no ends
@@ -196,5 +209,7 @@ bool DistinctCurves::add(const OdDbCurve& curve) {
     places[i] = {std::llround(points[i].x * 1e6), std::llround(points[i].y * 1e6), std::llround(points[i].z * 1e6)};
   Places turned = places;  // the direction doesn't matter
   std::ranges::reverse(turned);
-  return known_.insert(std::min(places, turned)).second;
+  const auto [known, isNew] = known_.try_emplace(std::min(places, turned), &curve);
+  if (same) *same = known->second;
+  return isNew;
 }

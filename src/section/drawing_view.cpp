@@ -51,15 +51,15 @@ static std::optional<DrawingView> viewByMarker(OdDbObjectId viewport) {
   return std::nullopt;
 }
 
-static OdResBufList recordOf(OdDbObjectId viewport) {
+OdResBufList recordOf(OdDbObjectId viewport, const OdString& name) {
   const auto dictionary = open<OdDbDictionary>(open<OdDbViewport>(viewport)->extensionDictionary());
-  const auto record = dictionary ? dictionary->getAt<OdDbXrecord>(recordName, OdDb::kForRead) : Opened<OdDbXrecord>();
+  const auto record = dictionary ? dictionary->getAt<OdDbXrecord>(name, OdDb::kForRead) : Opened<OdDbXrecord>();
   return record ? record->rbChain() : OdResBufList();
 }
 
 std::optional<DrawingView> drawingViewOf(OdDbObjectId viewport) {
   std::optional<DrawingView> view = viewByMarker(viewport);
-  const OdResBufList record = recordOf(viewport), layers = allOf(record, 330);
+  const OdResBufList record = recordOf(viewport, recordName), layers = allOf(record, 330);
   const auto layer = open<OdDbLayerTableRecord>(layers.empty() ? OdDbObjectId() : idOf(layers[0]));
   if (!view && layer) view = viewOn(layer->getName(), allOf(record, 10), allOf(record, 1), allOf(record, 40));
   if (!view) return view;
@@ -76,12 +76,16 @@ void keepRecord(OdDbObjectId viewport, const DrawingView& view) {
     data.push_back({40, section->scale}), data.push_back({40, section->angle});
   }
   for (OdDbObjectId id : view.drawn) data.push_back(idGroup(331, id));
+  keepRecord(viewport, recordName, std::move(data));
+}
+
+void keepRecord(OdDbObjectId viewport, const OdString& name, OdResBufList data) {
   const auto owner = open<OdDbViewport>(viewport, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!owner) return;
   if (!owner->extensionDictionary()) owner->createExtensionDictionary();
   const auto dictionary = open<OdDbDictionary>(owner->extensionDictionary(), OdDb::kForWrite);
-  auto record = dictionary->getAt<OdDbXrecord>(recordName, OdDb::kForWrite);
-  if (!record) record = dictionary->setAt(recordName, std::make_unique<OdDbXrecord>());
+  auto record = dictionary->getAt<OdDbXrecord>(name, OdDb::kForWrite);
+  if (!record) record = dictionary->setAt(name, std::make_unique<OdDbXrecord>());
   record->setFromRbChain(std::move(data));
 }
 

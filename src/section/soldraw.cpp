@@ -1,4 +1,6 @@
 // SOLDRAW: draws the solids of the model into the views that SOLVIEW made, flat, on the layers of each view.
+#include <set>
+
 #include "annotation/dimension_association.h"
 #include "app/command.h"
 #include "blocks/block_reference.h"
@@ -21,6 +23,7 @@
 #include "geometry/screen_axes.h"
 #include "section/block_destination.h"
 #include "section/drawing_view.h"
+#include "section/drawn_edges.h"
 #include "solids/hidden_lines.h"
 #include "solids/section_cut.h"
 #include "solids/solid3d.h"
@@ -36,7 +39,11 @@ constexpr Text nothingSelected{8800165, L"\nNo entity selected."}, noSolids{8800
 class CKvSolDrawCmd final : public RxCommand {
   int execute() override;
   void draw(OdDbObjectId viewport, DrawingView view);
-  OdDbEntityArray cut(std::vector<BodyShape>& solids, const DrawingView& view, const OdGeVector3d& towardViewer) const;
+  struct Solid {
+    OdDbObjectId id;
+    BodyShape shape;
+  };
+  OdDbEntityArray cut(std::vector<Solid>& solids, const DrawingView& view, const OdGeVector3d& towardViewer) const;
   void hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) const;
   void fill(OdDbHatch& hatch, const DrawingView::Section& section) const;
 
@@ -128,7 +135,7 @@ struct Course {
   }
 };
 
-// The lines that were there and those that take their place.
+// The lines that were there and those that take their place, on sheets that don't tell whose edges they are.
 class Successors {
  public:
   Successors(const OdDbObjectIdArray& old, const OdDbEntityArray& now) {
@@ -274,10 +281,9 @@ class Successors {
 
 bool isMeasured(OdDbObjectId id) { return !OdDbDimAssoc::followersOf(*open<OdDbEntity>(id)).isEmpty(); }
 
-// In place of what is there. Dimensions go on with the new lines.
-void replaceDrawn(DrawingView& view, OdDbEntityArray now) {
-  OdDbObjectIdArray old = drawnBefore(view);
-  view.drawn.clear();
+// Dimensions go on with the new lines. The ids of these, where they took the place of old ones.
+OdDbObjectIdArray handOver(OdDbObjectIdArray& old, OdDbEntityArray& now) {
+  OdDbObjectIdArray ids(now.size());
   std::optional<Successors> successors;
   for (size_t i = 0; i < old.size(); ++i) {
     if (!isMeasured(old[i])) continue;
@@ -287,47 +293,74 @@ void replaceDrawn(DrawingView& view, OdDbEntityArray now) {
     auto& line = now[size_t(heir)];
     if (successors->isTurned(i, heir)) castTo<OdDbCurve>(line.get())->reverseCurve();
     open<OdDbEntity>(old[i], OdDb::kForWrite, kOpenOnLockedLayer)->handOverTo(std::move(line));
-    view.drawn.append(std::exchange(old[i], OdDbObjectId()));
+    ids[size_t(heir)] = std::exchange(old[i], OdDbObjectId());
   }
-  eraseReplaced(old);
+  return ids;
+}
+
+// In place of what is there. Dimensions go on with the new lines.
+void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
+                  std::vector<std::vector<size_t>> owners, DrawnEdges edges) {
+  OdDbObjectIdArray old = drawnBefore(view);
+  DrawnEdges before = drawnEdgesOf(viewport);
+  const std::set<OdDbObjectId> replaced(old.begin(), old.end());
+  std::erase_if(before.lines, [&](const DrawnEdges::Line& line) { return !replaced.contains(line.id); });
+  const bool isKnown = !before.lines.empty();  // else the sheet is an older one
+  view.drawn = isKnown ? OdDbObjectIdArray(now.size()) : handOver(old, now);
   auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
-  for (auto& line : now)
-    if (line) view.drawn.append(model->appendOdDbEntity(std::move(line))->objectId());
+  for (size_t i = 0; i < now.size(); ++i) {
+    if (now[i]) view.drawn[i] = model->appendOdDbEntity(std::move(now[i]))->objectId();
+    if (!owners[i].empty()) edges.addLine(view.drawn[i], std::move(owners[i]));
+  }
+  model.close();
+  const OdDbObjectIdArray lost = isKnown ? leadDimensionsOn(before, edges) : OdDbObjectIdArray();
+  eraseReplaced(old);
+  // A dimension that went on with one of its ends would tell a length that nothing has.
+  for (OdDbObjectId id : lost)
+    if (const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      association->removeAssociativity();
+  keepRecord(viewport, view), keepDrawnEdges(viewport, edges);
 }
 
 void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
-  std::vector<BodyShape> solids;
+  std::vector<Solid> solids;
   OdDbObjectIdArray layers;
   for (OdDbObjectId one : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(one);
     const auto* body = dynamic_cast<const BodyEntity*>(entity.get());
     // Only layers that are off leave solids out, not frozen ones.
     if (!body || !body->shape() || open<OdDbLayerTableRecord>(entity->layerId())->isOff()) continue;
-    solids.push_back(body->shape());
+    solids.push_back({one, body->shape()});
     if (!layers.contains(entity->layerId())) layers.append(entity->layerId());
   }
   endsInModel_ |= solids.empty();
   solids.empty() ? kvutPrintf(noSolids) : kvutPrintf(solidsFound, int(solids.size()));
   SeenLines lines;
   OdDbEntityArray hatches;
+  OdGeVector3d direction;
   {
     const auto viewport = open<OdDbViewport>(id);
-    const OdGeVector3d direction = viewport->viewDirection();
+    direction = viewport->viewDirection();
     viewScale_ = viewport->customScale(), hatchesBefore_ = hatchesOf(view);
     if (view.section) hatches = cut(solids, view, direction);
+    std::vector<BodyShape> shapes;
+    for (const Solid& solid : solids) shapes.push_back(solid.shape);
     if (!solids.empty())
-      lines = linesInView(solids, direction, screenAxes(*viewport).second, viewport->viewTarget(), {});
+      lines = linesInView(shapes, direction, screenAxes(*viewport).second, viewport->viewTarget(), {.bodies = true});
   }
   if (!solids.empty() && lines.visible.isEmpty()) return kvedRefuse(cantBeSeen);
   OdDbEntityArray drawn;
+  std::vector<std::vector<size_t>> owners;
   const auto add = [&](OdDbEntityArray& some, const wchar_t* suffix) {
     const OdDbObjectId layer = layerOfView(view.name, suffix);
     if (!layer) return;
-    for (auto& one : some) one->setLayer(layer), drawn.append(std::move(one));
+    for (auto& one : some)
+      one->setLayer(layer), owners.push_back(lines.bodies[one.get()]), drawn.append(std::move(one));
   };
   add(hatches, L"-HAT"), add(lines.visible, L"-VIS"), add(lines.hidden, L"-HID");
-  replaceDrawn(view, std::move(drawn));
-  keepRecord(id, view);
+  DrawnEdges edges(direction);
+  for (const Solid& solid : solids) edges.addSolid(solid.id, solid.shape);
+  replaceDrawn(id, view, std::move(drawn), std::move(owners), std::move(edges));
   const auto viewport = open<OdDbViewport>(id, OdDb::kForWrite, kOpenOnLockedLayer);
   if (!viewport) return;
   for (const wchar_t* suffix : {L"-VIS", L"-HID"}) {
@@ -339,7 +372,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
 }
 
 // What lies before the cutting plane goes, and the cut is hatched.
-OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const DrawingView& view,
+OdDbEntityArray CKvSolDrawCmd::cut(std::vector<Solid>& solids, const DrawingView& view,
                                    const OdGeVector3d& towardViewer) const {
   OdDbEntityArray hatches;
   const DrawingView::Section& section = *view.section;
@@ -347,15 +380,15 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<BodyShape>& solids, const Drawing
   if (normal.length() < 1e-9) return hatches;
   normal = normal.dotProduct(towardViewer) < 0 ? -normal.normalize() : normal.normalize();
   const OdGePlane plane(section.points[0], normal);
-  std::vector<BodyShape> left;
-  for (const BodyShape& solid : solids) {
+  std::vector<Solid> left;
+  for (const Solid& solid : solids) {
     BodyShape front, back;
-    if (!partBody(solid, plane, front, back)) {
+    if (!partBody(solid.shape, plane, front, back)) {
       left.push_back(solid);
       continue;
     }
-    if (back) left.push_back(back);
-    const BodyShape face = front && back ? modeller().section(solid, plane) : nullptr;
+    if (back) left.push_back({solid.id, back});
+    const BodyShape face = front && back ? modeller().section(solid.shape, plane) : nullptr;
     if (face) hatch(face, view, hatches);
   }
   solids = std::move(left);
