@@ -250,6 +250,7 @@ std::vector<HatchLoop> OdDbHatch::outlines() const {
     HatchLoop& outline = outlines.emplace_back();
     if (loop.type & kDerived && seed < seeds_.size()) outline.pick = seeds_.find(seeds_[seed++]) + 1;
     outline.isText = loop.type & kTextbox;
+    outline.number = int(outlines.size()) - 1;
     for (size_t i = 0; i < loop.edges.size(); ++i) {
       addEdge(outline, *loop.edges[i]);
       addGap(outline, *loop.edges[i], *loop.edges[(i + 1) % loop.edges.size()]);
@@ -273,6 +274,10 @@ bool OdDbHatch::hasSeveralAreas() const {
   return style_ == kOuter && std::ranges::any_of(seeds_, isOther);
 }
 HatchIslands OdDbHatch::islands() const { return hasSeveralAreas() ? HatchIslands::alternate : HatchIslands(style_); }
+HatchIslands OdDbHatch::getFilledLoops(OdArray<int>& loops) const {
+  for (const HatchLoop& loop : fillLoops()) loops.append(loop.number);
+  return islands();
+}
 
 const OdDbHatch::Lines& OdDbHatch::lines() const {
   if (lines_) return *lines_;
@@ -306,9 +311,25 @@ OdResult OdDbHatch::getHatchLinesData(OdGePoint2dArray& starts, OdGePoint2dArray
   return eOk;
 }
 
+// The area between a free curve and the short lines that stand for it.
+static double beyondChords(const OdGeCurve2d& curve) {
+  OdGePoint2d start, end;
+  curve.hasStartPoint(start), curve.hasEndPoint(end);
+  HatchLoop chords;
+  addEdge(chords, curve);
+  chords.addLine(end);
+  return curve.sweptArea(start) - chords.area();
+}
+
 OdResult OdDbHatch::getArea(double& area) const {
   if (loops_.empty()) return eInvalidInput;
-  area = sizeOfFilledArea(fillLoops(), islands());
+  std::vector<HatchLoop> loops = fillLoops();
+  for (HatchLoop& loop : loops) {
+    for (const auto& edge : loops_[loop.number].edges) {
+      if (edge->type() == OdGeType::nurbCurve) loop.bow += beyondChords(*edge);
+    }
+  }
+  area = sizeOfFilledArea(loops, islands());
   return eOk;
 }
 

@@ -139,6 +139,7 @@ class OdDbHatch : public OdDbEntity {
     return regionOfHatch ? regionOfHatch(*this, region) : eNotApplicable;
   }
   OdResult getArea(double& area) const;
+  HatchIslands getFilledLoops(OdArray<int>& loops) const;  // those that bound what is filled, and how these count
 
   void matchProperties(const OdDbEntity& source, uint32_t flags) override;
   OdResult subExplode(OdDbEntityArray& pieces) const override;

@@ -5,6 +5,7 @@
 #include "database/block_record.h"
 #include "entities/parts_in_turn.h"
 #include "entities/spatial_index.h"
+#include "geometry/same_place.h"
 #include "graphics/view.h"
 
 static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
@@ -47,7 +48,7 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
 
 void forEachInBlockAt(OdDbObjectId block, const OdGePoint3d& point,
                       const std::function<void(const OdDbEntity&)>& visit) {
-  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  const double reach = slackAt(point);
   ViewPrism around;
   for (const OdGeVector2d& corner : {OdGeVector2d(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
     around.polygon.append(point.convert2d() + corner * reach);

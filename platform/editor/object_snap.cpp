@@ -3,6 +3,7 @@
 #include "annotation/dimension.h"
 #include "annotation/hatch.h"
 #include "blocks/block_contents.h"
+#include "blocks/seen_layers.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
 #include "editor/current_space.h"
@@ -318,6 +319,7 @@ static bool findSnaps(const EditorSession& session, const OdGePoint3d& point, in
   offerSnaps(session, wanted(objectsNear(point, aperture)), point, last, modes, around, nearest, isHidden);
   for (const ViewportObjects& shown : objectsNearInViewports(point, aperture)) {
     const OdGeMatrix3d toModel = shown.toSheet.inverse();
+    const SeenLayers::Through there(shown.viewport);
     nearest.lookThrough(&shown);
     offerSnaps(session, wanted(shown.objects), toModel * point, toModel * last, modes, around.within(shown.toSheet),
                nearest);

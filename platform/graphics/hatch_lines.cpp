@@ -213,7 +213,7 @@ double HatchLoop::area() const {
       sum += c.crossProduct(to - from) + edge.a.crossProduct(edge.b) * (edge.to - edge.from);
     }
   }
-  return sum / 2;
+  return sum / 2 + bow;
 }
 
 bool fillWithLines(const std::vector<HatchLoop>& loops, HatchIslands islands, const std::vector<HatchFamily>& families,
@@ -305,7 +305,7 @@ class Nesting {
 
 static bool areTwins(const HatchLoop& a, const HatchLoop& b) {
   const auto near = [](OdGePoint2d p, OdGePoint2d q) {
-    return p.distanceTo(q) <= 1e-9 * std::max({std::abs(p.x), std::abs(p.y), 1.0});
+    return p.distanceTo(q) <= 1e-9 + 1e-14 * (std::abs(p.x) + std::abs(p.y));
   };
   return !a.isText && !b.isText && !a.edges.empty() &&
          std::equal(a.edges.begin(), a.edges.end(), b.edges.begin(), b.edges.end(), [&](const auto& e, const auto& f) {

@@ -16,6 +16,8 @@ struct HatchLoop {
   std::vector<Edge> edges;
   bool isText = false;  // always a hole
   int pick = 0;         // the point that it was found for, from 1
+  int number = 0;       // among those of its hatch
+  double bow = 0;       // what curves that became short lines enclose beyond these
 
   void addLine(OdGePoint2d start) { edges.emplace_back().start = start; }
   void addArc(OdGePoint2d start, OdGePoint2d center, OdGeVector2d a, OdGeVector2d b, double from, double to);

@@ -1,7 +1,7 @@
 #include "solids/planar_area.h"
 
+#include <map>
 #include <set>
-#include <span>
 
 #include "geometry/arc2d.h"
 #include "geometry/edge_tree.h"
@@ -9,6 +9,7 @@
 #include "geometry/intersect2d.h"
 #include "geometry/linear2d.h"
 #include "geometry/nurbs2d.h"
+#include "geometry/point_in_loop.h"
 
 namespace {
 
@@ -58,42 +59,51 @@ class Boxes {
   EdgeTree tree_;
 };
 
-// An area with the boxes around its loops and edges.
+// An area with the boxes around its edges.
 class Boxed {
  public:
   Boxed(const PlanarArea& area, double weld) : area_(&area) {
     const OdGeVector2d margin(weld, weld);
     for (const auto& loop : area.loops) {
-      OdGeExtents2d around;
-      for (const auto& edge : loop) {
-        const OdGeBoundBlock2d own = edge->orthoBoundBlock(), box(own.minPoint - margin, own.maxPoint + margin);
-        edges_.push_back(edge.get()), edgeBoxes_.add(box);
-        around.addExt(box);
+      for (int i = 0; i < loop.length(); ++i) {
+        const OdGeBoundBlock2d own = loop[i]->orthoBoundBlock();
+        OdGeExtents2d box(own.minPoint - margin, own.maxPoint + margin);
+        edges_.push_back({loop[i].get(), loop[(i + 1) % loop.length()].get()});
+        box.addPoint(startOf(*edges_.back().next));
+        boxes_.add(box), box_.addExt(box);
       }
-      loopBoxes_.add(around);
     }
-    edgeBoxes_.arrange(), loopBoxes_.arrange();
+    boxes_.arrange();
   }
 
   const PlanarArea& area() const { return *area_; }
+  const OdGeExtents2d& box() const { return box_; }
   // Edges near a place, until `see` gives true.
   template <class See>
   bool anyNear(const OdGeBoundBlock2d& place, See&& see) const {
-    return edgeBoxes_.anyNear(place, [&](size_t edge) { return see(*edges_[edge]); });
+    return boxes_.anyNear(place, [&](size_t i) { return see(*edges_[i].edge); });
   }
-  bool holds(OdGePoint2d point) const {  // either answer for a point on an edge
+  // Either answer for a point on an edge. Counts what a ray to the right crosses.
+  bool holds(OdGePoint2d point) const {
+    if (!box_.isValid() || point.x > box_.maxPoint.x) return false;
     bool inside = false;
-    loopBoxes_.anyNear({point, point}, [&](size_t loop) {
-      inside ^= OdGeHatchBuilder::pointOnFace(point, area_->loops[loop]) == OdGeLocation::inside;
+    boxes_.anyNear({point, {box_.maxPoint.x, point.y}}, [&](size_t i) {
+      PointInLoop withNext(point), next(point);  // what is left is the edge with the way to the next one
+      withNext.add(*edges_[i].edge), withNext.add(*edges_[i].next), next.add(*edges_[i].next);
+      inside ^= withNext.isInside() != next.isInside();
       return false;
     });
     return inside;
   }
 
  private:
+  struct Edge {
+    const OdGeCurve2d *edge, *next;
+  };
   const PlanarArea* area_;
-  std::vector<const OdGeCurve2d*> edges_;
-  Boxes edgeBoxes_, loopBoxes_;
+  std::vector<Edge> edges_;
+  Boxes boxes_;
+  OdGeExtents2d box_;
 };
 
 // How a piece of one area's boundary lies to the other area.
@@ -109,8 +119,10 @@ Side sideOf(const OdGeCurve2d& piece, const Boxed& other, double weld) {
   return other.holds(middle) ? Side::inside : Side::outside;
 }
 
-// The boundary of an area, cut wherever it meets that of another one or runs together with it.
-OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const Boxed* const> others, double weld) {
+// The boundary of an area, cut wherever it meets that of another one or runs together with it. `others(box, see)` shows
+// the edges of those near a box.
+template <class Others>
+OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, Others&& others, double weld) {
   OdArray<OdGeCurve2dPtr> pieces;
   OdArray<OdGeMeeting2d> meetings;
   for (const auto& loop : area.loops) {
@@ -127,7 +139,7 @@ OdArray<OdGeCurve2dPtr> cutBy(const PlanarArea& area, std::span<const Boxed* con
         }
         return false;
       };
-      for (const Boxed* other : others) other->anyNear(edge->orthoBoundBlock(), cutAt);
+      others(edge->orthoBoundBlock(), cutAt);
       std::sort(cuts.begin(), cuts.end());
       double from = cuts.front();
       for (double to : cuts) {
@@ -205,37 +217,78 @@ double weldDistance(const PlanarArea& area) {
 }
 
 PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation) {
-  const double weld = std::max(weldDistance(a), weldDistance(b));
-  // The new boundary: pieces of both, each with the new area on its left.
-  OdGeHatchBuilder builder(true, 0, 5 * weld);  // ends meet within a fifth of a pixel
-  OdArray<OdGeCurve2dPtr> boundary;
-  const Side wanted = operation == AreaOperation::intersect ? Side::inside : Side::outside;
-  const Boxed boxedA(a, weld), boxedB(b, weld), *first = &boxedA, *second = &boxedB;
-  for (auto& piece : cutBy(a, {&second, 1}, weld)) {
-    const Side side = sideOf(*piece, boxedB, weld);
-    const Side shared = operation == AreaOperation::subtract ? Side::against : Side::along;
-    if (side == wanted || side == shared) boundary.append(std::move(piece));
-  }
-  for (auto& piece : cutBy(b, {&first, 1}, weld)) {
-    if (sideOf(*piece, boxedA, weld) == (operation == AreaOperation::unite ? Side::outside : Side::inside)) {
-      boundary.append(std::move(piece));
+  const PlanarArea* const both[] = {&a, &b};
+  return combined(both, [&](const std::vector<size_t>& over) {
+    if (operation == AreaOperation::unite) return !over.empty();
+    return operation == AreaOperation::intersect ? over.size() == 2 : over.size() == 1 && over[0] == 0;
+  });
+}
+
+PlanarArea combined(std::span<const PlanarArea* const> areas,
+                    const std::function<bool(const std::vector<size_t>&)>& isFilled) {
+  double weld = 0;
+  for (const PlanarArea* area : areas) weld = std::max(weld, weldDistance(*area));
+  std::vector<Boxed> boxed;
+  boxed.reserve(areas.size());
+  Boxes around, edgeBoxes;
+  std::vector<std::pair<const OdGeCurve2d*, size_t>> edges;  // with the number of their area
+  for (size_t i = 0; i < areas.size(); ++i) {
+    around.add(boxed.emplace_back(*areas[i], weld).box());
+    for (const auto& loop : areas[i]->loops) {
+      for (const auto& edge : loop) {
+        const OdGeBoundBlock2d box = edge->orthoBoundBlock();
+        const OdGeVector2d margin(weld, weld);
+        edges.emplace_back(edge.get(), i), edgeBoxes.add({box.minPoint - margin, box.maxPoint + margin});
+      }
     }
   }
-  for (const auto& piece : boundary) builder.addCurve(*piece);
+  around.arrange(), edgeBoxes.arrange();
+  const auto over = [&](OdGePoint2d point) {
+    std::vector<size_t> found;
+    around.anyNear({point, point}, [&](size_t i) {
+      if (boxed[i].holds(point)) found.push_back(i);
+      return false;
+    });
+    return found;
+  };
+
+  // The new boundary: pieces with what is filled on one side only. Of those that run together the first one stays.
+  OdGeHatchBuilder builder(true, 0, 5 * weld);  // ends meet within a fifth of a pixel
+  for (size_t i = 0; i < areas.size(); ++i) {
+    const auto others = [&](const OdGeBoundBlock2d& place, const auto& see) {
+      edgeBoxes.anyNear(place, [&](size_t edge) { return edges[edge].second != i && see(*edges[edge].first); });
+    };
+    for (const auto& piece : cutBy(*areas[i], others, weld)) {
+      OdGeVector2d direction, otherDirection;
+      const OdGePoint2d middle = piece->evaluate(middleOf(*piece), 1, &direction);
+      std::map<size_t, bool> shared;  // and whether the area lies on the left
+      edgeBoxes.anyNear({middle, middle}, [&](size_t k) {
+        const auto& [edge, area] = edges[k];
+        if (area != i && !shared.contains(area) &&
+            edge->evaluate(edge->closestParamTo(middle), 1, &otherDirection).distanceTo(middle) <= weld)
+          shared[area] = direction.dotProduct(otherDirection) > 0;
+        return false;
+      });
+      if (!shared.empty() && shared.begin()->first < i) continue;
+      shared[i] = true;
+      std::vector<size_t> sides[2];
+      sides[0] = over(middle);
+      std::erase_if(sides[0], [&](size_t area) { return shared.contains(area); });
+      sides[1] = sides[0];
+      for (const auto& [area, isLeft] : shared) sides[isLeft ? 0 : 1].push_back(area);
+      for (auto& side : sides) std::ranges::sort(side);
+      if (isFilled(sides[0]) != isFilled(sides[1])) builder.addCurve(*piece);
+    }
+  }
   builder.evaluateHatch();
 
-  const auto isKept = [&](OdGePoint2d p) {
-    const bool inA = boxedA.holds(p), inB = boxedB.holds(p);
-    if (operation == AreaOperation::unite) return inA || inB;
-    return operation == AreaOperation::intersect ? inA && inB : inA && !inB;
-  };
   PlanarArea result;
   for (OdGeHatchLoop& cell : builder.getLoops()) {
     if (signedArea(cell.edges) < 0) reverse(cell.edges);
     const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
                                           [](const auto& p, const auto& q) { return p->length() < q->length(); });
     const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
-    if (!isKept(inside)) continue;
+    if (!isFilled(over(inside))) continue;
     OdArray<OdGeHatchLoop> found;
     builder.getLoops(inside, found);
     for (OdGeHatchLoop& loop : found) {
@@ -350,7 +403,10 @@ double unitedArea(const std::vector<PlanarArea>& areas) {
     std::ranges::sort(met[i], std::greater(), [&](size_t other) { return parts[other].size; });  // they hide the most
     std::vector<const Boxed*> others;
     for (size_t other : met[i]) others.push_back(&parts[other].area);
-    for (const auto& piece : cutBy(parts[i].area.area(), others, weld)) {
+    const auto near = [&](const OdGeBoundBlock2d& place, const auto& see) {
+      for (const Boxed* other : others) other->anyNear(place, see);
+    };
+    for (const auto& piece : cutBy(parts[i].area.area(), near, weld)) {
       const bool isHidden = std::ranges::any_of(met[i], [&](size_t other) {
         const Side side = sideOf(*piece, parts[other].area, weld);
         return side == Side::inside || side == Side::against || (side == Side::along && other < i);

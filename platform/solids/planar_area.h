@@ -1,5 +1,8 @@
 // Areas of the plane with holes, as loops of curves: made from curves, combined and measured.
 #pragma once
+#include <functional>
+#include <span>
+
 #include "geometry/hatch_loop.h"
 
 // Outlines run counter-clockwise, holes clockwise: the area lies on the left of each edge.
@@ -13,6 +16,9 @@ double weldDistance(const PlanarArea& area);
 
 enum class AreaOperation { unite, intersect, subtract };
 PlanarArea combined(const PlanarArea& a, const PlanarArea& b, AreaOperation operation);
+// Of thousands in one go. Asked is with the numbers of those that lie over a place, in order.
+PlanarArea combined(std::span<const PlanarArea* const> areas,
+                    const std::function<bool(const std::vector<size_t>&)>& isFilled);
 
 // Integrals over the area, of distances from one point.
 struct AreaMoments {

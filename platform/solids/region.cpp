@@ -1,8 +1,7 @@
 #include "solids/region.h"
 
-#include <numeric>
-
 #include "annotation/hatch.h"
+#include "annotation/hatch_edges.h"
 #include "database/filer.h"
 #include "entities/curve.h"
 #include "entities/face.h"
@@ -110,6 +109,25 @@ bool commonPlane(const OdArray<OdGeCurve3dPtr>& edges, OdGePlane& plane) {
   return std::all_of(points.begin(), points.end(), [&](const auto& p) { return plane.distanceTo(p) <= slack; });
 }
 
+// What edges enclose: the outline of each cell.
+std::vector<PlanarArea> cellsOf(OdGeHatchBuilder& builder) {
+  std::vector<PlanarArea> cells;
+  builder.evaluateHatch();
+  for (OdGeHatchLoop& cell : builder.getLoops()) {
+    PlanarArea area;
+    area.loops.push_back(std::move(cell.edges));
+    const double size = momentsOf(area).area;
+    if (std::abs(size) <= smallestArea) continue;
+    if (size < 0) {
+      std::reverse(area.loops[0].begin(), area.loops[0].end());
+      for (auto& edge : area.loops[0]) edge->reverseParam();
+    }
+    cells.push_back(std::move(area));
+  }
+  return cells;
+}
+constexpr double joiningPixel = 1e-5;  // joins ends that are 1e-6 apart, as REGION does when it looks for loops
+
 OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   OdArray<OdGeCurve2dPtr> edges;
   int type;
@@ -130,42 +148,34 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
 // How many loops around a point leave it empty depends on the style of the hatch; a text always does.
 OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
   region = nullptr;
-  OdDbRegion inner;  // within two loops or more
-  const OdGeVector3d normal = hatch.normal(), x = normal.perpVector();
-  const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation(), x, normal.crossProduct(x));
-  std::vector<int> order(hatch.numLoops());
-  std::iota(order.begin(), order.end(), 0);
-  const auto isText = [&](int i) { return (hatch.loopTypeAt(i) & OdDbHatch::kTextbox) != 0; };
-  std::stable_partition(order.begin(), order.end(), [&](int i) { return !isText(i); });
-  for (int i : order) {
-    OdArray<std::unique_ptr<OdDbCurve>> curves;
-    OdArray<const OdDbEntity*> sources;
+  OdArray<int> loops;
+  const HatchIslands islands = hatch.getFilledLoops(loops);
+  std::vector<PlanarArea> areas;
+  std::vector<bool> isText;
+  std::optional<OdGePoint2d> corner;  // measured from there: far from the origin little would be left of the numbers
+  for (int i : loops) {
+    OdGeHatchBuilder builder(true, 0, joiningPixel);
     for (const auto& edge : edgesOfLoop(hatch, i)) {
-      const OdGeCurve3dPtr curve = curveInSpace(*edge, plane);
-      if (!curve) continue;  // shrunk to a point
-      curves.append(OdDbCurve::fromGeCurve(*curve, normal));
-      if (curves.last()) sources.append(curves.last().get());
+      if (!corner) corner = edge->evalPoint(edge->getInterval().lowerBound());
+      const auto near = transformedEdge(*edge, OdGeMatrix3d::translation({-corner->x, -corner->y, 0}));
+      if (near) builder.addCurve(*near);
     }
-    OdArray<std::unique_ptr<OdDbRegion>> areas;
-    OdDbRegion::createFromCurves(sources, areas);
-    for (auto& area : areas) {
-      if (isText(i)) {
-        if (region) region->booleanOper(OdDb::kBoolSubtract, *area);
-        continue;
-      }
-      if (!region) {
-        region = std::move(area);
-        continue;
-      }
-      OdDbRegion both = *region, other = *area;
-      both.booleanOper(OdDb::kBoolIntersect, other);
-      if (OdResult result = region->booleanOper(OdDb::kBoolUnite, *area)) return result;
-      if (hatch.hatchStyle() == OdDbHatch::kNormal) region->booleanOper(OdDb::kBoolSubtract, both);
-      if (hatch.hatchStyle() == OdDbHatch::kOuter) inner.booleanOper(OdDb::kBoolUnite, both);
+    for (PlanarArea& cell : cellsOf(builder)) {
+      areas.push_back(std::move(cell)), isText.push_back(hatch.loopTypeAt(i) & OdDbHatch::kTextbox);
     }
   }
-  if (region && !inner.isNull()) region->booleanOper(OdDb::kBoolSubtract, inner);
-  return region && !region->isNull() ? eOk : eInvalidInput;
+  if (areas.empty()) return eInvalidInput;
+  std::vector<const PlanarArea*> all;
+  for (const PlanarArea& area : areas) all.push_back(&area);
+  const PlanarArea filled = combined(all, [&](const std::vector<size_t>& over) {
+    if (over.empty() || std::ranges::any_of(over, [&](size_t i) { return isText[i]; })) return false;
+    return islands == HatchIslands::ignore ||
+           (islands == HatchIslands::outer ? over.size() == 1 : over.size() % 2 == 1);
+  });
+  const OdGeVector3d normal = hatch.normal(), x = normal.perpVector(), y = normal.crossProduct(x);
+  const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation() + x * corner->x + y * corner->y, x, y);
+  if (!filled.loops.empty()) region = OdDbRegion::fromLoops(plane, loopsOf(filled, plane));
+  return region ? eOk : eInvalidInput;
 }
 [[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, true);
 
@@ -190,7 +200,7 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
   if (looksAlong(-plane.normal()) && !looksAlong(plane.normal())) plane.set(plane.pointOnPlane(), -plane.normal());
 
   const OdGeMatrix3d toPlane = plane.toWorld().inverse();
-  OdGeHatchBuilder builder(true, 0, 1e-5);  // joins ends that are 1e-6 apart, as REGION does when it looks for loops
+  OdGeHatchBuilder builder(true, 0, joiningPixel);
   const auto add = [&](const OdGeCurve3d& edge) {
     const auto moved = edge.transformed(toPlane);
     if (const auto flat = moved ? flatCurve(*moved) : nullptr) builder.addCurve(*flat);
@@ -203,18 +213,9 @@ OdResult OdDbRegion::createFromCurves(const OdArray<const OdDbEntity*>& curves,
     const auto& chain = static_cast<const OdGeCompositeCurve3d&>(*edge);
     for (int i = 0; i < chain.numPieces(); ++i) add(chain.piece(i));
   }
-  builder.evaluateHatch();
-  for (OdGeHatchLoop& cell : builder.getLoops()) {
-    PlanarArea area;
-    area.loops.push_back(std::move(cell.edges));
-    const double size = momentsOf(area).area;
-    if (std::abs(size) <= smallestArea) continue;
-    if (size < 0) {
-      std::reverse(area.loops[0].begin(), area.loops[0].end());
-      for (auto& edge : area.loops[0]) edge->reverseParam();
-    }
+  for (const PlanarArea& cell : cellsOf(builder)) {
     auto region = std::make_unique<OdDbRegion>();
-    region->setLoops(plane, loopsOf(area, plane));
+    region->setLoops(plane, loopsOf(cell, plane));
     regions.append(std::move(region));
   }
   return regions.isEmpty() ? eInvalidInput : eOk;
@@ -339,6 +340,24 @@ double unitedArea(const std::vector<std::unique_ptr<OdDbRegion>>& regions) {
   double sum = 0;
   for (const auto& [plane, areas] : planes) sum += unitedArea(areas);
   return sum;
+}
+
+std::unique_ptr<OdDbRegion> takeTogether(const std::vector<OdDbRegion*>& regions, const OdDbRegion& another,
+                                         int& taken) {
+  taken = 0;
+  OdGePlane plane, own;
+  if (another.getPlane(plane) != eOk) return std::make_unique<OdDbRegion>();
+  std::vector<PlanarArea> areas;
+  for (OdDbRegion* region : regions) {
+    if (region->getPlane(own) != eOk || !areCoplanar(plane, own)) continue;
+    areas.push_back(areaIn(plane, *region)), ++taken;
+    OdDbRegion empty;
+    empty.booleanOper(OdDb::kBoolUnite, *region);
+  }
+  std::vector<const PlanarArea*> all;
+  for (const PlanarArea& area : areas) all.push_back(&area);
+  const PlanarArea together = combined(all, [](const std::vector<size_t>& over) { return !over.empty(); });
+  return OdDbRegion::fromLoops(plane, loopsOf(together, plane));
 }
 
 void OdDbRegion::subClose() {

@@ -20,6 +20,7 @@
 #include "prompts/number_text.h"
 #include "prompts/prompts.h"
 #include "solids/region.h"
+#include "solids/united_area.h"
 
 namespace {
 
@@ -138,7 +139,10 @@ double areaAround(const OdGePoint3d& point, MeasuredShapes& shapes) {
   const auto regions = regionsAround(point);
   if (regions.isEmpty()) return kvutPrintf(notClosed), 0;
   OdDbRegion& whole = *regions.first();
-  for (size_t i = 1; i < regions.size(); ++i) whole.booleanOper(OdDb::kBoolSubtract, *regions[i]);
+  std::vector<OdDbRegion*> islands;
+  for (size_t i = 1; i < regions.size(); ++i) islands.push_back(regions[i].get());
+  int taken = 0;
+  whole.booleanOper(OdDb::kBoolSubtract, *takeTogether(islands, whole, taken));
   double area = 0;
   whole.getArea(area);
   shapes.show(whole, MeasuredShapes::kAdded);

@@ -4,6 +4,7 @@
 #include "annotation/leader.h"
 #include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
+#include "blocks/seen_layers.h"
 #include "database/block_record.h"
 #include "editor/snap.h"
 #include "entities/helix.h"
@@ -17,6 +18,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/same_place.h"
 #include "solids/region.h"
 
 namespace {
@@ -152,7 +154,7 @@ struct Nested {
 };
 
 static bool hasSnap(const OdDbEntity& object, Snap snap, const OdGePoint3d& point) {
-  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  const double reach = slackAt(point);
   const auto isThere = [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; };
   const bool isDefinite = snap == Snap::kEnd || snap == Snap::kMiddle || snap == Snap::kCenter || snap == Snap::kNode ||
                           snap == Snap::kQuadrant;
@@ -170,9 +172,10 @@ static std::optional<Nested> ownerWithin(const Nested& insert, Snap snap, const 
   if (!reference || castTo<OdDbMInsertBlock>(reference.get())) return {};
   const OdGeMatrix3d toWorld = insert.toWorld * reference->blockTransform();
   const OdGePoint3d inBlock = toWorld.inverse() * point;
+  const SeenLayers seen(*reference);
   std::optional<Nested> owner;
   const auto look = [&](const OdDbEntity& object) {
-    if (owner || object.visibility() == OdDb::kInvisible) return;
+    if (owner || object.visibility() == OdDb::kInvisible || !SeenLayers::show(object)) return;
     Nested inner{insert.path, toWorld};
     inner.path.append(object.objectId());
     if (castTo<OdDbBlockReference>(&object)) {
@@ -195,7 +198,9 @@ static void nameOwner(OsnapPointRef& snap) {
   if (path.length() < 2 || !named || castTo<OdDbViewport>(open<OdDbEntity>(path[path.length() - 2]).get())) return;
   if (hasSnap(*named, snap.snap, snap.transforms[0].inverse() * snap.point)) return;
   Nested insert{{path[0]}, {}};
+  std::optional<SeenLayers::Through> there;
   if (const auto viewport = open<OdDbViewport>(path[0])) {
+    there.emplace(path[0]);
     insert.path.append(path[1]);
     insert.toWorld = viewport->modelToPaper();
   }
@@ -208,11 +213,16 @@ static void nameOwner(OsnapPointRef& snap) {
 static void addCrossedInBlock(OsnapPointRef& snap) {
   const auto object = open<OdDbEntity>(snap.paths[0].last());
   const OdGePoint3d point = snap.transforms[0].inverse() * snap.point;
-  const double reach = 1e-6 * (1 + point.distanceTo({}));
+  const double reach = slackAt(point);
   OdDbObjectIdArray crossed;
+  const SeenLayers::Through there(open<OdDbViewport>(snap.paths[0][0]) ? snap.paths[0][0] : OdDbObjectId());
+  std::optional<SeenLayers> seen;
+  if (const auto around = open<OdDbBlockReference>(snap.paths[0][snap.paths[0].length() - 2])) seen.emplace(*around);
   const auto visit = [&](const OdDbEntity& other) {
     OdGePoint3dArray points;
-    if (!crossed.isEmpty() || other.objectId() == object->objectId() || !isAssociableEntity(other)) return;
+    if (!crossed.isEmpty() || other.objectId() == object->objectId() || !isAssociableEntity(other) ||
+        !SeenLayers::show(other))
+      return;
     object->intersectWith(&other, OdDb::kOnBothOperands, points);
     if (std::ranges::any_of(points, [&](const OdGePoint3d& p) { return p.distanceTo(point) <= reach; }))
       crossed.append(other.objectId());

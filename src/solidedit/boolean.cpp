@@ -14,6 +14,7 @@
 #include "solidedit/operands.h"
 #include "solidedit/profile.h"
 #include "solids/solid3d.h"
+#include "solids/united_area.h"
 #include "trim/attached_points.h"
 
 namespace {
@@ -73,6 +74,21 @@ int uniteRegions(const OdDbObjectIdArray& ids) {
     auto one = open<OdDbRegion>(first, OdDb::kForWrite), other = open<OdDbRegion>(second, OdDb::kForWrite);
     return one && other && one->booleanOper(OdDb::kBoolUnite, *other) == eOk;
   });
+}
+
+int subtractRegions(const OdDbObjectIdArray& ids) {
+  std::vector<Opened<OdDbRegion>> others;
+  std::vector<OdDbRegion*> holes;
+  for (size_t i = 1; i < ids.size(); ++i) {
+    others.push_back(open<OdDbRegion>(ids[i], OdDb::kForWrite));
+    if (others.back()) holes.push_back(others.back().get());
+  }
+  auto first = open<OdDbRegion>(ids.first(), OdDb::kForWrite);
+  int taken = 0;
+  if (first) first->booleanOper(OdDb::kBoolSubtract, *takeTogether(holes, *first, taken));
+  if (first && first->isNull()) kvutPrintf(nothingLeft);
+  tellLeft(ids.length() - 1 - taken);
+  return taken;
 }
 
 // Into the first one; the others are gone afterwards. One that can't be combined stays. How many were combined.
@@ -248,7 +264,7 @@ int CKvSubtractCmd::execute() {
       for (OdDbObjectId tool : remaining(tools.regions)) {
         if (!coplanarGroups({id, tool}).isEmpty()) all.append(tool);
       }
-      subtracted += combine<OdDbRegion>(all, OdDb::kBoolSubtract);
+      subtracted += subtractRegions(all);
     }
   }
   eraseAll(used);

@@ -12,6 +12,7 @@
 #include "entities/solid.h"
 #include "entities/spline.h"
 #include "geometry/linear2d.h"
+#include "geometry/nurbs2d.h"
 #include "geometry/nurbs3d.h"
 #include "solids/united_area.h"
 #include "tests/entities/drawing_test.h"
@@ -215,6 +216,48 @@ TEST_F(Regions, AreWhatHatchesFill) {
   std::unique_ptr<OdDbRegion> region;
   ASSERT_EQ(hatch.getRegionArea(region), eOk);
   EXPECT_NEAR(areaOf(*region), 16 - OdaPI, 1e-9);
+}
+
+// As many as make a window stand still when each is taken away by itself; half of them touch their neighbours.
+TEST_F(Regions, OfHatchesTakeThousandsOfIslandsAtOnce) {
+  constexpr int side = 100;
+  OdDbHatch hatch;
+  const auto add = [&](OdGePoint2d at, double size) {
+    hatch.appendLoop(
+        OdDbHatch::kPolyline,
+        OdGePoint2dArray{at, at + OdGeVector2d(size, 0), at + OdGeVector2d(size, size), at + OdGeVector2d(0, size)},
+        {});
+  };
+  const OdGePoint2d corner(3456000, 5412000);
+  add(corner, 2 * side + 2);
+  for (int i = 0; i < side * side; ++i)
+    add(corner + OdGeVector2d(1 + 2 * (i % side), 1 + 2 * (i / side)), i % 2 ? 2 : 1);
+  std::unique_ptr<OdDbRegion> region;
+  ASSERT_EQ(hatch.getRegionArea(region), eOk);
+  const double filled = 202.0 * 202 - side * side / 2 * (1 + 4);
+  EXPECT_NEAR(areaOf(*region), filled, 1e-5);
+  double area = 0;
+  hatch.getArea(area);
+  EXPECT_NEAR(area, filled, 1e-5);
+}
+
+TEST_F(Regions, OfHatchesAndTheirAreasAgree) {
+  const OdGePoint2dArray round{{0, 0}, {9, 0}, {9, 9}, {0, 9}, {-5, 4}, {0, 0}};
+  OdDbHatch hatch;
+  OdDbHatch::Edges spline;
+  spline.push_back(std::make_unique<OdGeNurbCurve2d>(2, OdGeKnotVector(OdGeDoubleArray{0, 0, 0, 1, 2, 3, 4, 4, 4}),
+                                                     round, OdGeDoubleArray{}, false));
+  ASSERT_EQ(hatch.appendLoop(OdDbHatch::kExternal, spline, {OdDbHatch::kSpline}), eOk);
+  hatch.appendLoop(OdDbHatch::kPolyline, OdGePoint2dArray{{3, 4}, {5, 4}}, OdGeDoubleArray{1, 1});
+  hatch.appendLoop(OdDbHatch::kPolyline, OdGePoint2dArray{{3.5, 4}, {4.5, 4}}, OdGeDoubleArray{1, 1});
+  for (const auto style : {OdDbHatch::kNormal, OdDbHatch::kOuter, OdDbHatch::kIgnore}) {
+    hatch.setHatchStyle(style);
+    std::unique_ptr<OdDbRegion> region;
+    double area = 0;
+    ASSERT_EQ(hatch.getRegionArea(region), eOk);
+    hatch.getArea(area);
+    EXPECT_NEAR(areaOf(*region), area, 1e-8) << style;
+  }
 }
 
 // Other programs leave such edges in their files.
