@@ -433,10 +433,8 @@ static OdDb::DwgVersion versionToSave(const KvApDocument* document, const OdStri
 }
 
 // "Image, PDF underlay"
-static OdString kindsLeftOut(OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  OdDbObjectIdArray ids;
+static OdString kindsOf(const OdDbObjectIdArray& ids) {
   std::set<OdString> kinds;
-  countLeftOut(drawing, version, &ids);
   for (OdDbObjectId id : ids) {
     if (const auto object = open<OdDbObject>(id)) kinds.insert(kindNameOf(*object));
   }
@@ -468,7 +466,9 @@ static OdString whatIsLost(OdDbDatabase& drawing, OdDb::DwgVersion version, int 
   if (count <= 0) return all;
   all += formatText(count == 1 ? Text{7134015, L"%s%d object"} : Text{7134016, L"%s%d objects"},
                     number ? Text{7134017, L" and "} : L"", count);
-  if (const OdString kinds = kindsLeftOut(drawing, version); !kinds.empty()) all += L" (" + kinds + L")";
+  OdDbObjectIdArray ids;
+  countLeftOut(drawing, version, &ids);
+  if (const OdString kinds = kindsOf(ids); !kinds.empty()) all += L" (" + kinds + L")";
   return all;
 }
 
@@ -561,9 +561,15 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
 
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
   KnownFile& known = files()[document->database()];
-  if (!(hasNewName || known.isFromOthers) || !isForeignDrawingFile(document->fileName())) return {};
-  const OdString before = std::exchange(known.simpler, simplerForOthers(*document->database()));
-  return hasNewName || known.simpler != before ? known.simpler : OdString();
+  OdDbDatabase& drawing = *document->database();
+  const auto version = OdDb::DwgVersion(drawing.originalFileVersion());
+  const bool isOld = isDxf(document->fileName());
+  if (!isOld && !((hasNewName || known.isFromOthers) && isForeignDrawingFile(document->fileName()))) return {};
+  const OdString simpler = isOld ? kindsOf(newerThanVersion(drawing, version)) : simplerForOthers(drawing);
+  const OdString before = std::exchange(known.simpler, simpler);
+  if (simpler.empty() || (!hasNewName && simpler == before)) return {};
+  return isOld ? formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, nameOf(version), simpler)
+               : formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
 }
 
 bool isChanged(KvApDocument* document) {

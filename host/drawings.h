@@ -35,7 +35,8 @@ std::vector<OdString> versionsOfFiles();              // of DXF files: 2018, 201
 OdString usualVersion(const KvApDocument* document);  // that of new files; an older one was wanted for one file only
 OdString withUsualExtension(const KvApDocument* document, const OdString& path);
 OdString problemWithDrawingName(const OdString& path);  // what can be told before
-// What becomes simpler for other programs: of a drawing that came from them also later, when it is something else.
+// Tells what becomes simpler for other programs: of a drawing that came from them also later, when it is something
+// else.
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName);
 bool isChanged(KvApDocument* document);        // since it was read or saved
 uint64_t changeCount(KvApDocument* document);  // grows with each change

@@ -158,7 +158,7 @@ static bool saveAs(KvApDocument* document, const OdString& path, const FileForm&
   if (lacking.empty() && isLeftOver(before) && !isSamePath(before, now)) UnsavedWork::removeLeftOver(before);
   tell(lacking);
   const OdString simpler = simplerSinceTold(document, !isSamePath(before, now));
-  if (!simpler.empty()) kvutPrintf(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+  if (!simpler.empty()) kvutPrintf(L"%s", simpler);
   return true;
 }
 

@@ -36,7 +36,16 @@ std::unique_ptr<OdDbEntity> polylineAlong(const OdDbCurve& curve) {
                          (box.maxPoint - box.minPoint).length() * accuracyOfLines, points);
   const bool isClosed = curve.isClosed();
   if (isClosed) points.pop_back();
-  return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, isClosed);
+  OdGePlane plane;
+  OdDb::Planarity planarity = OdDb::kNonPlanar;
+  if (curve.getPlane(plane, planarity) != eOk || planarity != OdDb::kPlanar)
+    return std::make_unique<OdDb3dPolyline>(OdDb::k3dSimplePoly, points, isClosed);
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(plane.normal());
+  for (OdGePoint3d& point : points) point = toPlane * point;
+  auto flat = std::make_unique<OdDb2dPolyline>(OdDb::k2dSimplePoly, points, points.front().z, isClosed);
+  flat->setNormal(plane.normal());
+  flat->setLinetypeGenerationOn();  // dashes are longer than the pieces
+  return flat;
 }
 
 // Parts of a table lie in a block: what they left to the table is told now.

@@ -5,6 +5,29 @@ import { forEachObject } from "./objects.mjs";
 
 const ends = [["first_entity", "last_entity"], ["first_vertex", "last_vertex"], ["first_attrib", "last_attrib"]];
 
+// Where two lead to the same one, the second mostly leads back, and the package would go round for ever: it gets the one
+// that knows it as the one before. Gives how many lead nowhere instead.
+function openRings(links, firsts, refer, places) {
+  const leading = new Map(Array.from(firsts, (object) => [object, undefined])), followers = new Map();
+  for (const link of links) if (link.before) followers.set(link.before, link);
+  const known = new Map(links.map((link) => [link.object, link]));
+  let ends = 0;
+  for (const link of links) {
+    const next = known.get(link.after);
+    if (!next) continue;
+    if (!leading.has(link.after) && link.after !== link.object) {
+      leading.set(link.after, link);
+      continue;
+    }
+    const other = leading.get(link.after), isOtherWrong = other && next.before === link.object;
+    const wrong = isOtherWrong ? other : link, right = followers.get(wrong.object);
+    if (isOtherWrong) leading.set(link.after, link);
+    refer(wrong.object, wrong.entity + places.next_entity, right);
+    if (!right) ++ends;
+  }
+  return ends;
+}
+
 // Leads past those that it couldn't read; gives how many they are.
 export function joinChains(reader, code, drawing) {
   const before = new Map(), after = new Map(), missing = new Set();
@@ -18,7 +41,8 @@ export function joinChains(reader, code, drawing) {
     return handle;
   };
   let places, count = 0;
-  const ofKinds = new Map(), broken = [];
+  const ofKinds = new Map(), broken = [], links = [], firsts = new Set();
+  const objectAt = (place) => (wordAt(place) ? wordAt(wordAt(place)) : 0);
   forEachObject(reader, drawing, (object, kind) => {
     const entity = reader.dwg_object_to_entity(object);
     const item = entity ? reader.dwg_object_to_entity_tio(object) : reader.dwg_object_to_object_tio(object);
@@ -27,6 +51,8 @@ export function joinChains(reader, code, drawing) {
       places ??= commonPlaces(reader, code, entity, item);
       const next = missingAt(entity + places.next_entity), previous = missingAt(entity + places.prev_entity);
       const link = { object, entity, previous, next, order: ++count };
+      links.push({ object, entity, before: objectAt(entity + places.prev_entity),
+                   after: objectAt(entity + places.next_entity) });
       if (next) before.set(next, link);
       if (previous) after.set(previous, link);
     }
@@ -35,6 +61,7 @@ export function joinChains(reader, code, drawing) {
       ofKinds.set(kind, offsets.filter(([first]) => first >= 0));
     }
     for (const [first, last] of ofKinds.get(kind)) {
+      firsts.add(objectAt(item + first));
       for (const [place, others] of [[item + first, after], [item + last, before]]) {
         const handle = missingAt(place);
         if (handle) broken.push({ object, place, handle, others });
@@ -61,5 +88,5 @@ export function joinChains(reader, code, drawing) {
   for (const { object, place, handle, others } of broken) {
     if (others.has(handle)) refer(object, place, others.get(handle));
   }
-  return missing.size;
+  return missing.size + openRings(links, firsts, refer, places);
 }

@@ -30,19 +30,26 @@ OdDbObjectId objectOfNumber(int64_t number, const OdDbDatabase* database) {
   return id && id.database() == database ? id : OdDbObjectId();
 }
 
-// Recursive descent. The first thing that is wrong is told; nothing after it counts.
+// A number or date from + - * / ^ ( ), cells, Sum, Average and Count, by recursive descent. The first thing that is
+// wrong is told; nothing after it counts.
 class Expression {
  public:
   Expression(std::wstring_view text, const std::vector<OdDbObjectId>& objects, FieldCells* cells)
       : text_(text), objects_(objects), cells_(cells) {}
 
-  bool evaluate(double& result, OdString& problem) {
-    result = sum();
+  bool evaluate(OdValue& value, OdString& problem) {
+    const double result = sum();
     skipBlanks();
     if (problem_.empty() && at_ < text_.size()) fail(Text{0, L"\"%s\" isn't understood."}, text_.substr(at_));
     if (problem_.empty() && !std::isfinite(result)) fail(Text{0, L"The result is no number."});
     problem = problem_;
-    return problem_.empty();
+    value = OdValue(result);
+    if (!problem_.empty() || !hasDates_) return problem_.empty();
+    // A date and some days are a date, the difference between two isn't: only the first one follows when all shift.
+    constexpr double accuracy = 1e-6;
+    at_ = 0, shift_ = 1;
+    if (std::abs(sum() - result - shift_) < accuracy) value = OdValue(OdDbDate{result}), value.setFormat(dateFormat_);
+    return true;
   }
 
  private:
@@ -218,6 +225,9 @@ class Expression {
     }
     if (value.isNumber() || value.dataType() == OdValue::kDate) {
       number = value.dataType() == OdValue::kLong ? double(value.integer()) : value.real();
+      if (value.dataType() != OdValue::kDate) return true;
+      if (!hasDates_) dateFormat_ = value.getFormat();
+      hasDates_ = true, number += shift_;
       return true;
     }
     if (value.dataType() == OdValue::kString && numberFromCellText(value.text(), number)) return true;
@@ -231,7 +241,9 @@ class Expression {
   FieldCells* cells_;
   size_t at_ = 0;
   int depth_ = 0;
-  OdString problem_;
+  bool hasDates_ = false;
+  double shift_ = 0;  // of all dates, in days
+  OdString dateFormat_, problem_;
 };
 
 // The part behind \f, without its quotation marks; it is cut off.
@@ -295,9 +307,8 @@ OdValue evaluateCode(OdString code, const FieldText& field, FieldCells* cells, c
   const OdString format = takeFormat(code);
   OdValue value;
   if (isCalled(L"\\AcExpr")) {
-    double number = 0;
-    if (!evaluateExpression(code, field.objects, cells, number, part.problem)) return OdValue(OdString(unknown));
-    value = OdValue(number);
+    if (!Expression(code, field.objects, cells).evaluate(value, part.problem)) return OdValue(OdString(unknown));
+    if (value.dataType() == OdValue::kDate && ValueFormat(format).datePattern.empty()) return value;
   } else if (isCalled(L"\\AcVar")) {
     value = variableValue(code, format, database, owner, part);
   } else if (isCalled(L"\\AcObjProp")) {
@@ -333,11 +344,6 @@ size_t endOfCode(const OdString& text, size_t start) {
 }
 
 }  // namespace
-
-bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObjectId>& objects, FieldCells* cells,
-                        double& result, OdString& problem) {
-  return Expression(expression, objects, cells).evaluate(result, problem);
-}
 
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database, OdDbObjectId owner) {
   FieldResult result;

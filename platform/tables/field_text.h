@@ -57,10 +57,6 @@ struct FieldResult {
 FieldResult evaluateField(const FieldText& field, FieldCells* cells, const OdDbDatabase* database,
                           OdDbObjectId owner = {});
 
-// A number from an expression: + - * / ^ ( ), cells, Sum, Average and Count.
-bool evaluateExpression(std::wstring_view expression, const std::vector<OdDbObjectId>& objects, FieldCells* cells,
-                        double& result, OdString& problem);
-
 // The property of an object by the name that fields use for it. Set by those who know objects; false when it has none.
 extern bool (*fieldProperty)(OdDbObjectId object, const OdString& name, OdValue& value);
 
