@@ -77,6 +77,7 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
 
 std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) {
   auto entity = open<OdDbEntity>(id);
+  if (entity && matrix.isEqualTo({})) return cloneOf(*entity);  // a solid keeps what is known of its parts
   std::unique_ptr<OdDbEntity> copy;
   return entity && entity->getTransformedCopy(matrix, copy) == eOk ? std::move(copy) : nullptr;
 }
@@ -395,20 +396,7 @@ RoundEdge roundEdge(const OdGeCurve3d* shape, int number) {
   return arc ? RoundEdge{number, arc->center(), arc->normal(), arc->radius()} : RoundEdge();
 }
 
-// Of a solid, as its edges are numbered.
-RoundEdge edgeOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, int number) {
-  OdGeCurve3dPtr shape;
-  if (const auto part = body.subentPtr({{}, {OdDb::kEdgeSubentType, number}})) {
-    const auto* curve = castTo<OdDbCurve>(part.get());
-    shape = curve ? curve->getGeCurve() : nullptr;
-  } else {
-    OdArray<std::unique_ptr<OdGeCurve3d>> bounds;  // of a region
-    body.addBoundaries(bounds, false);
-    if (number > 0 && number <= bounds.length()) shape = std::move(bounds[number - 1]);
-  }
-  return roundEdge(shape ? shape->transformed(toWorld).get() : nullptr, number);
-}
-
+// With the numbers that a solid gives its edges; those of a region go by their order.
 std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld) {
   std::vector<RoundEdge> edges;
   int count = 0;
@@ -418,16 +406,28 @@ std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const OdGeMatrix3d& 
     const RoundEdge edge = roundEdge(shape->transformed(toWorld).get(), count);
     if (edge.number) edges.push_back(edge);
   };
-  OdArray<std::unique_ptr<OdGeCurve3d>> bounds;
-  body.addBoundaries(bounds, false);
-  for (const auto& bound : bounds) add(bound.get());
   OdArray<OdDbFullSubentPath> paths;
   while (body.getSubentPathsAtGsMarker(OdDb::kEdgeSubentType, count + 1, {}, {}, paths) == eOk) {
     const auto part = body.subentPtr(paths.last());
     const auto* curve = castTo<OdDbCurve>(part.get());
     add(curve ? curve->getGeCurve().get() : nullptr);
   }
+  if (count) return edges;
+  OdArray<std::unique_ptr<OdGeCurve3d>> bounds;
+  body.addBoundaries(bounds, false);
+  for (const auto& bound : bounds) add(bound.get());
   return edges;
+}
+
+RoundEdge edgeOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, int number) {
+  if (const auto part = body.subentPtr({{}, {OdDb::kEdgeSubentType, number}})) {
+    const auto* curve = castTo<OdDbCurve>(part.get());
+    const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
+    return roundEdge(shape ? shape->transformed(toWorld).get() : nullptr, number);
+  }
+  const auto edges = roundEdgesOf(body, toWorld);
+  const auto found = std::ranges::find(edges, number, &RoundEdge::number);
+  return found == edges.end() ? RoundEdge() : *found;
 }
 
 // The nearest other one as wide round the same axis: a hole whose rim was cut off goes on below.
@@ -473,8 +473,8 @@ RoundEdge followRoundEdge(const Target& body, int number, const OdGePoint3d& bef
   // A hole that was widened has lost the other end, too, unlike one whose rim was rounded off.
   const RoundEdge *along = furtherAlong(edges, old), *otherEnd = furtherAlong(oldEdges, old);
   const RoundEdge other = now ? at(edges, *now, [&](auto& one) { return !wasThere(one); }) : RoundEdge();
-  const bool isWidened = other.number && !(along && otherEnd && along->isAt(otherEnd->center));
-  return isWidened || !along ? other : *along;
+  const bool hasOtherEnd = otherEnd && at(edges, otherEnd->center, isSame).number;
+  return along && (hasOtherEnd || !other.number) ? *along : other;
 }
 
 // Which of the points lie at one of the others.
