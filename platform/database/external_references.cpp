@@ -15,6 +15,7 @@
 #include "database/files/support_files.h"
 #include "database/followed_files.h"
 #include "database/insertion_units.h"
+#include "database/own_change.h"
 #include "database/styles/layer_states.h"
 #include "database/unrecorded.h"
 
@@ -358,6 +359,18 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
   }
 }
 
+// Which file the contents came from, and its objects by theirs.
+class OtherFile final : public LoggedChange {
+ public:
+  OtherFile(OdDbDatabase& host, OdDbObjectId id) : host_(host), id_(id), before_(host.state().references.at(id)) {}
+  void swap() override { std::swap(host_.state().references.at(id_), before_); }
+
+ private:
+  OdDbDatabase& host_;
+  const OdDbObjectId id_;
+  DrawingState::Reference before_;
+};
+
 OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   if (!block) return block.status();
@@ -405,6 +418,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   breakCircles(host, id, *file);
   eraseUnused(host, former);
   transaction.end();
+  if (host.state().references.contains(id)) keepForUndo(host, std::make_unique<OtherFile>(host, id));
   DrawingState::Reference& loaded = host.state().references[id] = {file, writtenAt(path)};
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());

@@ -19,14 +19,24 @@ class Mark final : public OdDbDxfFiler {
  public:
   explicit Mark(const OdDbObject& object) {
     static const OdRxClass* const curve = OdRxClass::find(L"AcDbCurve");
-    // Commands make one curve of another, which keeps the handle.
-    const OdString kind = object.isA()->isDerivedFrom(curve) ? OdString(L"CURVE") : object.isA()->name();
-    for (wchar_t letter : kind) kind_ = mixed(kind_, letter);
+    const OdString& name = object.isA()->name();
+    if (object.isA()->isDerivedFrom(curve)) {
+      kind_ = name == L"AcDbLine" ? kLine : name == L"AcDbArc" || name == L"AcDbCircle" ? kRound : kOtherCurve;
+    } else {
+      for (wchar_t letter : name) kind_ = mixed(kind_, letter);
+      kind_ = kOthers + kind_ % (0x100 - kOthers);
+    }
     object.dxfOutFields(*this);
   }
-  uint64_t value() const { return (sum_ & 0xffffffffff) << 8 | (kind_ & 0xff); }
+  uint64_t value() const { return (sum_ & 0xffffffffff) << 8 | kind_; }
+  // Lines and arcs that become polylines keep their handles.
+  static bool areOneKind(uint64_t mark, uint64_t other) {
+    const uint64_t a = mark & 0xff, b = other & 0xff;
+    return a == b || (std::max(a, b) == kOtherCurve);
+  }
 
  private:
+  enum : uint64_t { kLine = 1, kRound, kOtherCurve, kOthers };
   static int64_t steps(double value) {  // other forms of the file may hold it less exactly
     constexpr double farthest = 1e14;
     return std::llround(std::clamp(value, -farthest, farthest) * 1e4);
@@ -46,7 +56,6 @@ uint64_t markOf(OdDbObjectId id) {
   const auto object = open<OdDbObject>(id);
   return object ? Mark(*object).value() : 0;
 }
-bool areOneKind(uint64_t mark, uint64_t other) { return (mark & 0xff) == (other & 0xff); }
 
 OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
   OdDbObjectIdArray ids;
@@ -81,7 +90,7 @@ HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file) {
     if (space == text.npos) continue;
     const uint64_t before(OdDbHandle(OdString(text.substr(space + 1))));
     const uint64_t now = markOf(file.getOdDbObjectId(OdDbHandle(OdString(text.substr(0, space)))));
-    if (now && !areOneKind(before, now)) return HeldDrawing::kOther;  // two drawings have gone on from one
+    if (now && !Mark::areOneKind(before, now)) return HeldDrawing::kOther;  // two drawings have gone on from one
     ++count, now == before ? void(++inPlace) : void(moved.insert(before));
   }
   if (isAsOld) return HeldDrawing::kSame;
