@@ -156,11 +156,22 @@ void kvedSetEnv(std::wstring_view name, std::wstring_view value) {
 OdString templateFolder() {
   OdString folder;
   kvedGetEnv(L"TemplatePath", folder);
-  if (folder.empty() || folderExists(folder) || !createFolder(folder)) return folder;
-  // Those of the language in use, under their names in it.
-  const Text place{0, L"/templates/*.dwg"};
-  for (const OdString& file : findFiles(visiblePath(resourceFolder()) + OdString(place)))
-    copyFile(file, joinPath(folder, LoadString(0, fileName(file).c_str())));
+  // Those of the language in use, under their names in it. A language chosen later brings its own beside them, once, so
+  // that whoever deletes them is rid of them; a folder that someone else keeps is left alone.
+  static constexpr Text place{0, L"/templates/*.dwg"};
+  constexpr std::wstring_view given = L"TemplatesGiven";
+  const ProfileKey general = currentProfile() / L"General";
+  const OdString ofLanguage(place);
+  const bool isNew = !folder.empty() && !folderExists(folder);
+  OdString known = isNew ? OdString() : general.text(given, place.english);
+  const bool isOwn = isNew || isSamePath(folder, builtInSetting(L"TemplatePath"));
+  if (folder.empty() || !isOwn || known.find(ofLanguage) != known.npos || (isNew && !createFolder(folder)))
+    return folder;
+  for (const OdString& file : findFiles(visiblePath(resourceFolder()) + ofLanguage)) {
+    const OdString path = joinPath(folder, LoadString(0, fileName(file).c_str()));
+    if (!fileExists(path)) copyFile(file, path);
+  }
+  general.setText(given, known.empty() ? ofLanguage : OdString(known + L";" + ofLanguage));
   return folder;
 }
 
