@@ -22,6 +22,7 @@
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
+#include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"
@@ -559,17 +560,51 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
   return lacking ? (*lacking = lacks, OdString()) : lacks;
 }
 
+// "lineweights, transparency": of objects and layers, as far as DXF files of that version have no place for them.
+static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  bool hasWeights = false, hasExactColors = false, hasTransparency = false;
+  const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
+    hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
+    hasExactColors |=
+        color.isByColor() && version < OdDb::k2004 && OdCmEntityColor::lookUpRGB(color.colorIndex()) != color.rgb();
+    hasTransparency |= transparency.isByAlpha() && transparency.alpha() < 255 && version < OdDb::k2004;
+  };
+  for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
+    const auto object = open<OdDbObject>(id);
+    if (const auto* entity = castTo<OdDbEntity>(object.get()))
+      look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
+    else if (const auto* layer = castTo<OdDbLayerTableRecord>(object.get()))
+      look(layer->color(), layer->transparency(), layer->lineWeight());
+  }
+  OdString all;
+  const auto add = [&](bool isThere, const Text& name) {
+    if (isThere) all += (all.empty() ? L"" : L", ") + OdString(name);
+  };
+  add(hasWeights, Text{7134152, L"lineweights"});
+  add(hasExactColors, Text{7134153, L"exact colors"});
+  add(hasTransparency, Text{7134154, L"transparency"});
+  return all;
+}
+
 OdString simplerSinceTold(KvApDocument* document, bool hasNewName) {
   KnownFile& known = files()[document->database()];
   OdDbDatabase& drawing = *document->database();
   const auto version = OdDb::DwgVersion(drawing.originalFileVersion());
   const bool isOld = isDxf(document->fileName());
   if (!isOld && !((hasNewName || known.isFromOthers) && isForeignDrawingFile(document->fileName()))) return {};
-  const OdString simpler = isOld ? kindsOf(newerThanVersion(drawing, version)) : simplerForOthers(drawing);
-  const OdString before = std::exchange(known.simpler, simpler);
-  if (simpler.empty() || (!hasNewName && simpler == before)) return {};
-  return isOld ? formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, nameOf(version), simpler)
-               : formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+  OdString told;
+  if (!isOld) {
+    const OdString simpler = simplerForOthers(drawing), before = std::exchange(known.simpler, simpler);
+    if (simpler.empty() || (!hasNewName && simpler == before)) return {};
+    return formatText(Text{7120110, L"\nNothing is lost here, but for other programs %s."}, simpler);
+  }
+  if (const OdString looks = looksLacking(drawing, version); !looks.empty())
+    told +=
+        formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, nameOf(version), looks);
+  if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
+    told += formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, nameOf(version), kinds);
+  const OdString before = std::exchange(known.simpler, told);
+  return hasNewName || told != before ? told : OdString();
 }
 
 bool isChanged(KvApDocument* document) {

@@ -73,11 +73,10 @@ bool isTransparent(const KeptObject& object) {
 
 OdDbObjectIdArray newerThanVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
   static const std::map<std::wstring_view, OdDb::DwgVersion> since = {
-      {L"ACAD_TABLE", OdDb::k2004},    {L"ARC_DIMENSION", OdDb::k2004}, {L"LARGE_RADIAL_DIMENSION", OdDb::k2004},
-      {L"MPOLYGON", OdDb::k2004},      {L"DWFUNDERLAY", OdDb::k2004},   {L"MULTILEADER", OdDb::k2007},
-      {L"HELIX", OdDb::k2007},         {L"SURFACE", OdDb::k2007},       {L"LIGHT", OdDb::k2007},
-      {L"SECTIONOBJECT", OdDb::k2007}, {L"DGNUNDERLAY", OdDb::k2007},   {L"PDFUNDERLAY", OdDb::k2010},
-      {L"MESH", OdDb::k2010}};
+      {L"ACAD_TABLE", OdDb::k2004},  {L"ARC_DIMENSION", OdDb::k2004}, {L"LARGE_RADIAL_DIMENSION", OdDb::k2004},
+      {L"DWFUNDERLAY", OdDb::k2004}, {L"MULTILEADER", OdDb::k2007},   {L"HELIX", OdDb::k2007},
+      {L"SURFACE", OdDb::k2007},     {L"LIGHT", OdDb::k2007},         {L"SECTIONOBJECT", OdDb::k2007},
+      {L"DGNUNDERLAY", OdDb::k2007}, {L"PDFUNDERLAY", OdDb::k2010},   {L"MESH", OdDb::k2010}};
   OdDbObjectIdArray newer;
   if (version == OdDb::kR12) return newer;  // it holds lines and texts in their place
   drawing.state().slots.forEach([&](const OdDbStub& slot) {
