@@ -562,7 +562,7 @@ OdString saveDrawing(KvApDocument* document, const OdString& name, const FileFor
 
 // "lineweights, transparency": of objects and layers, as far as DXF files of that version have no place for them.
 static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
-  bool hasWeights = false, hasExactColors = false, hasTransparency = false;
+  bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false;
   const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
     hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
     hasExactColors |=
@@ -575,6 +575,8 @@ static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion versi
       look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
     else if (const auto* layer = castTo<OdDbLayerTableRecord>(object.get()))
       look(layer->color(), layer->transparency(), layer->lineWeight());
+    const auto* viewport = castTo<OdDbViewport>(object.get());
+    hasOutlines |= version == OdDb::kR12 && viewport && viewport->isNonRectClipOn();
   }
   OdString all;
   const auto add = [&](bool isThere, const Text& name) {
@@ -583,6 +585,7 @@ static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion versi
   add(hasWeights, Text{7134152, L"lineweights"});
   add(hasExactColors, Text{7134153, L"exact colors"});
   add(hasTransparency, Text{7134154, L"transparency"});
+  add(hasOutlines, Text{7134155, L"outlines of viewports"});
   return all;
 }
 
