@@ -86,6 +86,10 @@ static struct {
   gint64 until = 0;
 } awaited;
 
+bool ShownWindow::awaitsKeyboard() const {
+  return awaited.window == handle_ && !isOpenAbove_ && g_get_monotonic_time() < awaited.until;
+}
+
 void ShownWindow::bringToFront() {
   constexpr gint64 longest = 500000;  // microseconds; a desktop may refuse
   awaited = {handle_, g_get_monotonic_time() + longest};

@@ -16,6 +16,7 @@ class ShownWindow {
   void raise() { gdk_window_raise(gtk_widget_get_window(top_)); }  // the focus stays where it is
 
   bool hasKeyboard() const { return gtk_window_has_toplevel_focus(GTK_WINDOW(top_)); }
+  bool awaitsKeyboard() const;  // the desktop is about to give it
 
   bool hasPlace() const { return hasPlace_; }  // the desktop has found one for it
   bool hasSize() const { return hasSize_; }    // that one, too

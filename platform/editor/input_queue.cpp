@@ -30,6 +30,10 @@ bool InputQueue::dropPasted(bool onlyOfCommand) {
          }) > 0;
 }
 
+bool InputQueue::hasPasted() const {
+  return std::ranges::any_of(items_, [](const Item& item) { return item.isPasted != Item::kNo; });
+}
+
 void InputQueue::takePasted(InputQueue& other) {
   const auto isMeant = [](const Item& item) { return item.isPasted == Item::kYes; };
   std::ranges::copy_if(other.items_, std::back_inserter(items_), isMeant);

@@ -50,6 +50,7 @@ class InputQueue {
   // As typed, but what is pasted into a question never leaves its command, and Esc drops the rest.
   void paste(std::wstring_view characters, bool isOfCommand);
   bool dropPasted(bool onlyOfCommand = false);  // false: there was nothing left
+  bool hasPasted() const;
   void takePasted(InputQueue& other);           // the next lines of a paste are meant for this drawing
   // One complete answer, blanks included.
   void answer(const OdString& text) { add({Answer::kText, text, {}, {}, {}, 0}); }

@@ -39,10 +39,20 @@ bool letOthersWork(EditorSession& session) {
   return changed();
 }
 
+// As long as there are lines nobody looks at the keyboard otherwise.
+bool breaksPasteOff(EditorSession& session) {
+  if (!session.input.hasPasted() || !isEscTyped()) return false;
+  session.input.dropPasted();
+  userBreak = 0;
+  kvedPrompt(Text{0, L"\nThe rest of what was pasted is left out."});
+  return true;
+}
+
 Answer waitForAnswer(EditorSession& session, AnswerEnd end) {
   bool asksUser = false;
   for (;;) {
     if (session.cancelRequested) return cancelled(session, false);
+    if (breaksPasteOff(session)) return cancelled(session, true);
     InputQueue& queue = asksUser ? session.input : session.feed();
     if (auto answer = queue.take(end)) {
       const bool fromUser = &queue == &session.input;
@@ -117,7 +127,7 @@ Prompt::Prompt(const OdString& text, AnswerEnd end, bool plainText)
       keywords_(std::exchange(session_.keywords, {})),
       words_(session_.words, plainText ? nullptr : &keywords_) {
   if (!plainText && !has(kAnyText)) text_ = keywords_.withShownDefault(text_);
-  userBreak = 0;
+  if (!session_.input.hasPasted()) userBreak = 0;  // it ends the paste, too
   session_.cursorReported = false;
   session_.word.reset();
   session_.typed.clear();

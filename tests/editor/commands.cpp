@@ -1,4 +1,6 @@
 #include "command_line.h"
+#include "core/held.h"
+#include "core/user_break.h"
 #include "database/reactors.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
@@ -80,6 +82,18 @@ TEST_F(Commands, OnlyTheOneThatEscHasEndedSaysSo) {
   EXPECT_TRUE(wasShown(L"Cancelled before it was done."));
   EXPECT_FALSE(wasShown(L"Too difficult."));
   EXPECT_TRUE(wasShown(L"Nothing there."));
+}
+
+TEST_F(Commands, EscEndsAPasteAndTheCommandThatItReached) {
+  static int asked = 0;
+  asked = 0;
+  const Held looks(escTypedInWindow, +[] { return ++asked == 6; });  // pressed once, before the sixth answer
+  document->input().paste(L"MAKELAYERS a\n\nMAKELAYERS b\nc\nd\n\n", false);
+  runAll();
+  EXPECT_TRUE(hasLayer(L"a") && hasLayer(L"b") && !hasLayer(L"d"));
+  type(L"MAKELAYERS e\n\n");
+  runAll();
+  EXPECT_TRUE(hasLayer(L"e")) << "what follows runs as ever";
 }
 
 TEST_F(Commands, RunInsidePrompts) {
