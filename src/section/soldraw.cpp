@@ -21,6 +21,7 @@
 #include "entities/plane_image.h"
 #include "entities/viewport.h"
 #include "geometry/screen_axes.h"
+#include "layer/layers.h"
 #include "section/block_destination.h"
 #include "section/drawing_view.h"
 #include "section/drawn_edges.h"
@@ -298,6 +299,20 @@ OdDbObjectIdArray handOver(OdDbObjectIdArray& old, OdDbEntityArray& now) {
   return ids;
 }
 
+// The viewports that show the same lines: that of the view, and those on copies of its sheet.
+OdDbObjectIdArray sharing(OdDbObjectId viewport, const DrawingView& view) {
+  const OdDbObjectId layer = layerOfView(view.name, L"-VIS");
+  const OdGeVector3d direction = open<OdDbViewport>(viewport)->viewDirection();
+  OdDbObjectIdArray all{viewport};
+  for (OdDbObjectId id : viewportsOfSheets()) {
+    const auto other = open<OdDbViewport>(id);
+    if (id == viewport || !other || other->isLayerFrozenInViewport(layer) || other->viewDirection() != direction)
+      continue;
+    if (const auto copy = drawingViewOf(id); copy && copy->name == view.name) all.append(id);
+  }
+  return all;
+}
+
 // In place of what is there. Dimensions go on with the new lines.
 void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
                   std::vector<std::vector<size_t>> owners, DrawnEdges edges) {
@@ -319,7 +334,11 @@ void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
   for (OdDbObjectId id : lost)
     if (const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       association->removeAssociativity();
-  keepRecord(viewport, view), keepDrawnEdges(viewport, edges);
+  for (OdDbObjectId id : sharing(viewport, view)) {
+    DrawingView own = id == viewport ? view : *drawingViewOf(id);
+    own.drawn = view.drawn;
+    keepRecord(id, own), keepDrawnEdges(id, edges);
+  }
 }
 
 void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
