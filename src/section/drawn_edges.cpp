@@ -162,17 +162,11 @@ class SolidsNow {
     const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
     if (old.empty() || now.size() < old.size()) return std::nullopt;
     if (hasAll(now, old, {})) return Way();
-    const auto extent = [](const std::vector<Place>& places, double Place::*axis) {
-      const auto [least, most] = std::ranges::minmax(places, {}, axis);
-      return std::pair(least.*axis, most.*axis);
-    };
-    const auto [left, right] = extent(old, &Place::x);
-    const auto [bottom, top] = extent(old, &Place::y);
-    const auto [leftNow, rightNow] = extent(now, &Place::x);
-    const auto [bottomNow, topNow] = extent(now, &Place::y);
+    const auto [least, most] = extentOf(old);
+    const auto [leastNow, mostNow] = extentOf(now);
     std::optional<Way> found;
-    for (const double x : {leftNow - left, rightNow - right}) {
-      for (const double y : {bottomNow - bottom, topNow - top}) {
+    for (const double x : {leastNow.x - least.x, mostNow.x - most.x}) {
+      for (const double y : {leastNow.y - least.y, mostNow.y - most.y}) {
         if (!hasAll(now, old, {x, y}) || (found && found->isEqualTo({x, y}, OdGeTol(same)))) continue;
         if (found) return std::nullopt;
         found = Way(x, y);
@@ -184,6 +178,7 @@ class SolidsNow {
   // Where the faces seen from their side have gone that lay at this height.
   std::optional<double> levelNow(size_t solid, Way across, double level) const {
     if (const auto way = wayOf(solid)) return level + way->dotProduct(across);
+    if (wasTurned(solid)) return std::nullopt;
     const std::vector<double> old = levelsOf(before_[solid].corners, across),
                               now = levelsOf(now_[size_t(heirs_[solid])].corners, across);
     const auto at = std::ranges::find_if(old, [&](double one) { return areSame(one, level); });
@@ -214,6 +209,21 @@ class SolidsNow {
   }
 
  private:
+  static std::pair<Place, Place> extentOf(const std::vector<Place>& places) {
+    const auto [left, right] = std::ranges::minmax(places, {}, &Place::x);
+    const auto [bottom, top] = std::ranges::minmax(places, {}, &Place::y);
+    return {{left.x, bottom.y}, {right.x, top.y}};
+  }
+  // By a quarter: which of its sides is which by now can't be seen.
+  bool wasTurned(size_t solid) const {
+    const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
+    if (old.empty() || old.size() != now.size()) return false;
+    const auto [from, to] = extentOf(old);
+    const auto [fromNow, toNow] = extentOf(now);
+    const Way size = to - from, sizeNow = toNow - fromNow;
+    return !areSame(size.x, size.y) && areSame(size.x, sizeNow.y) && areSame(size.y, sizeNow.x);
+  }
+
   const std::vector<DrawnEdges::Solid>&before_, &now_;
   std::vector<int> heirs_;
 };
@@ -387,10 +397,14 @@ class SameEdges {
     const Place before = isStart != old.isTurned() ? old.line->start : old.line->end;
     const auto place = placeNow(old, before);
     if (!place) return false;
-    // Who trimmed the line means the end that he made.
+    // Who trimmed the line means the end that he made. A stretched one took its neighbours along.
     const Place there = isStart ? old.start : old.end;
     const bool isAltered = !areSame(old.start.distanceTo(old.end), old.line->start.distanceTo(old.line->end));
-    if (isAltered && !areSame(there, before) && !areSame(there, *place)) return false;
+    const auto isNeighbour = [&](const Edge& edge) {
+      return &edge != &old && edge.isThere && (areSame(edge.start, there) || areSame(edge.end, there));
+    };
+    const bool isExplained = !isAltered || areSame(there, before) || areSame(there, *place);
+    if (!isExplained && std::ranges::none_of(oldEdges_, isNeighbour)) return false;
     const bool isCorner = std::ranges::any_of(old.line->solids, [&](size_t i) { return solids_.hadCorner(i, before); });
     const Edge* now = best(old, [&](const Edge& edge) {
       if (!edge.endsAt(*place)) return 0;
