@@ -286,46 +286,6 @@ class KernelModeller final : public Modeller {
       straighten(last, last - 1, last - 2, length(knots - 1), length(knots - 2));
     }
   }
-  // At the corner where a closed path begins, rounding decides along which of its two sides the kernel takes a profile
-  // to lie. So the path begins halfway along its first side, and the way there is returned.
-  static gp_Trsf beginHalfway(TopoDS_Wire& path) {
-    std::vector<TopoDS_Edge> edges;
-    for (BRepTools_WireExplorer all(path); all.More(); all.Next()) edges.push_back(all.Current());
-    if (!BRep_Tool::IsClosed(path) || edges.size() < 2) return {};
-    const TopoDS_Edge whole = TopoDS::Edge(edges[0].Oriented(TopAbs_FORWARD));
-    const bool isBack = edges[0].Orientation() == TopAbs_REVERSED;
-    double from = 0, until = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(whole, from, until);
-    const double middle = (from + until) / 2;
-    constexpr int steps = 64;
-    gp_Trsf way;
-    gp_Pnt last;
-    gp_Vec lastAlong;
-    for (int i = 0; i <= steps; ++i) {  // turned no more than the curve turns
-      gp_Pnt at;
-      gp_Vec along;
-      curve->D1(std::lerp(isBack ? until : from, middle, double(i) / steps), at, along);
-      if (i) {
-        gp_Trsf turn, on;
-        if (const gp_Vec axis = lastAlong.Crossed(along); axis.Magnitude() > 1e-12 * along.SquareMagnitude())
-          turn.SetRotation(gp_Ax1(last, axis), lastAlong.Angle(along));
-        on.SetTranslation(last, at);
-        way = on * turn * way;
-      }
-      last = at, lastAlong = along;
-    }
-    const TopoDS_Vertex halfway = BRepBuilderAPI_MakeVertex(last);
-    TopoDS_Edge first = BRepBuilderAPI_MakeEdge(curve, TopExp::FirstVertex(whole), halfway, from, middle),
-                second = BRepBuilderAPI_MakeEdge(curve, halfway, TopExp::LastVertex(whole), middle, until);
-    if (isBack) std::swap(first, second);
-    edges[0] = TopoDS::Edge(second.Oriented(edges[0].Orientation()));
-    edges.push_back(TopoDS::Edge(first.Oriented(edges[0].Orientation())));
-    BRep_Builder builder;
-    builder.MakeWire(path);
-    for (const TopoDS_Edge& edge : edges) builder.Add(path, edge);
-    path.Closed(true);
-    return way;
-  }
   BodyShape sweep(const BodyShape& profile, std::span<const BodyCurve> path, const SweepForm& form) override {
     const auto swept = [&](const TopoDS_Wire& along, const TopoDS_Shape& shape) -> TopoDS_Shape {
       straightenEnds(along);
@@ -333,6 +293,7 @@ class KernelModeller final : public Modeller {
       if (form.twist != 0 || form.scale != 1 || form.draft != 0)
         return sweptInSteps(outlineOf(shape), along, form, isSolid);
       if (const TopoDS_Shape made = isSolid ? mitredSweep(shape, along) : TopoDS_Shape(); !made.IsNull()) return made;
+      if (isSolid && !form.bank) requireRoomInBends(outlineOf(shape), along);
       std::vector<TopoDS_Shape> bodies;
       TopoDS_Wire begun = along;
       const gp_Trsf halfway = beginHalfway(begun);

@@ -100,6 +100,10 @@ TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& b
 TopoDS_Shape narrowed(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft);
 TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double draft);  // slopes.cpp
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
+// At the corner where a closed path begins, rounding decides along which of its two sides the kernel takes a profile to
+// lie. So the path begins halfway along its first side, and the way there is returned (along_path.cpp).
+gp_Trsf beginHalfway(TopoDS_Wire& path);
+void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // throws where the outline goes back
 // Null where the kernel does it itself (mitred_sweep.cpp).
 TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path);
 TopoDS_Shape mitredRing(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // likewise (mitred_ring.cpp)
