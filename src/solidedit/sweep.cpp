@@ -59,6 +59,8 @@ class CKvSweepCmd final : public RxCommand {
   void askScaleFactor();
   void decideBank();
   BodyShape swept(const BodyProfile& profile) const;
+  OdGeMatrix3d standing(const OdGeVector3d& normal) const;
+  bool runsLeftAround(const OdGeVector3d& up) const;
 
   std::vector<BodyProfile> profiles_;
   std::vector<BodyCurve> path_;
@@ -103,6 +105,42 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
          path.getStartParam(first) == eOk && path.getEndParam(last) == eOk && at - first > last - at;
 }
 
+bool CKvSweepCmd::runsLeftAround(const OdGeVector3d& up) const {
+  OdGeVector3d twiceArea, last;
+  for (const BodyCurve& curve : path_) {
+    constexpr int steps = 32;
+    for (int i = 0; i <= steps; ++i) {
+      const OdGeInterval range = curve->getInterval();
+      const OdGeVector3d next = curve->evalPoint(range.lowerBound() + range.length() * i / steps) - start_;
+      twiceArea += last.crossProduct(next), last = next;
+    }
+  }
+  return twiceArea.dotProduct(up) > 0;
+}
+
+// Square to the path. What was drawn in plan, for a path that runs there, stands up on it: its right side looks out of
+// a closed path, else where it did, so that the profile lies the same way whichever direction the path was drawn in.
+OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
+  OdGePoint3d origin;
+  OdGeVector3d x, y, z;
+  kvedGetCurrentUCS().getCoordSystem(origin, x, y, z);
+  if (normal.isParallelTo(z) && std::abs(tangent_.dotProduct(z)) < std::sqrt(0.5)) {
+    const OdGeVector3d right = tangent_.crossProduct(z).normal(), up = right.crossProduct(tangent_);
+    const double turned = right.dotProduct(x);
+    const bool isClosed = path_.back()->evalPoint(path_.back()->getInterval().upperBound()).isEqualTo(start_),
+               looksRight = isClosed                  ? runsLeftAround(z)
+                            : std::abs(turned) > 1e-9 ? turned > 0
+                                                      : right.dotProduct(y) > 0;
+    const OdGeVector3d side = looksRight ? right : -right;
+    return OdGeMatrix3d::alignCoordSys(base_, x, y, z, base_, side, up, side.crossProduct(up));
+  }
+  const OdGeVector3d across = normal.crossProduct(tangent_);
+  const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
+  // Of the two ways to stand there the nearer one.
+  const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
+  return across.length() > 1e-9 ? OdGeMatrix3d::rotation(nearer, across.normal(), base_) : OdGeMatrix3d();
+}
+
 // The base point comes to the start of the path; profiles keep their places beside one another.
 BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
   OdGeMatrix3d matrix = OdGeMatrix3d::translation(start_ - base_);
@@ -113,11 +151,7 @@ BodyShape CKvSweepCmd::swept(const BodyProfile& profile) const {
     const OdGeVector3d axis = across.length() > 1e-9 ? across.normal() : normal;
     matrix = matrix * OdGeMatrix3d::rotation(turn, axis, base_);
   } else if (isAligned_) {
-    const OdGeVector3d across = normal.crossProduct(tangent_);
-    const double turn = std::atan2(across.length(), normal.dotProduct(tangent_));
-    // Of the two ways to stand square to the path the nearer one.
-    const double nearer = turn > OdaPI / 2 ? turn - OdaPI : turn;
-    if (across.length() > 1e-9) matrix = matrix * OdGeMatrix3d::rotation(nearer, across.normal(), base_);
+    matrix = matrix * standing(normal);
   } else if (profile.line.isZeroLength() ? std::abs(normal.dotProduct(tangent_)) < 1e-9
                                          : profile.line.isParallelTo(tangent_)) {
     return kvedRefuse(inPlane), nullptr;
