@@ -430,18 +430,23 @@ RoundEdge edgeOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, int number
   return found == edges.end() ? RoundEdge() : *found;
 }
 
-// The nearest other one as wide round the same axis: a hole whose rim was cut off goes on below.
-const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEdge& old) {
+// The nearest other one round the same axis.
+template <class Fits>
+const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEdge& old, const Fits& fits) {
   const RoundEdge* nearest = nullptr;
   for (const RoundEdge& edge : edges) {
     const OdGeVector3d way = edge.center - old.center;
     const double slack = 1e-6 * std::max(1.0, way.length());
     const bool isBeside =
         way.crossProduct(old.axis).length() > slack || edge.axis.crossProduct(old.axis).length() > 1e-6;
-    if (isBeside || edge.isAt(old.center) || !edge.isAsWideAs(old.radius)) continue;
+    if (isBeside || edge.isAt(old.center) || !fits(edge)) continue;
     if (!nearest || way.length() < nearest->center.distanceTo(old.center)) nearest = &edge;
   }
   return nearest;
+}
+// As wide: a hole whose rim was cut off goes on below.
+const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEdge& old) {
+  return furtherAlong(edges, old, [&](const RoundEdge& edge) { return edge.isAsWideAs(old.radius); });
 }
 
 // The round edge that was picked, in a body that has changed its form and may have it under another number. The one as
@@ -466,15 +471,18 @@ RoundEdge followRoundEdge(const Target& body, int number, const OdGePoint3d& bef
   if (!old.number) return now ? at(edges, *now, isNumbered) : RoundEdge();
   const auto isSame = [&](const RoundEdge& one) { return one.isAsWideAs(old.radius); };
   const auto wasThere = [&](const RoundEdge& one) {
-    return at(oldEdges, before, [&](auto& other) { return other.isAsWideAs(one.radius); }).number != 0;
+    return at(oldEdges, one.center, [&](auto& other) { return other.isAsWideAs(one.radius); }).number != 0;
   };
   const RoundEdge same = now ? at(edges, *now, isSame) : RoundEdge();
   if (same.number) return same;
   // A hole that was widened has lost the other end, too, unlike one whose rim was rounded off.
   const RoundEdge *along = furtherAlong(edges, old), *otherEnd = furtherAlong(oldEdges, old);
-  const RoundEdge other = now ? at(edges, *now, [&](auto& one) { return !wasThere(one); }) : RoundEdge();
+  const auto isNew = [&](const RoundEdge& one) { return !wasThere(one); };
+  const RoundEdge other = now ? at(edges, *now, isNew) : RoundEdge();
   const bool hasOtherEnd = otherEnd && at(edges, otherEnd->center, isSame).number;
-  return along && (hasOtherEnd || !other.number) ? *along : other;
+  if (along && (hasOtherEnd || !other.number)) return *along;
+  const RoundEdge* wider = other.number ? nullptr : furtherAlong(edges, old, isNew);
+  return wider ? *wider : other;
 }
 
 // Which of the points lie at one of the others.

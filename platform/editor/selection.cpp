@@ -271,6 +271,11 @@ static HostStatus pickGeometry(const OdString& prompt, const OdArray<OdRxClass*>
     auto viewport = open<OdDbViewport>(through);
     if (found.entity->transformBy(viewport->modelToPaper()) != eOk) return RTERROR;
     found.toWorld = viewport->modelToPaper() * found.toWorld;
+    // Onto the sheet, however high it is in the model.
+    if (OdGeExtents3d box; found.entity->getGeomExtents(box) == eOk) {
+      const OdGeMatrix3d down = OdGeMatrix3d::translation({0, 0, -(box.minPoint.z + box.maxPoint.z) / 2});
+      if (found.entity->transformBy(down) == eOk) found.toWorld = down * found.toWorld;
+    }
     found.transSpatial = true;
     found.viewportFactor = 1 / viewport->customScale();
     found.path.insertAt(0, through);

@@ -199,7 +199,8 @@ int neededReferences(const OdDbDimension& dimension) {
 enum Associativity { kFollows, kStandsAlone, kFollowsInPart };
 int associativityOf(const OdDbDimension& dimension) {
   const auto association = open<OdDbDimAssoc>(kvdbGetDimAssocId(&dimension));
-  if (!association) return kStandsAlone;
+  const auto isFree = [&](int point) { return !association->pointRef(point); };
+  if (!association || (isFree(0) && isFree(1) && isFree(2) && isFree(3))) return kStandsAlone;
   const int needed = neededReferences(dimension), live = needed ? liveReferences(*association) : 0;
   return live == needed ? kFollows : live ? kFollowsInPart : kStandsAlone;
 }

@@ -44,6 +44,7 @@ int CKvDimOrdinateCmd::execute() {
       std::abs(way.y) - std::abs(way.x) < 1e-8 ? dimension->useYAxis() : dimension->useXAxis();
     }
     dimension->setLeaderEndPoint(cursor);
+    dimension->setElevation(dimElevationAt(cursor));
     dimension->recomputeDimBlock(true);
   };
   follow(feature);

@@ -53,6 +53,7 @@ HostStatus selectMeasured(ExtensionOrigins& origins) {
   orderEndpointsByPick(origins.pick, origins.first, origins.second);
   makeEntityPointRefs(origins.references, origins.picked, origins.first, Ref::kEnd, 0);
   makeEntityPointRefs(origins.references, origins.picked, origins.second, Ref::kEnd, 1);
+  if (origins.picked.transSpatial) origins.first.z = origins.second.z = 0;
   return RTNORM;
 }
 
