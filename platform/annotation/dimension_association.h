@@ -63,8 +63,8 @@ class OdDbOsnapPointRef {
             const OdGePoint3d* otherBefore = nullptr) const;
   // A region or solid has such a point there now: both went together.
   bool isOnBodyAt(const OdGePoint3d& point) const;
-  // The region or solid has such a round edge: it is meant from now on. Along the axis, if one is given, it may lie
-  // elsewhere.
+  // The region or solid has such a round edge, or any there for a radius of 0: it is meant from now on. Along the axis,
+  // if one is given, it may lie elsewhere.
   std::optional<Place> nameRoundEdge(const OdGePoint3d& center, double radius, const OdGeVector3d& axis = {});
   // Another object beside it has such a point there.
   bool isOnAnother(const OdGePoint3d& point) const;

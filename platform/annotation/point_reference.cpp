@@ -644,7 +644,9 @@ std::optional<OdDbOsnapPointRef::Place> OdDbOsnapPointRef::nameRoundEdge(const O
   const Target body = isThere() ? targetOf(path_, handles_, false) : Target();
   if (!body.entity || castTo<OdDbCurve>(body.entity.get())) return {};
   const auto edges = roundEdgesOf(*body.entity, body.toWorld);
-  const auto isMeant = [&](const RoundEdge& edge) { return edge.isAt(center) && edge.isAsWideAs(radius); };
+  const auto isMeant = [&](const RoundEdge& edge) {
+    return edge.isAt(center) && (radius <= 0 || edge.isAsWideAs(radius));
+  };
   const auto found = std::ranges::find_if(edges, isMeant);
   const RoundEdge* edge = found != edges.end()  ? &*found
                           : axis.isZeroLength() ? nullptr

@@ -157,7 +157,7 @@ void AttachedPoints::add(OdDbObjectId object) {
                                                     : reference->getIdPath();
         const int count = containersOf(path, object);
         if (count < 0) continue;
-        Entry entry{id, object, i, segmentOf(path), {}, *point, 0, {}, isCrossed};
+        Entry entry{id, object, i, segmentOf(path), {}, *point, 0, 0, {}, isCrossed};
         entry.containers.insert(entry.containers.end(), path.objectIds.begin(), path.objectIds.begin() + count);
         entry.point.transformBy(transformOf(entry.containers).inverse());
         Ref::Place place;
@@ -167,7 +167,14 @@ void AttachedPoints::add(OdDbObjectId object) {
         const bool isKnown = !reference->isCrossing() && without(entry.containers, *reference).find(entry.point, place);
         if (isKnown) entry.point = place.point;
         if (isKnown && round && reference->osnapType() == Ref::kCen) entry.radius = place.radius;
-        if (entry.radius > 0) entry.axis = axisOf(object, place.edge);
+        if (isKnown && reference->osnapType() == Ref::kCen) {
+          entry.rim = entry.radius;
+          if (entry.rim <= 0 && !castTo<OdDbCurve>(open<OdDbEntity>(object).get())) {
+            const auto edge = without(entry.containers, *reference).nameRoundEdge(entry.point, 0);
+            if (edge) entry.rim = edge->radius, place.edge = edge->edge;
+          }
+          if (entry.rim > 0) entry.axis = axisOf(object, place.edge);
+        }
         entries_.push_back(std::move(entry));
         if (const auto polyline = open<OdDbEntity>(object)) oldSegments_.try_emplace(object, segmentsOf(*polyline));
       }
@@ -278,11 +285,12 @@ void AttachedPoints::explodeTo(const OdDbObjectIdArray& parts) const {
         entry.isCrossed ? moved.setIntIdPath(path) : moved.setIdPath(path);
         return store(entry, moved), true;
       }
-      if (entry.radius > 0 && !curve) {
-        const bool isElsewhere = isAnyPoint && id != entry.object;  // a drill was longer than its hole
+      const bool isElsewhere = isAnyPoint && id != entry.object;  // a drill was longer than its hole
+      if (!curve && (entry.radius > 0 || (entry.rim > 0 && isElsewhere))) {
         moved.setIdPath({{id}, {}});
-        const auto place = moved.nameRoundEdge(entry.point, entry.radius, isElsewhere ? entry.axis : OdGeVector3d());
-        return place && (store(entry, moved), bring(entry, *place), true);
+        const auto place = moved.nameRoundEdge(entry.point, entry.rim, isElsewhere ? entry.axis : OdGeVector3d());
+        if (place) return store(entry, moved), bring(entry, *place), true;
+        if (entry.radius > 0) return false;
       }
       if (isAnyPoint && entry.radius > 0) return false;
       if (isAnyPoint) moved.setOsnapType(Ref::kNear);
@@ -306,11 +314,14 @@ void AttachedPoints::bring(const Entry& entry, const OdDbOsnapPointRef::Place& p
   const OdGeMatrix3d toWorld = transformOf(entry.containers);
   OdGePoint3d center = toWorld * place.point;
   if (!entry.containers.isEmpty() && open<OdDbViewport>(entry.containers[0])) center.z = 0;
-  const auto dimension =
-      open<OdDbDimension>(open<OdDbDimAssoc>(entry.association)->dimObjId(), OdDb::kForWrite, kOpenOnLockedLayer);
-  if (!dimension) return;
-  changeAtAllScales(*dimension, [&](OdDbEntity& look) {
-    return static_cast<OdDbDimension&>(look).followCircle(center, place.radius * scaleOf(toWorld));
+  const OdDbObjectId id = open<OdDbDimAssoc>(entry.association)->dimObjId();
+  const auto annotation = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+  if (auto* leader = castTo<OdDbLeader>(annotation.get())) leader->setVertexAt(0, center);
+  if (!castTo<OdDbDimension>(annotation.get())) return;
+  changeAtAllScales(*annotation, [&](OdDbEntity& look) {
+    auto& dimension = static_cast<OdDbDimension&>(look);
+    if (entry.radius > 0) return dimension.followCircle(center, place.radius * scaleOf(toWorld));
+    return dimension.followPoints({{entry.index, center}}, true, false), true;
   });
 }
 

@@ -30,14 +30,15 @@ class AttachedPoints {
     OdDbObjectIdArray containers;  // viewports and insertions through which the object is seen
     OdGePoint3d point;             // among the objects
     double radius;                 // that is measured
-    OdGeVector3d axis;             // of the circle
+    double rim;                    // of the round edge whose centre the point is, also where it isn't measured
+    OdGeVector3d axis;             // of that
     bool isCrossed;                // the object is the second one of a crossing
   };
   // What is left of the segment of an old polyline, whose vertices are others now.
   void moveToRemaining(const Entry& entry, const OdDbObjectIdArray& pieces) const;
   void add(OdDbObjectId object);
   void store(const Entry& entry, OdDbOsnapPointRef reference) const;
-  // A diameter to where its hole goes on.
+  // To where its hole goes on.
   void bring(const Entry& entry, const OdDbOsnapPointRef::Place& place) const;
   void forget() const;
 
