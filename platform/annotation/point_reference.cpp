@@ -391,19 +391,27 @@ struct RoundEdge {
   bool isAsWideAs(double other) const { return std::abs(radius - other) < 1e-6 * std::max(1.0, other); }
 };
 
-RoundEdge roundEdge(const OdGeCurve3d* shape, int number) {
-  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(shape);
-  return arc ? RoundEdge{number, arc->center(), arc->normal(), arc->radius()} : RoundEdge();
+// Into the world, or onto the sheet, where those of one hole lie upon each other.
+struct Sight {
+  OdGeMatrix3d toWorld;
+  bool isOnSheet;
+};
+
+RoundEdge roundEdge(const OdGeCurve3d* shape, const Sight& sight, int number) {
+  const OdGeCurve3dPtr moved = shape ? shape->transformed(sight.toWorld) : nullptr;
+  const auto* arc = dynamic_cast<const OdGeCircArc3d*>(moved.get());
+  if (!arc) return {};
+  return {number, seen({arc->center()}, {}, sight.isOnSheet)[0], arc->normal(), arc->radius()};
 }
 
 // With the numbers that a solid gives its edges; those of a region go by their order.
-std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld) {
+std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const Sight& sight) {
   std::vector<RoundEdge> edges;
   int count = 0;
   const auto add = [&](const OdGeCurve3d* shape) {
     ++count;
     if (!dynamic_cast<const OdGeCircArc3d*>(shape)) return;
-    const RoundEdge edge = roundEdge(shape->transformed(toWorld).get(), count);
+    const RoundEdge edge = roundEdge(shape, sight, count);
     if (edge.number) edges.push_back(edge);
   };
   OdArray<OdDbFullSubentPath> paths;
@@ -419,13 +427,13 @@ std::vector<RoundEdge> roundEdgesOf(const OdDbEntity& body, const OdGeMatrix3d& 
   return edges;
 }
 
-RoundEdge edgeOf(const OdDbEntity& body, const OdGeMatrix3d& toWorld, int number) {
+RoundEdge edgeOf(const OdDbEntity& body, const Sight& sight, int number) {
   if (const auto part = body.subentPtr({{}, {OdDb::kEdgeSubentType, number}})) {
     const auto* curve = castTo<OdDbCurve>(part.get());
     const OdGeCurve3dPtr shape = curve ? curve->getGeCurve() : nullptr;
-    return roundEdge(shape ? shape->transformed(toWorld).get() : nullptr, number);
+    return roundEdge(shape.get(), sight, number);
   }
-  const auto edges = roundEdgesOf(body, toWorld);
+  const auto edges = roundEdgesOf(body, sight);
   const auto found = std::ranges::find(edges, number, &RoundEdge::number);
   return found == edges.end() ? RoundEdge() : *found;
 }
@@ -451,10 +459,10 @@ const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEd
 
 // The round edge that was picked, in a body that has changed its form and may have it under another number. The one as
 // wide as before is meant, or one that has come in its place.
-RoundEdge followRoundEdge(const Target& body, int number, const OdGePoint3d& before, double measured,
+RoundEdge followRoundEdge(const Target& body, bool isOnSheet, int number, const OdGePoint3d& before, double measured,
                           const OdGePoint3d* now) {
-  const auto edges = roundEdgesOf(*body.entity, body.toWorld);
-  const auto oldEdges = roundEdgesOf(*body.entityBefore, body.toWorldBefore);
+  const auto edges = roundEdgesOf(*body.entity, {body.toWorld, isOnSheet});
+  const auto oldEdges = roundEdgesOf(*body.entityBefore, {body.toWorldBefore, isOnSheet});
   const auto at = [](const std::vector<RoundEdge>& all, const OdGePoint3d& center, const auto& fits) {
     const auto found = std::ranges::find_if(all, [&](const RoundEdge& one) { return one.isAt(center) && fits(one); });
     return found == all.end() ? RoundEdge() : *found;
@@ -550,22 +558,22 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   const OdGePoint3dArray points = snapsOf(entity, mode, expected);
   OdGePoint3d found;
   const bool isThere = motion ? nearestOf(points, expected, found) : followCorner(same, points, index, found);
-  const OdGePoint3d now = body.toWorld * found;
+  const OdGePoint3d now = seen({found}, body.toWorld, isOnSheet)[0];
   const auto take = [&](const RoundEdge& edge) { place.radius = edge.radius, place.edge = edge.number; };
   if (isThere) place.point = now;
   if (mode != OdDb::kSnapCenter) return isThere;
   if (motion) {
     const auto scaleOf = [](const OdGeMatrix3d& matrix) { return matrix.column(0).length(); };
     const double scale = scaleOf(body.toWorld) / scaleOf(body.toWorldBefore) * scaleOf(*motion);
-    const RoundEdge edge = edgeOf(entity, body.toWorld, path.subentId.index);
+    const RoundEdge edge = edgeOf(entity, {body.toWorld, isOnSheet}, path.subentId.index);
     if (edge.isAt(now)) take(edge);
     // A hole that was widened has its centre where it was.
     const bool isWidened = place.measured > 0 && !(edge.isAt(now) && edge.isAsWideAs(place.measured * scale));
     if (!isWidened || !body.entityBefore) return isThere;
   }
   if (place.measured <= 0) return isThere;
-  const RoundEdge edge = followRoundEdge(body, path.subentId.index, body.toWorldBefore * same[index], place.measured,
-                                         isThere ? &now : nullptr);
+  const RoundEdge edge =
+      followRoundEdge(body, isOnSheet, path.subentId.index, nearest, place.measured, isThere ? &now : nullptr);
   place.isGone = !edge.number;
   if (place.isGone) return false;
   place.point = edge.center;
@@ -643,7 +651,7 @@ std::optional<OdDbOsnapPointRef::Place> OdDbOsnapPointRef::nameRoundEdge(const O
                                                                          const OdGeVector3d& axis) {
   const Target body = isThere() ? targetOf(path_, handles_, false) : Target();
   if (!body.entity || castTo<OdDbCurve>(body.entity.get())) return {};
-  const auto edges = roundEdgesOf(*body.entity, body.toWorld);
+  const auto edges = roundEdgesOf(*body.entity, {body.toWorld, false});
   const auto isMeant = [&](const RoundEdge& edge) {
     return edge.isAt(center) && (radius <= 0 || edge.isAsWideAs(radius));
   };
