@@ -14,6 +14,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -671,7 +672,7 @@ bool OdDbOsnapPointRef::isOnAnother(const OdGePoint3d& point) const {
   if (castTo<OdDbVertex>(object.get())) object = open<OdDbEntity>(object->ownerId());
   if (!object) return false;
   const OdGePoint3d there = nested.toWorld.inverse() * point;
-  const double reach = 1e-6 * (1 + there.distanceTo({}));
+  const double reach = slackAt(point);
   const OdDb::OsnapMode mode = type_ == kStart ? OdDb::kSnapEnd : snapModeOf(type_);
   bool isFound = false;
   forEachInBlockAt(object->ownerId(), there, [&](const OdDbEntity& other) {
