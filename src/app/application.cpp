@@ -19,6 +19,7 @@ static const char* const moduleParts[] = {
     "LinetypeChooser",           // "Other…" in lists of linetypes
     "MirrorDrawing",             // draws the mirror image of what is drawn
     "AttEditorReactor",          // numbers the attributes of new block references
+    "AreaNumbers",               // the next number of AREATABLE goes back with Undo
     "CKvAutoLayerMgr",           // puts what a command draws onto its layer
     "DefaultScaleLists",         // their dialog, for the program
     "YbTcPaletteEditorReactor",  // gives the commands of tools their settings

@@ -236,7 +236,9 @@ void CKvAreaTableCmd::record(const OdDbEntity& measured, double area) {
     if (settings_.linkNumbers) linkToAreaTable(text, {}, table_.id());
   }
   if (id) linkToAreaTable(id, showsArea ? text : OdDbObjectId(), table_.id());
-  settings_.stepNumber(true);
+  const OdString number = settings_.number;
+  settings_.stepNumber();
+  noteAreaNumber(text, number, settings_.number);
 }
 
 // ---- Texts
@@ -320,12 +322,11 @@ HostStatus CKvAreaTableCmd::addLeader(const OdString& content, const FieldText& 
 // ---- The end
 
 void CKvAreaTableCmd::undoLast() {
-  undoBack();
+  undoBack();  // the number, too
   if (!measured_) return;
   --measured_;
   records_.pop_back();
   places_.pop_back();
-  settings_.stepNumber(false);
 }
 
 double CKvAreaTableCmd::total() const {
@@ -359,12 +360,12 @@ AreaTableSettings& areaTableSettings() {
 }
 
 // 9 is followed by 10, z by a.
-void AreaTableSettings::stepNumber(bool forwards) {
+void AreaTableSettings::stepNumber() {
   const bool isLetter = number.size() == 1 && number[0] < 128 && std::iswalpha(wint_t(number[0]));
   if (!isLetter) {
-    number = formatText(L"%d", int64_t(std::wcstoll(number.c_str(), nullptr, 10)) + (forwards ? 1 : -1));
+    number = formatText(L"%d", int64_t(std::wcstoll(number.c_str(), nullptr, 10)) + 1);
     return;
   }
   const wchar_t first = std::iswupper(wint_t(number[0])) ? L'A' : L'a';
-  number[0] = wchar_t(first + (number[0] - first + (forwards ? 1 : 25)) % 26);
+  number[0] = wchar_t(first + (number[0] - first + 1) % 26);
 }

@@ -27,10 +27,11 @@ struct AreaTableSettings {
   int drawingUnit = 5, areaUnit = 5;       // in the list of units
   double drawingScale = 1, areaScale = 1;  // so much in the drawing is so much in the area unit
 
-  void stepNumber(bool forwards);
+  void stepNumber();
   OdString numberText() const { return numberPrefix + number + numberSuffix; }
   OdString areaText(const OdString& value) const { return areaPrefix + value + areaSuffix; }
 };
 AreaTableSettings& areaTableSettings();
+void noteAreaNumber(OdDbObjectId text, const OdString& number, const OdString& next);  // goes with the text
 
 bool askAreaTableSettings();  // false: the user gave up
