@@ -13,6 +13,7 @@
 #include "entities/viewport.h"
 #include "geometry/arc3d.h"
 #include "geometry/composite3d.h"
+#include "geometry/same_place.h"
 
 namespace {
 
@@ -85,7 +86,7 @@ class Search {
   void addCrossed(const OdDbEntity& object, const OdGePoint3d& there, const OdDbObjectIdArray& path) {
     const auto* curve = castTo<OdDbCurve>(&object);
     OdGePoint3d closest;
-    const double reach = 1e-6 * (1 + there.distanceTo({}));
+    const double reach = slackAt(there);
     const bool isHere = curve && curve->getClosestPointTo(there, closest) == eOk && closest.distanceTo(there) <= reach;
     if (!isHere) return;
     found.push_back(named(path, 0));
