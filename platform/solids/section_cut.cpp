@@ -14,14 +14,14 @@ bool partBody(const BodyShape& body, const OdGePlane& plane, BodyShape& front, B
   return true;
 }
 
-std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area) {
+std::unique_ptr<OdDbHatch> hatchOver(const OdDbRegion& area, const OdGeVector3d& normal) {
   OdGePlane plane;
   OdGeExtents3d box;
   if (area.getPlane(plane) != eOk || area.getGeomExtents(box) != eOk) return nullptr;
   const double deviation = 1e-4 * (box.maxPoint - box.minPoint).length();
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(area.normal());
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
   auto hatch = std::make_unique<OdDbHatch>();
-  hatch->setNormal(area.normal());
+  hatch->setNormal(normal);
   hatch->setElevation((toPlane * plane.pointOnPlane()).z);
   for (const OdDbRegion::Loop& loop : area.loops()) {
     OdGePoint2dArray outline;

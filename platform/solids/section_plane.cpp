@@ -328,7 +328,7 @@ static void addAll(OdDbEntityArray made, const Settings::Look& look, OdDbEntityA
 }
 
 static std::unique_ptr<OdDbHatch> patternOver(const OdDbRegion& area, const Settings::Look& look) {
-  auto hatch = hatchOver(area);
+  auto hatch = hatchOver(area, area.normal());
   if (!hatch) return nullptr;
   hatch->setPatternAngle(look.hatchAngle), hatch->setPatternScale(look.hatchScale);
   if (look.patternType == OdDbHatch::kUserDefined) hatch->setPatternSpace(look.hatchSpacing);

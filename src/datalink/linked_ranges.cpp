@@ -170,7 +170,7 @@ CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, in
   return wanted;
 }
 
-void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh) {
+void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh, bool withTitle) {
   const int rows = fresh.numRows() - 1, columns = fresh.numColumns();
   if (rows < 1) return;
   for (OdDbObjectId id : collectTablesUsingDataLink(link)) {
@@ -184,6 +184,7 @@ void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh)
         table->setContents(row, column, fresh.contents(fromRow, fromColumn));
       });
       lockCellRange(*table, range);
+      if (withTitle && range.top == 1) table->setContents(0, range.left, fresh.contents(0, 0));
     });
   }
 }

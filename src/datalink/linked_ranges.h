@@ -26,5 +26,6 @@ void lockCellRange(OdDbTable& table, const CellRange& range);
 CellRange makeRoomForLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
 // The same for cells that are linked: rows and columns that nobody needs any more go.
 CellRange resizeLinkedRange(OdDbTable& table, const CellRange& old, int rows, int columns);
-// Other tables have extracted the same data anew: these cells take it over, without its title.
-void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh);
+// Other tables have extracted the same data anew: these cells take it over. The title, which isn't linked, may have
+// been changed by hand.
+void refreshTablesFromExtractionTable(OdDbObjectId link, const OdDbTable& fresh, bool withTitle);

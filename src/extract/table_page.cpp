@@ -86,10 +86,14 @@ class CKvEatTextSevenPage final : public ExtractionPage {
   RowStyles rowStyles() const;
   OdString title() const;
   std::unique_ptr<OdDbTable> makeTable() const;
-  int OnWizardNext() override { return data_.outputTable = makeTable(), 0; }
+  int OnWizardNext() override {
+    data_.titleIsNew = title() != keptTitle_;
+    return data_.outputTable = makeTable(), 0;
+  }
 
   ViewControl preview_;
   std::vector<OdDbObjectId> styles_;
+  OdString keptTitle_;
 };
 
 BOOL CKvEatTextSevenPage::OnInitDialog() {
@@ -114,6 +118,7 @@ void CKvEatTextSevenPage::showChoices(const ChoiceLines& lines) {
     }
   }
   showControls(lines);
+  keptTitle_ = title();
   const auto look = open<OdDbTableStyle>(style());
   if (!look || !look->hasStartingTable()) CheckRadioButton(kAsStyle, kManually, kManually);
   showState();

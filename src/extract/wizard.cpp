@@ -168,5 +168,5 @@ void editExtractionLink(OdDbObjectId id, CWnd* parent) {
   }
   data.keepsChoices = data.saved.read(data.dxeFilePath);
   if (!runExtractionWizard(data, parent)) return;
-  if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable);
+  if (data.outputTable) refreshTablesFromExtractionTable(id, *data.outputTable, data.titleIsNew);
 }

@@ -34,6 +34,7 @@ struct EattextSheetData {
   ExtractedGrid dataGrid;
   OdString outputFilePath;                 // empty: none
   std::unique_ptr<OdDbTable> outputTable;  // free; null: none
+  bool titleIsNew = false;                 // not the one that was kept
 
   OdString dxeFilePath, templatePath;
   bool useTemplate = false, beginPageDone = false;

@@ -45,7 +45,8 @@ class CKvSolDrawCmd final : public RxCommand {
     BodyShape shape;
   };
   OdDbEntityArray cut(std::vector<Solid>& solids, const DrawingView& view, const OdGeVector3d& towardViewer) const;
-  void hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) const;
+  void hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& normal,
+             OdDbEntityArray& hatches) const;
   void fill(OdDbHatch& hatch, const DrawingView::Section& section) const;
 
   std::vector<std::unique_ptr<OdDbHatch>> hatchesBefore_;  // of the view that is being drawn
@@ -408,7 +409,7 @@ OdDbEntityArray CKvSolDrawCmd::cut(std::vector<Solid>& solids, const DrawingView
     }
     if (back) left.push_back({solid.id, back});
     const BodyShape face = front && back ? modeller().section(solid.shape, plane) : nullptr;
-    if (face) hatch(face, view, hatches);
+    if (face) hatch(face, view, normal, hatches);
   }
   solids = std::move(left);
   return hatches;
@@ -436,11 +437,12 @@ void CKvSolDrawCmd::fill(OdDbHatch& hatch, const DrawingView::Section& section) 
   hatch.setPattern(OdDbHatch::kPreDefined, section.pattern);
 }
 
-void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, OdDbEntityArray& hatches) const {
+void CKvSolDrawCmd::hatch(const BodyShape& section, const DrawingView& view, const OdGeVector3d& normal,
+                          OdDbEntityArray& hatches) const {
   const BodyParts& parts = modeller().parts(section);
   for (size_t face = 0; face < parts.faces.size(); ++face) {
     const auto region = regionOfFace(parts, int(face));
-    auto hatch = region ? hatchOver(*region) : nullptr;
+    auto hatch = region ? hatchOver(*region, normal) : nullptr;
     if (!hatch) continue;
     fill(*hatch, *view.section);
     hatch->evaluateHatch();

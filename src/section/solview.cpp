@@ -69,7 +69,7 @@ class CKvSolViewCmd final : public RxCommand {
   void readSource(OdDbObjectId viewport);
   void lookAcross(const OdGeVector3d& line, const OdGeVector3d& toSide, bool isAligned);
   Status place();
-  void aimAtModel(double reach);
+  void aimAtModel(const SheetArea& sheet);
   void show(const OdGePoint3d& frameCenter, double width, double height);
   HostStatus nameView(OdString& name);
   void keep(const OdString& name);
@@ -385,7 +385,7 @@ void CKvSolViewCmd::show(const OdGePoint3d& frameCenter, double width, double he
 
 // A model far from the point that the view aims at would be out of sight wherever that point comes on the sheet, and
 // far from its own drawing.
-void CKvSolViewCmd::aimAtModel(double reach) {
+void CKvSolViewCmd::aimAtModel(const SheetArea& sheet) {
   OdDbObjectIdArray all, solids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
     const auto entity = open<OdDbEntity>(id);
@@ -395,13 +395,26 @@ void CKvSolViewCmd::aimAtModel(double reach) {
   }
   const OdDbObjectIdArray& shown = solids.isEmpty() ? all : solids;  // they are what SOLDRAW draws
   const OdGeVector3d x = view_.xAxis.normal(), y = view_.direction.crossProduct(x).normalize();
-  for (const OdGeVector3d& axis : {x, y, view_.direction.normal()}) {  // drawn lines lie as deep as the point
-    const OdGeMatrix3d along = OdGeMatrix3d::worldToPlane(axis);
-    const OdGeExtents3d box = extentsOf(shown, along);
+  const OdGeVector3d corner = sheet.center - OdGeVector3d(sheet.width, sheet.height, 0) / 2 - center_;
+  const double longest = std::max(sheet.width, sheet.height);
+  const struct {
+    OdGeVector3d axis;
+    double from, to;  // what the sheet has room for, from the point on
+  } ways[] = {{x, corner.x, corner.x + sheet.width},
+              {y, corner.y, corner.y + sheet.height},
+              {view_.direction.normal(), -longest, longest}};  // drawn lines lie as deep as the point
+  OdGeVector3d toModel[3];
+  bool isOff[3];
+  for (int i = 0; i < 3; ++i) {
+    const OdGeExtents3d box = extentsOf(shown, OdGeMatrix3d::worldToPlane(ways[i].axis));
     if (!box.isValid()) return;
-    const double low = box.minPoint.z, high = box.maxPoint.z, at = view_.target.asVector().dotProduct(axis);
-    if (at < low - reach || at > high + reach) view_.target += axis * ((low + high) / 2 - at);
+    const double at = view_.target.asVector().dotProduct(ways[i].axis);
+    const double low = box.minPoint.z - at, high = box.maxPoint.z - at;
+    isOff[i] = low > ways[i].to / view_.scale || high < ways[i].from / view_.scale;
+    toModel[i] = ways[i].axis * ((low + high) / 2);
   }
+  if (isOff[0] || isOff[1]) view_.target += toModel[0] + toModel[1];
+  if (isOff[2]) view_.target += toModel[2];
 }
 
 Status CKvSolViewCmd::place() {
@@ -422,7 +435,7 @@ Status CKvSolViewCmd::place() {
     SheetArea area;
     if (getLayoutPrintableArea(area) != RTNORM) return kGaveUp;
     if (!viewport_) {
-      aimAtModel(std::max(area.width, area.height) / view_.scale);
+      aimAtModel(area);
       auto made = std::make_unique<OdDbViewport>();
       made->setDatabaseDefaults();
       made->setLayer(OdString(viewportLayer));
