@@ -109,8 +109,7 @@ OdGeMatrix3d turnFrom(const OdGeMatrix3d& before) {
 class CopiedAtCursor final : public KvEdJig {
  public:
   CopiedAtCursor(const Copied& copied, const OdGePoint3d& base, const OdGeMatrix3d& fitted)
-      : fromBase_(fitted * OdGeMatrix3d::translation(-base.asVector())),
-        shown_({}, copied.drawing->getModelSpaceId()) {
+      : fromBase_(fitted * OdGeMatrix3d::translation(-base.asVector())), shown_({}, copied.drawing->getModelSpaceId()) {
     setDispPrompt(Text{7120126, L"\nSpecify insertion point: "});
     setUserInputControls(kAccept3dPoints);
   }
@@ -145,6 +144,9 @@ void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const B
   const OdGeVector3d offset = leader ? matrix * leader->annotationOffset() : OdGeVector3d();
   entity.transformBy(matrix);
   if (scale == 1) return;
+  if (const auto* settings = OdDbDimension::cast(&entity); settings && brought.contains(settings->dimensionStyle()))
+    ownNumbers(entity);
+  convertOwnNumbers(entity, scale);
   const bool isResized = bringsItsSize<OdDbDimension>(entity, brought) || bringsItsSize<OdDbLeader>(entity, brought) ||
                          bringsItsSize<OdDbFcf>(entity, brought);
   if (!isResized) return convertOwnLengths(entity, scale);
@@ -161,7 +163,8 @@ class ScalesOfOtherUnit {
     for (const OdDbAnnotationScale& scale : getDatabaseScaleList(&from)) {
       const double factor = scale.getPaperUnits() / scale.getDrawingUnits() / unit;
       before_.push_back(scale);
-      set(scale.uniqueIdentifier(), nameOfScale(curDatabase(), factor), std::max(1.0, factor), std::max(1.0, 1 / factor));
+      set(scale.uniqueIdentifier(), nameOfScale(curDatabase(), factor), std::max(1.0, factor),
+          std::max(1.0, 1 / factor));
     }
   }
   ~ScalesOfOtherUnit() {

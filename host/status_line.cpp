@@ -69,7 +69,7 @@ static OdString scaleAtWork() {
   const auto ofTexts = curDatabase()->cannoscale();
   const OdString name = ofTexts ? ofTexts->getName() : OdString();
   const double factor = scaleOfViewport();
-  if (!(factor > 0) || (ofTexts && isScale(*ofTexts, factor))) return name;
+  if (!(factor > 0) || (ofTexts && isScaleOfView(*curDatabase(), *ofTexts, factor))) return name;
   return nameOfScaleAtWork(factor) + L" (" + name + L")";
 }
 
@@ -118,7 +118,7 @@ void StatusLine::offerScales() {
   const std::vector<OdDbAnnotationScale> scales = offeredScales(*drawing);
   const double shown = scaleOfViewport();
   const auto ofTexts = drawing->cannoscale();
-  const bool isOfTexts = ofTexts && (!(shown > 0) || isScale(*ofTexts, shown));
+  const bool isOfTexts = ofTexts && (!(shown > 0) || isScaleOfView(*drawing, *ofTexts, shown));
   const OdString atWork = isOfTexts ? ofTexts->getName() : shown > 0 ? nameOfScale(drawing, shown) : OdString();
   CMenu menu;
   for (size_t i = 0; i < scales.size(); ++i) {
@@ -129,13 +129,12 @@ void StatusLine::offerScales() {
   ClientToScreen(corner);
   const int chosen = menu.TrackPopupMenu(corner, this);
   if (!chosen) return;
-  double factor = 1;
   const KvAxDocLock lock;
   const ModelessOperation step(L"CANNOSCALE");
   const OdDbAnnotationScale scale = takeScale(*drawing, scales[size_t(chosen) - 1]);
   if (const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
-      viewport && !viewport->isLocked() && scale.getScale(factor) == eOk)
-    viewport->setCustomScale(factor);
+      viewport && !viewport->isLocked())
+    viewport->setCustomScale(scaleOfView(*drawing, scale));
   drawing->setCannoscale(&scale);
 }
 

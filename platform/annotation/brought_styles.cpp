@@ -1,5 +1,6 @@
 #include "annotation/brought_styles.h"
 
+#include "annotation/dimension_overrides.h"
 #include "core/units.h"
 #include "database/styles/dimension_style.h"
 #include "entities/entity.h"
@@ -15,6 +16,7 @@ void BroughtDimensionStyles::keepSizes(OdDb::UnitsValue unit) const {
     const OdDbObjectIdArray followers = open<OdDbObject>(id)->persistentReactors();
     for (OdDbObjectId follower : followers) {
       const auto entity = open<OdDbEntity>(follower, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (entity) ownNumbers(*entity);
       auto* settings = dynamic_cast<DimensionSettings*>(entity.get());
       if (settings && settings->dimscale() > 0) settings->setDimscale(settings->dimscale());
     }

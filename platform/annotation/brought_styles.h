@@ -1,5 +1,6 @@
-// Dimension styles that come along with a block from a drawing of another unit: their DIMSCALE was meant for that one.
-// Dimensions of the block say it themselves from then on, so that they are converted when they leave the block.
+// Dimension styles that come along with a block from a drawing of another unit: their DIMSCALE and the factors of
+// their numbers were meant for that one. Dimensions of the block say them themselves from then on, so that they are
+// converted when they leave the block.
 #pragma once
 #include <unordered_set>
 

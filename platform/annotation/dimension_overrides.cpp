@@ -1,6 +1,8 @@
 #include "annotation/dimension_overrides.h"
 
+#include "annotation/angular_dimension.h"
 #include "annotation/leader.h"
+#include "core/units.h"
 #include "database/filer.h"
 
 namespace {
@@ -161,6 +163,49 @@ void convertOwnLengths(OdDbEntity& entity, double factor) {
     if (value == own.values.end()) continue;
     dynamic_cast<DimensionSettings&>(entity).setValue(length, std::get<double>(value->second) * factor);
   }
+}
+
+// 5'-0" and "1524 mm" say what they are, 1524 is in the unit of the drawing.
+static bool saysItsUnit(const OdDbDimension& dimension) {
+  if (dimension.dimlunit() == kEngineering || dimension.dimlunit() == kArchitectural) return true;
+  OdString behind = dimension.dimpost();
+  if (const size_t number = behind.find(L"<>"); number != behind.npos) behind.erase(0, number + 2);
+  if (const size_t below = behind.find(L"\\X"); below != behind.npos) behind.resize(below);
+  constexpr std::wstring_view units[] = {L"mm", L"cm", L"dm", L"m", L"km", L"in", L"in.", L"\"", L"ft", L"ft.", L"'"};
+  return std::ranges::find(units, std::wstring_view(behind.trim())) != std::end(units);
+}
+
+void ownNumbers(OdDbEntity& entity) {
+  auto* dimension = OdDbDimension::cast(&entity);
+  if (!dimension) return;
+  if (dimension->dimlfac() != 1 || saysItsUnit(*dimension)) dimension->setDimlfac(dimension->dimlfac());
+  if (dimension->dimalt()) dimension->setDimaltf(dimension->dimaltf());
+  for (Dim length : {Dim::DIMRND, Dim::DIMTP, Dim::DIMTM})
+    if (const DimensionValue value = dimension->value(length); value != DimensionValue(0.0))
+      dimension->setValue(length, value);
+}
+
+void convertOwnNumbers(OdDbEntity& entity, double factor) {
+  auto* dimension = OdDbDimension::cast(&entity);
+  if (!dimension) return;
+  DimensionOverrides own;
+  own.takenFrom(entity.xData(application), entity.database());
+  const auto convert = [&](Dim which, double by) {
+    const auto value = own.values.find(which);
+    if (value != own.values.end()) dimension->setValue(which, std::get<double>(value->second) * by);
+  };
+  // A plan in millimetres may have been measured in metres already.
+  const bool wasInNewUnit = std::abs(dimension->dimlfac() / factor - 1) < 1e-6;
+  if (own.values.contains(Dim::DIMLFAC) && (wasInNewUnit || saysItsUnit(*dimension))) {
+    const bool countsOnlyOnSheets =
+        dimension->dimlfac() < 0 && entity.blockId() == entity.database()->getModelSpaceId();
+    dimension->setDimlfac((countsOnlyOnSheets ? 1 : dimension->dimlfac()) / factor);
+    return;
+  }
+  convert(Dim::DIMALTF, 1 / factor);
+  convert(Dim::DIMRND, factor);
+  const bool isAngle = OdDb2LineAngularDimension::cast(dimension) || OdDb3PointAngularDimension::cast(dimension);
+  if (!isAngle) convert(Dim::DIMTP, factor), convert(Dim::DIMTM, factor);
 }
 
 void linkToDimensionStyle(OdDbObjectId id, OdDbObjectId follower, bool linked) {

@@ -20,10 +20,16 @@ struct DimensionOverrides {
   void writeReferences(OdDbDxfFiler& filer) const;  // for those who collect what is in use
 };
 
-// For objects that come into a drawing of other units. With letters of its own, or a gap that a leader keeps to its text,
-// all of an object's look is resized; else its own lengths are converted, and the rest is as large as the style says.
+// For objects that come into a drawing of other units. With letters of its own, or a gap that a leader keeps to its
+// text, all of an object's look is resized; else its own lengths are converted, and the rest is as large as the style
+// says.
 bool resizesAsWhole(const OdDbEntity& entity);
 void convertOwnLengths(OdDbEntity& entity, double factor);
+
+// What the text of a dimension says stays true in a drawing of other units. Of its numbers it first takes those that
+// come from a style of the old drawing as its own; then these are converted, and those of styles that were here stay.
+void ownNumbers(OdDbEntity& entity);
+void convertOwnNumbers(OdDbEntity& entity, double factor);
 
 // Each style knows those that follow it.
 void linkToDimensionStyle(OdDbObjectId style, OdDbObjectId follower, bool linked);

@@ -119,6 +119,7 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
   if (unit == 1) return;
   for (const auto& [source, id] : copies) {
     const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (copy) convertOwnNumbers(*copy, unit);
     if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
     if (!hasOwnSize(*copy)) {
       convertOwnLengths(*copy, unit);

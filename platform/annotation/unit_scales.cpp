@@ -4,6 +4,7 @@
 
 #include "annotation/annotative.h"
 #include "annotation/scale_looks.h"
+#include "core/units.h"
 #include "core/value_format.h"
 #include "database/database.h"
 #include "database/layout.h"
@@ -14,19 +15,7 @@ static std::optional<double> factorOf(const OdDbAnnotationScale& scale) {
   double factor = 0;
   return scale.getScale(factor) == eOk ? std::optional(factor) : std::nullopt;
 }
-
-// Inches on paper for a foot, as builders say it. In lists for drawings in inches these names mean other factors: then
-// the unit tells them apart.
-static OdDbAnnotationScale scaleInFeet(const OdDbDatabase& drawing, const wchar_t* inches, const wchar_t* unit,
-                                       double paperUnits, double drawingUnits) {
-  const OdString name = formatText(L"%s\" = 1'-0\"", inches);
-  for (const OdString& free : {name, OdString(name + L" " + unit)}) {
-    const auto own = getAnnotataiveScale(&drawing, free);
-    if (!own) return {free, paperUnits, drawingUnits};
-    if (isScale(*own, paperUnits / drawingUnits)) return *own;
-  }
-  return {formatText(L"1:%g %s", drawingUnits, unit), paperUnits, drawingUnits};
-}
+static bool isSameFactor(double a, double b) { return std::abs(a - b) <= 1e-6 * a; }
 
 // Null: nobody draws in it.
 static const wchar_t* shortNameOf(OdDb::UnitsValue unit) {
@@ -42,21 +31,81 @@ static OdDb::UnitsValue unitOfPaper(bool isInInches) {
   return isInInches ? OdDb::kUnitsInches : OdDb::kUnitsMillimeters;
 }
 
+// Inches on paper for a foot, as builders say it.
+constexpr std::pair<int, const wchar_t*> inchesForFoot[] = {{4, L"3"},    {8, L"1-1/2"},  {12, L"1"},    {16, L"3/4"},
+                                                            {24, L"1/2"}, {32, L"3/8"},   {48, L"1/4"},  {64, L"3/16"},
+                                                            {96, L"1/8"}, {128, L"3/32"}, {192, L"1/16"}};
+static OdString nameInFeet(const wchar_t* inches) { return formatText(L"%s\" = 1'-0\"", inches); }
+static bool isInFeet(OdDb::UnitsValue unit) { return unit == OdDb::kUnitsInches || unit == OdDb::kUnitsFeet; }
+
+// 50 for "1:50 m" in a drawing in metres; 0: the name says nothing of this unit.
+static double ratioByName(OdString name, OdDb::UnitsValue unit) {
+  const wchar_t* const known = shortNameOf(unit);
+  if (!known) return 0;
+  const OdString suffix = OdString(L" ") + known;
+  const bool hasUnit = name.ends_with(suffix);
+  if (hasUnit) name.resize(name.size() - suffix.size());
+  if (isInFeet(unit))
+    for (const auto& [ratio, inches] : inchesForFoot)
+      if (name == nameInFeet(inches)) return ratio;
+  double ratio = 0;
+  return hasUnit && std::swscanf(name.c_str(), L"1:%lf", &ratio) == 1 && ratio > 0 ? ratio : 0;
+}
+
+// Which paper its factor is for, and with it the heights of annotative objects. None: the factor isn't what the name
+// says on any.
+static std::optional<OdDb::UnitsValue> paperOf(const OdDbAnnotationScale& scale, OdDb::UnitsValue unit) {
+  const double ratio = ratioByName(scale.getName(), unit);
+  if (ratio > 0)
+    for (OdDb::UnitsValue paper : {OdDb::kUnitsInches, OdDb::kUnitsMillimeters})
+      if (isScale(scale, oddbGetUnitsConversion(unit, paper) / ratio)) return paper;
+  return {};
+}
+
+// All scales of a drawing are for the same paper: an annotative text is as high on a sheet in inches as on one in
+// millimetres.
+static OdDb::UnitsValue paperOfScales(const OdDbDatabase& drawing, OdDb::UnitsValue unit, bool isPaperInInches) {
+  if (unit == OdDb::kUnitsMillimeters) return unit;
+  for (const OdDbAnnotationScale& own : getDatabaseScaleList(&drawing))
+    if (const auto paper = paperOf(own, unit)) return *paper;
+  return unitOfPaper(isPaperInInches);
+}
+
+// Then 1:50 needs no unit.
+static bool countsLikePaper(const OdDbDatabase& drawing, OdDb::UnitsValue unit, bool isPaperInInches) {
+  return unit == unitOfPaper(isPaperInInches) && unit == paperOfScales(drawing, unit, isPaperInInches);
+}
+
+double factorOnPaper(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale, bool isPaperInInches) {
+  auto paper = paperOf(scale, drawing.insunits());
+  if (!paper) paper = paperOf(scale, OdDb::kUnitsMeters);  // of a drawing that doesn't say so
+  return factorOf(scale).value_or(0) * (paper ? oddbGetUnitsConversion(*paper, unitOfPaper(isPaperInInches)) : 1);
+}
+
+// In lists for drawings in inches these names mean other factors than in one in feet: then the unit tells them apart.
+static OdDbAnnotationScale scaleInFeet(const OdDbDatabase& drawing, const wchar_t* inches, OdDb::UnitsValue unit,
+                                       double paperUnits, double drawingUnits) {
+  const OdString name = nameInFeet(inches);
+  for (const OdString& free : {name, OdString(name + L" " + shortNameOf(unit))}) {
+    const auto own = getAnnotataiveScale(&drawing, free);
+    if (!own) return {free, paperUnits, drawingUnits};
+    if (paperOf(*own, unit)) return *own;
+  }
+  return {formatText(L"1:%g %s", drawingUnits, shortNameOf(unit)), paperUnits, drawingUnits};
+}
+
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit,
                                               bool isPaperInInches) {
   constexpr int ratios[] = {1, 2, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000, 2000, 2500, 5000};
   constexpr int largestOfBuildings = 1000;
-  constexpr std::pair<int, const wchar_t*> inchesForFoot[] = {
-      {4, L"3"},    {8, L"1-1/2"}, {12, L"1"},   {16, L"3/4"},   {24, L"1/2"},  {32, L"3/8"},
-      {48, L"1/4"}, {64, L"3/16"}, {96, L"1/8"}, {128, L"3/32"}, {192, L"1/16"}};
   const wchar_t* const known = shortNameOf(unit);
-  const OdDb::UnitsValue ofPaper = unitOfPaper(isPaperInInches);
   std::vector<OdDbAnnotationScale> scales;
-  if (!known || unit == ofPaper) return scales;
-  const double paperUnits = oddbGetUnitsConversion(unit, ofPaper);
-  if (unit == OdDb::kUnitsInches || unit == OdDb::kUnitsFeet)
+  if (!known) return scales;
+  const double paperUnits = oddbGetUnitsConversion(unit, paperOfScales(drawing, unit, isPaperInInches));
+  if (isInFeet(unit))
     for (const auto& [ratio, inches] : inchesForFoot)
-      scales.push_back(scaleInFeet(drawing, inches, known, paperUnits, ratio));
+      scales.push_back(scaleInFeet(drawing, inches, unit, paperUnits, ratio));
+  if (countsLikePaper(drawing, unit, isPaperInInches)) return scales;
   const bool isForLand = unit == OdDb::kUnitsMeters || unit == OdDb::kUnitsKilometers;
   for (int ratio : ratios) {
     if (ratio > largestOfBuildings && !isForLand) break;
@@ -93,15 +142,16 @@ static std::set<OdDbObjectId> scalesAtWork(const OdDbDatabase& drawing) {
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches) {
   std::vector<OdDbAnnotationScale> scales = scalesInUnit(drawing, drawing.insunits(), isPaperInInches);
   if (scales.empty()) return getDatabaseScaleList(&drawing);
+  const bool repeatsNone = countsLikePaper(drawing, drawing.insunits(), isPaperInInches);  // 1:4 beside 3" = 1'-0"
   std::vector<OdDbAnnotationScale> others;
   std::optional<std::set<OdDbObjectId>> used;
   for (const OdDbAnnotationScale& own : getDatabaseScaleList(&drawing)) {
     const auto isSame = [&](const auto& scale) { return scale.getName() == own.getName(); };
     if (std::ranges::any_of(scales, isSame)) continue;
-    const auto factor = factorOf(own);
-    const bool isThere =
-        factor && std::ranges::any_of(scales, [&](const auto& scale) { return isScale(scale, *factor); });
-    if (isThere && isUsual(own)) {
+    const auto isAsLarge = [&, factor = factorOnPaper(drawing, own, isPaperInInches)](const auto& scale) {
+      return isSameFactor(factorOnPaper(drawing, scale, isPaperInInches), factor);
+    };
+    if (!repeatsNone && isUsual(own) && std::ranges::any_of(scales, isAsLarge)) {
       if (!used) used = scalesAtWork(drawing);
       if (!used->contains(own.uniqueIdentifier())) continue;
     }
@@ -111,9 +161,22 @@ std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool
   return scales;
 }
 
+// A sheet may also be drawn in inches and plotted on paper in millimetres, 25.4 of them for each.
 static bool isPaperInInches(const OdDbDatabase& drawing) {
   const auto sheet = open<OdDbLayout>(drawing.currentLayoutId());
-  return sheet && sheet->plotPaperUnits() == 0;
+  if (!sheet) return false;
+  const OdDbPlotSettings::Settings& s = sheet->settings();
+  const bool isInInches = sheet->plotPaperUnits() == 0;
+  const double plotted = s.scaleDenominator > 0 ? s.scaleNumerator / s.scaleDenominator : 1,
+               toOther = isInInches ? 1 / 25.4 : 25.4;
+  return isInInches != (std::abs(plotted / toOther - 1) < 0.01);
+}
+
+double scaleOfView(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale) {
+  return factorOnPaper(drawing, scale, isPaperInInches(drawing));
+}
+bool isScaleOfView(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale, double factor) {
+  return isSameFactor(scaleOfView(drawing, scale), factor);
 }
 
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing) {
@@ -130,11 +193,20 @@ OdString nameInUnit(const OdDbDatabase& drawing, double factor) {
   return paperUnits == 1 ? OdString() : nameOfRatio(factor / paperUnits) + L" " + shortNameOf(drawing.insunits());
 }
 
+// Builders say 3" = 1'-0", who makes machines in inches says 1:4.
 OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor) {
-  for (const auto& scales :
-       {scalesInUnit(drawing, drawing.insunits(), isPaperInInches(drawing)), getDatabaseScaleList(&drawing)}) {
+  const bool isInInches = isPaperInInches(drawing);
+  OdResBuf format;
+  const bool isForBuilders =
+      drawing.headerVar(L"LUNITS", format) && (format.integer() == kArchitectural || format.integer() == kEngineering);
+  std::vector<OdDbAnnotationScale> inUnit = scalesInUnit(drawing, drawing.insunits(), isInInches),
+                                   own = getDatabaseScaleList(&drawing);
+  if (!isForBuilders && countsLikePaper(drawing, drawing.insunits(), isInInches)) std::swap(inUnit, own);
+  for (const auto& scales : {inUnit, own}) {
     for (const OdDbAnnotationScale& scale : scales)
-      if (isScale(scale, factor) && !scale.getName().ends_with(suffixOfReferenceScales)) return scale.getName();
+      if (isSameFactor(factorOnPaper(drawing, scale, isInInches), factor) &&
+          !scale.getName().ends_with(suffixOfReferenceScales))
+        return scale.getName();
   }
   return {};
 }

@@ -5,13 +5,18 @@
 #include "database/styles/annotation_scale.h"
 
 // The largest first, those for builders in feet before the decimal ones. Those that the drawing's list lacks have no
-// identifier; takeScale adds them. None where the paper has the same unit, or nobody draws in it.
+// identifier; takeScale adds them. Where the paper has the same unit only those in feet; none where nobody draws in it.
 std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb::UnitsValue unit, bool isPaperInInches);
 // To choose from: those in the drawing's unit, then the others of its list.
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches);
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing);  // for the sheet at work
 // Of the paper at work in one of the drawing; 1 where nobody says what that is.
 double paperUnitsInUnit(const OdDbDatabase& drawing);
+// Paper units for one of the drawing, which a viewport gets: a scale made for paper in millimetres may be used on a
+// sheet in inches, too. 0: the scale is invalid.
+double factorOnPaper(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale, bool isPaperInInches);
+double scaleOfView(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale);  // on the sheet at work
+bool isScaleOfView(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale, double factor);
 OdString nameOfRatio(double factor);                              // "1:2.5"
 OdString nameInUnit(const OdDbDatabase& drawing, double factor);  // "1:1308 m"; empty where the paper has the same unit
 OdString nameOfKnownScale(const OdDbDatabase& drawing, double factor);  // empty: neither the unit nor the list has one

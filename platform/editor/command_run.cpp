@@ -84,13 +84,20 @@ bool keepsSelection(uint32_t flags) {
   return flags & kRedrawCommand || (flags & (kTransparentCommand | kUsesPickSet)) == kTransparentCommand;
 }
 
+// "P" takes it up again.
+void dropSelection(EditorSession& session) {
+  if (!session.pickfirst.isEmpty()) session.previous = session.pickfirst;
+  clearPickfirst();
+}
+
 CommandEnd run(EditorSession& session, OdEdCommand command, bool byProgram, bool transparent) {
   const OdString reason = refusal(session, command);
   if (!reason.empty()) {
     kvedPrompt(reason);
     return CommandEnd::kRefused;
   }
-  if (!transparent && !(command.flags & kUsesPickSet) && !keepsSelection(command.flags)) clearPickfirst();
+  if (!transparent && !(command.flags & kUsesPickSet) && !keepsSelection(command.flags))
+    session.running.empty() ? dropSelection(session) : clearPickfirst();
   OdDbDatabase* database = session.database();
   const bool step = database && !(command.flags & kOutsideUndoSteps);
   const KvAxDocLock lock(session.document);
@@ -289,10 +296,7 @@ bool runNextCommand() {
   noteMacroStart(current);
   if (answer.kind == Answer::kEscape) {
     if (current.inputEnded) return false;
-    if (!current.input.isInMacro()) {  // a macro only ends commands: its own works on what is selected
-      if (!current.pickfirst.isEmpty()) current.previous = current.pickfirst;  // "P" takes it up again
-      clearPickfirst();
-    }
+    if (!current.input.isInMacro()) dropSelection(current);  // a macro only ends commands: its own works on it
   } else if (answer.isEnter()) {
     if (!current.lastCommand.empty()) runTyped(current, OdString(current.lastCommand));
   } else if (answer.isText()) {

@@ -156,7 +156,7 @@ void OdDbHelix::describe(Facts& facts) const {
   facts.append({L"base radius", kvdbRToS(baseRadius_)});
   facts.append({L"top radius", kvdbRToS(topRadius_)});
   facts.append({L"height", kvdbRToS(height())});
-  facts.append({L"turns", kvdbRToS(turns_)});
+  facts.append({L"turns", kvdbRToS(turns_, kDecimal)});
   facts.append({L"turn height", kvdbRToS(turnHeight_)});
   facts.append({L"twist", OdString(counterClockwise_ ? L"CCW" : L"CW")});
 }

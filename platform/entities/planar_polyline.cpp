@@ -163,7 +163,7 @@ void PlanarPolyline::describe(Facts& facts) const {
       facts.append({L"start, end width", kvdbRToS(vertex.startWidth) + L", " + kvdbRToS(vertex.endWidth)});
     }
     if (!vertex.bulge) continue;
-    facts.append({L"bulge", kvdbRToS(vertex.bulge)});
+    facts.append({L"bulge", kvdbRToS(vertex.bulge, kDecimal)});
     if (i + 1 == drawn.vertices.size() && !closed_) continue;
     const PathSegment segment{OdGePoint3d(vertex.point, elevation_),
                               OdGePoint3d(drawn.vertices[(i + 1) % drawn.vertices.size()].point, elevation_),

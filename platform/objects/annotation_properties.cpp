@@ -128,8 +128,8 @@ const Rows<OdDbViewport> viewport{{L"AnnotationScale",
                                    },
                                    [](OdDbViewport& v, const OdString& name) {
                                      const auto scale = v.database() ? takeScale(*v.database(), name) : nullptr;
-                                     double factor = 1;
-                                     if (!scale || scale->getScale(factor) != eOk) return eKeyNotFound;
+                                     const double factor = scale ? scaleOfView(*v.database(), *scale) : 0;
+                                     if (!(factor > 0)) return eKeyNotFound;
                                      v.setAnnotationScale(scale.get());
                                      return v.setCustomScale(factor);
                                    },

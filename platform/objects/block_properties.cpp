@@ -355,8 +355,8 @@ OdResult setScaleByName(View& viewport, const OdString& name) {
   if (name == translatedCaption(scaledToFit)) return viewport.setStandardScale(OdDb::kScaleToFit);
   if (name == translatedCaption(scaledFreely)) return viewport.setStandardScale(OdDb::kCustomScale);
   const auto scale = viewport.database() ? takeScale(*viewport.database(), name) : nullptr;
-  double factor = 1;
-  return scale && scale->getScale(factor) == eOk ? viewport.setCustomScale(factor) : eKeyNotFound;
+  const double factor = scale ? scaleOfView(*viewport.database(), *scale) : 0;
+  return factor > 0 ? viewport.setCustomScale(factor) : eKeyNotFound;
 }
 const Rows<View> viewport{
     {L"Center", &View::centerPoint, &View::setCenterPoint},

@@ -140,7 +140,7 @@ void CKvInsertBlockRefJig::prepare(OdDbObjectId id) {
   if (getObjectIdAnnotative(id)) {
     kvedPromptF(unitsOnly, units);
   } else {
-    kvedPromptF(unitsAndFactor, units, formatDistanceDimzin1(unitScale_.sx));
+    kvedPromptF(unitsAndFactor, units, formatDistanceDimzin1(unitScale_.sx, kDecimal));
   }
 }
 

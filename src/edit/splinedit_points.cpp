@@ -177,7 +177,7 @@ HostStatus CKvSplineditCmd::changeWeights() {
   if (!read()->isRational()) kvutPrintf(becomesRational);
   return walk(Points::kControl, [&](int index, bool forwards) {
     double weight = std::abs(read()->weightAt(index));
-    const OdString now = kvdbRToS(weight);
+    const OdString now = kvdbRToS(weight, kDecimal);
     kvedInitGet(kNoZero | kNoNegative, walkOptions);
     const HostStatus status = kvedGetReal(formatText(forwards ? askWeight : askWeightBackwards, now), weight);
     if (status != RTNORM) return status;

@@ -725,7 +725,7 @@ void CKvHatchDlg::takeAllOf(const OdDbHatch& hatch) {
   if (isGradient) {
     kvutPrintf(inheritedGradient, kvdbAngToS(reduceAngle(hatch.gradientAngle() - ucsAngleIn(hatch))));
   } else {
-    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale() / modelPerPaper(hatch)),
+    kvutPrintf(inherited, hatch.patternName(), kvdbRToS(hatch.patternScale() / modelPerPaper(hatch), kDecimal),
                kvdbAngToS(reduceAngle(hatch.patternAngle() - ucsAngleIn(hatch))));
   }
   takeLookOf(hatch);

@@ -117,27 +117,27 @@ class CKvLayoutWizStepSix final : public WizardPage {
     const BOOL result = CPropertyPage::OnInitDialog();
     auto& scales = item<CComboBox>(kScale);
     scales.AddString(fitted);
-    const bool isInInches = data_.openLayout() && data_.openLayout()->plotPaperUnits() == 0;
-    collectScales(isInInches);
+    isInInches_ = data_.openLayout() && data_.openLayout()->plotPaperUnits() == 0;
+    collectScales();
     for (const OdDbAnnotationScale& scale : scales_) scales.AddString(scale.getName());
     scales.SetCurSel(0);
     for (int id : {kRows, kColumns}) SetDlgItemText(id, L"2");
-    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, isInInches ? L"0.1" : L"5");
+    for (int id : {kRowSpacing, kColumnSpacing}) SetDlgItemText(id, isInInches_ ? L"0.1" : L"5");
     arrange(kSingle);
     return result;
   }
   bool OnSetActive() override { return sheet()->SetWizardButtons(PSWIZB_BACK | PSWIZB_NEXT), tellSize(), true; }
 
   // Many draw in metres without having said so.
-  void collectScales(bool isPaperInInches) {
+  void collectScales() {
     const OdDbDatabase& drawing = *curDatabase();
-    scales_ = offeredScales(drawing, isPaperInInches);
-    std::erase_if(scales_, [](const auto& scale) { return !(factorOf(scale) > 0); });
-    if (!scalesInUnit(drawing, drawing.insunits(), isPaperInInches).empty()) return;
-    for (const auto& scale : scalesInUnit(drawing, OdDb::kUnitsMeters, isPaperInInches))
+    scales_ = offeredScales(drawing, isInInches_);
+    std::erase_if(scales_, [&](const auto& scale) { return !(factorOf(scale) > 0); });
+    if (!scalesInUnit(drawing, drawing.insunits(), isInInches_).empty()) return;
+    for (const auto& scale : scalesInUnit(drawing, OdDb::kUnitsMeters, isInInches_))
       if (!scale.uniqueIdentifier()) scales_.push_back(scale);
   }
-  static double factorOf(const OdDbAnnotationScale& scale) { return scale.getPaperUnits() / scale.getDrawingUnits(); }
+  double factorOf(const OdDbAnnotationScale& scale) const { return factorOnPaper(*curDatabase(), scale, isInInches_); }
 
   static OdString unitOf(const OdDbAnnotationScale& scale) {  // "m" of "1:50 m"
     const size_t blank = scale.getName().rfind(L' ');
@@ -251,6 +251,7 @@ class CKvLayoutWizStepSix final : public WizardPage {
   int OnWizardNext() override { return arrangement_ == CKvLayoutWizData::kNoViewports ? finalTemplate : 0; }
 
   std::vector<OdDbAnnotationScale> scales_;
+  bool isInInches_ = false;  // the paper
   int arrangement_ = CKvLayoutWizData::kSingle, rows_ = 2, columns_ = 2;
   double rowSpacing_ = 0, columnSpacing_ = 0;
 };

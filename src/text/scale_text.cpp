@@ -246,7 +246,7 @@ HostStatus askScaleFactor(double& factor) {
   factor = lastFactor.get();
   for (;;) {
     kvedInitGet(kNoZero | kNoNegative, referenceOption);
-    HostStatus status = kvedGetDist(nullptr, formatText(askFactor, kvdbRToS(factor)), factor);
+    HostStatus status = kvedGetDist(nullptr, formatText(askFactor, kvdbRToS(factor, kDecimal)), factor);
     if (status == RTNORM || status == RTNONE) return RTNORM;
     if (status != RTKWORD) return RTCAN;
     double reference = 1, length = 1;

@@ -1,4 +1,5 @@
 // M2LVPORT: a part of the model at a chosen scale, in a locked viewport on a sheet.
+#include "annotation/annotative.h"
 #include "annotation/unit_scales.h"
 #include "app/command.h"
 #include "app/new_entity.h"
@@ -52,7 +53,8 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     field(kDrawing, drawing, units, mustBePositive);
     on(LBN_SELCHANGE, kScales, &CKvM2LVportDlg::scaleChosen);
   }
-  double paper = 1, drawing = 1;  // so much on the sheet is so much of the model
+  double paper = 1, drawing = 1;             // so much on the sheet is so much of the model
+  std::optional<OdDbAnnotationScale> scale;  // the chosen one; other units may have been typed afterwards
   Range range = kWindow;
 
  private:
@@ -84,7 +86,7 @@ class CKvM2LVportDlg final : public CKvUiDialog {
     lastRange.set(kinds.GetLBText(kinds.GetCurSel()));
     if (list.GetCurSel() >= 0) {
       lastScale.set(list.GetText(list.GetCurSel()));
-      takeScale(*curDatabase(), scales_[size_t(list.GetCurSel())]);
+      scale = takeScale(*curDatabase(), scales_[size_t(list.GetCurSel())]);
     }
     lastPaperUnits.set(GetDlgItemText(kPaper));
     lastDrawingUnits.set(GetDlgItemText(kDrawing));
@@ -153,7 +155,9 @@ int CKvM2LVportCmd::execute() {
   OdGePoint3d corner;
   kvedInitGet(kNoEnter);
   if (const HostStatus status = kvedGetPoint(nullptr, askPlace, corner); status != RTNORM) return status;
-  const HostStatus status = create(kvdbUcs2Wcs(corner), dialog.paper / dialog.drawing);
+  double scale = dialog.paper / dialog.drawing;
+  if (dialog.scale && isScale(*dialog.scale, scale)) scale = scaleOfView(*curDatabase(), *dialog.scale);
+  const HostStatus status = create(kvdbUcs2Wcs(corner), scale);
   kvedPostRegen(kRegenEverything);
   return status;
 }
