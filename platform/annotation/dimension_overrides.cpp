@@ -194,12 +194,14 @@ void convertOwnNumbers(OdDbEntity& entity, double factor) {
     const auto value = own.values.find(which);
     if (value != own.values.end()) dimension->setValue(which, std::get<double>(value->second) * by);
   };
+  const bool ownsFactor = own.values.contains(Dim::DIMLFAC);
+  const bool ownsUnit = ownsFactor || own.values.contains(Dim::DIMLUNIT) || own.values.contains(Dim::DIMPOST);
   // A plan in millimetres may have been measured in metres already.
-  const bool wasInNewUnit = std::abs(dimension->dimlfac() / factor - 1) < 1e-6;
-  if (own.values.contains(Dim::DIMLFAC) && (wasInNewUnit || saysItsUnit(*dimension))) {
+  const bool wasInNewUnit = ownsFactor && std::abs(dimension->dimlfac() / factor - 1) < 1e-6;
+  if (wasInNewUnit || (ownsUnit && saysItsUnit(*dimension))) {
     const bool countsOnlyOnSheets =
         dimension->dimlfac() < 0 && entity.blockId() == entity.database()->getModelSpaceId();
-    dimension->setDimlfac((countsOnlyOnSheets ? 1 : dimension->dimlfac()) / factor);
+    dimension->setDimlfac((ownsFactor && !countsOnlyOnSheets ? dimension->dimlfac() : 1) / factor);
     return;
   }
   convert(Dim::DIMALTF, 1 / factor);
