@@ -492,6 +492,7 @@ OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& n
   const SameEdges edges(before, now);
   for (OdDbObjectId id : associations) {
     const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!association) continue;  // its dimension was erased
     OdDbObjectIdArray old, current;
     association->getDimAssocGeomIds(old);
     std::map<int, Ref> led;
