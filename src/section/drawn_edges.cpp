@@ -123,6 +123,15 @@ std::vector<double> levelsOf(const std::vector<Place>& places, Way across) {
   return levels;
 }
 
+// How something was mirrored or turned by half, as it is seen.
+struct Turn {
+  Way normal;  // zero: about a point
+  Way way;
+
+  Way turned(Way one) const { return normal.isZeroLength() ? -one : one - normal * (2 * one.dotProduct(normal)); }
+  Place operator()(Place place) const { return Place() + turned(place.asVector()) + way; }
+};
+
 // What became of the solids.
 class SolidsNow {
  public:
@@ -150,6 +159,7 @@ class SolidsNow {
         if (taker != takers.end()) heirs_[i] = int(*taker);
       }
     }
+    findTurned();
   }
 
   // -1: it is gone.
@@ -157,8 +167,13 @@ class SolidsNow {
   bool hadCorner(size_t solid, Place place) const { return has(before_[solid].corners, place); }
   bool hasCorner(size_t solid, Place place) const { return has(now_[size_t(heirs_[solid])].corners, place); }
 
+  const std::optional<Turn>& turnOf(size_t solid) const { return turns_[solid]; }
+  // It was mirrored with others, or else these have changed places.
+  bool isUnclear(size_t solid) const { return isUnclear_[solid]; }
+
   // How it was moved as a whole, whatever it was united with.
   std::optional<Way> wayOf(size_t solid) const {
+    if (turns_[solid] || isUnclear_[solid]) return std::nullopt;
     const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
     if (old.empty() || now.size() < old.size()) return std::nullopt;
     if (hasAll(now, old, {})) return Way();
@@ -177,6 +192,12 @@ class SolidsNow {
 
   // Where the faces seen from their side have gone that lay at this height.
   std::optional<double> levelNow(size_t solid, Way across, double level) const {
+    if (isUnclear(solid)) return std::nullopt;
+    if (const auto& turn = turnOf(solid)) {
+      const Way now = turn->turned(across);
+      if (std::abs(now.crossProduct(across)) > 1e-6) return std::nullopt;
+      return now.dotProduct(across) * level + turn->way.dotProduct(across);
+    }
     if (const auto way = wayOf(solid)) return level + way->dotProduct(across);
     if (wasTurned(solid)) return std::nullopt;
     const std::vector<double> old = levelsOf(before_[solid].corners, across),
@@ -214,6 +235,78 @@ class SolidsNow {
     const auto [bottom, top] = std::ranges::minmax(places, {}, &Place::y);
     return {{left.x, bottom.y}, {right.x, top.y}};
   }
+  static Place middleOf(const std::vector<Place>& places) {
+    Way sum;
+    for (Place place : places) sum += place.asVector();
+    return Place() + sum / double(places.size());
+  }
+
+  // A board looks the same when it is mirrored: only all of them together tell that they were.
+  void findTurned() {
+    turns_.resize(before_.size()), isUnclear_.resize(before_.size());
+    struct Pair {
+      size_t solid;
+      const std::vector<Place>&old, &now;
+      Place middle;
+      Way way;
+      bool isMoved, isWhole;  // to another place; as it was
+    };
+    std::vector<Pair> pairs;
+    std::vector<size_t> moved;
+    for (size_t i = 0; i < before_.size(); ++i) {
+      if (heirs_[i] < 0 || before_[i].corners.empty()) continue;
+      const std::vector<Place>&old = before_[i].corners, &now = now_[size_t(heirs_[i])].corners;
+      const Place middle = middleOf(old);
+      const Way way = middleOf(now) - middle;
+      const bool isMoved = !hasAll(now, old, {});
+      if (isMoved) moved.push_back(pairs.size());
+      pairs.push_back({i, old, now, middle, way, isMoved, old.size() == now.size() && hasAll(now, old, way)});
+    }
+    const auto fits = [](const Pair& pair, const Turn& turn) {
+      return pair.old.size() == pair.now.size() &&
+             std::ranges::all_of(pair.old, [&](Place place) { return has(pair.now, turn(place)); });
+    };
+    const auto through = [](const Pair& pair, Way normal) {
+      Turn turn{normal, {}};
+      turn.way = pair.middle + pair.way - turn(pair.middle);
+      return turn;
+    };
+    std::vector<Way> normals{{1, 0}, {0, 1}, {}};
+    for (size_t i : moved) {
+      const Way apart = pairs[i].way - pairs[moved[0]].way;
+      if (apart.length() < same) continue;
+      normals.insert(normals.begin(), apart.normal());
+      break;
+    }
+    std::vector<const Pair*> most;
+    Turn common;
+    constexpr size_t enough = 16;
+    for (size_t i = 0; i < std::min(moved.size(), enough); ++i) {
+      for (const Way normal : normals) {
+        const Pair& first = pairs[moved[i]];
+        const Turn turn = through(first, normal);
+        if (!fits(first, turn)) continue;
+        if (!first.isWhole && !turns_[first.solid]) turns_[first.solid] = turn;
+        std::vector<const Pair*> all;
+        for (const Pair& pair : pairs)
+          if (fits(pair, turn)) all.push_back(&pair);
+        const bool isTold = std::ranges::any_of(all, [&](const Pair* pair) {
+          return pair->isMoved && (!pair->isWhole || !pair->way.isEqualTo(first.way, OdGeTol(same)));
+        });
+        if (isTold && all.size() > most.size()) most = all, common = turn;
+      }
+    }
+    const bool areAll = most.size() == pairs.size(), areMany = areAll || most.size() > 2;
+    const bool isSure = std::ranges::any_of(most, [](const Pair* pair) { return !pair->isWhole; });
+    const bool isOne = std::ranges::count(most, true, &Pair::isMoved) == 1;
+    for (const Pair* pair : most) {
+      if (areAll ? isSure || most.size() > 2 : isSure && pair->isMoved)
+        turns_[pair->solid] = common;
+      else if (areMany && !isOne)
+        isUnclear_[pair->solid] = true;
+    }
+  }
+
   // By a quarter: which of its sides is which by now can't be seen.
   bool wasTurned(size_t solid) const {
     const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
@@ -226,6 +319,8 @@ class SolidsNow {
 
   const std::vector<DrawnEdges::Solid>&before_, &now_;
   std::vector<int> heirs_;
+  std::vector<std::optional<Turn>> turns_;
+  std::vector<bool> isUnclear_;
 };
 
 struct Edge {
@@ -326,6 +421,11 @@ class SameEdges {
   // Where a corner, a centre or the end of a piece has gone.
   std::optional<Place> placeNow(const Edge& edge, Place place) const {
     return agreed(edge, [&](size_t solid) -> std::optional<Place> {
+      if (solids_.isUnclear(solid)) return std::nullopt;
+      const auto& turn = solids_.turnOf(solid);
+      if (turn && edge.isStraight && std::abs(turn->turned(edge.along()).crossProduct(edge.along())) > 1e-6)
+        return std::nullopt;
+      if (turn && solids_.hadCorner(solid, place)) return (*turn)(place);
       if (!solids_.hadCorner(solid, place)) return cutNow(edge, solid, place);
       if (const auto way = solids_.wayOf(solid)) return place + *way;
       for (const Way along : {edge.isStraight ? edge.along() : Way(1, 0), Way(1, 0)}) {
