@@ -20,6 +20,7 @@
 #include <gp_Torus.hxx>
 
 #include <array>
+#include <ctime>
 #include <map>
 #include <numeric>
 
@@ -376,6 +377,37 @@ class GroupInView {
   std::vector<Handle(HLRTopoBRep_OutLiner)> outlines_;  // found once, by the first view that needs them
 };
 
+Lines noLines() {
+  Lines lines;
+  for (TopoDS_Compound& kind : lines) BRep_Builder().MakeCompound(kind);
+  return lines;
+}
+TopoDS_Compound together(const Lines& lines) {
+  TopoDS_Compound whole;
+  BRep_Builder().MakeCompound(whole);
+  for (const TopoDS_Compound& kind : lines) BRep_Builder().Add(whole, kind);
+  return whole;
+}
+
+// Long work is shared by several processes.
+void addLines(GroupInView& group, size_t count, const std::function<Lines&(size_t body)>& linesOf) {
+  constexpr int most = 2;  // seconds alone
+  size_t done = 0;
+  for (const std::clock_t begin = std::clock(); done < count && std::clock() - begin < most * CLOCKS_PER_SEC; ++done)
+    group.addLines(done, linesOf(done));
+  const std::vector<TopoDS_Shape> others = tryEachAside(longest, count - done, 1, [&](size_t i) {
+    Lines own = noLines();
+    group.addLines(done + i, own);
+    return together(own);
+  });
+  for (size_t i = 0; i < others.size(); ++i) {
+    if (others[i].IsNull()) throw Standard_Failure("no lines of one body");
+    auto kind = linesOf(done + i).begin();
+    for (TopoDS_Iterator own(others[i]); own.More(); own.Next(), ++kind)
+      for (TopoDS_Iterator line(own.Value()); line.More(); line.Next()) BRep_Builder().Add(*kind, line.Value());
+  }
+}
+
 // For each group of bodies, or each body, the compounds of its lines.
 TopoDS_Shape linesOf(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const View& view) {
   std::vector<BodiesInView> groups;
@@ -384,12 +416,12 @@ TopoDS_Shape linesOf(const std::vector<BodyShape>& bodies, const OdGeVector3d& t
   else
     groups = inEachOthersWay(bodies, towardViewer);
   const bool areApart = view.form.oneByOne || view.form.namesBodies;
-  std::vector<Lines> all(areApart ? bodies.size() : groups.size());
-  for (Lines& lines : all)
-    for (TopoDS_Compound& kind : lines) BRep_Builder().MakeCompound(kind);
+  std::vector<Lines> all;
+  std::generate_n(std::back_inserter(all), areApart ? bodies.size() : groups.size(), noLines);
   for (size_t at = 0; at < groups.size(); ++at) {
     GroupInView group(groups[at], view);
-    for (size_t i = 0; i < groups[at].bodies.size(); ++i) group.addLines(i, all[areApart ? groups[at].places[i] : at]);
+    addLines(group, groups[at].bodies.size(),
+             [&](size_t body) -> Lines& { return all[areApart ? groups[at].places[body] : at]; });
   }
   TopoDS_Compound whole;
   BRep_Builder().MakeCompound(whole);

@@ -110,6 +110,7 @@ class Reader {
       if (const int place = body.link(); place >= 0) shape = placed(shape, place);
       ShapeFix_Shape fix(shape);                         // curves on the surfaces, seams, poles, tolerances
       fix.FixWireTool()->FixSelfIntersectionMode() = 0;  // may never end on damaged files
+      fix.FixWireTool()->FixLackingMode() = 0;           // would add points as edges where rounding parts two
       fix.Perform();
       TopoDS_Shape fixed = fix.Shape();
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();

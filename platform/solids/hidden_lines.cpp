@@ -5,6 +5,7 @@
 
 #include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
+#include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
 #include "entities/curve.h"
@@ -174,12 +175,31 @@ OdDbEntityArray uncovered(OdDbEntityArray hidden, const OdDbEntityArray& visible
 
 }  // namespace
 
+// Without those that can't be drawn, which would spoil the picture of all.
+static std::vector<ProjectedEdge> projectedSound(const std::vector<BodyShape>& bodies, const OdGeVector3d& toward,
+                                                 const OdGeVector3d& up, const ProjectionForm& form, int& leftOut) {
+  std::vector<ProjectedEdge> edges = modeller().project(bodies, toward, up, form);
+  if (!edges.empty() || bodies.size() < 2) return edges;
+  std::vector<BodyShape> sound;
+  std::vector<size_t> places;
+  for (size_t i = 0; i < bodies.size(); ++i) {
+    if (isEscTyped()) return edges;
+    if (modeller().project({bodies[i]}, toward, up, form).empty()) continue;
+    sound.push_back(bodies[i]), places.push_back(i);
+  }
+  if (sound.empty() || sound.size() == bodies.size()) return edges;
+  edges = modeller().project(sound, toward, up, form);
+  for (ProjectedEdge& edge : edges) edge.body = places[edge.body];
+  leftOut = int(bodies.size() - sound.size());
+  return edges;
+}
+
 SeenLines linesInView(const std::vector<BodyShape>& bodies, const OdGeVector3d& towardViewer, const OdGeVector3d& up,
                       const OdGePoint3d& center, const LinesWanted& wanted) {
   SeenLines lines;
   DistinctCurves known;  // the visible ones come first
   const ProjectionForm form{.withHidden = wanted.hidden, .isFlat = wanted.flat, .namesBodies = wanted.bodies};
-  std::vector<ProjectedEdge> edges = modeller().project(bodies, towardViewer.normal(), up, form);
+  std::vector<ProjectedEdge> edges = projectedSound(bodies, towardViewer.normal(), up, form, lines.leftOut);
   std::ranges::stable_partition(edges, [](const ProjectedEdge& edge) { return !edge.isHidden; });
   std::set<const OdDbEntity*> hidden;
   for (const ProjectedEdge& edge : edges) {

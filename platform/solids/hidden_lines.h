@@ -18,6 +18,7 @@ std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVect
 struct SeenLines {
   OdDbEntityArray visible, hidden;                          // WCS
   std::map<const OdDbEntity*, std::vector<size_t>> bodies;  // whose edges they are, where that was wanted
+  int leftOut = 0;                                          // unsound bodies whose edges can't be found
 };
 struct LinesWanted {
   bool hidden = true;

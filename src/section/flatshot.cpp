@@ -201,6 +201,7 @@ int CKvFlatShotCmd::execute() {
   SeenLines lines = linesInView(bodies, toward, axes.column(1), center,
                                 {.hidden = settings.showsHidden, .smooth = settings.showsSmoothEdges});
   if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
+  if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   // What the viewer has before him lies in the XY plane of the block.
   const OdGeMatrix3d toFlat =
       OdGeMatrix3d::coordSystem(center, axes.column(0), axes.column(1), axes.column(2)).inverse();

@@ -369,6 +369,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
       lines = linesInView(shapes, direction, screenAxes(*viewport).second, viewport->viewTarget(), {.bodies = true});
   }
   if (!solids.empty() && lines.visible.isEmpty()) return kvedRefuse(cantBeSeen);
+  if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   OdDbEntityArray drawn;
   std::vector<std::vector<size_t>> owners;
   const auto add = [&](OdDbEntityArray& some, const wchar_t* suffix) {

@@ -54,6 +54,7 @@ int CKvSolProfCmd::execute() {
   SeenLines lines = linesInView(solids_, view.direction, axes.column(1), view.target,
                                 {.hidden = hidden, .smooth = !dropsTangential, .flat = projected});
   if (lines.visible.isEmpty()) return kvedRefuse(cantBeSeen), RTERROR;
+  if (lines.leftOut) kvutPrintf(leftUndrawn, lines.leftOut);
   const OdString handle = viewport.handle().ascii();
   OdDbObjectIdArray layers{layerNamed(L"PV-" + handle)};
   addBlock(std::move(lines.visible), layers[0]);
