@@ -65,7 +65,8 @@ OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
 
 constexpr wchar_t application[] = L"TARN_REFERENCE_MADE";
 
-// When the drawing was made, which it keeps through all that is done to it, and marks of some of its objects.
+// When the drawing was made, which it keeps through all that is done to it, marks of some of its objects, and when it
+// was saved.
 OdResBufList noteOf(const OdDbDatabase& file) {
   constexpr size_t most = 40;
   OdResBufList note{{1001, application}, {1040, file.tdcreate().days}};
@@ -75,6 +76,7 @@ OdResBufList noteOf(const OdDbDatabase& file) {
     const OdDbObjectId id = ids[(i + 1) * ids.size() / count - 1];
     note.emplace_back(1000, id.handle().ascii() + L" " + OdDbHandle(markOf(id)).ascii());
   }
+  note.push_back({1040, file.tdupdate().days});
   return note;
 }
 
@@ -93,14 +95,20 @@ HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file) {
     if (now && !Mark::areOneKind(before, now)) return HeldDrawing::kOther;  // two drawings have gone on from one
     ++count, now == before ? void(++inPlace) : void(moved.insert(before));
   }
-  if (isAsOld) return HeldDrawing::kSame;
+  const bool wasSaved =
+      note.back().type != 1040 || note.size() < 3 || std::abs(note.back().real() - file.tdupdate().days) >= same;
+  if (isAsOld && wasSaved) return HeldDrawing::kSame;
+  const auto isRenumbered = [&] {
+    return !moved.empty() &&
+           std::ranges::any_of(contentsOf(file), [&](OdDbObjectId id) { return moved.contains(markOf(id)); });
+  };
+  // Unless it comes from a program that writes one and the same date into all its files.
+  if (isAsOld) return isRenumbered() ? HeldDrawing::kOther : HeldDrawing::kSame;
   // Some programs make the whole file anew, but in the same order. Then most has stayed, and nothing that was there has
   // another handle.
   if (!count) return HeldDrawing::kUnknown;
   if (2 * inPlace < count) return HeldDrawing::kOther;
-  const auto hasMoved = [&](OdDbObjectId id) { return moved.contains(markOf(id)); };
-  const bool isRenumbered = !moved.empty() && std::ranges::any_of(contentsOf(file), hasMoved);
-  return isRenumbered ? HeldDrawing::kOther : HeldDrawing::kRepeated;
+  return isRenumbered() ? HeldDrawing::kOther : HeldDrawing::kRepeated;
 }
 
 }  // namespace

@@ -184,9 +184,11 @@ OdResult kvedXrefUnload(const OdString& name, bool, OdDbDatabase* drawing) {
 static OdResult reload(OdDbObjectId id, bool quiet) {
   const int64_t before = timeOfFileLoadedLast(id);
   const OdResult result = OdDbXRefMan::load(id);
-  const bool isSameFile =
-      before && before == timeOfFileLoadedLast(id);  // the reference was moved while it was unloaded
   const auto block = open<OdDbBlockTableRecord>(id);
+  const OdDbDatabase* file = block ? block->xrefDatabase() : nullptr;
+  // The reference was moved while it was unloaded. Files from one archive may be equally old.
+  const bool isSameFile = before && before == timeOfFileLoadedLast(id) &&
+                          !(file && heldBefore(*id.database(), *file) == HeldDrawing::kOther);
   const std::vector<FollowedFile> followed = result ? std::vector<FollowedFile>() : followReferences({id}, isSameFile);
   if (!followed.empty()) followUpNow(id.database());  // the next reference that is loaded finds them in place
   if (quiet || !block) return result;
