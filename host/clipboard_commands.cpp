@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "annotation/annotative.h"
+#include "annotation/brought_styles.h"
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
@@ -144,8 +145,6 @@ void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const B
   const OdGeVector3d offset = leader ? matrix * leader->annotationOffset() : OdGeVector3d();
   entity.transformBy(matrix);
   if (scale == 1) return;
-  if (const auto* settings = OdDbDimension::cast(&entity); settings && brought.contains(settings->dimensionStyle()))
-    ownNumbers(entity);
   convertOwnNumbers(entity, scale);
   const bool isResized = bringsItsSize<OdDbDimension>(entity, brought) || bringsItsSize<OdDbLeader>(entity, brought) ||
                          bringsItsSize<OdDbFcf>(entity, brought);
@@ -197,16 +196,22 @@ void paste() {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
   const ScalesOfOtherUnit scales(*from.drawing, scale);
   tellOtherDefinitions(*from.drawing, *curDatabase());
+  const BroughtDimensionStyles before(*curDatabase());
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
   BroughtStyles styles;
-  for (const OdDbIdPair& pair : mapping)
+  for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned && pair.value.objectClass() == OdDbDimStyleTableRecord::desc()) styles.insert(pair.value);
+    const auto source = open<OdDbDimension>(pair.isCloned && scale != 1 ? pair.key : OdDbObjectId());
+    const auto copy = open<OdDbDimension>(source ? pair.value : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
+    if (copy) ownNumbers(*copy, *source);
+  }
   const OdGeMatrix3d toPlace = cursor.toPlace();
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       place(*entity, toPlace, scale, styles);
+  before.keepSizes(from.drawing->insunits());
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
   showScaleAtWork(*curDatabase());
 }

@@ -1,7 +1,11 @@
 #include "annotation/brought_styles.h"
 
+#include "annotation/dimension.h"
 #include "annotation/dimension_overrides.h"
+#include "annotation/feature_control_frame.h"
+#include "annotation/leader.h"
 #include "core/units.h"
+#include "database/objects_of_class.h"
 #include "database/styles/dimension_style.h"
 #include "entities/entity.h"
 
@@ -9,16 +13,44 @@ BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing) : drawing_
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator()) known_.insert(id);
 }
 
+// A style that came earlier has been converted: what follows it in the other drawing says how large it is there.
+template <class T>
+static void keepScales(const OdDbDatabase& source, const OdDbDatabase& drawing, double factor) {
+  const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
+  for (OdDbObjectId id : objectsOfClass(source, T::desc())) {
+    const auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    const auto old = open<OdDbDimStyleTableRecord>(object ? object->dimensionStyle() : OdDbObjectId());
+    const auto here = open<OdDbDimStyleTableRecord>(old ? styles->getAt(old->getName()) : OdDbObjectId());
+    if (here && old->dimscale() > 0 && std::abs(here->dimscale() / old->dimscale() / factor - 1) < 1e-6)
+      object->setDimscale(object->dimscale());
+  }
+}
+
+void BroughtDimensionStyles::keepNumbers(const OdDbDatabase& source) const {
+  const double factor = kvdbGetUnitsConversion(source.insunits(), drawing_.insunits());
+  if (factor == 1) return;
+  for (OdDbObjectId id : objectsOfClass(source, OdDbDimension::desc()))
+    if (const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer))
+      ownNumbers(*dimension, *dimension);
+  keepScales<OdDbDimension>(source, drawing_, factor);
+  keepScales<OdDbLeader>(source, drawing_, factor);
+  keepScales<OdDbFcf>(source, drawing_, factor);
+}
+
 void BroughtDimensionStyles::keepSizes(OdDb::UnitsValue unit) const {
-  if (kvdbGetUnitsConversion(unit, drawing_.insunits()) == 1) return;
+  const double factor = kvdbGetUnitsConversion(unit, drawing_.insunits());
+  if (factor == 1) return;
   for (OdDbObjectId id : drawing_.getSymbolTable(drawing_.getDimStyleTableId())->newIterator()) {
     if (known_.contains(id)) continue;
     const OdDbObjectIdArray followers = open<OdDbObject>(id)->persistentReactors();
     for (OdDbObjectId follower : followers) {
       const auto entity = open<OdDbEntity>(follower, OdDb::kForWrite, kOpenOnLockedLayer);
-      if (entity) ownNumbers(*entity);
       auto* settings = dynamic_cast<DimensionSettings*>(entity.get());
       if (settings && settings->dimscale() > 0) settings->setDimscale(settings->dimscale());
+    }
+    if (const auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite)) {
+      convertNumbers(*style, factor);
+      style->setDimscale(style->dimscale() * factor);
     }
   }
 }

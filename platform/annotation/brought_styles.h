@@ -1,6 +1,5 @@
-// Dimension styles that come along with a block from a drawing of another unit: their DIMSCALE and the factors of
-// their numbers were meant for that one. Dimensions of the block say them themselves from then on, so that they are
-// converted when they leave the block.
+// Dimension styles that come along from a drawing of another unit are converted for those who draw with them here. The
+// dimensions of a block say themselves how they were, so that they stay so until they leave the block.
 #pragma once
 #include <unordered_set>
 
@@ -9,6 +8,7 @@
 class BroughtDimensionStyles {
  public:
   explicit BroughtDimensionStyles(OdDbDatabase& drawing);  // before they come
+  void keepNumbers(const OdDbDatabase& source) const;      // before as well
   void keepSizes(OdDb::UnitsValue unit) const;             // of the drawing that they came from
 
  private:

@@ -166,7 +166,7 @@ void convertOwnLengths(OdDbEntity& entity, double factor) {
 }
 
 // 5'-0" and "1524 mm" say what they are, 1524 is in the unit of the drawing.
-static bool saysItsUnit(const OdDbDimension& dimension) {
+static bool saysItsUnit(const DimensionSettings& dimension) {
   if (dimension.dimlunit() == kEngineering || dimension.dimlunit() == kArchitectural) return true;
   OdString behind = dimension.dimpost();
   if (const size_t number = behind.find(L"<>"); number != behind.npos) behind.erase(0, number + 2);
@@ -175,14 +175,27 @@ static bool saysItsUnit(const OdDbDimension& dimension) {
   return std::ranges::find(units, std::wstring_view(behind.trim())) != std::end(units);
 }
 
-void ownNumbers(OdDbEntity& entity) {
+void ownNumbers(OdDbEntity& entity, const OdDbEntity& source) {
   auto* dimension = OdDbDimension::cast(&entity);
-  if (!dimension) return;
-  if (dimension->dimlfac() != 1 || saysItsUnit(*dimension)) dimension->setDimlfac(dimension->dimlfac());
-  if (dimension->dimalt()) dimension->setDimaltf(dimension->dimaltf());
+  const auto* before = OdDbDimension::cast(&source);
+  if (!dimension || !before) return;
+  if (before->dimlfac() != 1 || saysItsUnit(*before)) dimension->setDimlfac(before->dimlfac());
+  if (before->dimalt() && before->dimaltu() == dimension->dimaltu()) dimension->setDimaltf(before->dimaltf());
   for (Dim length : {Dim::DIMRND, Dim::DIMTP, Dim::DIMTM})
-    if (const DimensionValue value = dimension->value(length); value != DimensionValue(0.0))
+    if (const DimensionValue value = before->value(length); value != DimensionValue(0.0))
       dimension->setValue(length, value);
+}
+
+// A plan in millimetres may have been measured in metres already.
+static bool keepsNumber(const DimensionSettings& settings, double factor) {
+  return std::abs(settings.dimlfac() / factor - 1) < 1e-6 || saysItsUnit(settings);
+}
+
+void convertNumbers(OdDbDimStyleTableRecord& style, double factor) {
+  if (keepsNumber(style, factor)) return void(style.setDimlfac(style.dimlfac() / factor));
+  style.setDimaltf(style.dimaltf() / factor);
+  style.setDimrnd(style.dimrnd() * factor);
+  style.setDimtp(style.dimtp() * factor), style.setDimtm(style.dimtm() * factor);
 }
 
 void convertOwnNumbers(OdDbEntity& entity, double factor) {
@@ -196,9 +209,7 @@ void convertOwnNumbers(OdDbEntity& entity, double factor) {
   };
   const bool ownsFactor = own.values.contains(Dim::DIMLFAC);
   const bool ownsUnit = ownsFactor || own.values.contains(Dim::DIMLUNIT) || own.values.contains(Dim::DIMPOST);
-  // A plan in millimetres may have been measured in metres already.
-  const bool wasInNewUnit = ownsFactor && std::abs(dimension->dimlfac() / factor - 1) < 1e-6;
-  if (wasInNewUnit || (ownsUnit && saysItsUnit(*dimension))) {
+  if (ownsUnit && keepsNumber(*dimension, factor)) {
     const bool countsOnlyOnSheets =
         dimension->dimlfac() < 0 && entity.blockId() == entity.database()->getModelSpaceId();
     dimension->setDimlfac((ownsFactor && !countsOnlyOnSheets ? dimension->dimlfac() : 1) / factor);

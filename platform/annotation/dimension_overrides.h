@@ -26,10 +26,11 @@ struct DimensionOverrides {
 bool resizesAsWhole(const OdDbEntity& entity);
 void convertOwnLengths(OdDbEntity& entity, double factor);
 
-// What the text of a dimension says stays true in a drawing of other units. Of its numbers it first takes those that
-// come from a style of the old drawing as its own; then these are converted, and those of styles that were here stay.
-void ownNumbers(OdDbEntity& entity);
+// What the text of a dimension says stays true in a drawing of other units: it takes what its style had there as its
+// own, which is converted. So are the styles that come along, for those who draw with them here.
+void ownNumbers(OdDbEntity& entity, const OdDbEntity& source);
 void convertOwnNumbers(OdDbEntity& entity, double factor);
+void convertNumbers(OdDbDimStyleTableRecord& style, double factor);
 
 // Each style knows those that follow it.
 void linkToDimensionStyle(OdDbObjectId style, OdDbObjectId follower, bool linked);

@@ -39,6 +39,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   const bool existed = isBlockDefined(name);
   tellOtherDefinitions(source, *curDatabase());
   const BroughtDimensionStyles styles(*curDatabase());
+  styles.keepNumbers(source);
   OdDbObjectId id;
   const LeadToContents lead = followContents(findBlockRecordId(name));
   const OdResult result = curDatabase()->insert(id, name, source);

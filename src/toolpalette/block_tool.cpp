@@ -153,6 +153,7 @@ OdDbObjectId YbTcBlockTool::importBlock() const {
   OdDbDatabase source(false, true);
   if (source.readDwgFile(sourceFile_)) return {};
   const BroughtDimensionStyles styles(*curDatabase());
+  styles.keepNumbers(source);
   OdDbObjectId id;
   if (source.getBlockTable()->has(blockName_)) {
     curDatabase()->insert(id, blockName_, blockName_, source);
