@@ -9,8 +9,15 @@
 #include "database/styles/dimension_style.h"
 #include "entities/entity.h"
 
+// Those of references are as their files have them, until they are bound.
+static bool isOfReference(OdDbObjectId style) {
+  const auto record = open<OdDbDimStyleTableRecord>(style);
+  return !record || record->isDependent();
+}
+
 BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing) : drawing_(drawing) {
-  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator()) known_.insert(id);
+  for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator())
+    if (!isOfReference(id)) known_.insert(id);
 }
 
 // A style that came earlier has been converted: what follows it in the other drawing says how large it is there.
@@ -41,10 +48,11 @@ void BroughtDimensionStyles::keepSizes(OdDb::UnitsValue unit) const {
   const double factor = kvdbGetUnitsConversion(unit, drawing_.insunits());
   if (factor == 1) return;
   for (OdDbObjectId id : drawing_.getSymbolTable(drawing_.getDimStyleTableId())->newIterator()) {
-    if (known_.contains(id)) continue;
+    if (known_.contains(id) || isOfReference(id)) continue;
     const OdDbObjectIdArray followers = open<OdDbObject>(id)->persistentReactors();
     for (OdDbObjectId follower : followers) {
       const auto entity = open<OdDbEntity>(follower, OdDb::kForWrite, kOpenOnLockedLayer);
+      if (entity) ownNumbers(*entity, *entity);
       auto* settings = dynamic_cast<DimensionSettings*>(entity.get());
       if (settings && settings->dimscale() > 0) settings->setDimscale(settings->dimscale());
     }

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "annotation/brought_styles.h"
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
 #include "annotation/dimensions_on_references.h"
@@ -12,6 +13,7 @@
 #include "core/translation.h"
 #include "database/database.h"
 #include "database/external_references.h"
+#include "database/insertion_units.h"
 #include "database/symbol_names.h"
 #include "editor/refusal.h"
 
@@ -161,9 +163,18 @@ class DimensionsOnBound {
 }  // namespace
 
 OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDatabase* drawing) {
-  DimensionsOnBound dimensions(blockNamed(drawing, name));
-  const OdResult result = OdDbXRefMan::bind(blockNamed(drawing, name), insertStyle);
+  const OdDbObjectId id = blockNamed(drawing, name);
+  DimensionsOnBound dimensions(id);
+  std::optional<BroughtDimensionStyles> styles;
+  OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
+  if (const auto block = open<OdDbBlockTableRecord>(id); block && block->xrefDatabase()) {
+    styles.emplace(*id.database());
+    unit = block->xrefDatabase()->insunits();
+    if (insertStyle) styles->keepNumbers(*block->xrefDatabase());
+  }
+  const OdResult result = OdDbXRefMan::bind(id, insertStyle);
   if (!result) dimensions.follow();
+  if (!result && styles) styles->keepSizes(unit);
   if (result && !quiet)
     kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
                result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");
