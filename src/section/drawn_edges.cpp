@@ -159,6 +159,7 @@ class SolidsNow {
         if (taker != takers.end()) heirs_[i] = int(*taker);
       }
     }
+    findUnited();
     findTurned();
   }
 
@@ -173,6 +174,7 @@ class SolidsNow {
 
   // How it was moved as a whole, whatever it was united with.
   std::optional<Way> wayOf(size_t solid) const {
+    if (isUnited_[solid]) return Way();
     if (turns_[solid] || isUnclear_[solid]) return std::nullopt;
     const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
     if (old.empty() || now.size() < old.size()) return std::nullopt;
@@ -241,6 +243,32 @@ class SolidsNow {
     return Place() + sum / double(places.size());
   }
 
+  // Boards that became one where they were: it has only corners that were there, though not all of them.
+  void findUnited() {
+    isUnited_.resize(before_.size());
+    std::vector<size_t> gone;
+    for (size_t i = 0; i < before_.size(); ++i)
+      if (heirs_[i] < 0) gone.push_back(i);
+    for (size_t i = 0; i < before_.size() && !gone.empty(); ++i) {
+      if (heirs_[i] < 0) continue;
+      const std::vector<Place>& corners = now_[size_t(heirs_[i])].corners;
+      std::set<size_t> others;
+      bool hasOwn = false, areKnown = true;
+      for (Place corner : corners) {
+        std::vector<size_t> owners;
+        std::ranges::copy_if(gone, std::back_inserter(owners), [&](size_t one) { return hadCorner(one, corner); });
+        const bool isOwn = hadCorner(i, corner);
+        hasOwn |= isOwn && owners.empty();
+        areKnown &= isOwn || !owners.empty();
+        if (!isOwn) others.insert(owners.begin(), owners.end());
+      }
+      if (!hasOwn || !areKnown || others.empty()) continue;
+      isUnited_[i] = true;
+      for (size_t other : others) heirs_[other] = heirs_[i], isUnited_[other] = true;
+      std::erase_if(gone, [&](size_t other) { return others.contains(other); });
+    }
+  }
+
   // A board looks the same when it is mirrored: only all of them together tell that they were.
   void findTurned() {
     turns_.resize(before_.size()), isUnclear_.resize(before_.size());
@@ -254,7 +282,7 @@ class SolidsNow {
     std::vector<Pair> pairs;
     std::vector<size_t> moved;
     for (size_t i = 0; i < before_.size(); ++i) {
-      if (heirs_[i] < 0 || before_[i].corners.empty()) continue;
+      if (heirs_[i] < 0 || before_[i].corners.empty() || isUnited_[i]) continue;
       const std::vector<Place>&old = before_[i].corners, &now = now_[size_t(heirs_[i])].corners;
       const Place middle = middleOf(old);
       const Way way = middleOf(now) - middle;
@@ -320,7 +348,7 @@ class SolidsNow {
   const std::vector<DrawnEdges::Solid>&before_, &now_;
   std::vector<int> heirs_;
   std::vector<std::optional<Turn>> turns_;
-  std::vector<bool> isUnclear_;
+  std::vector<bool> isUnclear_, isUnited_;
 };
 
 struct Edge {
