@@ -130,6 +130,7 @@ struct Turn {
 
   Way turned(Way one) const { return normal.isZeroLength() ? -one : one - normal * (2 * one.dotProduct(normal)); }
   Place operator()(Place place) const { return Place() + turned(place.asVector()) + way; }
+  Place before(Place place) const { return Place() + turned(place.asVector() - way); }
 };
 
 // What became of the solids.
@@ -446,6 +447,20 @@ class SameEdges {
     return agreed(edge, [&](size_t solid) { return solids_.levelNow(solid, across, level); });
   }
 
+  // Who mirrors the whole model takes the drawn lines along.
+  const Turn* turnTogether(const Edge& edge) const {
+    for (size_t solid : edge.line->solids) {
+      const auto& turn = solids_.turnOf(solid);
+      if (!turn || (areSame(edge.start, edge.line->start) && areSame(edge.end, edge.line->end))) continue;
+      const bool isTogether = areSame(edge.start, edge.end) && edge.center
+                                  ? areSame(turn->before(*edge.center).distanceTo(edge.line->start), edge.radius)
+                                  : areSame((*turn)(edge.line->start), edge.start);
+      if (isTogether) return &*turn;
+    }
+    return nullptr;
+  }
+  bool isReversed(const Edge& edge) const { return edge.isTurned() && !turnTogether(edge); }
+
   // Where a corner, a centre or the end of a piece has gone.
   std::optional<Place> placeNow(const Edge& edge, Place place) const {
     return agreed(edge, [&](size_t solid) -> std::optional<Place> {
@@ -522,7 +537,7 @@ class SameEdges {
 
   bool leadEnd(Ref& reference, const Edge& old) const {
     const bool isStart = reference.osnapType() == Ref::kStart;
-    const Place before = isStart != old.isTurned() ? old.line->start : old.line->end;
+    const Place before = isStart != isReversed(old) ? old.line->start : old.line->end;
     const auto place = placeNow(old, before);
     if (!place) return false;
     // Who trimmed the line means the end that he made. A stretched one took its neighbours along.
@@ -544,7 +559,8 @@ class SameEdges {
 
   bool leadRound(Ref& reference, const Edge& old) const {
     // The centre went along with the line.
-    const auto place = placeNow(old, *old.center + (old.line->start - old.start));
+    const Turn* turn = turnTogether(old);
+    const auto place = placeNow(old, turn ? turn->before(*old.center) : *old.center + (old.line->start - old.start));
     if (!place) return false;
     const auto isAround = [&](const Edge& edge) { return edge.center && areSame(*edge.center, *place); };
     const Edge* now = best(old, [&](const Edge& edge) { return isAround(edge) && areSame(edge.radius, old.radius); });
@@ -560,7 +576,7 @@ class SameEdges {
   // The middle, or any point between the ends.
   bool leadBetween(Ref& reference, const Edge& old) const {
     const bool isMiddle = reference.osnapType() == Ref::kMid;
-    const double param = std::clamp(reference.nearPointParam(), 0.0, 1.0), at = old.isTurned() ? 1 - param : param;
+    const double param = std::clamp(reference.nearPointParam(), 0.0, 1.0), at = isReversed(old) ? 1 - param : param;
     const auto pointOf = [&](Place from, Place to) { return from + (to - from) * (isMiddle ? 0.5 : at); };
     const auto start = placeNow(old, old.line->start), end = placeNow(old, old.line->end);
     const Edge* now = start && end
