@@ -6,6 +6,7 @@
 #include "annotation/text_boxes.h"
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
+#include "blocks/seen_layers.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -123,6 +124,7 @@ struct Crossing {
       if (auto corners = cornersAroundText(part); !corners.isEmpty()) texts.push_back(std::move(corners));
       return;
     }
+    const SeenLayers seen(*reference);
     if (const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord())) {
       for (OdDbObjectId id : block->newIterator()) {
         OdDbBlockReference::copyUnder(*open<OdDbEntity>(id), reference->blockTransform(), true,
@@ -130,7 +132,8 @@ struct Crossing {
       }
     }
     for (const OdDbAttribute* attribute : reference->attributes()) {
-      if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible) addTexts(*attribute);
+      if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible && SeenLayers::show(*attribute))
+        addTexts(*attribute);
     }
   }
 };

@@ -5,6 +5,7 @@
 
 #include "blocks/block_contents.h"
 #include "blocks/minsert_block.h"
+#include "blocks/seen_layers.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
 #include "database/styles/layer_record.h"
@@ -15,13 +16,15 @@
 #include "solids/sub_d_mesh.h"
 
 static bool isShown(const OdDbEntity& entity) {
+  if (entity.visibility() != OdDb::kVisible) return false;
+  if (SeenLayers::areAsked()) return SeenLayers::show(entity);
   const auto layer = open<OdDbLayerTableRecord>(entity.layerId());
-  return entity.visibility() == OdDb::kVisible && (!layer || (!layer->isOff() && !layer->isFrozen()));
+  const bool isReference = castTo<OdDbBlockReference>(&entity);  // its parts on other layers are seen
+  return !layer || (!layer->isFrozen() && (!layer->isOff() || isReference));
 }
 
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                   const OdDbObjectIdArray& frozenLayers) {
-  if (!isShown(entity) || frozenLayers.contains(entity.layerId())) return;
+void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies) {
+  if (!isShown(entity)) return;
   BodyShape shape;
   if (const auto* body = dynamic_cast<const BodyEntity*>(&entity)) {
     shape = body->shape();
@@ -35,10 +38,11 @@ void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::v
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
     const NestedWalk walk;
+    const SeenLayers seen(*reference);
     std::vector<BodyShape> parts;
     for (OdDbObjectId id : block->newIterator()) {
       if (!walk.goesOn()) break;
-      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts, frozenLayers);
+      if (const auto part = open<OdDbEntity>(id)) collectBodies(*part, {}, parts);
     }
     for (const OdGeMatrix3d& place : placesOf(*reference))
       for (const BodyShape& part : parts)

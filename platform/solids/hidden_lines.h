@@ -7,9 +7,8 @@
 #include "solids/modeller.h"
 
 // Solids, regions and smooth meshes; those inside blocks at their place in the drawing. What is invisible, or on a
-// layer that is off, frozen or in the list, is left out.
-void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies,
-                   const OdDbObjectIdArray& frozenLayers = {});
+// layer that is off or frozen, is left out; inside blocks also what the viewport at work has frozen.
+void collectBodies(const OdDbEntity& entity, const OdGeMatrix3d& toWorld, std::vector<BodyShape>& bodies);
 
 // An edge of the modeller's picture, in the plane through `center` that faces the viewer; seen from its side, a line.
 std::unique_ptr<OdDbCurve> curveInView(const ProjectedEdge& edge, const OdGeVector3d& towardViewer,

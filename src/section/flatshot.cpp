@@ -192,7 +192,8 @@ int CKvFlatShotCmd::execute() {
   const auto viewport = open<OdDbViewport>(kvedGetCurViewportObjectId());
   const OdDbObjectIdArray frozen = viewport ? viewport->getFrozenLayerList() : OdDbObjectIdArray();
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
-    if (const auto entity = open<OdDbEntity>(id)) collectBodies(*entity, {}, bodies, frozen);
+    const auto entity = open<OdDbEntity>(id);
+    if (entity && !frozen.contains(entity->layerId())) collectBodies(*entity, {}, bodies);
   }
   const OdGeMatrix3d axes = lmutads::getCurViewWcs2DcsMatrix().inverse();
   const OdGeVector3d toward = lmutads::getCurViewDirection();

@@ -315,6 +315,8 @@ void collect(const OdDbEntity& source, const OdGeMatrix3d& toWorld, OdDbObjectId
   const bool isOuter = outerLayer && source.layerId() == source.database()->getLayerZeroId();
   const OdDbObjectId layer = isOuter ? outerLayer : source.layerId();
   if (const auto* reference = castTo<OdDbBlockReference>(&source)) {
+    const auto record = open<OdDbLayerTableRecord>(layer);
+    if (source.visibility() != OdDb::kVisible || (record && record->isFrozen())) return;
     const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord());
     if (!block) return;
     for (const OdGeMatrix3d& place : placesOf(*reference))

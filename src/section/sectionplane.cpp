@@ -68,32 +68,36 @@ int CKvSectionPlaneCmd::execute() {
   return createSectionOnFace(point) ? RTNORM : throughPoint(point);
 }
 
-// Of all solid things on layers that are on, inside blocks too. A block is measured once for each way it is turned.
+// Of all solid things on layers that are on, inside blocks too. A block is measured once for each way it is turned, and
+// for each layer that what lies on layer 0 there has.
 class SolidExtents {
  public:
   // In the place where the block's axes lie; the matrix moves nothing.
-  const OdGeExtents3d& ofBlock(OdDbObjectId id, const OdGeMatrix3d& turn) {
+  const OdGeExtents3d& ofBlock(OdDbObjectId id, const OdGeMatrix3d& turn, OdDbObjectId outerLayer = {}) {
     std::array<double, 9> axes;
     for (int i = 0; i < 3; ++i) {
       const OdGeVector3d axis = turn.column(i);
       axes[size_t(3 * i)] = axis.x, axes[size_t(3 * i + 1)] = axis.y, axes[size_t(3 * i + 2)] = axis.z;
     }
-    const auto [place, isNew] = blocks_.try_emplace({id, axes});
+    const auto [place, isNew] = blocks_.try_emplace({id, outerLayer, axes});
     if (!isNew) return place->second;
     OdGeExtents3d all;
     if (const auto block = open<OdDbBlockTableRecord>(id)) {
       for (OdDbObjectId one : block->newIterator())
-        if (const auto entity = open<OdDbEntity>(one)) add(*entity, turn, all);
+        if (const auto entity = open<OdDbEntity>(one)) add(*entity, turn, outerLayer, all);
     }
     return place->second = all;
   }
 
  private:
-  void add(const OdDbEntity& entity, const OdGeMatrix3d& turn, OdGeExtents3d& all) {
+  void add(const OdDbEntity& entity, const OdGeMatrix3d& turn, OdDbObjectId outerLayer, OdGeExtents3d& all) {
     const auto* reference = castTo<OdDbBlockReference>(&entity);
     const bool isSolid =
         dynamic_cast<const BodyEntity*>(&entity) || castTo<OdDbRegion>(&entity) || castTo<OdDbSubDMesh>(&entity);
-    if ((!reference && !isSolid) || open<OdDbLayerTableRecord>(entity.layerId())->isOff()) return;
+    if (!reference && !isSolid) return;
+    const bool isOuter = outerLayer && entity.layerId() == curDatabase()->getLayerZeroId();
+    const OdDbObjectId layer = isOuter ? outerLayer : entity.layerId();
+    if (isSolid && open<OdDbLayerTableRecord>(layer)->isOff()) return;
     if (isSolid) {
       std::unique_ptr<OdDbEntity> turned;
       const bool isTurned = turn != OdGeMatrix3d::kIdentity && entity.getTransformedCopy(turn, turned) == eOk && turned;
@@ -106,11 +110,11 @@ class SolidExtents {
       OdGeMatrix3d inside = turn * place;
       const OdGeVector3d shift = inside.translation();
       inside.setTranslation({});
-      const OdGeExtents3d& box = ofBlock(reference->blockTableRecord(), inside);
+      const OdGeExtents3d& box = ofBlock(reference->blockTableRecord(), inside, layer);
       if (box.isValid()) all.addExt({box.minPoint + shift, box.maxPoint + shift});
     }
   }
-  std::map<std::pair<OdDbObjectId, std::array<double, 9>>, OdGeExtents3d> blocks_;
+  std::map<std::tuple<OdDbObjectId, OdDbObjectId, std::array<double, 9>>, OdGeExtents3d> blocks_;
 };
 
 bool CKvSectionPlaneCmd::getModelExtents() {
