@@ -41,7 +41,7 @@ OdResult OdDbTable::setGrid(std::vector<double> heights, std::vector<double> wid
   if (blockTableRecord()) return eNotApplicable;
   if (heights.empty() || widths.empty()) return eInvalidInput;
   assertWriteEnabled();
-  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear();
+  heights_ = std::move(heights), widths_ = std::move(widths), rowEnds_.clear(), growths_.clear();
   rowStyles_.assign(heights_.size(), {}), columnStyles_.assign(widths_.size(), {});
   cells_.assign(heights_.size() * widths_.size(), {});
   links_.clear();
@@ -55,6 +55,7 @@ OdResult OdDbTable::setRowHeight(int row, double height) {
   if (row < 0 || row >= numRows() || !(height > 0)) return eInvalidInput;
   assertWriteEnabled();
   heights_[size_t(row)] = height, rowEnds_.clear();
+  if (size_t(row) < growths_.size()) growths_[size_t(row)] = {};
   changed(false);
   return eOk;
 }
@@ -199,6 +200,8 @@ OdResult OdDbTable::insertRows(int at, int count, int like) {
   }
   const double height = rowHeight(like);
   const OdString style = rowStyles_[size_t(like)];
+  growths_.resize(heights_.size());
+  growths_.insert(growths_.begin() + at, size_t(count), {});
   heights_.insert(heights_.begin() + at, size_t(count), height);
   rowEnds_.clear();
   rowStyles_.insert(rowStyles_.begin() + at, size_t(count), style);
@@ -250,6 +253,8 @@ OdResult OdDbTable::deleteRows(int first, int count) {
   std::erase_if(areas, [&](CellRange& area) { return !takeOut(area.top, area.bottom, first, count); });
   const auto begin = cells_.begin() + ptrdiff_t(size_t(first) * widths_.size());
   cells_.erase(begin, begin + ptrdiff_t(size_t(count) * widths_.size()));
+  growths_.resize(heights_.size());
+  growths_.erase(growths_.begin() + first, growths_.begin() + first + count);
   heights_.erase(heights_.begin() + first, heights_.begin() + first + count);
   rowEnds_.clear();
   rowStyles_.erase(rowStyles_.begin() + first, rowStyles_.begin() + first + count);

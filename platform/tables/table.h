@@ -131,7 +131,7 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   // An empty text in the world, where one for the cell comes to stand.
   std::unique_ptr<OdDbMText> emptyText(int row, int column) const;
 
-  void generateLayout();  // rows grow until everything fits
+  void generateLayout();  // rows grow until everything fits, and shrink again with what they hold
   void evaluateFields();  // also those that follow other objects
   void followUp() override { evaluateFields(); }
 
@@ -225,6 +225,10 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdDbObjectId style_;
   std::optional<bool> ownFlow_;
   std::vector<double> heights_, widths_;
+  struct Growth {
+    double from = 0, to = 0;
+  };
+  std::vector<Growth> growths_;                     // of rows that what they hold made higher than was asked for
   mutable std::vector<double> rowEnds_;             // sums of the heights; empty: to be added up anew
   std::vector<OdString> rowStyles_, columnStyles_;  // empty: the usual one
   std::vector<Cell> cells_;

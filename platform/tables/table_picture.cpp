@@ -317,6 +317,11 @@ double OdDbTable::neededHeight(int row, int column) const {
 }
 
 void OdDbTable::generateLayout() {
+  growths_.resize(heights_.size());
+  for (size_t row = 0; row < heights_.size(); ++row)  // others are as high as someone wanted them since
+    if (growths_[row].from > 0 && heights_[row] == growths_[row].to) heights_[row] = growths_[row].from;
+  rowEnds_.clear();
+  const std::vector<double> wanted = heights_;
   for (int row = 0; row < numRows(); ++row) {
     for (int column = 0; column < numColumns(); ++column) {
       if (isCovered(row, column) || contents(row, column).empty()) continue;
@@ -327,6 +332,8 @@ void OdDbTable::generateLayout() {
       if (missing > tiny) heights_[size_t(row + one.rows - 1)] += missing, rowEnds_.clear();
     }
   }
+  for (size_t row = 0; row < heights_.size(); ++row)
+    growths_[row] = heights_[row] > wanted[row] ? Growth{wanted[row], heights_[row]} : Growth();
 }
 
 // ---- The picture ----
