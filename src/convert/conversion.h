@@ -10,11 +10,12 @@ struct ConversionResult {
   bool isWhole = true;  // no package failed
   int converted = 0;
   std::vector<OdString> readOnly, notSaved, missing;
-  std::vector<std::pair<OdString, OdString>> lossy;  // left as they were, and what they would have lost
-  std::set<OdString> backups;                        // in capitals
-  OdString output;                                   // the folder or the package; empty in place
-  bool isRenamed = false;                            // it got a number
-  bool isReplaced = false;                           // there was another of its name
+  std::vector<std::pair<OdString, OdString>> lossy;    // left as they were, and what they would have lost
+  std::vector<std::pair<OdString, OdString>> simpler;  // converted, and what became of them
+  std::set<OdString> backups;                          // in capitals
+  OdString output;                                     // the folder or the package; empty in place
+  bool isRenamed = false;                              // it got a number
+  bool isReplaced = false;                             // there was another of its name
   std::vector<ReportLine> report;
   bool hasFaults() const { return !readOnly.empty() || !notSaved.empty() || !missing.empty() || !lossy.empty(); }
 };

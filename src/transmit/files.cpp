@@ -22,6 +22,7 @@
 #include "graphics/truetype.h"
 #include "images/raster_definition.h"
 #include "images/underlay_definition.h"
+#include "objects/older_versions.h"
 #include "services/folders.h"
 #include "tables/data_link.h"
 
@@ -157,6 +158,12 @@ OdString versionName(int version) {
     if (known.version == version) return translatedCaption(known.name);
   if (version == versionR13) return L"R13";
   return version == OdDb::kR12 ? L"R12" : L"No version";
+}
+
+OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  OdString text = simplerInVersion(drawing, version).trim();
+  text.replace(L"\n", L" ");
+  return text.ends_with(L'.') ? text.left(text.size() - 1) : text;
 }
 
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing) {

@@ -105,3 +105,5 @@ OdString versionName(int version);                        // OdDb::DwgVersion
 int versionOfDwg(const OdString& path);                   // OdDb::DwgVersion, as its first bytes say; 0: another file
 void readFileStatus(PackageFile& file);                   // size, date, whether it can be changed
 OdDbObjectIdArray lightsOf(const OdDbDatabase& drawing);  // in all its blocks, those of references left out
+// As simplerInVersion, for lists.
+OdString simplerInLine(const OdDbDatabase& drawing, OdDb::DwgVersion version);

@@ -269,6 +269,7 @@ bool Packer::save(PackageFile& file, OdDbDatabase& drawing, const OdString& path
   // Rather not converted than without some of its objects; who asked for the version hears of it.
   const bool isLossy = wanted != own && countLeftOut(drawing, wanted);
   if (isLossy) addFlaw(file, formatText(keptVersion, versionName(own), versionName(wanted)));
+  if (!isLossy && wanted != own) addFlaw(file, simplerInLine(drawing, wanted));
   return drawing.dxfOut(path, 16, isLossy ? own : wanted) == eOk && !(isLossy && request_.saved);
 }
 

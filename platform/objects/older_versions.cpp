@@ -1,0 +1,71 @@
+#include "objects/older_versions.h"
+
+#include <set>
+
+#include "annotation/hatch.h"
+#include "core/translation.h"
+#include "database/drawing_file.h"
+#include "database/insertion_units.h"
+#include "database/styles/layer_record.h"
+#include "entities/viewport.h"
+#include "objects/object_property.h"
+
+OdString nameOfDxfVersion(int wanted) {
+  for (auto [name, version] : dxfVersions) {
+    if (version >= wanted && wanted != OdDb::kShared) return name;
+  }
+  return std::rbegin(dxfVersions)->first;
+}
+
+OdString kindsOf(const OdDbObjectIdArray& ids) {
+  std::set<OdString> kinds;
+  for (OdDbObjectId id : ids) {
+    if (const auto object = open<OdDbObject>(id)) kinds.insert(kindNameOf(*object));
+  }
+  OdString all;
+  for (const OdString& kind : kinds) all += (all.empty() ? L"" : L", ") + translatedCaption(kind);
+  return all;
+}
+
+// "lineweights, transparency": of objects and layers, as far as DXF files of that version have no place for them.
+static OdString looksLacking(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  bool hasWeights = false, hasExactColors = false, hasTransparency = false, hasOutlines = false, hasGradients = false;
+  const auto look = [&](const OdCmEntityColor& color, OdCmTransparency transparency, int lineWeight) {
+    hasWeights |= lineWeight >= 0 && version < OdDb::k2000;
+    hasExactColors |=
+        color.isByColor() && version < OdDb::k2004 && OdCmEntityColor::lookUpRGB(color.colorIndex()) != color.rgb();
+    hasTransparency |= transparency.isByAlpha() && transparency.alpha() < 255 && version < OdDb::k2004;
+  };
+  for (OdDbObjectId id : version < OdDb::k2004 ? drawing.objectIds() : OdDbObjectIdArray()) {
+    const auto object = open<OdDbObject>(id);
+    if (const auto* entity = castTo<OdDbEntity>(object.get()))
+      look(entity->properties().color, entity->properties().transparency, entity->properties().lineWeight);
+    else if (const auto* layer = castTo<OdDbLayerTableRecord>(object.get()))
+      look(layer->color(), layer->transparency(), layer->lineWeight());
+    const auto* hatch = castTo<OdDbHatch>(object.get());
+    hasGradients |= version == OdDb::kR12 && hatch && hatch->hatchObjectType() == OdDbHatch::kGradientObject;
+    const auto* viewport = castTo<OdDbViewport>(object.get());
+    hasOutlines |= version == OdDb::kR12 && viewport && viewport->isNonRectClipOn();
+  }
+  OdString all;
+  const auto add = [&](bool isThere, const Text& name) {
+    if (isThere) all += (all.empty() ? L"" : L", ") + OdString(name);
+  };
+  add(hasWeights, Text{7134152, L"lineweights"});
+  add(hasExactColors, Text{7134153, L"exact colors"});
+  add(hasTransparency, Text{7134154, L"transparency"});
+  add(hasOutlines, Text{7134155, L"outlines of viewports"});
+  add(hasGradients, Text{7134156, L"gradients"});
+  add(version < OdDb::k2000 && drawing.insunits() != OdDb::kUnitsUndefined, Text{7134157, L"the unit of the drawing"});
+  return all;
+}
+
+OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version) {
+  const OdString name = nameOfDxfVersion(version);
+  OdString told;
+  if (const OdString looks = looksLacking(drawing, version); !looks.empty())
+    told += formatText(Text{7134151, L"\nThe file lacks what version %s has no place for: %s."}, name, looks);
+  if (const OdString kinds = kindsOf(newerThanVersion(drawing, version)); !kinds.empty())
+    told += formatText(Text{7134150, L"\nPrograms of version %s may not show: %s."}, name, kinds);
+  return told;
+}

@@ -1,0 +1,15 @@
+// The versions of DXF files, and what becomes of a drawing in older ones, beside what these leave out.
+#pragma once
+#include "database/database.h"
+#include "database/filer.h"
+
+constexpr std::pair<const wchar_t*, OdDb::DwgVersion> dxfVersions[] = {
+    {L"R12", OdDb::kR12},   {L"R14", OdDb::kR14},   {L"2000", OdDb::k2000}, {L"2004", OdDb::k2004},
+    {L"2007", OdDb::k2007}, {L"2010", OdDb::k2010}, {L"2013", OdDb::k2013}, {L"2018", OdDb::k2018}};
+OdString nameOfDxfVersion(int version);
+
+// "Image, PDF underlay"
+OdString kindsOf(const OdDbObjectIdArray& ids);
+
+// Sentences, each on a line of its own behind a line break; mostly nothing.
+OdString simplerInVersion(const OdDbDatabase& drawing, OdDb::DwgVersion version);
