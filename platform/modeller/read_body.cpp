@@ -115,7 +115,7 @@ class Reader {
       TopoDS_Shape fixed = fix.Shape();
       while (fixed.ShapeType() == TopAbs_COMPOUND && fixed.NbChildren() == 1) fixed = TopoDS_Iterator(fixed).Value();
       for (TopExp_Explorer face(fixed, TopAbs_FACE); face.More(); face.Next()) untrim(TopoDS::Face(face.Current()));
-      BRepLib::EncodeRegularity(fixed);
+      BRepLib::EncodeRegularity(fixed, smoothBend);
       std::vector<std::pair<TopoDS_Shape, PartLook>> looks;
       for (const auto& [part, look] : looks_) looks.push_back({fix.Context()->Apply(part), look});
       looks_.clear();

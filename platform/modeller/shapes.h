@@ -104,6 +104,9 @@ TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, 
 // lie. So the path begins halfway along its first side, and the way there is returned (along_path.cpp).
 gp_Trsf beginHalfway(TopoDS_Wire& path);
 void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // throws where the outline goes back
+// Pipes meet in a plane only where they are straight: beside its corners a bent path runs straight for as far as the
+// outline reaches, and then back to its curve. Null for a path without such corners.
+TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outline);
 // Null where the kernel does it itself (mitred_sweep.cpp).
 TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path);
 TopoDS_Shape mitredRing(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // likewise (mitred_ring.cpp)

@@ -1,5 +1,6 @@
 // Bodies as the records that drawings and files hold them in.
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
@@ -19,6 +20,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -87,11 +89,10 @@ class Writer {
     }
     if (lumps.empty()) throw Standard_Failure("a body without faces");
     chain(lumps);
-    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-      if (!isAmbiguous(TopoDS::Face(face.Current()))) continue;
-      addExactForm(shape, body);
-      break;
-    }
+    bool needsExactForm = hasBentSmoothEdges(shape);
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More() && !needsExactForm; face.Next())
+      needsExactForm = isAmbiguous(TopoDS::Face(face.Current()));
+    if (needsExactForm) addExactForm(shape, body);
     records_[size_t(body)].items = {link(lumps[0]), link(-1), link(-1)};
     pairCoedges();
     for (const Record& record : records_) {
@@ -145,6 +146,22 @@ class Writer {
       records_.back().isAttribute = true;
     }
     if (!found.empty()) records_[size_t(owner)].attribute = first;
+  }
+
+  // Pipes may go over into each other with a slight bend that only the kernel knows not to be an edge.
+  static bool hasBentSmoothEdges(const TopoDS_Shape& shape) {
+    TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+    TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesAt);
+    for (int i = 1; i <= facesAt.Extent(); ++i) {
+      const TopoDS_Edge& edge = TopoDS::Edge(facesAt.FindKey(i));
+      if (facesAt(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
+      const TopoDS_Face &one = TopoDS::Face(facesAt(i).First()), &other = TopoDS::Face(facesAt(i).Last());
+      if (!one.IsSame(other) && BRep_Tool::HasContinuity(edge, one, other) &&
+          BRep_Tool::Continuity(edge, one, other) > GeomAbs_C0 &&
+          BRepLib::ContinuityOfFaces(edge, one, other, smoothBend) == GeomAbs_C0)
+        return true;
+    }
+    return false;
   }
 
   // Outlines that meet in a point, or run over balls, rings and cones otherwise than all around or around a mere
