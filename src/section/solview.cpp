@@ -413,8 +413,9 @@ void CKvSolViewCmd::aimAtModel(const SheetArea& sheet) {
     isOff[i] = low > ways[i].to / view_.scale || high < ways[i].from / view_.scale;
     toModel[i] = ways[i].axis * ((low + high) / 2);
   }
-  if (isOff[0] || isOff[1]) view_.target += toModel[0] + toModel[1];
-  if (isOff[2]) view_.target += toModel[2];
+  if (!base_ && (isOff[0] || isOff[1])) isOff[0] = isOff[1] = true;  // others stay in line with where they come from
+  for (int i = 0; i < 3; ++i)
+    if (isOff[i]) view_.target += toModel[i];
 }
 
 Status CKvSolViewCmd::place() {
