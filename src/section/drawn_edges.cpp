@@ -411,6 +411,8 @@ class SameEdges {
     for (const Edge& edge : oldEdges_) known_[edge.line->id] = &edge;
     for (const Edge& edge : edges_)
       for (size_t solid : edge.line->solids) ofSolids_[solid].push_back(&edge);
+    for (const Edge& edge : oldEdges_)
+      if (edge.isThere && edge.isTurned()) hasTurnedLines_.insert(edge.line->solids.begin(), edge.line->solids.end());
   }
 
   bool concerns(const Ref& reference) const { return oldOf(reference.getIdPath()) || oldOf(reference.getIntIdPath()); }
@@ -458,6 +460,13 @@ class SameEdges {
       if (isTogether) return &*turn;
     }
     return nullptr;
+  }
+  // A board may look the same when it is moved, mirrored or turned: lines that went along tell.
+  bool isMirroredTo(const Edge& edge, Place corner) const {
+    const bool hasStayed = areSame(edge.start, edge.line->start) && areSame(edge.end, edge.line->end);
+    return !hasStayed && !edge.line->solids.empty() && std::ranges::all_of(edge.line->solids, [&](size_t solid) {
+      return solids_.heirOf(solid) >= 0 && hasTurnedLines_.contains(solid) && solids_.hasCorner(solid, corner);
+    });
   }
   bool isReversed(const Edge& edge) const { return edge.isTurned() && !turnTogether(edge); }
 
@@ -538,10 +547,10 @@ class SameEdges {
   bool leadEnd(Ref& reference, const Edge& old) const {
     const bool isStart = reference.osnapType() == Ref::kStart;
     const Place before = isStart != isReversed(old) ? old.line->start : old.line->end;
-    const auto place = placeNow(old, before);
+    const Place there = isStart ? old.start : old.end;
+    const auto place = isMirroredTo(old, there) ? std::optional(there) : placeNow(old, before);
     if (!place) return false;
     // Who trimmed the line means the end that he made. A stretched one took its neighbours along.
-    const Place there = isStart ? old.start : old.end;
     const bool isAltered = !areSame(old.start.distanceTo(old.end), old.line->start.distanceTo(old.line->end));
     const auto isNeighbour = [&](const Edge& edge) {
       return &edge != &old && edge.isThere && (areSame(edge.start, there) || areSame(edge.end, there));
@@ -622,6 +631,7 @@ class SameEdges {
   std::vector<Edge> oldEdges_, edges_;
   std::unordered_map<OdDbObjectId, const Edge*> known_;
   std::vector<std::vector<const Edge*>> ofSolids_;
+  std::set<size_t> hasTurnedLines_;
 };
 
 }  // namespace
