@@ -26,7 +26,7 @@ static bool isGone(HWND window) {
 
 std::optional<HWND> targetOf(const TypedKey& typed) {
   static std::map<int, HWND> pressedIn;
-  static HWND left = nullptr;  // it has gone, and something else was typed since
+  static HWND actedIn = nullptr;  // by the key before, if that was one that presses buttons
   Window* const target = keyTarget();
   if (!target) return HWND();
   if (typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) return target->handle;
@@ -39,11 +39,11 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
     return isSurprise ? std::nullopt : std::optional(target->handle);
   }
   pressedIn[typed.key] = top;
-  if (!isGone(typed.seen)) return left = nullptr, target->handle;
-  // The user still saw the window: a second Enter was for its button. With a letter he has gone on.
-  const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
-  if (isAct && left != typed.seen) return std::nullopt;
   const bool isModifier = typed.key == VK_SHIFT || typed.key == VK_CONTROL || typed.key == VK_MENU;
-  if (!isModifier && typed.key != VK_ESCAPE) left = typed.seen;
+  if (isModifier) return target->handle;
+  // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
+  const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
+  const HWND before = std::exchange(actedIn, isAct ? typed.seen : nullptr);
+  if (isAct && before == typed.seen && isGone(typed.seen)) return std::nullopt;
   return target->handle;
 }

@@ -156,10 +156,11 @@ TEST_F(Dialogs, KeysTypedAheadReachTheWindowOfTheirTurn) {
     type(VK_RETURN, inner);
     type(VK_RETURN, inner, true);  // held down a little longer
     type(VK_RETURN, inner);        // pressed once more while the dialog still showed
-    type('7', inner);
+    type('7', outer.m_hWnd);
+    type(VK_RETURN, inner);  // the desktop told of the closed dialog late
   };
-  answerWindows({L"press 15", L"ok"});
-  outer.DoModal();
+  answerWindows({L"press 15"});
+  EXPECT_EQ(outer.DoModal(), IDOK);
   EXPECT_EQ(outer.inner.factor, 5);
   EXPECT_EQ(outer.factor, 7);
 }
