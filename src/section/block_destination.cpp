@@ -42,14 +42,16 @@ HostStatus replaceContents(OdDbObjectId id, OdDbEntityArray& entities, const OdG
 
 }  // namespace
 
-void eraseReplaced(const OdDbObjectIdArray& old) {
+void eraseReplaced(const OdDbObjectIdArray& old, const OdDbObjectIdArray& lost) {
   std::set<OdDbObjectId> followers;
+  for (OdDbObjectId id : lost)
+    if (const auto association = open<OdDbDimAssoc>(id)) followers.insert(association->dimObjId());
   for (OdDbObjectId one : old) {
-    const auto entity = open<OdDbEntity>(one, OdDb::kForWrite, kOpenOnLockedLayer);
+    const auto entity = open<OdDbEntity>(one, OdDb::kForWrite, kOpenOnLockedLayer | kOpenErased);
     if (!entity) continue;
     for (OdDbObjectId id : entity->persistentReactors())
       if (const auto association = open<OdDbDimAssoc>(id)) followers.insert(association->dimObjId());
-    entity->erase();
+    if (!one.isErased()) entity->erase();
   }
   std::erase_if(followers, [](OdDbObjectId dimension) { return dimension.isErased(); });  // went along
   if (!followers.empty()) kvutPrintf(noLongerFollow, int(followers.size()));

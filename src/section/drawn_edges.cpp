@@ -360,7 +360,7 @@ struct Edge {
   double radius = 0, depth = 0;
 
   Edge(const DrawnEdges& edges, const DrawnEdges::Line& drawn) : line(&drawn) {
-    const auto curve = open<OdDbCurve>(drawn.id);
+    const auto curve = open<OdDbCurve>(drawn.id, OdDb::kForRead, kOpenErased);
     OdGePoint3d first, last;
     if (!curve || curve->getStartPoint(first) != eOk || curve->getEndPoint(last) != eOk) return;
     isThere = true, start = edges.seen(first), end = edges.seen(last);
@@ -639,7 +639,7 @@ class SameEdges {
 OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& now) {
   std::set<OdDbObjectId> associations;
   for (const DrawnEdges::Line& line : before.lines)
-    if (const auto entity = open<OdDbEntity>(line.id))
+    if (const auto entity = open<OdDbEntity>(line.id, OdDb::kForRead, kOpenErased))
       for (OdDbObjectId id : OdDbDimAssoc::followersOf(*entity)) associations.insert(id);
   OdDbObjectIdArray lost;
   if (associations.empty()) return lost;
@@ -662,7 +662,9 @@ OdDbObjectIdArray leadDimensionsOn(const DrawnEdges& before, const DrawnEdges& n
     }
     for (const auto& [index, reference] : led) association->setPointRef(index, &reference);
     association->getDimAssocGeomIds(current);
-    const auto openLine = [](OdDbObjectId line) { return open<OdDbEntity>(line, OdDb::kForWrite, kOpenOnLockedLayer); };
+    const auto openLine = [](OdDbObjectId line) {
+      return open<OdDbEntity>(line, OdDb::kForWrite, kOpenOnLockedLayer | kOpenErased);
+    };
     for (OdDbObjectId line : old)
       if (!current.contains(line)) openLine(line)->removePersistentReactor(id);
     for (OdDbObjectId line : current)

@@ -10,6 +10,7 @@
 #include "database/database.h"
 #include "database/styles/layer_record.h"
 #include "database/symbol_tables.h"
+#include "edit/drawn_mark.h"
 #include "editor/document.h"
 #include "editor/input.h"
 #include "editor/object_snap.h"
@@ -97,6 +98,23 @@ OdDbObjectIdArray drawnBefore(const DrawingView& view) {
     const auto old = open<OdDbEntity>(id);
     const auto isOn = [&](const wchar_t* suffix) { return old->layerId() == layerOfView(view.name, suffix); };
     if (old && (isOn(L"-VIS") || isOn(L"-HID") || isOn(L"-HAT"))) found.append(id);
+  }
+  return found;
+}
+
+// Copies of drawn lines, as those that came along when a solid was copied by a window.
+OdDbObjectIdArray copiesOfDrawn(const DrawingView& view) {
+  std::set<OdDbObjectId> layers, drawn;
+  for (const wchar_t* suffix : {L"-VIS", L"-HID", L"-HAT"}) layers.insert(layerOfView(view.name, suffix));
+  layers.erase(OdDbObjectId());
+  for (OdDbObjectId id : viewportsOfSheets())  // a copy of the sheet may show the solids from elsewhere
+    if (const auto other = drawingViewOf(id); other && other->name == view.name)
+      drawn.insert(other->drawn.begin(), other->drawn.end());
+  OdDbObjectIdArray found;
+  for (OdDbObjectId id : open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId())->newIterator()) {
+    const auto entity = open<OdDbEntity>(id);
+    if (entity && layers.contains(entity->layerId()) && !drawn.contains(id) && isMarkedAsDrawn(*entity))
+      found.append(id);
   }
   return found;
 }
@@ -314,28 +332,52 @@ OdDbObjectIdArray sharing(OdDbObjectId viewport, const DrawingView& view) {
   return all;
 }
 
+// Lines that were erased before the drawing was saved are unknown now, but the dimensions seen through a viewport still
+// name something there.
+OdDbObjectIdArray followersOfUnsaved(const OdDbObjectIdArray& viewports) {
+  OdDbObjectIdArray found;
+  for (OdDbObjectId viewport : viewports) {
+    for (OdDbObjectId id : OdDbDimAssoc::followersOf(*open<OdDbViewport>(viewport))) {
+      OdDbObjectIdArray geometry;
+      if (const auto association = open<OdDbDimAssoc>(id)) association->getDimAssocGeomIds(geometry);
+      const auto isUnknown = [](OdDbObjectId one) { return !open<OdDbObject>(one, OdDb::kForRead, kOpenErased); };
+      if (std::ranges::any_of(geometry, isUnknown) && !found.contains(id)) found.append(id);
+    }
+  }
+  return found;
+}
+
 // In place of what is there. Dimensions go on with the new lines.
 void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
                   std::vector<std::vector<size_t>> owners, DrawnEdges edges) {
   OdDbObjectIdArray old = drawnBefore(view);
   DrawnEdges before = drawnEdgesOf(viewport);
-  const std::set<OdDbObjectId> replaced(old.begin(), old.end());
-  std::erase_if(before.lines, [&](const DrawnEdges::Line& line) { return !replaced.contains(line.id); });
   const bool isKnown = !before.lines.empty();  // else the sheet is an older one
+  const std::set<OdDbObjectId> replaced(old.begin(), old.end());
+  // Lines that were erased by hand, as with the solids they lie on, may still have dimensions.
+  const bool areUnsaved = std::ranges::any_of(before.lines, [](const DrawnEdges::Line& line) { return !line.id; });
+  std::erase_if(before.lines, [&](const DrawnEdges::Line& line) {
+    return !line.id || (!line.id.isErased() && !replaced.contains(line.id));
+  });
+  for (const DrawnEdges::Line& line : before.lines)
+    if (line.id.isErased()) old.append(line.id);
   view.drawn = isKnown ? OdDbObjectIdArray(now.size()) : handOver(old, now);
+  for (OdDbObjectId id : copiesOfDrawn(view)) old.append(id);
   auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
   for (size_t i = 0; i < now.size(); ++i) {
     if (now[i]) view.drawn[i] = model->appendOdDbEntity(std::move(now[i]))->objectId();
     if (!owners[i].empty()) edges.addLine(view.drawn[i], std::move(owners[i]));
   }
   model.close();
-  const OdDbObjectIdArray lost = isKnown ? leadDimensionsOn(before, edges) : OdDbObjectIdArray();
-  eraseReplaced(old);
+  const OdDbObjectIdArray viewports = sharing(viewport, view);
+  OdDbObjectIdArray lost = isKnown ? leadDimensionsOn(before, edges) : OdDbObjectIdArray();
+  if (areUnsaved) lost.append(followersOfUnsaved(viewports));
+  eraseReplaced(old, lost);
   // A dimension that went on with one of its ends would tell a length that nothing has.
   for (OdDbObjectId id : lost)
     if (const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       association->removeAssociativity();
-  for (OdDbObjectId id : sharing(viewport, view)) {
+  for (OdDbObjectId id : viewports) {
     DrawingView own = id == viewport ? view : *drawingViewOf(id);
     own.drawn = view.drawn;
     keepRecord(id, own), keepDrawnEdges(id, edges);
@@ -376,7 +418,7 @@ void CKvSolDrawCmd::draw(OdDbObjectId id, DrawingView view) {
     const OdDbObjectId layer = layerOfView(view.name, suffix);
     if (!layer) return;
     for (auto& one : some)
-      one->setLayer(layer), owners.push_back(lines.bodies[one.get()]), drawn.append(std::move(one));
+      one->setLayer(layer), markAsDrawn(*one), owners.push_back(lines.bodies[one.get()]), drawn.append(std::move(one));
   };
   add(hatches, L"-HAT"), add(lines.visible, L"-VIS"), add(lines.hidden, L"-HID");
   DrawnEdges edges(direction);
