@@ -32,6 +32,7 @@ ODRX_DEFINE_ABSTRACT(OdDbHatchWatcherPE, OdRxObject)
 ODRX_DEFINE_ABSTRACT(OdDbEvalWatcherPE, OdDbHatchWatcherPE)
 
 OdResult (*regionOfHatch)(const OdDbHatch&, std::unique_ptr<OdDbRegion>&) = nullptr;
+OdResult (*edgesOfFilledHatch)(const OdDbHatch&, std::vector<OdArray<OdGeCurve2dPtr>>&) = nullptr;
 
 template <class T>
 OdResult OdDbHatch::change(T& field, std::type_identity_t<T> value) {
@@ -324,6 +325,16 @@ static double beyondChords(const OdGeCurve2d& curve) {
 OdResult OdDbHatch::getArea(double& area) const {
   if (loops_.empty()) return eInvalidInput;
   std::vector<HatchLoop> loops = fillLoops();
+  std::vector<OdArray<OdGeCurve2dPtr>> edges;
+  if (edgesOfFilledHatch && loopsCross(loops) && edgesOfFilledHatch(*this, edges) == eOk) {
+    area = 0;
+    for (const auto& loop : edges) {
+      OdGePoint2d start;
+      loop.first()->hasStartPoint(start);
+      for (const auto& edge : loop) area += edge->sweptArea(start);
+    }
+    return eOk;
+  }
   for (HatchLoop& loop : loops) {
     for (const auto& edge : loops_[loop.number].edges) {
       if (edge->type() == OdGeType::nurbCurve) loop.bow += beyondChords(*edge);
@@ -331,6 +342,21 @@ OdResult OdDbHatch::getArea(double& area) const {
   }
   area = sizeOfFilledArea(loops, islands());
   return eOk;
+}
+
+// Where loops cross, only the alternate style needs no more than to take all of them by the even-odd rule.
+std::vector<OdGePoint2dArray> OdDbHatch::filledPolygons(double deviation) const {
+  const std::vector<HatchLoop> loops = fillLoops();
+  std::vector<OdArray<OdGeCurve2dPtr>> edges;
+  const bool isSimple = loops.size() < 2 || islands() == HatchIslands::alternate || !edgesOfFilledHatch;
+  if (isSimple || !loopsCross(loops) || edgesOfFilledHatch(*this, edges))
+    return filledArea(loops, islands(), deviation);
+  std::vector<HatchLoop> bounds;
+  for (const auto& loop : edges) {
+    HatchLoop& bound = bounds.emplace_back();
+    for (const auto& edge : loop) addEdge(bound, *edge);
+  }
+  return filledArea(bounds, HatchIslands::alternate, deviation);
 }
 
 OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& extents) const {
@@ -532,7 +558,7 @@ bool OdDbHatch::drawFilling(OdGiWorldDraw* draw) const {
   double deviation = draw->deviation(kOdGiMaxDevForBoundary, toWorld * OdGePoint3d::kOrigin), pixel = deviation * 5;
   auto area = [&](std::optional<OdGiGradient> gradient) {
     OdGiArea area;
-    for (const OdGePoint2dArray& polygon : filledArea(fillLoops(), islands(), deviation)) {
+    for (const OdGePoint2dArray& polygon : filledPolygons(deviation)) {
       OdGePoint3dArray& loop = area.loops.emplace_back();
       for (OdGePoint2d p : polygon) loop.push_back(toWorld * OdGePoint3d(p));
     }

@@ -27,6 +27,9 @@ class OdDbEvalWatcherPE : public OdDbHatchWatcherPE {
 
 // Makes a region of the filled area. Set by the solids.
 extern OdResult (*regionOfHatch)(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region);
+// Its edges in the plane of the hatch: outlines run counter-clockwise, holes clockwise.
+extern OdResult (*edgesOfFilledHatch)(const OdDbHatch& hatch,
+                                      std::vector<OdArray<std::unique_ptr<OdGeCurve2d>>>& loops);
 
 class OdDbHatch : public OdDbEntity {
   ODRX_CLASS(OdDbHatch, OdDbEntity)
@@ -200,6 +203,7 @@ class OdDbHatch : public OdDbEntity {
   std::vector<HatchLoop> outlines() const;
   std::vector<HatchLoop> fillLoops() const;  // those that bound what is filled
   HatchIslands islands() const;              // how these count
+  std::vector<OdGePoint2dArray> filledPolygons(double deviation) const;
   bool hasSeveralAreas() const;
   OdGeMatrix3d planeToWorld() const;
   bool isPolyline(int loop) const { return loops_[loop].edges.empty(); }

@@ -205,6 +205,30 @@ void reverse(PlanarArea::Loop& loop) {
   for (auto& edge : loop) edge->reverseParam();
 }
 
+// The cells of what was evaluated that are filled, each an outline with its holes.
+template <class Filled>
+std::vector<PlanarArea> filledCells(const OdGeHatchBuilder& builder, double weld, const Filled& isFilled) {
+  std::vector<PlanarArea> filled;
+  for (OdGeHatchLoop& cell : builder.getLoops()) {
+    if (signedArea(cell.edges) < 0) reverse(cell.edges);
+    const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
+                                          [](const auto& p, const auto& q) { return p->length() < q->length(); });
+    const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
+    if (!isFilled(inside)) continue;
+    OdArray<OdGeHatchLoop> found;
+    builder.getLoops(inside, found);
+    PlanarArea& area = filled.emplace_back();
+    for (OdGeHatchLoop& loop : found) {
+      if (loop.level > 1) continue;  // an island in an island is a cell of its own
+      const bool isHole = loop.level == 1;
+      if ((signedArea(loop.edges) > 0) == isHole) reverse(loop.edges);
+      joinEdges(loop.edges, weld);
+      area.loops.push_back(std::move(loop.edges));
+    }
+  }
+  return filled;
+}
+
 }  // namespace
 
 double weldDistance(const PlanarArea& area) {
@@ -283,23 +307,15 @@ PlanarArea combined(std::span<const PlanarArea* const> areas,
   builder.evaluateHatch();
 
   PlanarArea result;
-  for (OdGeHatchLoop& cell : builder.getLoops()) {
-    if (signedArea(cell.edges) < 0) reverse(cell.edges);
-    const auto longest = std::max_element(cell.edges.begin(), cell.edges.end(),
-                                          [](const auto& p, const auto& q) { return p->length() < q->length(); });
-    const OdGePoint2d inside = besides(**longest, std::max(4 * weld, (*longest)->length() * 1e-5));
-    if (!isFilled(over(inside))) continue;
-    OdArray<OdGeHatchLoop> found;
-    builder.getLoops(inside, found);
-    for (OdGeHatchLoop& loop : found) {
-      if (loop.level > 1) continue;  // an island in an island is a cell of its own
-      const bool isHole = loop.level == 1;
-      if ((signedArea(loop.edges) > 0) == isHole) reverse(loop.edges);
-      joinEdges(loop.edges, weld);
-      result.loops.push_back(std::move(loop.edges));
-    }
-  }
+  for (PlanarArea& cell : filledCells(builder, weld, [&](OdGePoint2d point) { return isFilled(over(point)); }))
+    std::ranges::move(cell.loops, std::back_inserter(result.loops));
   return result;
+}
+
+std::vector<PlanarArea> areasWithin(const PlanarArea& loop, const OdGeHatchBuilder& cells) {
+  const double weld = weldDistance(loop);
+  const Boxed edges(loop, weld);
+  return filledCells(cells, weld, [&](OdGePoint2d point) { return edges.holds(point); });
 }
 
 static AreaMoments momentsOf(const PlanarArea::Loop& loop, OdGePoint2d from) {

@@ -145,39 +145,62 @@ OdArray<OdGeCurve2dPtr> edgesOfLoop(const OdDbHatch& hatch, int index) {
   return edges;
 }
 
-// How many loops around a point leave it empty depends on the style of the hatch; a text always does.
-OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
-  region = nullptr;
+// How many loops around a point leave it empty depends on the style of the hatch; a text always does. Measured from a
+// corner: far from the origin little would be left of the numbers.
+OdResult filledAreaOf(const OdDbHatch& hatch, PlanarArea& filled, OdGePoint2d& from) {
   OdArray<int> loops;
   const HatchIslands islands = hatch.getFilledLoops(loops);
   std::vector<PlanarArea> areas;
   std::vector<bool> isText;
-  std::optional<OdGePoint2d> corner;  // measured from there: far from the origin little would be left of the numbers
+  std::optional<OdGePoint2d> corner;
   for (int i : loops) {
     OdGeHatchBuilder builder(true, 0, joiningPixel);
+    PlanarArea loop;
+    loop.loops.emplace_back();
     for (const auto& edge : edgesOfLoop(hatch, i)) {
       if (!corner) corner = edge->evalPoint(edge->getInterval().lowerBound());
-      const auto near = transformedEdge(*edge, OdGeMatrix3d::translation({-corner->x, -corner->y, 0}));
-      if (near) builder.addCurve(*near);
+      auto near = transformedEdge(*edge, OdGeMatrix3d::translation({-corner->x, -corner->y, 0}));
+      if (near) builder.addCurve(*near), loop.loops[0].append(std::move(near));
     }
-    for (PlanarArea& cell : cellsOf(builder)) {
+    std::vector<PlanarArea> cells = cellsOf(builder);
+    if (cells.size() > 1) cells = areasWithin(loop, builder);
+    for (PlanarArea& cell : cells) {
       areas.push_back(std::move(cell)), isText.push_back(hatch.loopTypeAt(i) & OdDbHatch::kTextbox);
     }
   }
   if (areas.empty()) return eInvalidInput;
   std::vector<const PlanarArea*> all;
   for (const PlanarArea& area : areas) all.push_back(&area);
-  const PlanarArea filled = combined(all, [&](const std::vector<size_t>& over) {
+  filled = combined(all, [&](const std::vector<size_t>& over) {
     if (over.empty() || std::ranges::any_of(over, [&](size_t i) { return isText[i]; })) return false;
     return islands == HatchIslands::ignore ||
            (islands == HatchIslands::outer ? over.size() == 1 : over.size() % 2 == 1);
   });
-  const OdGeVector3d normal = hatch.normal(), x = normal.perpVector(), y = normal.crossProduct(x);
-  const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation() + x * corner->x + y * corner->y, x, y);
-  if (!filled.loops.empty()) region = OdDbRegion::fromLoops(plane, loopsOf(filled, plane));
-  return region ? eOk : eInvalidInput;
+  from = *corner;
+  return eOk;
 }
-[[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, true);
+
+OdResult regionOf(const OdDbHatch& hatch, std::unique_ptr<OdDbRegion>& region) {
+  region = nullptr;
+  PlanarArea filled;
+  OdGePoint2d from;
+  if (filledAreaOf(hatch, filled, from) || filled.loops.empty()) return eInvalidInput;
+  const OdGeVector3d normal = hatch.normal(), x = normal.perpVector(), y = normal.crossProduct(x);
+  const OdGePlane plane(OdGePoint3d::kOrigin + normal * hatch.elevation() + x * from.x + y * from.y, x, y);
+  region = OdDbRegion::fromLoops(plane, loopsOf(filled, plane));
+  return eOk;
+}
+
+OdResult edgesOf(const OdDbHatch& hatch, std::vector<OdArray<OdGeCurve2dPtr>>& loops) {
+  PlanarArea filled;
+  OdGePoint2d from;
+  if (OdResult result = filledAreaOf(hatch, filled, from)) return result;
+  for (auto& loop : filled.loops)
+    for (auto& edge : loop) edge = transformedEdge(*edge, OdGeMatrix3d::translation({from.x, from.y, 0}));
+  loops = std::move(filled.loops);
+  return eOk;
+}
+[[maybe_unused]] const bool hatchesBecomeRegions = (regionOfHatch = regionOf, edgesOfFilledHatch = edgesOf, true);
 
 }  // namespace
 

@@ -260,6 +260,42 @@ TEST_F(Regions, OfHatchesAndTheirAreasAgree) {
   }
 }
 
+TEST_F(Regions, OfHatchesLeaveOutWhatCrossingLoopsLeaveEmpty) {
+  const auto disc = [](double x) {
+    return std::pair(OdGePoint2dArray{{x - 10, 0}, {x + 10, 0}}, OdGeDoubleArray{1, 1});
+  };
+  const double circle = 100 * OdaPI, lens = 200 * std::acos(0.5) - 50 * std::sqrt(3.0);
+  OdGePoint2dArray star;
+  for (int i = 0; i < 5; ++i) star.push_back({10 * std::sin(i * 0.8 * OdaPI), 10 * std::cos(i * 0.8 * OdaPI)});
+  const double turn = OdaPI / 5, inner = 10 * std::cos(2 * turn) / std::cos(turn);  // to the corners between the tips
+  const double tips = 5 * 10 * inner * std::sin(turn) - 2.5 * inner * inner * std::sin(2 * turn);
+  const struct {
+    std::vector<std::pair<OdGePoint2dArray, OdGeDoubleArray>> loops;
+    OdDbHatch::Style style;
+    double area;
+  } cases[] = {
+      {{disc(30), disc(40)}, OdDbHatch::kNormal, 2 * circle - 2 * lens},
+      {{disc(30), disc(40)}, OdDbHatch::kOuter, 2 * circle - 2 * lens},
+      {{disc(30), disc(40)}, OdDbHatch::kIgnore, 2 * circle - lens},
+      {{disc(30), disc(50)}, OdDbHatch::kNormal, 2 * circle},  // they touch
+      {{{star, {}}}, OdDbHatch::kNormal, tips},
+      {{{star, {}}, {{{-1, 0}, {1, 0}}, {1, 1}}}, OdDbHatch::kNormal, tips + OdaPI},
+      {{{{{0, 0}, {4, 4}, {4, 0}, {0, 4}}, {}}}, OdDbHatch::kIgnore, 8},
+  };
+  for (const auto& one : cases) {
+    OdDbHatch hatch;
+    hatch.setHatchStyle(one.style);
+    for (const auto& [points, bulges] : one.loops) hatch.appendLoop(OdDbHatch::kPolyline, points, bulges);
+    std::unique_ptr<OdDbRegion> region;
+    double area = 0;
+    ASSERT_EQ(hatch.getRegionArea(region), eOk);
+    ASSERT_EQ(hatch.getArea(area), eOk);
+    const auto number = &one - cases;
+    EXPECT_NEAR(areaOf(*region), one.area, 1e-6) << number;
+    EXPECT_NEAR(area, one.area, 1e-6) << number;
+  }
+}
+
 // Other programs leave such edges in their files.
 TEST_F(Regions, OfHatchesPassOverEdgesWithoutLength) {
   OdDbHatch hatch;
