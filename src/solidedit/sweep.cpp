@@ -60,7 +60,11 @@ class CKvSweepCmd final : public RxCommand {
   void decideBank();
   BodyShape swept(const BodyProfile& profile) const;
   OdGeMatrix3d standing(const OdGeVector3d& normal) const;
-  bool runsLeftAround(const OdGeVector3d& up) const;
+  struct Round {
+    OdGeVector3d axis;  // a closed path runs to the left around it; zero for others
+    bool isFlat = false;
+  };
+  Round wayRound() const;
 
   std::vector<BodyProfile> profiles_;
   std::vector<BodyCurve> path_;
@@ -105,33 +109,56 @@ bool isNearerToEnd(const OdDbCurve& path, const OdGePoint3d& picked) {
          path.getStartParam(first) == eOk && path.getEndParam(last) == eOk && at - first > last - at;
 }
 
-bool CKvSweepCmd::runsLeftAround(const OdGeVector3d& up) const {
-  OdGeVector3d twiceArea, last;
-  for (const BodyCurve& curve : path_) {
-    constexpr int steps = 32;
-    for (int i = 0; i <= steps; ++i) {
-      const OdGeInterval range = curve->getInterval();
-      const OdGeVector3d next = curve->evalPoint(range.lowerBound() + range.length() * i / steps) - start_;
-      twiceArea += last.crossProduct(next), last = next;
-    }
+// What is smaller than this part of the whole may be rounding, or drawn by a hand that meant nothing by it.
+constexpr double meantNothing = 1e-3;
+
+// The vector or its opposite, whichever looks along the first of the axes that it isn't square to.
+OdGeVector3d facing(const OdGeVector3d& unit, std::initializer_list<OdGeVector3d> axes) {
+  for (const OdGeVector3d& axis : axes) {
+    const double along = unit.dotProduct(axis);
+    if (std::abs(along) > meantNothing) return along > 0 ? unit : -unit;
   }
-  return twiceArea.dotProduct(up) > 0;
+  return unit;
 }
 
-// Square to the path. What was drawn in plan, for a path that runs there, stands up on it: its right side looks out of
-// a closed path, else where it did, so that the profile lies the same way whichever direction the path was drawn in.
+CKvSweepCmd::Round CKvSweepCmd::wayRound() const {
+  if (!path_.back()->evalPoint(path_.back()->getInterval().upperBound()).isEqualTo(start_, OdGeTol(1e-6))) return {};
+  OdGeVector3d twiceArea;
+  std::vector<OdGeVector3d> points{{}};
+  double reach = 0;
+  for (const BodyCurve& curve : path_) {
+    constexpr int steps = 32;
+    const OdGeInterval range = curve->getInterval();
+    for (int i = 0; i <= steps; ++i) {
+      const OdGeVector3d next = curve->evalPoint(range.lowerBound() + range.length() * i / steps) - start_;
+      twiceArea += points.back().crossProduct(next), reach = std::max(reach, next.length());
+      points.push_back(next);
+    }
+  }
+  if (twiceArea.length() <= 1e-6 * reach * reach) return {};  // an eight runs round neither way
+  const OdGeVector3d axis = twiceArea.normal();
+  const auto isInPlane = [&](const OdGeVector3d& point) {
+    return std::abs(point.dotProduct(axis)) <= meantNothing * reach;
+  };
+  return {axis, std::ranges::all_of(points, isInPlane)};
+}
+
+// Square to the path. What was drawn in plan stands up on it: on the plane of a closed path, be it a kerb, a roof window
+// or the casing of a door, with its right side looking out; else upright, its right side looking where it did. So the
+// profile lies the same way wherever the path begins and whichever direction it was drawn in. Only what was drawn in its
+// place on an upright side stays as it was drawn.
 OdGeMatrix3d CKvSweepCmd::standing(const OdGeVector3d& normal) const {
   OdGePoint3d origin;
   OdGeVector3d x, y, z;
   kvedGetCurrentUCS().getCoordSystem(origin, x, y, z);
-  if (normal.isParallelTo(z) && std::abs(tangent_.dotProduct(z)) < std::sqrt(0.5)) {
-    const OdGeVector3d right = tangent_.crossProduct(z).normal(), up = right.crossProduct(tangent_);
-    const double turned = right.dotProduct(x);
-    const bool isClosed = path_.back()->evalPoint(path_.back()->getInterval().upperBound()).isEqualTo(start_),
-               looksRight = isClosed                  ? runsLeftAround(z)
-                            : std::abs(turned) > 1e-9 ? turned > 0
-                                                      : right.dotProduct(y) > 0;
-    const OdGeVector3d side = looksRight ? right : -right;
+  const Round round = wayRound();
+  const bool isInPlace = base_.isEqualTo(start_, OdGeTol(1e-6));
+  const double steepest = !round.isFlat ? std::sqrt(0.5) : isInPlace ? 1 - meantNothing : 2;
+  if (normal.isParallelTo(z) && std::abs(tangent_.dotProduct(z)) < steepest) {
+    const OdGeVector3d above = round.isFlat ? facing(round.axis, {z, y, x}) : z,
+                       right = tangent_.crossProduct(above).normal(), up = right.crossProduct(tangent_);
+    const double left = round.axis.dotProduct(above);
+    const OdGeVector3d side = std::abs(left) <= meantNothing ? facing(right, {x, y}) : left > 0 ? right : -right;
     return OdGeMatrix3d::alignCoordSys(base_, x, y, z, base_, side, up, side.crossProduct(up));
   }
   const OdGeVector3d across = normal.crossProduct(tangent_);
