@@ -439,6 +439,37 @@ RoundEdge edgeOf(const OdDbEntity& body, const Sight& sight, int number) {
   return found == edges.end() ? RoundEdge() : *found;
 }
 
+// Whether the material lies around an edge, as at the rim of a hole, and not within it, as at a boss. That shows where
+// a round face meets a flat one: in a hole it leads down from the face around it, or up from its bottom.
+std::optional<bool> isHole(const OdDbEntity& body, int number) {
+  const RoundEdge edge = edgeOf(body, {{}, false}, number);
+  OdArray<OdDbFullSubentPath> faces;
+  if (!edge.number || body.getSubentPathsAtGsMarker(OdDb::kFaceSubentType, number, {}, {}, faces) != eOk) return {};
+  bool isAround = false;
+  OdGeVector3d outwards;
+  OdGePoint3d middle;
+  int flat = 0, round = 0;
+  for (const OdDbFullSubentPath& path : faces) {
+    const auto face = body.subentPtr(path);
+    OdGeExtents3d box;
+    if (!face || face->getGeomExtents(box) != eOk) return {};
+    OdGePlane plane;
+    OdDb::Planarity planarity;
+    if (face->getPlane(plane, planarity) != eOk) {
+      middle = box.center(), ++round;
+      continue;
+    }
+    outwards = plane.normal(), ++flat;
+    for (double OdGeVector3d::*axis : {&OdGeVector3d::x, &OdGeVector3d::y, &OdGeVector3d::z}) {
+      const double along = edge.axis.*axis, reach = edge.radius * (std::sqrt(std::max(0.0, 1 - along * along)) + 1e-6);
+      const double low = (box.minPoint - edge.center).*axis, high = (box.maxPoint - edge.center).*axis;
+      isAround |= low < -reach || high > reach;
+    }
+  }
+  if (flat != 1 || round != 1) return {};
+  return isAround == ((middle - edge.center).dotProduct(outwards) < 0);
+}
+
 // The nearest other one round the same axis.
 template <class Fits>
 const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEdge& old, const Fits& fits) {
@@ -459,7 +490,7 @@ const RoundEdge* furtherAlong(const std::vector<RoundEdge>& edges, const RoundEd
 }
 
 // The round edge that was picked, in a body that has changed its form and may have it under another number. The one as
-// wide as before is meant, or one that has come in its place.
+// wide as before is meant, or one that has come in its place; but no boss follows a hole that it fills.
 RoundEdge followRoundEdge(const Target& body, bool isOnSheet, int number, const OdGePoint3d& before, double measured,
                           const OdGePoint3d* now) {
   const auto edges = roundEdgesOf(*body.entity, {body.toWorld, isOnSheet});
@@ -470,23 +501,30 @@ RoundEdge followRoundEdge(const Target& body, bool isOnSheet, int number, const 
   };
   const auto isNumbered = [&](const RoundEdge& one) { return one.number == number; };
   const auto isMeasured = [&](const RoundEdge& one) { return one.isAsWideAs(measured); };
-  // It may have got its number in this command.
-  if (const RoundEdge same = at(edges, before, [&](auto& one) { return isNumbered(one) && isMeasured(one); });
-      same.number)
-    return same;
-  RoundEdge old = at(oldEdges, before, [&](auto& one) { return isNumbered(one) && isMeasured(one); });
+  const auto isBoth = [&](const RoundEdge& one) { return isNumbered(one) && isMeasured(one); };
+  RoundEdge old = at(oldEdges, before, isBoth);
   if (!old.number) old = at(oldEdges, before, isMeasured);
+  std::optional<std::optional<bool>> wasHole;
+  const auto isAlike = [&](const RoundEdge& one) {
+    if (!old.number) return true;
+    if (!wasHole) wasHole = isHole(*body.entityBefore, old.number);
+    const std::optional<bool> is = *wasHole ? isHole(*body.entity, one.number) : std::nullopt;
+    return !is || is == *wasHole;
+  };
+  // It may have got its number in this command.
+  if (const RoundEdge same = at(edges, before, [&](auto& one) { return isBoth(one) && isAlike(one); }); same.number)
+    return same;
   if (!old.number) old = at(oldEdges, before, isNumbered);
   if (!old.number) return now ? at(edges, *now, isNumbered) : RoundEdge();
-  const auto isSame = [&](const RoundEdge& one) { return one.isAsWideAs(old.radius); };
+  const auto isSame = [&](const RoundEdge& one) { return one.isAsWideAs(old.radius) && isAlike(one); };
   const auto wasThere = [&](const RoundEdge& one) {
     return at(oldEdges, one.center, [&](auto& other) { return other.isAsWideAs(one.radius); }).number != 0;
   };
   const RoundEdge same = now ? at(edges, *now, isSame) : RoundEdge();
   if (same.number) return same;
   // A hole that was widened has lost the other end, too, unlike one whose rim was rounded off.
-  const RoundEdge *along = furtherAlong(edges, old), *otherEnd = furtherAlong(oldEdges, old);
-  const auto isNew = [&](const RoundEdge& one) { return !wasThere(one); };
+  const RoundEdge *along = furtherAlong(edges, old, isSame), *otherEnd = furtherAlong(oldEdges, old);
+  const auto isNew = [&](const RoundEdge& one) { return !wasThere(one) && isAlike(one); };
   const RoundEdge other = now ? at(edges, *now, isNew) : RoundEdge();
   const bool hasOtherEnd = otherEnd && at(edges, otherEnd->center, isSame).number;
   if (along && (hasOtherEnd || !other.number)) return *along;

@@ -113,8 +113,10 @@ std::unique_ptr<OdDbObject> OdDbBlockReference::keptState() const {
 
 // ---- Clip ----
 
+OdDbObjectId OdDbBlockReference::clipId() const { return objectId() ? spatialFilterOf(*this) : clipOfSource_; }
+
 bool OdDbBlockReference::clipBoundary(OdGiClipBoundary& clip) const {
-  auto filter = open<OdDbSpatialFilter>(spatialFilterOf(*this));
+  auto filter = open<OdDbSpatialFilter>(clipId());
   if (!filter || !filter->isEnabled()) return false;
   clip = filter->boundaryInBlock();
   return true;
@@ -563,6 +565,11 @@ OdGeExtents3d OdDbBlockReference::measuredBox() const {
 
 void OdDbBlockReference::addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool) const {
   forEachShown([&](const OdDbEntity& entity) { entity.addBoundaries(curves, false); });
+}
+
+OdResult OdDbBlockReference::getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const {
+  if (OdResult result = OdDbEntity::getTransformedCopy(matrix, copy)) return result;
+  return static_cast<OdDbBlockReference&>(*copy).clipOfSource_ = clipId(), eOk;
 }
 
 // In the world, within the outline of the clip where that is a plain frame around the contents.

@@ -42,6 +42,7 @@ class OdDbBlockReference : public OdDbEntity {
                        const std::function<void(std::unique_ptr<OdDbEntity>)>& take);
   // Every entity of the block, also invisible ones and attribute definitions; not the reference's own attributes.
   OdResult subExplode(OdDbEntityArray& pieces) const override;
+  OdResult getTransformedCopy(const OdGeMatrix3d& matrix, std::unique_ptr<OdDbEntity>& copy) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
   OdResult getPlane(OdGePlane& plane, OdDb::Planarity& planarity) const override;
   OdResult getGripPoints(OdGePoint3dArray& points) const override;  // its place, then those of its attributes
@@ -57,7 +58,7 @@ class OdDbBlockReference : public OdDbEntity {
   void describe(Facts& facts) const override;
   void addBoundaries(OdArray<std::unique_ptr<OdGeCurve3d>>& curves, bool extended) const override;
   void forEachOwned(const std::function<void(OdDbEntity&)>& change) override { attributes_.change(change); }
-  void subAppended() override { attributes_.store(*this); }
+  void subAppended() override { clipOfSource_ = {}, attributes_.store(*this); }
   void subClose() override { attributes_.store(*this); }
   std::unique_ptr<OdDbObject> keptState() const override;
   // Where the block stands: once, or once per instance.
@@ -68,6 +69,7 @@ class OdDbBlockReference : public OdDbEntity {
   virtual void rdOwnField(OdDbDxfFiler&, int /*group*/) {}
 
  private:
+  OdDbObjectId clipId() const;
   void drawContents(OdGiWorldDraw* draw) const;
   OdGeExtents3d contentBox() const;
   OdGeExtents3d measuredBox() const;
@@ -75,6 +77,7 @@ class OdDbBlockReference : public OdDbEntity {
 
   OdDbObjectId block_;
   OwnedEntities attributes_;
+  OdDbObjectId clipOfSource_;  // of a free copy, which has no extension dictionary
   OdGePoint3d position_;
   OdGeVector3d normal_{0, 0, 1};
   OdGeScale3d scale_;
