@@ -202,7 +202,7 @@ class SolidsNow {
       return now.dotProduct(across) * level + turn->way.dotProduct(across);
     }
     if (const auto way = wayOf(solid)) return level + way->dotProduct(across);
-    if (wasTurned(solid)) return std::nullopt;
+    if (wasTurned(solid) || tookInOthers(solid)) return std::nullopt;
     const std::vector<double> old = levelsOf(before_[solid].corners, across),
                               now = levelsOf(now_[size_t(heirs_[solid])].corners, across);
     const auto at = std::ranges::find_if(old, [&](double one) { return areSame(one, level); });
@@ -244,6 +244,19 @@ class SolidsNow {
     return Place() + sum / double(places.size());
   }
 
+  // Boards that became one and were moved as well: it is as large as all that are gone together with this one.
+  bool tookInOthers(size_t solid) const {
+    const std::vector<Place>&old = before_[solid].corners, &corners = now_[size_t(heirs_[solid])].corners;
+    if (goneCorners_.empty() || old.empty() || corners.empty()) return false;
+    std::vector<Place> all = old;
+    std::ranges::copy(goneCorners_, std::back_inserter(all));
+    const auto size = [](const std::vector<Place>& places) {
+      const auto [from, to] = extentOf(places);
+      return Place() + (to - from);
+    };
+    return areSame(size(corners), size(all)) && !areSame(size(corners), size(old));
+  }
+
   // Boards that became one where they were: it has only corners that were there, though not all of them.
   void findUnited() {
     isUnited_.resize(before_.size());
@@ -268,6 +281,10 @@ class SolidsNow {
       for (size_t other : others) heirs_[other] = heirs_[i], isUnited_[other] = true;
       std::erase_if(gone, [&](size_t other) { return others.contains(other); });
     }
+    for (size_t one : gone) std::ranges::copy(before_[one].corners, std::back_inserter(goneCorners_));
+    if (goneCorners_.empty()) return;
+    const auto [from, to] = extentOf(goneCorners_);
+    goneCorners_ = {from, to};
   }
 
   // A board looks the same when it is mirrored: only all of them together tell that they were.
@@ -350,6 +367,7 @@ class SolidsNow {
   std::vector<int> heirs_;
   std::vector<std::optional<Turn>> turns_;
   std::vector<bool> isUnclear_, isUnited_;
+  std::vector<Place> goneCorners_;  // two: of the box around all that are gone
 };
 
 struct Edge {
