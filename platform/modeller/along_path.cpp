@@ -147,10 +147,10 @@ TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outlin
   double radius = 0;
   for (const gp_Pnt& point : pointsOn(outline)) radius = std::max(radius, start.Distance(point));
   const auto reachAt = [&](size_t corner) {
-    constexpr double leastOfKernel = 0.011;
+    constexpr double leastOfKernel = 0.009, leastReach = 0.15;  // times the radius: the kernel fails at shorter sides
     if (!corner || corner == all.size()) return 0.0;
     const double turn = all[corner - 1].wayAt(all[corner - 1].until).Angle(all[corner].wayAt(all[corner].from));
-    return turn < leastOfKernel ? 0 : 1.1 * radius * std::tan(turn / 2);
+    return turn < leastOfKernel ? 0 : radius * std::max(leastReach, 1.1 * std::tan(turn / 2));
   };
   bool isChanged = false;
   BRepBuilderAPI_MakeWire made;
