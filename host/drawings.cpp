@@ -22,7 +22,6 @@
 #include "database/layout.h"
 #include "database/objects_of_class.h"
 #include "database/reactors.h"
-#include "database/styles/layer_record.h"
 #include "database/styles/linetype_record.h"
 #include "database/styles/text_style.h"
 #include "database/styles/view_records.h"

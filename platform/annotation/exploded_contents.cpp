@@ -8,6 +8,7 @@
 #include "blocks/block_reference.h"
 #include "core/units.h"
 #include "database/block_record.h"
+#include "database/id_set.h"
 #include "entities/vertex.h"
 
 // The vertices of an old polyline are objects, which a path may name behind it.
@@ -148,13 +149,11 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
     }
   };
   leadIntoReference = [](OdDbObjectId reference, const ExplodedContents& copies) {
-    OdDbObjectIdArray followers;
-    for (const auto& [source, copy] : copies) {
-      const auto object = open<OdDbObject>(source);
-      for (OdDbObjectId id : object ? OdDbDimAssoc::followersOf(*object) : OdDbObjectIdArray())
-        if (!followers.contains(id)) followers.append(id);
-    }
-    for (OdDbObjectId id : followers)
+    IdSet followers;
+    for (const auto& [source, copy] : copies)
+      if (const auto object = open<OdDbObject>(source))
+        for (OdDbObjectId id : OdDbDimAssoc::followersOf(*object)) followers.add(id);
+    for (OdDbObjectId id : followers.all())
       if (auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite)) leadIn(*association, reference, copies);
   };
   return true;

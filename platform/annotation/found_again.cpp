@@ -65,7 +65,17 @@ class Search {
     };
     const size_t before = found.size();
     forEachInBlockAt(block, there, look);
-    if (reference_.osnapType() == Ref::kCen && found.size() == before) forEachInBlock(block, look);  // beside its arc
+    if (reference_.osnapType() != Ref::kCen || found.size() != before) return;
+    forEachInBlock(block, [&](const OdDbEntity& object) {  // beside its arc
+      OdGePoint3dArray centers;
+      const bool isOther = !castTo<OdDbBlockReference>(&object) && !dynamic_cast<const SegmentedCurve*>(&object);
+      if (isOther) object.getOsnapPoints(OdDb::kSnapCenter, 0, there, there, {}, centers);
+      constexpr double near = 1e-3;  // only sorts out what can't be it
+      const auto isHere = [&](const OdGePoint3d& center) {
+        return (toWorld * center).convert2d().distanceTo(point_.convert2d()) < near;
+      };
+      if (!isOther || std::ranges::any_of(centers, isHere)) look(object);
+    });
   }
 
   std::vector<Ref> found;

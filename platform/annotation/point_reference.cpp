@@ -108,16 +108,6 @@ std::unique_ptr<OdDbEntity> beforeCommand(OdDbObjectId id) {
   return before ? cloneOf(*before) : nullptr;
 }
 
-template <class Polyline>
-int indexOfVertex(const Polyline& polyline, OdDbObjectId vertex) {
-  int index = 0;
-  for (const auto* other : polyline.vertices()) {
-    if (other->objectId() == vertex) return index;
-    ++index;
-  }
-  return -1;
-}
-
 // Null: the object has no segments.
 OdGeCurve3dPtr segmentOf(const OdDbEntity* entity, int segment) {
   const auto* curve = castTo<OdDbCurve>(entity);
@@ -133,8 +123,7 @@ Target targetOf(const OdDbFullSubentPath& path, const OdArray<OdDbHandle>& handl
   Nested nested = atEndOf(path.objectIds, handles);
   if (auto vertex = open<OdDbVertex>(nested.id)) {
     auto polyline = open<OdDbEntity>(vertex->ownerId());
-    if (auto* flat = castTo<OdDb2dPolyline>(polyline.get())) segment = indexOfVertex(*flat, nested.id);
-    if (auto* free = castTo<OdDb3dPolyline>(polyline.get())) segment = indexOfVertex(*free, nested.id);
+    if (polyline) segment = vertexIdsOf(*polyline).find(nested.id);
     nested.id = vertex->ownerId();
   }
   Target target;
@@ -602,8 +591,7 @@ bool findOnBody(const Target& body, const OdDbFullSubentPath& path, OdDb::OsnapM
   if (isThere) place.point = now;
   if (mode != OdDb::kSnapCenter) return isThere;
   if (motion) {
-    const auto scaleOf = [](const OdGeMatrix3d& matrix) { return matrix.column(0).length(); };
-    const double scale = scaleOf(body.toWorld) / scaleOf(body.toWorldBefore) * scaleOf(*motion);
+    const double scale = body.toWorld.scale() / body.toWorldBefore.scale() * motion->scale();
     const RoundEdge edge = edgeOf(entity, {body.toWorld, isOnSheet}, path.subentId.index);
     if (edge.isAt(now)) take(edge);
     // A hole that was widened has its centre where it was.

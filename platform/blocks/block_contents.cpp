@@ -3,17 +3,11 @@
 #include "blocks/block_reference.h"
 #include "core/user_break.h"
 #include "database/block_record.h"
+#include "database/draw_order.h"
 #include "entities/parts_in_turn.h"
 #include "entities/spatial_index.h"
 #include "geometry/same_place.h"
 #include "graphics/view.h"
-
-static OdDbObjectIdArray drawOrder(OdDbBlockTableRecord& block) {
-  if (auto order = block.getSortentsTable()) return order->getFullDrawOrder();
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId id : block.newIterator()) ids.push_back(id);
-  return ids;
-}
 
 // A few lines are drawn faster than chosen. But references may hold others, and these others: with each level there are
 // many times more.
@@ -39,7 +33,8 @@ void forEachInBlock(OdDbObjectId blockId, const std::function<void(const OdDbEnt
     ~Leave() { underway.pop_back(); }
   } leave;
   OdDbObjectIdArray ids = parts ? std::move(parts->ids) : OdDbObjectIdArray();
-  if (ids.isEmpty()) ids = region && isWorthChoosing(*block) ? drawOrder(blockId, *region) : drawOrder(*block);
+  if (ids.isEmpty())
+    ids = region && isWorthChoosing(*block) ? drawOrder(blockId, *region) : entitiesInDrawOrder(blockId);
   for (size_t i = parts ? parts->first() : 0; i < ids.size(); ++i) {
     if (parts && !parts->goesOnTo(i)) return void(parts->ids = std::move(ids));
     if (auto entity = open<OdDbEntity>(ids[i])) visit(*entity);

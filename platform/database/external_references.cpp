@@ -1,4 +1,5 @@
 #include "database/external_references.h"
+#include "database/draw_order.h"
 
 #include "core/failures.h"
 #include "core/moved_file.h"
@@ -56,14 +57,6 @@ OdDbHandle originalHandle(OdDbObjectId copy) {
     return there ? originalHandle(there) : original->second;
   }
   return copy.handle();
-}
-
-OdDbObjectIdArray shownContents(const OdDbDatabase& file) {
-  const auto space = open<OdDbBlockTableRecord>(file.getModelSpaceId());
-  if (const auto order = space->getSortentsTable()) return order->getFullDrawOrder();
-  OdDbObjectIdArray ids;
-  for (OdDbObjectId id : space->newIterator()) ids.push_back(id);
-  return ids;
 }
 
 HeldDrawing heldBefore(const OdDbDatabase& drawing, const OdDbDatabase& file) {
@@ -403,7 +396,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   block->setBlockInsertUnits(file->insunits());
   block->setUnloaded(false);
   const HeldDrawing held = noteHeldDrawing(*block, *file);
-  const OdDbObjectIdArray ids = shownContents(*file);
+  const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
   cloner.setPrefix(block->getName() + L"|");
@@ -706,7 +699,7 @@ OdResult OdDbXRefMan::bind(OdDbObjectId id, bool insertBind) {
     eraseContents(*block);
     takePlainNames(came);
     mergedLayers = namesTaken(came, host.getLayerTableId()), mergedBlocks = namesTaken(came, host.getBlockTableId());
-    const OdDbObjectIdArray ids = shownContents(*file);
+    const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
     OdDbIdMapping mapping;
     for (OdDbObjectId nested : referencesOf(*file)) {  // stay what they are here, whatever file that shows
       const OdDbObjectId here = host.getBlockTable()->getAt(open<OdDbBlockTableRecord>(nested)->getName());

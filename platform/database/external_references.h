@@ -53,8 +53,6 @@ std::vector<OdDbObjectId> referencesAround(OdDbObjectId block);  // the other re
 OdString findReferenceFile(OdDbObjectId block);                  // where its file is now; empty when it is missing
 bool isOutdated(OdDbObjectId block);                             // its file was written since it was loaded
 int64_t timeOfFileLoadedLast(OdDbObjectId block);                // also when it has been unloaded; 0: none was
-// What a reference to the file shows, back to front: in this order its block holds it.
-OdDbObjectIdArray shownContents(const OdDbDatabase& file);
 HeldDrawing heldBefore(const OdDbDatabase& drawing, const OdDbDatabase& file);  // a loaded one
 OdDbHandle originalHandle(OdDbObjectId copy);        // in the file that an object of a reference comes from
 OdString oddbGetXrefActivePath(OdDbObjectId block);  // of the file that is loaded

@@ -2,6 +2,7 @@
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/dictionary.h"
+#include "database/draw_order.h"
 #include "database/filer.h"
 
 ODRX_DEFINE(OdDbSortentsTable, OdDbObject, L"SORTENTSTABLE")
@@ -133,4 +134,13 @@ OdResult OdDbSortentsTable::dxfInFields(OdDbDxfFiler& filer) {
     if (group == 5 && entity) keys_[entity] = uint64_t(filer.rdHandle());
   }
   return eOk;
+}
+
+OdDbObjectIdArray entitiesInDrawOrder(OdDbObjectId id) {
+  OdDbObjectIdArray ids;
+  const auto block = open<OdDbBlockTableRecord>(id);
+  if (!block) return ids;
+  if (const auto order = block->getSortentsTable()) return order->getFullDrawOrder();
+  for (OdDbObjectId entity : block->newIterator()) ids.push_back(entity);
+  return ids;
 }

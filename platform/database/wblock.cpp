@@ -2,6 +2,7 @@
 #include "database/block_record.h"
 #include "database/cloner.h"
 #include "database/dictionary.h"
+#include "database/draw_order.h"
 #include "database/external_references.h"
 #include "database/group.h"
 #include "database/header_variables.h"
@@ -113,15 +114,6 @@ class Excerpt {
     return std::move(to_);
   }
 
-  static OdDbObjectIdArray entitiesInDrawOrder(OdDbObjectId id) {
-    auto block = open<OdDbBlockTableRecord>(id);
-    OdDbObjectIdArray ids;
-    if (!block) return ids;
-    if (auto order = block->getSortentsTable()) return order->getFullDrawOrder();
-    for (OdDbObjectId entity : block->newIterator()) ids.push_back(entity);
-    return ids;
-  }
-
  private:
   void take(OdResult result) {
     if (!failure_) failure_ = result;
@@ -209,7 +201,7 @@ bool usesBlock(OdDbObjectId block, std::wstring_view name) {
 
 static OdResult fillBlock(OdDbDatabase& drawing, OdDbObjectId block, OdDbObjectId space) {
   OdDbIdMapping mapping;
-  return drawing.wblockCloneObjects(Excerpt::entitiesInDrawOrder(space), block, mapping, OdDb::kDrcIgnore);
+  return drawing.wblockCloneObjects(entitiesInDrawOrder(space), block, mapping, OdDb::kDrcIgnore);
 }
 
 OdResult OdDbDatabase::insert(OdDbObjectId& id, const OdString& blockName, const OdDbDatabase& source) {

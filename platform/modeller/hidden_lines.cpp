@@ -382,12 +382,6 @@ Lines noLines() {
   for (TopoDS_Compound& kind : lines) BRep_Builder().MakeCompound(kind);
   return lines;
 }
-TopoDS_Compound together(const Lines& lines) {
-  TopoDS_Compound whole;
-  BRep_Builder().MakeCompound(whole);
-  for (const TopoDS_Compound& kind : lines) BRep_Builder().Add(whole, kind);
-  return whole;
-}
 
 // Long work is shared by several processes.
 void addLines(GroupInView& group, size_t count, const std::function<Lines&(size_t body)>& linesOf) {
@@ -398,7 +392,7 @@ void addLines(GroupInView& group, size_t count, const std::function<Lines&(size_
   const std::vector<TopoDS_Shape> others = tryEachAside(longest, count - done, 1, [&](size_t i) {
     Lines own = noLines();
     group.addLines(done + i, own);
-    return together(own);
+    return together({own.begin(), own.end()});
   });
   for (size_t i = 0; i < others.size(); ++i) {
     if (others[i].IsNull()) throw Standard_Failure("no lines of one body");
@@ -423,11 +417,9 @@ TopoDS_Shape linesOf(const std::vector<BodyShape>& bodies, const OdGeVector3d& t
     addLines(group, groups[at].bodies.size(),
              [&](size_t body) -> Lines& { return all[areApart ? groups[at].places[body] : at]; });
   }
-  TopoDS_Compound whole;
-  BRep_Builder().MakeCompound(whole);
-  for (const Lines& lines : all)
-    for (const TopoDS_Compound& kind : lines) BRep_Builder().Add(whole, kind);
-  return whole;
+  std::vector<TopoDS_Shape> whole;
+  for (const Lines& lines : all) whole.insert(whole.end(), lines.begin(), lines.end());
+  return together(whole);
 }
 
 BodyCurve plainCurveOf(const TopoDS_Edge& edge) {

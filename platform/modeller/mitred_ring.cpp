@@ -157,8 +157,7 @@ TopoDS_Shape roundRing(const TopoDS_Wire& profile, const TopoDS_Wire& path) {
       if (half > 1.5) throw Standard_Failure("its corners are too sharp");
       const double size = 4 * (radius + reach);
       const gp_Pln mitre(corner, gp_Dir((way + other) * side));
-      beyond.Append(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(mitre, -size, size, -size, size).Shape(),
-                                          gp_Vec(mitre.Axis().Direction()) * size));
+      beyond.Append(blockOn(mitre, size));
       return reach;
     };
     const double before = cutAt(corners[i], wayFrom(i + count - 1), -1),

@@ -209,14 +209,14 @@ static gp_Vec straightWay(const TopoDS_Wire& wire) {
 }
 
 // What runs beside a closed outline with splines, each point across from that on the outline: the kernel's own offset
-// divides splines anew, so that sides to it lean by chance. No edges where it isn't as simple, as where it would fold.
+// divides splines anew, so that sides to it lean by chance. No edges where it isn't as simple, as where it would fold,
+// nor where it has corners and none are wanted, or the other way round.
 struct Parallel {
   std::vector<TopoDS_Edge> edges = {};                  // in the order of the outline
   std::vector<std::pair<gp_Pnt, gp_Pnt>> corners = {};  // where each begins on the outline, and where sides meet beside
-  bool hasCorners = false;
-  bool isFolded = false;  // a bend is narrower than the distance
+  bool isFolded = false;                                // a bend is narrower than the distance
 };
-static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
+static Parallel parallelOf(const TopoDS_Wire& wire, double distance, bool withCorners) {
   constexpr int steps = 200;
   const std::vector<TopoDS_Shape> edges = pieces(wire, TopAbs_EDGE);
   const auto isSpline = [](const TopoDS_Shape& edge) {
@@ -256,15 +256,17 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
   }
   if (std::ranges::none_of(edges, isSpline)) return {};
   Parallel made;
+  bool hasCorners = false;
   for (size_t i = 0, last = outline.size() - 1; i < outline.size(); i += steps + 1, last = i - 1) {
     const gp_Vec before = outline[last].along, after = outline[i].along;
     if (before.Angle(after) > 1e-6) {
-      made.hasCorners = true;  // it turns away from what is beside it, or else that would have to be cut off
+      hasCorners = true;  // it turns away from what is beside it, or else that would have to be cut off
       if (before.Crossed(after).Dot(up) * distance >= 0 || before.Dot(after) < -0.99) return {};
     }
     const gp_Vec toTip = up.Crossed(before + after) * (distance / (1 + before.Dot(after)));
     made.corners.emplace_back(outline[i].at, outline[i].at.Translated(toTip));
   }
+  if (hasCorners != withCorners) return {};
   for (const Step& step : outline) {
     const gp_Pnt point = moved(step);
     const auto isNearer = [&](const Step& other) { return other.at.Distance(point) < std::abs(distance) * (1 - 1e-4); };
@@ -299,8 +301,8 @@ static Parallel parallelOf(const TopoDS_Wire& wire, double distance) {
 
 // Round corners that a profile with splines turns outwards its sides run on straight, until they meet.
 TopoDS_Shape leaningAroundCorners(const TopoDS_Wire& wire, const OdGeVector3d& by, double draft) {
-  const Parallel beside = parallelOf(wire, by.length() * std::tan(draft));
-  if (beside.edges.empty() || !beside.hasCorners) return {};
+  const Parallel beside = parallelOf(wire, by.length() * std::tan(draft), true);
+  if (beside.edges.empty()) return {};
   gp_Trsf rise;
   rise.SetTranslation(kernelVector(by));
   std::vector<TopoDS_Edge> top;
@@ -335,9 +337,9 @@ static TopoDS_Shape shrunk(const TopoDS_Wire& wire, double distance) {
     shrink.SetScale(circle.Location(), 1 - distance / circle.Radius());
     return BRepBuilderAPI_Transform(wire, shrink, true).Shape();
   }
-  const Parallel beside = parallelOf(wire, distance);
+  const Parallel beside = parallelOf(wire, distance, false);
   if (beside.isFolded) throw Standard_Failure("the taper leaves nothing of a bend");
-  if (!beside.edges.empty() && !beside.hasCorners) return chained(beside.edges);
+  if (!beside.edges.empty()) return chained(beside.edges);
   BRepOffsetAPI_MakeOffset offset(wire, GeomAbs_Intersection, !BRep_Tool::IsClosed(wire));
   offset.Perform(-distance);
   if (!offset.IsDone() || offset.Shape().IsNull()) throw Standard_Failure("the taper leaves nothing");

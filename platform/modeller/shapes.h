@@ -74,6 +74,7 @@ void alignAxes(const std::vector<TopoDS_Shape>& shapes);
 
 std::vector<gp_Pnt> spreadOver(const TopoDS_Shape& face);        // points on it
 bool liesAcross(const gp_Pln& plane, const TopoDS_Shape& body);  // has parts on both sides
+TopoDS_Shape blockOn(const gp_Pln& plane, double size);          // on the side of its normal
 
 // ---- Seams and poles (seams.cpp) ----
 

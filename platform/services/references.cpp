@@ -12,6 +12,7 @@
 #include "core/shown_path.h"
 #include "core/translation.h"
 #include "database/database.h"
+#include "database/draw_order.h"
 #include "database/external_references.h"
 #include "database/insertion_units.h"
 #include "database/symbol_names.h"
@@ -129,7 +130,7 @@ class DimensionsOnBound {
   const std::vector<OdDbObjectId>& contents(OdDbObjectId block) {
     const auto [at, isNew] = contents_.try_emplace(block);
     if (isNew && block && block == block.database()->getModelSpaceId())
-      return at->second = shownContents(*block.database());
+      return at->second = entitiesInDrawOrder(block);  // in this order a reference holds it
     const auto record = isNew ? open<OdDbBlockTableRecord>(block) : Opened<OdDbBlockTableRecord>();
     if (record)
       for (OdDbObjectId id : record->newIterator()) at->second.push_back(id);

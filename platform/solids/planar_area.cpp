@@ -254,19 +254,9 @@ PlanarArea combined(std::span<const PlanarArea* const> areas,
   for (const PlanarArea* area : areas) weld = std::max(weld, weldDistance(*area));
   std::vector<Boxed> boxed;
   boxed.reserve(areas.size());
-  Boxes around, edgeBoxes;
-  std::vector<std::pair<const OdGeCurve2d*, size_t>> edges;  // with the number of their area
-  for (size_t i = 0; i < areas.size(); ++i) {
-    around.add(boxed.emplace_back(*areas[i], weld).box());
-    for (const auto& loop : areas[i]->loops) {
-      for (const auto& edge : loop) {
-        const OdGeBoundBlock2d box = edge->orthoBoundBlock();
-        const OdGeVector2d margin(weld, weld);
-        edges.emplace_back(edge.get(), i), edgeBoxes.add({box.minPoint - margin, box.maxPoint + margin});
-      }
-    }
-  }
-  around.arrange(), edgeBoxes.arrange();
+  Boxes around;
+  for (const PlanarArea* area : areas) around.add(boxed.emplace_back(*area, weld).box());
+  around.arrange();
   const auto over = [&](OdGePoint2d point) {
     std::vector<size_t> found;
     around.anyNear({point, point}, [&](size_t i) {
@@ -280,28 +270,18 @@ PlanarArea combined(std::span<const PlanarArea* const> areas,
   OdGeHatchBuilder builder(true, 0, 5 * weld);  // ends meet within a fifth of a pixel
   for (size_t i = 0; i < areas.size(); ++i) {
     const auto others = [&](const OdGeBoundBlock2d& place, const auto& see) {
-      edgeBoxes.anyNear(place, [&](size_t edge) { return edges[edge].second != i && see(*edges[edge].first); });
+      around.anyNear(place, [&](size_t k) { return k != i && boxed[k].anyNear(place, see); });
     };
     for (const auto& piece : cutBy(*areas[i], others, weld)) {
-      OdGeVector2d direction, otherDirection;
-      const OdGePoint2d middle = piece->evaluate(middleOf(*piece), 1, &direction);
-      std::map<size_t, bool> shared;  // and whether the area lies on the left
-      edgeBoxes.anyNear({middle, middle}, [&](size_t k) {
-        const auto& [edge, area] = edges[k];
-        if (area != i && !shared.contains(area) &&
-            edge->evaluate(edge->closestParamTo(middle), 1, &otherDirection).distanceTo(middle) <= weld)
-          shared[area] = direction.dotProduct(otherDirection) > 0;
-        return false;
+      const OdGePoint2d middle = piece->evalPoint(middleOf(*piece));
+      std::vector<size_t> left, right;
+      const bool isThere = around.anyNear({middle, middle}, [&](size_t k) {
+        const Side side = k == i ? Side::along : sideOf(*piece, boxed[k], weld);
+        if (side == Side::inside || side == Side::along) left.push_back(k);
+        if (side == Side::inside || side == Side::against) right.push_back(k);
+        return k < i && (side == Side::along || side == Side::against);
       });
-      if (!shared.empty() && shared.begin()->first < i) continue;
-      shared[i] = true;
-      std::vector<size_t> sides[2];
-      sides[0] = over(middle);
-      std::erase_if(sides[0], [&](size_t area) { return shared.contains(area); });
-      sides[1] = sides[0];
-      for (const auto& [area, isLeft] : shared) sides[isLeft ? 0 : 1].push_back(area);
-      for (auto& side : sides) std::ranges::sort(side);
-      if (isFilled(sides[0]) != isFilled(sides[1])) builder.addCurve(*piece);
+      if (!isThere && isFilled(left) != isFilled(right)) builder.addCurve(*piece);
     }
   }
   builder.evaluateHatch();

@@ -224,8 +224,7 @@ bool deliverOne() {
     Waiting next = loop().queue.front();
     loop().queue.pop_front();
     if (next.held)
-      for (const auto& [key, bit] : {std::pair(VK_SHIFT, MOD_SHIFT), {VK_CONTROL, MOD_CONTROL}, {VK_MENU, MOD_ALT}})
-        setKeyState(key, *next.held & bit);
+      for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU}) setKeyState(key, *next.held & modifierOf(key));
     if (next.typed) {
       const std::optional<HWND> target = targetOf(*next.typed);
       if (!target) return true;

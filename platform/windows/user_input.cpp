@@ -5,6 +5,10 @@
 #include "windows/dialog.h"
 #include "windows/window.h"
 
+int modifierOf(int key) {
+  return key == VK_SHIFT ? MOD_SHIFT : key == VK_CONTROL ? MOD_CONTROL : key == VK_MENU ? MOD_ALT : 0;
+}
+
 bool isOpenAbove(const Window& window) { return (window.style & WS_CAPTION) != WS_CAPTION; }
 
 Window* openMenu() {
@@ -39,8 +43,7 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
     return isSurprise ? std::nullopt : std::optional(target->handle);
   }
   pressedIn[typed.key] = top;
-  const bool isModifier = typed.key == VK_SHIFT || typed.key == VK_CONTROL || typed.key == VK_MENU;
-  if (isModifier) return target->handle;
+  if (modifierOf(typed.key)) return target->handle;
   // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
   const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
   const HWND before = std::exchange(actedIn, isAct ? typed.seen : nullptr);

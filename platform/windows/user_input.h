@@ -24,3 +24,4 @@ std::optional<HWND> targetOf(const TypedKey&);
 
 Window* openMenu();
 bool isOpenAbove(const Window&);  // a menu, a list or a tip
+int modifierOf(int key);          // HotKeyModifier; 0: another key

@@ -3,6 +3,7 @@
 #include "annotation/hatch.h"
 #include "app/announce.h"
 #include "boundary/loop_geometry.h"
+#include "boundary/loop_nesting.h"
 #include "boundary/picked_loops.h"
 #include "core/translation.h"
 #include "editor/coordinates.h"
@@ -16,7 +17,6 @@
 #include "entities/xline.h"
 #include "geometry/arc2d.h"
 #include "geometry/boolean_loop.h"
-#include "geometry/edge_tree.h"
 #include "solids/region.h"
 
 void (*leadAttachedTo)(OdDbObjectId object, const OdDbObjectIdArray& parts) = [](OdDbObjectId,
@@ -203,18 +203,13 @@ std::vector<BoundaryEntity> outlinesOf(const OdDbObjectIdArray& ids, const OdGeV
     if (!texts.empty()) outer.emplace_back(loop.edges);
   }
   std::vector<EdgeTree::Entry> boxes;
-  for (const OdGeBooleanLoop& loop : outer) {
-    const OdGeExtents3d& box = loop.extents();
-    boxes.push_back({{box.minPoint.convert2d(), box.maxPoint.convert2d()}, int(boxes.size())});
-  }
+  for (const OdGeBooleanLoop& loop : outer) boxes.push_back({boxAround(loop.extents()), int(boxes.size())});
   const EdgeTree outerBoxes(std::move(boxes));
   for (const KeptTextBox* text : texts) {
     const HatchLoopInfo::Curves box = entityBoundaryEdges(*text->clone, normal);
     const OdGeBooleanLoop shape(box);
     bool isHeld = false;
-    const OdGeExtents3d& place = shape.extents();
-    outerBoxes.visit({place.minPoint.convert2d(), place.maxPoint.convert2d()},
-                     [&](int i) { isHeld = isHeld || outer[size_t(i)].contains(shape); });
+    outerBoxes.visit(boxAround(shape.extents()), [&](int i) { isHeld = isHeld || outer[size_t(i)].contains(shape); });
     if (isHeld) continue;
     BoundaryEntity& made = boundaries.emplace_back();
     made.entity = makeBoundaryEntity(box, asPolylines, normal, elevation), made.sources = {text->id};

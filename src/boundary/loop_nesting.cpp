@@ -13,13 +13,12 @@ bool isWithin(const OdGeExtents3d& inner, const OdGeExtents3d& outer) {
   return a.x >= c.x - tolerance && a.y >= c.y - tolerance && b.x <= d.x + tolerance && b.y <= d.y + tolerance;
 }
 
-// All that overlaps it touches this.
+}  // namespace
+
 OdGeExtents2d boxAround(const OdGeExtents3d& box) {
   const OdGeVector2d around(OdGeContext::gTol.equalPoint(), OdGeContext::gTol.equalPoint());
   return {box.minPoint.convert2d() - around, box.maxPoint.convert2d() + around};
 }
-
-}  // namespace
 
 bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b) {
   const double tolerance = OdGeContext::gTol.equalPoint();

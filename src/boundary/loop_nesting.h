@@ -31,3 +31,4 @@ class HatchLoopSorter {
 };
 
 bool boxesOverlap(const OdGeExtents3d& a, const OdGeExtents3d& b);
+OdGeExtents2d boxAround(const OdGeExtents3d& box);  // all that overlaps it touches this

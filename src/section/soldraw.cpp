@@ -134,186 +134,46 @@ struct Course {
     return type == OdDbLine::desc() && start.distanceTo(other.end) + end.distanceTo(other.start) <
                                            start.distanceTo(other.start) + end.distanceTo(other.end);
   }
-  // Both are parallel lines, or curves of one kind.
-  bool isLike(const Course& other) const {
-    if (type != other.type) return false;
-    return type != OdDbLine::desc() || (end - start).isParallelTo(other.end - other.start, OdGeTol(1e-6));
-  }
-  double length() const { return start.distanceTo(end); }
-  // Across the lines, then along them.
-  std::pair<double, double> order() const {
-    const OdGeVector3d any(1, 0.917, 0.731), way = (end - start).normal();
-    const OdGeVector3d along = way.dotProduct(any) < 0 ? -way : way, across = any - along * any.dotProduct(along);
-    constexpr double step = 1e-6;
-    return {std::round(middle.asVector().dotProduct(across) / step), middle.asVector().dotProduct(along)};
-  }
-  double apart(const Course& other) const {
-    if (type != other.type) return 1e300;
+  bool isSame(const Course& other, const OdGeVector3d& way) const {
     const bool isBack = runsBack(other);
-    return start.distanceTo(isBack ? other.end : other.start) + end.distanceTo(isBack ? other.start : other.end) +
-           middle.distanceTo(other.middle);
+    const OdGeTol same(1e-6);
+    return type == other.type && (middle + way).isEqualTo(other.middle, same) &&
+           (start + way).isEqualTo(isBack ? other.end : other.start, same) &&
+           (end + way).isEqualTo(isBack ? other.start : other.end, same);
   }
 };
 
-// The lines that were there and those that take their place, on sheets that don't tell whose edges they are.
-class Successors {
- public:
-  Successors(const OdDbObjectIdArray& old, const OdDbEntityArray& now) {
-    OdGeExtents3d boxBefore, box;
-    const auto add = [](const OdDbEntity& entity, std::vector<Course>& courses, OdGeExtents3d& all) {
-      const Course& course = courses.emplace_back(entity);
-      if (!castTo<OdDbCurve>(&entity)) return;
-      for (const OdGePoint3d& point : {course.start, course.middle, course.end}) all.addPoint(point);
-    };
-    for (OdDbObjectId id : old) add(*open<OdDbEntity>(id), old_, boxBefore);
-    for (const auto& entity : now) add(*entity, now_, box);
-    heirs_.assign(old_.size(), -1);
-    if (old.isEmpty() || now.isEmpty()) return;
-    const OdGeVector3d way = box.minPoint - boxBefore.minPoint;
-    if (way.isEqualTo(box.maxPoint - boxBefore.maxPoint, OdGeTol(same))) {  // all went there
-      for (Course& course : old_) course.start += way, course.middle += way, course.end += way;
-    }
-    match();
-  }
-
-  // -1: none.
-  int of(size_t old) const { return heirs_[old]; }
-  bool isTurned(size_t old, int now) const { return old_[old].runsBack(now_[size_t(now)]); }
-
- private:
-  static constexpr double same = 1e-6;
-
-  // What stayed is the same line. Of the others, parallel ones keep their order: a board that was moved by less than
-  // its thickness has its edges where others were. With more or fewer of them the nearest counts.
-  void match() {
-    std::vector<size_t> gone, come;
-    std::vector<bool> isTaken(now_.size());
-    for (size_t i = 0; i < old_.size(); ++i) {
-      for (size_t k = 0; k < now_.size() && heirs_[i] < 0; ++k)
-        if (!isTaken[k] && old_[i].apart(now_[k]) < same) heirs_[i] = int(k), isTaken[k] = true;
-      if (heirs_[i] < 0) gone.push_back(i);
-    }
-    for (size_t k = 0; k < now_.size(); ++k)
-      if (!isTaken[k]) come.push_back(k);
-    matchInOrder(gone, come, true);
-    checkSteps();
-    matchInOrder(gone, come, false);
-    for (size_t i : gone) heirs_[i] = nearest(i, gone, come);
-    forgetStrangers();
-  }
-
-  // What is nearer to other lines is no heir but something new, unless a line that went the same way has come nearest.
-  void forgetStrangers() {
-    std::vector<size_t> moved;
-    for (size_t i = 0; i < old_.size(); ++i)
-      if (heirs_[i] >= 0 && wayOf(i).length() >= same) moved.push_back(i);
-    const auto isNearest = [&](size_t i) {
-      const Course& heir = now_[size_t(heirs_[i])];
-      const double own = old_[i].apart(heir) - same;
-      return std::ranges::all_of(old_, [&](const Course& other) { return other.apart(heir) >= own; });
-    };
-    std::vector<OdGeVector3d> known;  // ways that boards went
-    const auto isKnown = [&](size_t i) {
-      const OdGeVector3d way = wayOf(i);
-      return std::ranges::any_of(known, [&](const OdGeVector3d& one) { return one.isEqualTo(way, OdGeTol(same)); });
-    };
-    for (size_t i : moved)
-      if (!isKnown(i) && isNearest(i)) known.push_back(wayOf(i));
-    for (size_t i : moved)
-      if (!isKnown(i)) heirs_[i] = -1;
-  }
-  OdGeVector3d wayOf(size_t old) const { return now_[size_t(heirs_[old])].middle - old_[old].middle; }
-
-  // A board that was moved by its thickness has one edge where the other was, which seems to have stayed. Then the
-  // other would have gone a way of its own, while those of a board go together.
-  void checkSteps() {
-    std::vector<bool> isChecked(old_.size());
-    for (size_t first = 0; first < old_.size(); ++first) {
-      if (isChecked[first]) continue;
-      const auto placesIn = [&](const std::vector<Course>& courses) {
-        std::vector<size_t> like;
-        for (size_t i = 0; i < courses.size(); ++i)
-          if (old_[first].isLike(courses[i]) && std::abs(old_[first].length() - courses[i].length()) < same)
-            like.push_back(i);
-        std::ranges::stable_sort(like, {}, [&](size_t i) { return courses[i].order(); });
-        return like;
-      };
-      const std::vector<size_t> before = placesIn(old_), after = placesIn(now_);
-      for (size_t i : before) isChecked[i] = true;
-      if (before.size() != after.size()) continue;
-      std::vector<int> inOrder(after.begin(), after.end()), found;
-      for (size_t i : before) found.push_back(heirs_[i]);
-      if (goTogether(before, found) || !goTogether(before, inOrder)) continue;
-      for (size_t i = 0; i < before.size(); ++i) heirs_[before[i]] = inOrder[i];
-    }
-  }
-
-  bool goTogether(const std::vector<size_t>& before, const std::vector<int>& heirs) const {
-    std::vector<OdGeVector3d> ways;
-    for (size_t i = 0; i < before.size(); ++i) {
-      if (heirs[i] < 0) return false;
-      ways.push_back(now_[size_t(heirs[i])].middle - old_[before[i]].middle);
-    }
-    return std::ranges::all_of(ways, [&](const OdGeVector3d& way) {
-      return way.length() < same || std::ranges::count_if(ways, [&](const OdGeVector3d& other) {
-                                      return way.isEqualTo(other, OdGeTol(same));
-                                    }) > 1;
-    });
-  }
-
-  void matchInOrder(std::vector<size_t>& gone, std::vector<size_t>& come, bool areAsLong) {
-    const auto isLike = [&](const Course& one, const Course& other) {
-      return one.isLike(other) && (!areAsLong || std::abs(one.length() - other.length()) < same);
-    };
-    std::vector<size_t> left;
-    while (!gone.empty()) {
-      const Course first = old_[gone.front()];
-      const auto split = [&](std::vector<size_t>& places, const std::vector<Course>& courses) {
-        const auto like = std::ranges::stable_partition(places, [&](size_t i) { return !isLike(first, courses[i]); });
-        std::vector<size_t> found(like.begin(), like.end());
-        places.erase(like.begin(), like.end());
-        std::ranges::stable_sort(found, {}, [&](size_t i) { return courses[i].order(); });
-        return found;
-      };
-      const std::vector<size_t> before = split(gone, old_), after = split(come, now_);
-      if (before.size() == after.size()) {
-        for (size_t i = 0; i < before.size(); ++i) heirs_[before[i]] = int(after[i]);
-      } else {
-        left.insert(left.end(), before.begin(), before.end());
-        come.insert(come.end(), after.begin(), after.end());
-      }
-    }
-    gone = left;
-  }
-
-  // Unless that is nearer to another one that is gone.
-  int nearest(size_t old, const std::vector<size_t>& gone, const std::vector<size_t>& come) const {
-    const auto apart = [&](size_t one, size_t other) { return old_[one].apart(now_[other]); };
-    const auto best = std::ranges::min_element(come, {}, [&](size_t k) { return apart(old, k); });
-    if (best == come.end() || apart(old, *best) >= 1e300) return -1;
-    const bool isOthers = std::ranges::any_of(gone, [&](size_t i) { return apart(i, *best) < apart(old, *best); });
-    return isOthers ? -1 : int(*best);
-  }
-
-  std::vector<Course> old_, now_;
-  std::vector<int> heirs_;
-};
-
-bool isMeasured(OdDbObjectId id) { return !OdDbDimAssoc::followersOf(*open<OdDbEntity>(id)).isEmpty(); }
-
-// Dimensions go on with the new lines. The ids of these, where they took the place of old ones.
-OdDbObjectIdArray handOver(OdDbObjectIdArray& old, OdDbEntityArray& now) {
+// Sheets from before it was kept whose edges the lines are: dimensions go on with lines that are where they were, or
+// where all went. The ids of these; what else was measured is lost.
+OdDbObjectIdArray handOver(OdDbObjectIdArray& old, OdDbEntityArray& now, OdDbObjectIdArray& lost) {
   OdDbObjectIdArray ids(now.size());
-  std::optional<Successors> successors;
-  for (size_t i = 0; i < old.size(); ++i) {
-    if (!isMeasured(old[i])) continue;
-    if (!successors) successors.emplace(old, now);
-    const int heir = successors->of(i);
-    if (heir < 0 || !now[size_t(heir)]) continue;
-    auto& line = now[size_t(heir)];
-    if (successors->isTurned(i, heir)) castTo<OdDbCurve>(line.get())->reverseCurve();
-    open<OdDbEntity>(old[i], OdDb::kForWrite, kOpenOnLockedLayer)->handOverTo(std::move(line));
-    ids[size_t(heir)] = std::exchange(old[i], OdDbObjectId());
+  std::vector<Course> courses;
+  OdGeExtents3d boxBefore, box;
+  const auto add = [](const Course& course, OdGeExtents3d& all) {
+    for (const OdGePoint3d& point : {course.start, course.middle, course.end}) all.addPoint(point);
+  };
+  for (const auto& entity : now) {
+    courses.emplace_back(*entity);
+    if (castTo<OdDbCurve>(entity.get())) add(courses.back(), box);
+  }
+  for (OdDbObjectId id : old)
+    if (const auto curve = open<OdDbCurve>(id)) add(Course(*curve), boxBefore);
+  OdGeVector3d way = box.minPoint - boxBefore.minPoint;
+  if (!way.isEqualTo(box.maxPoint - boxBefore.maxPoint, OdGeTol(1e-6))) way = {};
+  for (OdDbObjectId& id : old) {
+    const auto line = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    const OdDbObjectIdArray followers = OdDbDimAssoc::followersOf(*line);
+    if (followers.isEmpty()) continue;
+    const Course before(*line);
+    size_t heir = 0;
+    while (heir < now.size() && !(now[heir] && before.isSame(courses[heir], way))) ++heir;
+    if (heir == now.size()) {
+      lost.append(followers);
+      continue;
+    }
+    if (before.runsBack(courses[heir])) castTo<OdDbCurve>(now[heir].get())->reverseCurve();
+    line->handOverTo(std::move(now[heir]));
+    ids[heir] = std::exchange(id, OdDbObjectId());
   }
   return ids;
 }
@@ -361,7 +221,8 @@ void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
   });
   for (const DrawnEdges::Line& line : before.lines)
     if (line.id.isErased()) old.append(line.id);
-  view.drawn = isKnown ? OdDbObjectIdArray(now.size()) : handOver(old, now);
+  OdDbObjectIdArray lost;
+  view.drawn = isKnown ? OdDbObjectIdArray(now.size()) : handOver(old, now, lost);
   for (OdDbObjectId id : copiesOfDrawn(view)) old.append(id);
   auto model = open<OdDbBlockTableRecord>(curDatabase()->getModelSpaceId(), OdDb::kForWrite);
   for (size_t i = 0; i < now.size(); ++i) {
@@ -370,7 +231,7 @@ void replaceDrawn(OdDbObjectId viewport, DrawingView& view, OdDbEntityArray now,
   }
   model.close();
   const OdDbObjectIdArray viewports = sharing(viewport, view);
-  OdDbObjectIdArray lost = isKnown ? leadDimensionsOn(before, edges) : OdDbObjectIdArray();
+  if (isKnown) lost = leadDimensionsOn(before, edges);
   if (areUnsaved) lost.append(followersOfUnsaved(viewports));
   eraseReplaced(old, lost);
   // A dimension that went on with one of its ends would tell a length that nothing has.

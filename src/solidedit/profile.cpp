@@ -16,6 +16,7 @@
 #include "entities/curve.h"
 #include "entities/face.h"
 #include "entities/solid.h"
+#include "entities/spatial_index.h"
 #include "geometry/linear3d.h"
 #include "prompts/prompts.h"
 #include "solids/solid3d.h"
@@ -236,10 +237,7 @@ static void handOverPoints(const OdDbObjectIdArray& sources, const OdDbObjectIdA
     OdDbObjectIdArray near;
     for (size_t i = 0; i < boxes.size(); ++i) {
       const double reach = 1e-6 * (1 + (boxes[i].maxPoint - boxes[i].minPoint).length());
-      const auto touches = [&](double a, double b, double c, double d) { return a <= d + reach && c <= b + reach; };
-      const OdGePoint3d &a = own.minPoint, &b = own.maxPoint, &c = boxes[i].minPoint, &d = boxes[i].maxPoint;
-      if (touches(a.x, b.x, c.x, d.x) && touches(a.y, b.y, c.y, d.y) && touches(a.z, b.z, c.z, d.z))
-        near.append(made[i]);
+      if (!areApart(own, boxes[i], reach)) near.append(made[i]);
     }
     AttachedPoints(source).explodeTo(near);
   }

@@ -88,8 +88,6 @@ void attach(Ref& reference, const OdDbCurve& curve, const OdGePoint3d& point) {
   reference.setIdPath(moved.path);
 }
 
-double scaleOf(const OdGeMatrix3d& matrix) { return matrix.column(0).length(); }
-
 // Of a circle, an arc, or the round edge of a solid.
 OdGeVector3d axisOf(OdDbObjectId object, int edge) {
   const auto entity = open<OdDbEntity>(object);
@@ -162,7 +160,7 @@ void AttachedPoints::add(OdDbObjectId object) {
         entry.point.transformBy(transformOf(entry.containers).inverse());
         Ref::Place place;
         const auto* round = dynamic_cast<const RoundDimension*>(annotation.get());
-        if (round) place.measured = round->chordPoint().distanceTo(*point) / scaleOf(transformOf(entry.containers));
+        if (round) place.measured = round->chordPoint().distanceTo(*point) / transformOf(entry.containers).scale();
         // A sheet doesn't tell how high it lies, and the annotation may not have followed yet.
         const bool isKnown = !reference->isCrossing() && without(entry.containers, *reference).find(entry.point, place);
         if (isKnown) entry.point = place.point;
@@ -176,7 +174,8 @@ void AttachedPoints::add(OdDbObjectId object) {
           if (entry.rim > 0) entry.axis = axisOf(object, place.edge);
         }
         entries_.push_back(std::move(entry));
-        if (const auto polyline = open<OdDbEntity>(object)) oldSegments_.try_emplace(object, segmentsOf(*polyline));
+        if (const auto [at, isNew] = oldSegments_.try_emplace(object); isNew)
+          if (const auto polyline = open<OdDbEntity>(object)) at->second = segmentsOf(*polyline);
       }
     }
   }
@@ -320,7 +319,7 @@ void AttachedPoints::bring(const Entry& entry, const OdDbOsnapPointRef::Place& p
   if (!castTo<OdDbDimension>(annotation.get())) return;
   changeAtAllScales(*annotation, [&](OdDbEntity& look) {
     auto& dimension = static_cast<OdDbDimension&>(look);
-    if (entry.radius > 0) return dimension.followCircle(center, place.radius * scaleOf(toWorld));
+    if (entry.radius > 0) return dimension.followCircle(center, place.radius * toWorld.scale());
     return dimension.followPoints({{entry.index, center}}, true, false), true;
   });
 }
