@@ -8,6 +8,7 @@
 #include "annotation/dimension_breaks.h"
 #include "core/path.h"
 #include "core/translation.h"
+#include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/external_references.h"
@@ -115,6 +116,11 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
     for (const OdDbDatabase* file : shown) files[file].add(id, association->points(file));
   }
   std::vector<FollowedFile> told;
+  for (OdDbObjectId id : blocks) {
+    const auto block = open<OdDbBlockTableRecord>(id);
+    const ChangedUnit unit = block && block->xrefDatabase() ? unitChangedLast(id) : ChangedUnit();
+    if (unit.isTold()) told.push_back({fileName(block->xrefDatabase()->getFilename()), 0, 0, unit});
+  }
   for (const auto& [file, count] : lost)
     if (count) told.push_back({fileName(file->getFilename()), 0, count});
   for (const auto& [file, found] : files) {
@@ -140,8 +146,19 @@ std::vector<FollowedFile> followReferences(const OdDbDatabase& drawing) {
   return followed;
 }
 
+static void tellUnit(const OdString& name, const ChangedUnit& unit) {
+  const auto named = [](OdDb::UnitsValue one) { return translatedCaption(kvedGetUnitsValueString(one)); };
+  kvutPrintf(unit.enlargement != 1
+                 ? Text{7113059, L"\nThe unit of \"%s\" is now %s, it was %s. The reference keeps its size."}
+                 : Text{7113060,
+                        L"\nThe unit of \"%s\" is now %s, it was %s, but its objects have the same coordinates. The "
+                        L"reference keeps its size."},
+             name, named(unit.now), named(unit.before));
+}
+
 void tellFollowed(const std::vector<FollowedFile>& files) {
   for (const FollowedFile& file : files) {
+    if (file.unit.isTold()) tellUnit(file.name, file.unit);
     if (file.followed)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
     if (file.lost)

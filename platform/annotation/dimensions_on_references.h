@@ -1,15 +1,17 @@
 // Dimensions, and their breaks, at what external references show: these change without notice.
 #pragma once
 #include "core/text.h"
+#include "database/changed_unit.h"
 #include "database/id.h"
 
 class OdDbDatabase;
 
-// A file with objects that dimensions are attached to.
+// A file that came in another unit, or with objects that dimensions are attached to.
 struct FollowedFile {
   OdString name;
   int followed = 0;  // dimensions that went along with what has changed
   int lost = 0;      // those that stay as they are from now on: other objects have the handles that they know
+  ChangedUnit unit{};
 };
 // Of these references, however deep they lie, after they were loaded: when the command ends. An insertion of the same
 // file that was moved while it was unloaded takes all along.

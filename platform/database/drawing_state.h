@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "database/change_log.h"
+#include "database/changed_unit.h"
 #include "database/database.h"
 #include "database/held_drawing.h"
 #include "database/reactors.h"
@@ -64,6 +65,7 @@ class DrawingState {
     int64_t written;                                           // when its file was, in nanoseconds since 1970
     std::unordered_map<OdDbObjectId, OdDbHandle> originals{};  // in that file, by the copies here
     HeldDrawing held = HeldDrawing::kUnknown;
+    ChangedUnit unit{};
   };
   std::unordered_map<OdDbObjectId, Reference> references;  // loaded ones, by their block
 

@@ -6,6 +6,7 @@
 #include "core/network_disk.h"
 #include "core/shown_path.h"
 #include "core/translation.h"
+#include "database/changed_unit.h"
 #include "database/cloner.h"
 #include "database/copy_filer.h"
 #include "database/dictionary.h"
@@ -21,6 +22,7 @@
 #include "database/unrecorded.h"
 
 void (*nestedReferencesLoaded)(const OdDbDatabase&) = nullptr;
+void (*keepInsertionSize)(OdDbObjectId, double) = nullptr;
 
 // ---- What the block tells ----
 
@@ -352,6 +354,15 @@ void renameNested(const OdDbDatabase& host, OdDbObjectId id, const OdDbDatabase&
   }
 }
 
+// Those that came with other references have been put straight in their own drawings.
+void keepSizes(const OdDbBlockTableRecord& block, double enlargement) {
+  if (enlargement == 1 || !keepInsertionSize) return;
+  for (OdDbObjectId id : block.getBlockReferenceIds()) {
+    const auto around = blockAround(id);
+    if (around && !belongsToReference(*around)) keepInsertionSize(id, enlargement);
+  }
+}
+
 // Which file the contents came from, and its objects by theirs.
 class OtherFile final : public LoggedChange {
  public:
@@ -393,9 +404,11 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   eraseContents(*block);
   eraseDefinitions(host, block->getName());
   block->setOrigin(file->insbase());
-  block->setBlockInsertUnits(file->insunits());
   block->setUnloaded(false);
+  const ChangedUnit unit = changedUnit(*block, *file);
   const HeldDrawing held = noteHeldDrawing(*block, *file);
+  block->setBlockInsertUnits(file->insunits());
+  keepSizes(*block, unit.enlargement);
   const OdDbObjectIdArray ids = entitiesInDrawOrder(file->getModelSpaceId());
   OdDbIdMapping mapping;
   Cloner cloner(host, mapping, OdDb::kDrcIgnore);
@@ -416,7 +429,7 @@ OdResult load(OdDbObjectId id, Way way, Loading& loading) {
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned) loaded.originals.emplace(pair.value, pair.key.handle());
   }
-  loaded.held = held;
+  loaded.held = held, loaded.unit = unit;
   loading.blocks.insert(id);
   for (OdDbObjectId inner : known) {
     const auto record = open<OdDbBlockTableRecord>(inner);
@@ -866,6 +879,13 @@ int64_t timeOfFileLoadedLast(OdDbObjectId id) {
   const auto& references = id.database()->state().references;
   const auto file = references.find(id);
   return file == references.end() ? 0 : file->second.written;
+}
+
+ChangedUnit unitChangedLast(OdDbObjectId id) {
+  if (id.isNull()) return {};
+  const auto& references = id.database()->state().references;
+  const auto file = references.find(id);
+  return file == references.end() ? ChangedUnit() : file->second.unit;
 }
 
 OdResult OdDbXRefManExt::setOverlaid(OdDbObjectId id, bool overlay) {

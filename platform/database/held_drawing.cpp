@@ -1,7 +1,9 @@
 #include "database/held_drawing.h"
 
+#include <ranges>
 #include <unordered_set>
 
+#include "database/changed_unit.h"
 #include "database/database.h"
 #include "database/filer.h"
 #include "database/symbol_tables.h"
@@ -14,10 +16,10 @@ uint64_t mixed(uint64_t value, int64_t more) {
 }
 
 // What an object is and where it lies, in a number that the next version of the file gives again, also where a curve
-// was drawn the other way round.
+// was drawn the other way round, or all has become larger by a factor.
 class Mark final : public OdDbDxfFiler {
  public:
-  explicit Mark(const OdDbObject& object) {
+  Mark(const OdDbObject& object, double enlargement) : enlargement_(enlargement) {
     static const OdRxClass* const curve = OdRxClass::find(L"AcDbCurve");
     const OdString& name = object.isA()->name();
     if (object.isA()->isDerivedFrom(curve)) {
@@ -37,9 +39,9 @@ class Mark final : public OdDbDxfFiler {
 
  private:
   enum : uint64_t { kLine = 1, kRound, kOtherCurve, kOthers };
-  static int64_t steps(double value) {  // other forms of the file may hold it less exactly
+  int64_t steps(double value) const {  // other forms of the file may hold it less exactly
     constexpr double farthest = 1e14;
-    return std::llround(std::clamp(value, -farthest, farthest) * 1e4);
+    return std::llround(std::clamp(value / enlargement_, -farthest, farthest) * 1e4);
   }
   void writeDouble(int group, double value) override {
     if (group == 40) sum_ += mixed(1, steps(value));  // radius, height
@@ -49,12 +51,13 @@ class Mark final : public OdDbDxfFiler {
   }
   void writePart(const OdDbObject& part) override { part.dxfOutFields(*this); }
 
+  const double enlargement_;
   uint64_t sum_ = 0, kind_ = 0;
 };
 
-uint64_t markOf(OdDbObjectId id) {
+uint64_t markOf(OdDbObjectId id, double enlargement = 1) {
   const auto object = open<OdDbObject>(id);
-  return object ? Mark(*object).value() : 0;
+  return object ? Mark(*object, enlargement).value() : 0;
 }
 
 OdDbObjectIdArray contentsOf(const OdDbDatabase& file) {
@@ -80,18 +83,26 @@ OdResBufList noteOf(const OdDbDatabase& file) {
   return note;
 }
 
-HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file) {
+// The handles of objects that were there, with their marks.
+std::vector<std::pair<OdDbHandle, uint64_t>> notedObjects(const OdResBufList& note) {
+  std::vector<std::pair<OdDbHandle, uint64_t>> objects;
+  for (const OdResBuf& item : note) {
+    const OdString text = item.type == 1000 ? item.text() : OdString();
+    const size_t space = text.find(L' ');
+    if (space == text.npos) continue;
+    objects.emplace_back(OdString(text.substr(0, space)), uint64_t(OdDbHandle(OdString(text.substr(space + 1)))));
+  }
+  return objects;
+}
+
+HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file, double enlargement) {
   if (note.size() < 2) return HeldDrawing::kUnknown;
   constexpr double same = 1e-8;  // days
   const bool isAsOld = std::abs(note[1].real() - file.tdcreate().days) < same;
   std::unordered_set<uint64_t> moved;
   size_t count = 0, inPlace = 0;
-  for (size_t i = 2; i < note.size(); ++i) {
-    const OdString text = note[i].text();
-    const size_t space = text.find(L' ');
-    if (space == text.npos) continue;
-    const uint64_t before(OdDbHandle(OdString(text.substr(space + 1))));
-    const uint64_t now = markOf(file.getOdDbObjectId(OdDbHandle(OdString(text.substr(0, space)))));
+  for (const auto& [handle, before] : notedObjects(note)) {
+    const uint64_t now = markOf(file.getOdDbObjectId(handle), enlargement);
     if (now && !Mark::areOneKind(before, now)) return HeldDrawing::kOther;  // two drawings have gone on from one
     ++count, now == before ? void(++inPlace) : void(moved.insert(before));
   }
@@ -100,7 +111,7 @@ HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file) {
   if (isAsOld && wasSaved) return HeldDrawing::kSame;
   const auto isRenumbered = [&] {
     return !moved.empty() &&
-           std::ranges::any_of(contentsOf(file), [&](OdDbObjectId id) { return moved.contains(markOf(id)); });
+           std::ranges::any_of(contentsOf(file), [&](OdDbObjectId id) { return moved.contains(markOf(id, enlargement)); });
   };
   // Unless it comes from a program that writes one and the same date into all its files.
   if (isAsOld) return isRenumbered() ? HeldDrawing::kOther : HeldDrawing::kSame;
@@ -115,9 +126,36 @@ HeldDrawing compare(const OdResBufList& note, OdDbDatabase& file) {
 
 HeldDrawing noteHeldDrawing(OdDbBlockTableRecord& reference, OdDbDatabase& file) {
   const OdResBufList before = reference.xData(application), now = noteOf(file);
-  const HeldDrawing held = compare(before, file);
+  const HeldDrawing held = compare(before, file, changedUnit(reference, file).enlargement);
   if (before == now) return held;
   registerApplication(reference.database(), application);
   reference.setXData(now);
   return held;
+}
+
+ChangedUnit changedUnit(const OdDbBlockTableRecord& reference, const OdDbDatabase& file) {
+  ChangedUnit changed{reference.blockInsertUnits(), file.insunits()};
+  const OdResBufList note = reference.xData(application);
+  if (note.empty() || changed.before == changed.now) return changed;  // other programs may have told any unit
+  // Usually everything was scaled along. But only the setting may be another, and some programs know no units: the
+  // objects tell.
+  std::vector<double> factors{oddbGetUnitsConversion(changed.before, changed.now), 1};
+  for (const OdDb::UnitsValue unit : {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters,
+                                      OdDb::kUnitsInches, OdDb::kUnitsFeet})
+    factors.push_back(changed.before ? oddbGetUnitsConversion(changed.before, unit)
+                                     : oddbGetUnitsConversion(unit, changed.now));
+  const auto objects = notedObjects(note);
+  const OdDbObjectIdArray contents = contentsOf(file);
+  const auto countAt = [&](double factor) {
+    std::unordered_set<uint64_t> there;
+    for (OdDbObjectId id : contents) there.insert(markOf(id, factor));
+    return size_t(std::ranges::count_if(objects, [&](const auto& object) { return there.contains(object.second); }));
+  };
+  changed.enlargement = factors[0];
+  size_t most = countAt(factors[0]);
+  for (const double factor : factors | std::views::drop(1)) {
+    const size_t found = factor == factors[0] ? 0 : countAt(factor);
+    if (found > most && 4 * found >= objects.size()) most = found, changed.enlargement = factor;
+  }
+  return changed;
 }
