@@ -169,6 +169,13 @@ class SolidsNow {
   bool hadCorner(size_t solid, Place place) const { return has(before_[solid].corners, place); }
   bool hasCorner(size_t solid, Place place) const { return has(now_[size_t(heirs_[solid])].corners, place); }
 
+  // It still lies there, whatever was made of it between its outer sides.
+  bool hasStayed(size_t solid) const {
+    if (heirs_[solid] < 0 || turns_[solid] || isUnclear_[solid]) return false;
+    const std::vector<Place>&old = before_[solid].corners, &now = now_[size_t(heirs_[solid])].corners;
+    return isWithin(old, now) && isWithin(now, old);
+  }
+
   const std::optional<Turn>& turnOf(size_t solid) const { return turns_[solid]; }
   // It was mirrored with others, or else these have changed places.
   bool isUnclear(size_t solid) const { return isUnclear_[solid]; }
@@ -208,20 +215,22 @@ class SolidsNow {
     const auto at = std::ranges::find_if(old, [&](double one) { return areSame(one, level); });
     if (at == old.end() || now.empty()) return std::nullopt;
     const double first = now.front() - old.front(), last = now.back() - old.back();
+    const bool isFirst = at == old.begin(), isLast = at + 1 == old.end();
     if (old.size() == now.size()) {  // in their order, if each went with one of the outer ones or all others together
       std::optional<double> others;
+      bool areTogether = true;
       for (size_t i = 0; i < old.size(); ++i) {
         const double way = now[i] - old[i];
         if (areSame(way, first) || areSame(way, last)) continue;
-        if (others && !areSame(way, *others)) return std::nullopt;
+        areTogether &= !others || areSame(way, *others);
         others = way;
       }
-      return now[size_t(at - old.begin())];
+      if (areTogether) return now[size_t(at - old.begin())];
+      return (isFirst && areSame(first, 0)) || (isLast && areSame(last, 0)) ? std::optional(level) : std::nullopt;
     }
     const auto isThere = [&](double one) {
       return std::ranges::any_of(now, [&](double other) { return areSame(one, other); });
     };
-    const bool isFirst = at == old.begin(), isLast = at + 1 == old.end();
     if (isFirst || isLast) {
       const double way = isFirst ? first : last;
       return areSame(way, 0) || !isThere(level) ? std::optional(level + way) : std::nullopt;
@@ -237,6 +246,13 @@ class SolidsNow {
     const auto [left, right] = std::ranges::minmax(places, {}, &Place::x);
     const auto [bottom, top] = std::ranges::minmax(places, {}, &Place::y);
     return {{left.x, bottom.y}, {right.x, top.y}};
+  }
+  static bool isWithin(const std::vector<Place>& places, const std::vector<Place>& others) {
+    if (places.empty() || others.empty()) return false;
+    const auto [from, to] = extentOf(places);
+    const auto [otherFrom, otherTo] = extentOf(others);
+    return from.x > otherFrom.x - same && from.y > otherFrom.y - same && to.x < otherTo.x + same &&
+           to.y < otherTo.y + same;
   }
   static Place middleOf(const std::vector<Place>& places) {
     Way sum;
@@ -257,7 +273,8 @@ class SolidsNow {
     return areSame(size(corners), size(all)) && !areSame(size(corners), size(old));
   }
 
-  // Boards that became one where they were: it has only corners that were there, though not all of them.
+  // Boards that became one where they were: it reaches as far as they did, and has only corners that were there, though
+  // not all of them.
   void findUnited() {
     isUnited_.resize(before_.size());
     std::vector<size_t> gone;
@@ -266,11 +283,14 @@ class SolidsNow {
     for (size_t i = 0; i < before_.size() && !gone.empty(); ++i) {
       if (heirs_[i] < 0) continue;
       const std::vector<Place>& corners = now_[size_t(heirs_[i])].corners;
+      if (!isWithin(before_[i].corners, corners)) continue;
       std::set<size_t> others;
       bool hasOwn = false, areKnown = true;
       for (Place corner : corners) {
         std::vector<size_t> owners;
-        std::ranges::copy_if(gone, std::back_inserter(owners), [&](size_t one) { return hadCorner(one, corner); });
+        std::ranges::copy_if(gone, std::back_inserter(owners), [&](size_t one) {
+          return hadCorner(one, corner) && isWithin(before_[one].corners, corners);
+        });
         const bool isOwn = hadCorner(i, corner);
         hasOwn |= isOwn && owners.empty();
         areKnown &= isOwn || !owners.empty();
@@ -587,10 +607,16 @@ class SameEdges {
   bool leadRound(Ref& reference, const Edge& old) const {
     // The centre went along with the line.
     const Turn* turn = turnTogether(old);
-    const auto place = placeNow(old, turn ? turn->before(*old.center) : *old.center + (old.line->start - old.start));
-    if (!place) return false;
-    const auto isAround = [&](const Edge& edge) { return edge.center && areSame(*edge.center, *place); };
+    const Place before = turn ? turn->before(*old.center) : *old.center + (old.line->start - old.start);
+    const auto place = placeNow(old, before);
+    // Others beside it may have gone various ways.
+    const auto hasStayed = [&](size_t solid) { return solids_.hasStayed(solid); };
+    if (!place && !std::ranges::all_of(old.line->solids, hasStayed)) return false;
+    const auto isAround = [&](const Edge& edge) {
+      return edge.center && areSame(*edge.center, place.value_or(before));
+    };
     const Edge* now = best(old, [&](const Edge& edge) { return isAround(edge) && areSame(edge.radius, old.radius); });
+    if (!now && !place) return false;
     if (!now) {  // it may have become wider
       now = best(old, isAround);
       const auto isOther = [&](const Edge& edge) { return isAround(edge) && !areSame(edge.radius, now->radius); };

@@ -1,6 +1,8 @@
 // LIVESECTION, SECTIONPLANEJOG.
 #include "section/sections.h"
 
+#include <cmath>
+
 #include "app/command.h"
 #include "core/variables.h"
 #include "editor/coordinates.h"
@@ -39,6 +41,17 @@ OdDbObjectId pickSection(const SectionQuestion& question) {
 OdDbObjectId askSection(const SectionQuestion& question) {
   const OdDbObjectId selected = selectedSection();
   return selected ? selected : pickSection(question);
+}
+
+void fitHatches(OdDbSectionSettings& settings, int type, const OdDbSection& section) {
+  const double onSheet = shortVariable(L"MEASUREMENT") ? 250 : 10;  // as long as the line may be drawn
+  const double scale = section.getVertex(0).distanceTo(section.getVertex(section.numVertices() - 1)) / onSheet;
+  constexpr double least = 0.04, most = 4;  // between these, the pattern can be told as it is
+  if (!(scale > 0) || (scale >= least && scale <= most)) return;
+  const double power = std::pow(10, std::floor(std::log10(scale))), first = scale / power;
+  OdDbSectionSettings::Look look = settings.look(type, OdDbSectionSettings::kIntersectionFill);
+  look.hatchScale = look.hatchSpacing = power * (first < 1.5 ? 1 : first < 3.5 ? 2 : first < 7.5 ? 5 : 10);
+  settings.setLook(type, OdDbSectionSettings::kIntersectionFill, look);
 }
 
 namespace {

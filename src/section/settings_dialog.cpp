@@ -70,6 +70,7 @@ CKvSPSettingsDlg::CKvSPSettingsDlg(CWnd* parent, const SectionSettingsStart& sta
   }
   on(BN_CLICKED, kReset, [this] {
     settings_.reset(type_);
+    if (const auto section = open<OdDbSection>(section_)) fitHatches(settings_, type_, *section);
     showRows();
   });
   on(BN_CLICKED, kSelect, &CKvSPSettingsDlg::onSelectSection);
