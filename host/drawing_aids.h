@@ -10,7 +10,6 @@ struct DrawingAid {
   int key;
   const wchar_t* variable;
   int bit;  // of the variable; 0: that is negative while it is off
-  bool isOnWithoutIt = false;
   int settingsPage = 0;  // of DSETTINGS
 
   bool isOn() const;

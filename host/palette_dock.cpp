@@ -1,5 +1,6 @@
 #include "palette_dock.h"
 
+#include "command_area.h"
 #include "core/text.h"
 #include "core/translation.h"
 #include "services/palette_set.h"
@@ -63,7 +64,7 @@ class PaletteDock::Frame final : public CWnd {
     const CRect room = GetClientRect();
     FromHandle(palette_.window)->MoveWindow({0, headingHeight, room.right, room.bottom});
   }
-  void OnClose() override { ::PostMessage(palette_.window, WM_CLOSE); }
+  void OnClose() override { ::SendMessage(palette_.window, WM_CLOSE); }
   void OnGetMinMaxInfo(MINMAXINFO& limits) override {
     const CSize least = palette_.leastSize();
     limits.ptMinTrackSize = {least.cx, isRolled_ ? headingHeight : least.cy + headingHeight};
@@ -118,7 +119,10 @@ class PaletteDock::Frame final : public CWnd {
     }
     for (const Side side : {kLeft, kRight}) {
       if (!signAt(side == kRight).PtInRect(point)) continue;
-      runLater([dock = &dock_, palette = &palette_, side] { dock->put(*palette, side); });
+      runLater([dock = &dock_, palette = &palette_, side] {
+        dock->put(*palette, side);
+        typeIntoCommandLine();
+      });
     }
   }
 

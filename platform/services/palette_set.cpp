@@ -5,6 +5,7 @@
 #include "editor/document.h"
 #include "windows/main_window.h"
 #include "windows/message_loop.h"
+#include "windows/window.h"
 
 static CKvRxPaletteSetManager* manager = nullptr;
 
@@ -127,6 +128,7 @@ bool CKvRxPaletteSet::makeWindow() {
 
 void CKvRxPaletteSet::ShowPane(bool show, bool, bool activate) {
   if (show && !makeWindow()) return;
+  if (!show && focusWindow() && focusWindow()->isInside(window())) commandLineWindow()->SetFocus();
   ShowWindow(show ? SW_SHOW : SW_HIDE);
   if (show && activate) SetFocus();
   SetSysState(show);

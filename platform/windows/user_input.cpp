@@ -3,6 +3,7 @@
 #include <map>
 
 #include "windows/dialog.h"
+#include "windows/message_loop.h"
 #include "windows/window.h"
 
 int modifierOf(int key) {
@@ -28,9 +29,14 @@ static bool isGone(HWND window) {
   return !w || !w->isShown();
 }
 
+static bool isSecondPress = false;
+bool isPressedTwice() { return isSecondPress; }
+
 std::optional<HWND> targetOf(const TypedKey& typed) {
+  constexpr DWORD habit = 300;
   static std::map<int, HWND> pressedIn;
   static HWND actedIn = nullptr;  // by the key before, if that was one that presses buttons
+  static DWORD actedAt = 0;
   Window* const target = keyTarget();
   if (!target) return HWND();
   if (typed.message != WM_KEYDOWN && typed.message != WM_SYSKEYDOWN) return target->handle;
@@ -47,6 +53,8 @@ std::optional<HWND> targetOf(const TypedKey& typed) {
   // The user still saw the window: a second Enter was for its button. With any other key he has gone on.
   const bool isAct = typed.key == VK_RETURN || typed.key == VK_SPACE || typed.key == VK_DELETE;
   const HWND before = std::exchange(actedIn, isAct ? typed.seen : nullptr);
+  const DWORD now = GetTickCount(), last = std::exchange(actedAt, now);
+  isSecondPress = isAct && before && isGone(before) && now - last < habit;
   if (isAct && before == typed.seen && isGone(typed.seen)) return std::nullopt;
   return target->handle;
 }

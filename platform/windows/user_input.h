@@ -21,6 +21,8 @@ void postFromMouse(HWND window, UINT message, WPARAM, LPARAM, int held);
 
 // None: it was meant for a window that has gone, or would surprise in one that has just come.
 std::optional<HWND> targetOf(const TypedKey&);
+// By habit: the press before has just closed a dialog. Only of the key at work.
+bool isPressedTwice();
 
 Window* openMenu();
 bool isOpenAbove(const Window&);  // a menu, a list or a tip

@@ -217,6 +217,9 @@ void Window::show(bool on) {
   } else {
     style &= ~DWORD(WS_VISIBLE);
     takeFocusFrom(this);
+    Window* next = owner();  // the keys that follow are for what lies below
+    while (next && !next->isShown()) next = next->owner();
+    if (tree().active == this && next) activate(next);
   }
   tree().someInvalid = true;
   noteNewLook();

@@ -113,7 +113,9 @@ class PolarTrackingPage final : public DraftingPage {
   void apply() override {
     if (double angle; readIncrement(angle)) lmutads::setVar(L"POLARANG", angle);
     const int aids = shortVariable(L"AUTOSNAP") & ~polarTracking;
-    lmutads::setVar(L"AUTOSNAP", IsDlgButtonChecked(kOn) ? aids | polarTracking : aids);
+    const bool on = IsDlgButtonChecked(kOn), wasOn = shortVariable(L"AUTOSNAP") & polarTracking;
+    lmutads::setVar(L"AUTOSNAP", on ? aids | polarTracking : aids);
+    if (on && !wasOn) lmutads::setVar(L"ORTHOMODE", 0);  // it would go on leading the cursor
     lmutads::setVar(L"POLARMODE", (shortVariable(L"POLARMODE") & ~7) | bitsOf(modeBoxes));
     OdString angles;
     for (int row = 0; row < list().GetItemCount(); ++row) angles += (row ? L";" : L"") + list().GetItemText(row, 0);

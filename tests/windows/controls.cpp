@@ -307,4 +307,18 @@ TEST(Windows, TakenIntoAnotherWhileADialogIsOpenStayThere) {
   palette.DestroyWindow(), main.DestroyWindow();
 }
 
+TEST(Windows, HiddenOnesLeaveTheKeysToWhatLiesBelow) {
+  CWnd main, above, highest;
+  const auto make = [](CWnd& made, CWnd* owner) {
+    return made.Create(L"Dialog", L"", WS_POPUP | WS_VISIBLE, CRect(0, 0, 90, 90), owner, 0);
+  };
+  ASSERT_TRUE(make(main, nullptr) && make(above, &main) && make(highest, &above));
+  activate(highest.window());
+  above.ShowWindow(SW_HIDE);
+  EXPECT_EQ(activeWindow(), highest.window());
+  highest.ShowWindow(SW_HIDE);
+  EXPECT_EQ(activeWindow(), main.window());
+  main.DestroyWindow();
+}
+
 }  // namespace
