@@ -140,17 +140,21 @@ bool bringsItsSize(const OdDbEntity& entity, const BroughtStyles& brought) {
   return !style || style->dimscale() != object->dimscale() || brought.contains(id);
 }
 
-void place(OdDbEntity& entity, const OdGeMatrix3d& matrix, double scale, const BroughtStyles& brought) {
+// True: the unit of its number is guessed.
+bool place(OdDbEntity& entity, const OdGeMatrix3d& matrix, const BroughtNumbers& numbers,
+           const BroughtStyles& brought) {
   auto* leader = OdDbLeader::cast(&entity);
   const OdGeVector3d offset = leader ? matrix * leader->annotationOffset() : OdGeVector3d();
   entity.transformBy(matrix);
-  if (scale == 1) return;
-  convertOwnNumbers(entity, scale);
+  const double scale = numbers.factor;
+  if (scale == 1) return false;
+  const bool isGuessed = convertOwnNumbers(entity, numbers);
   const bool isResized = bringsItsSize<OdDbDimension>(entity, brought) || bringsItsSize<OdDbLeader>(entity, brought) ||
                          bringsItsSize<OdDbFcf>(entity, brought);
-  if (!isResized) return convertOwnLengths(entity, scale);
+  if (!isResized) return convertOwnLengths(entity, scale), isGuessed;
   entity.resizeAnnotation(scale);
   if (leader) leader->setAnnotationOffset(offset);
+  return isGuessed;
 }
 
 // 1:50 is called so in millimetres and in metres, but not the same number: while objects come over, the scales that
@@ -196,7 +200,7 @@ void paste() {
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
   const ScalesOfOtherUnit scales(*from.drawing, scale);
   tellOtherDefinitions(*from.drawing, *curDatabase());
-  const BroughtDimensionStyles before(*curDatabase());
+  const BroughtDimensionStyles before(*curDatabase(), *from.drawing);
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
@@ -208,10 +212,12 @@ void paste() {
     if (copy) ownNumbers(*copy, *source);
   }
   const OdGeMatrix3d toPlace = cursor.toPlace();
+  bool isGuessed = false;
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
-      place(*entity, toPlace, scale, styles);
-  before.keepSizes(from.drawing->insunits());
+      isGuessed |= place(*entity, toPlace, before.numbers(), styles);
+  before.keepSizes();
+  if (isGuessed) tellGuessedUnits();
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);
   showScaleAtWork(*curDatabase());
 }

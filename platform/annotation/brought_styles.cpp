@@ -15,7 +15,16 @@ static bool isOfReference(OdDbObjectId style) {
   return !record || record->isDependent();
 }
 
-BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing) : drawing_(drawing) {
+static bool hasPlainNumbers(const OdDbDatabase& drawing) {
+  return std::ranges::any_of(objectsOfClass(drawing, OdDbDimension::desc()), [](OdDbObjectId id) {
+    const auto dimension = open<OdDbDimension>(id);
+    return dimension && isPlainNumber(*dimension);
+  });
+}
+
+BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source) : drawing_(drawing) {
+  const double factor = oddbGetUnitsConversion(source.insunits(), drawing.insunits());
+  numbers_ = {source.insunits(), factor, factor != 1 && hasPlainNumbers(source)};
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator())
     if (!isOfReference(id)) known_.insert(id);
 }
@@ -34,7 +43,7 @@ static void keepScales(const OdDbDatabase& source, const OdDbDatabase& drawing, 
 }
 
 void BroughtDimensionStyles::keepNumbers(const OdDbDatabase& source) const {
-  const double factor = kvdbGetUnitsConversion(source.insunits(), drawing_.insunits());
+  const double factor = numbers_.factor;
   if (factor == 1) return;
   for (OdDbObjectId id : objectsOfClass(source, OdDbDimension::desc()))
     if (const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer))
@@ -44,9 +53,8 @@ void BroughtDimensionStyles::keepNumbers(const OdDbDatabase& source) const {
   keepScales<OdDbFcf>(source, drawing_, factor);
 }
 
-void BroughtDimensionStyles::keepSizes(OdDb::UnitsValue unit) const {
-  const double factor = kvdbGetUnitsConversion(unit, drawing_.insunits());
-  if (factor == 1) return;
+void BroughtDimensionStyles::keepSizes() const {
+  if (numbers_.factor == 1) return;
   for (OdDbObjectId id : drawing_.getSymbolTable(drawing_.getDimStyleTableId())->newIterator()) {
     if (known_.contains(id) || isOfReference(id)) continue;
     const OdDbObjectIdArray followers = open<OdDbObject>(id)->persistentReactors();
@@ -57,8 +65,8 @@ void BroughtDimensionStyles::keepSizes(OdDb::UnitsValue unit) const {
       if (settings && settings->dimscale() > 0) settings->setDimscale(settings->dimscale());
     }
     if (const auto style = open<OdDbDimStyleTableRecord>(id, OdDb::kForWrite)) {
-      convertNumbers(*style, factor);
-      style->setDimscale(style->dimscale() * factor);
+      convertNumbers(*style, numbers_);
+      style->setDimscale(style->dimscale() * numbers_.factor);
     }
   }
 }

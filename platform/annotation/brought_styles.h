@@ -3,15 +3,18 @@
 #pragma once
 #include <unordered_set>
 
+#include "annotation/dimension_overrides.h"
 #include "database/database.h"
 
 class BroughtDimensionStyles {
  public:
-  explicit BroughtDimensionStyles(OdDbDatabase& drawing);  // before they come
-  void keepNumbers(const OdDbDatabase& source) const;      // before as well
-  void keepSizes(OdDb::UnitsValue unit) const;             // of the drawing that they came from
+  BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source);  // before they come
+  void keepNumbers(const OdDbDatabase& source) const;                         // before as well
+  void keepSizes() const;
+  const BroughtNumbers& numbers() const { return numbers_; }
 
  private:
   OdDbDatabase& drawing_;
+  BroughtNumbers numbers_;
   std::unordered_set<OdDbObjectId> known_;
 };

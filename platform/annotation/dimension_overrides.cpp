@@ -2,6 +2,7 @@
 
 #include "annotation/angular_dimension.h"
 #include "annotation/leader.h"
+#include "core/translation.h"
 #include "core/units.h"
 #include "database/filer.h"
 
@@ -186,21 +187,56 @@ void ownNumbers(OdDbEntity& entity, const OdDbEntity& source) {
       dimension->setValue(length, value);
 }
 
-// A plan in millimetres may have been measured in metres already.
-static bool keepsNumber(const DimensionSettings& settings, double factor) {
-  return std::abs(settings.dimlfac() / factor - 1) < 1e-6 || saysItsUnit(settings);
+static bool isAngle(const OdDbDimension& dimension) {
+  return OdDb2LineAngularDimension::cast(&dimension) || OdDb3PointAngularDimension::cast(&dimension);
 }
 
-void convertNumbers(OdDbDimStyleTableRecord& style, double factor) {
-  if (keepsNumber(style, factor)) return void(style.setDimlfac(style.dimlfac() / factor));
+bool isPlainNumber(const OdDbEntity& entity) {
+  const auto* dimension = OdDbDimension::cast(&entity);
+  return dimension && !isAngle(*dimension) && dimension->dimlfac() == 1 && !saysItsUnit(*dimension);
+}
+
+namespace {
+struct Reading {
+  bool isInOtherUnit = false, isGuessed = false;
+};
+}  // namespace
+
+// A plan in millimetres may be measured in metres: 0.001. But 0.1 stands for centimetres as well as for a detail that
+// is drawn ten times as large, as it is likely beside others that are read in millimetres.
+static Reading readingOf(const DimensionSettings& settings, const BroughtNumbers& numbers) {
+  constexpr double roundedByUsers = 1e-3, largestDetail = 20;
+  if (saysItsUnit(settings)) return {true};
+  const double factor = settings.dimlfac();
+  if (factor == 1) return {};
+  const auto leadsTo = [&](double unit) { return unit != 1 && std::abs(factor / unit - 1) < roundedByUsers; };
+  constexpr OdDb::UnitsValue usual[] = {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters,
+                                        OdDb::kUnitsInches, OdDb::kUnitsFeet};
+  const auto isUnit = [&](OdDb::UnitsValue unit) { return leadsTo(oddbGetUnitsConversion(numbers.unit, unit)); };
+  if (!leadsTo(numbers.factor) && std::ranges::none_of(usual, isUnit)) return {};
+  const double ratio = std::max(factor, 1 / factor);
+  const bool mayBeDetail = ratio < largestDetail && std::abs(ratio - std::round(ratio)) < ratio * roundedByUsers;
+  return {!mayBeDetail || !numbers.arePlainBeside, mayBeDetail};
+}
+
+void tellGuessedUnits() {
+  kvutPrintf(Text{0,
+                  L"\nSome dimensions have a factor (DIMLFAC) that may stand for another unit or for the scale of a "
+                  L"detail: check their numbers."});
+}
+
+void convertNumbers(OdDbDimStyleTableRecord& style, const BroughtNumbers& numbers) {
+  const double factor = numbers.factor;
+  if (readingOf(style, numbers).isInOtherUnit) return void(style.setDimlfac(style.dimlfac() / factor));
   style.setDimaltf(style.dimaltf() / factor);
   style.setDimrnd(style.dimrnd() * factor);
   style.setDimtp(style.dimtp() * factor), style.setDimtm(style.dimtm() * factor);
 }
 
-void convertOwnNumbers(OdDbEntity& entity, double factor) {
+bool convertOwnNumbers(OdDbEntity& entity, const BroughtNumbers& numbers) {
+  const double factor = numbers.factor;
   auto* dimension = OdDbDimension::cast(&entity);
-  if (!dimension) return;
+  if (!dimension) return false;
   DimensionOverrides own;
   own.takenFrom(entity.xData(application), entity.database());
   const auto convert = [&](Dim which, double by) {
@@ -209,16 +245,18 @@ void convertOwnNumbers(OdDbEntity& entity, double factor) {
   };
   const bool ownsFactor = own.values.contains(Dim::DIMLFAC);
   const bool ownsUnit = ownsFactor || own.values.contains(Dim::DIMLUNIT) || own.values.contains(Dim::DIMPOST);
-  if (ownsUnit && keepsNumber(*dimension, factor)) {
+  const Reading reading = ownsUnit ? readingOf(*dimension, numbers) : Reading();
+  const bool isGuessed = reading.isGuessed && !isAngle(*dimension);
+  if (reading.isInOtherUnit) {
     const bool countsOnlyOnSheets =
         dimension->dimlfac() < 0 && entity.blockId() == entity.database()->getModelSpaceId();
     dimension->setDimlfac((ownsFactor && !countsOnlyOnSheets ? dimension->dimlfac() : 1) / factor);
-    return;
+    return isGuessed;
   }
   convert(Dim::DIMALTF, 1 / factor);
   convert(Dim::DIMRND, factor);
-  const bool isAngle = OdDb2LineAngularDimension::cast(dimension) || OdDb3PointAngularDimension::cast(dimension);
-  if (!isAngle) convert(Dim::DIMTP, factor), convert(Dim::DIMTM, factor);
+  if (!isAngle(*dimension)) convert(Dim::DIMTP, factor), convert(Dim::DIMTM, factor);
+  return isGuessed;
 }
 
 void linkToDimensionStyle(OdDbObjectId id, OdDbObjectId follower, bool linked) {

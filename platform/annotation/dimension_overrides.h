@@ -3,6 +3,7 @@
 #include <map>
 
 #include "database/database.h"
+#include "database/insertion_units.h"
 #include "database/styles/dimension_style.h"
 #include "entities/entity.h"
 
@@ -28,9 +29,17 @@ void convertOwnLengths(OdDbEntity& entity, double factor);
 
 // What the text of a dimension says stays true in a drawing of other units: it takes what its style had there as its
 // own, which is converted. So are the styles that come along, for those who draw with them here.
+struct BroughtNumbers {
+  OdDb::UnitsValue unit;  // of the drawing that they come from
+  double factor;          // to the one here
+  bool arePlainBeside;    // others there are read in that unit
+};
+bool isPlainNumber(const OdDbEntity& entity);
 void ownNumbers(OdDbEntity& entity, const OdDbEntity& source);
-void convertOwnNumbers(OdDbEntity& entity, double factor);
-void convertNumbers(OdDbDimStyleTableRecord& style, double factor);
+// True: whether it is read in another unit, or shows a detail at a scale of its own, is a guess.
+bool convertOwnNumbers(OdDbEntity& entity, const BroughtNumbers& numbers);
+void tellGuessedUnits();
+void convertNumbers(OdDbDimStyleTableRecord& style, const BroughtNumbers& numbers);
 
 // Each style knows those that follow it.
 void linkToDimensionStyle(OdDbObjectId style, OdDbObjectId follower, bool linked);

@@ -118,9 +118,16 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
   if (copies.empty()) return;
   const double unit = unitOf(reference, *copies.begin()->second.database());
   if (unit == 1) return;
+  const bool arePlainBeside = std::ranges::any_of(copies, [](const auto& copy) {
+    const auto source = open<OdDbEntity>(copy.first);
+    return source && isPlainNumber(*source);
+  });
+  const BroughtNumbers numbers{open<OdDbBlockTableRecord>(reference.blockTableRecord())->blockInsertUnits(), unit,
+                               arePlainBeside};
+  bool isGuessed = false;
   for (const auto& [source, id] : copies) {
     const auto copy = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer);
-    if (copy) convertOwnNumbers(*copy, unit);
+    if (copy) isGuessed |= convertOwnNumbers(*copy, numbers);
     if (!dynamic_cast<DimensionSettings*>(copy.get()) || getObjectAnnotative(copy.get())) continue;
     if (!hasOwnSize(*copy)) {
       convertOwnLengths(*copy, unit);
@@ -137,6 +144,7 @@ static void convertSizes(const OdDbBlockReference& reference, const ExplodedCont
     converted->transformBy(reference.blockTransform() * OdGeMatrix3d::scaling(1 / unit));
     leader->setAnnotationOffset(converted->annotationOffset());
   }
+  if (isGuessed) tellGuessedUnits();
 }
 
 [[maybe_unused]] static const bool isInstalled = [] {

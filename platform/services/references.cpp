@@ -167,15 +167,13 @@ OdResult kvedXrefBind(const OdString& name, bool insertStyle, bool quiet, OdDbDa
   const OdDbObjectId id = blockNamed(drawing, name);
   DimensionsOnBound dimensions(id);
   std::optional<BroughtDimensionStyles> styles;
-  OdDb::UnitsValue unit = OdDb::kUnitsUndefined;
   if (const auto block = open<OdDbBlockTableRecord>(id); block && block->xrefDatabase()) {
-    styles.emplace(*id.database());
-    unit = block->xrefDatabase()->insunits();
+    styles.emplace(*id.database(), *block->xrefDatabase());
     if (insertStyle) styles->keepNumbers(*block->xrefDatabase());
   }
   const OdResult result = OdDbXRefMan::bind(id, insertStyle);
   if (!result) dimensions.follow();
-  if (!result && styles) styles->keepSizes(unit);
+  if (!result && styles) styles->keepSizes();
   if (result && !quiet)
     kvedRefuse(Text{8800108, L"\n\"%s\" cannot be bound%s."}, name,
                result == eFileNotFound ? Text{0, L": its file is not loaded"} : L"");

@@ -38,7 +38,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   tellUnseenObjects(source);
   const bool existed = isBlockDefined(name);
   tellOtherDefinitions(source, *curDatabase());
-  const BroughtDimensionStyles styles(*curDatabase());
+  const BroughtDimensionStyles styles(*curDatabase(), source);
   styles.keepNumbers(source);
   OdDbObjectId id;
   const LeadToContents lead = followContents(findBlockRecordId(name));
@@ -47,7 +47,7 @@ OdDbObjectId insertBlockFromFile(const OdString& file, const OdString& name) {
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setExplodable(open<OdDbBlockTableRecord>(source.getModelSpaceId())->explodable());
   block->setBlockInsertUnits(source.insunits());
-  styles.keepSizes(source.insunits());
+  styles.keepSizes();
   lead(id);
   if (existed) kvedPostRegen(kRegenBlockReferences, {id});
   return id;

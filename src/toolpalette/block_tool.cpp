@@ -152,18 +152,18 @@ bool YbTcBlockTool::setLinetype(const OdString& name) {
 OdDbObjectId YbTcBlockTool::importBlock() const {
   OdDbDatabase source(false, true);
   if (source.readDwgFile(sourceFile_)) return {};
-  const BroughtDimensionStyles styles(*curDatabase());
+  const BroughtDimensionStyles styles(*curDatabase(), source);
   styles.keepNumbers(source);
   OdDbObjectId id;
   if (source.getBlockTable()->has(blockName_)) {
     curDatabase()->insert(id, blockName_, blockName_, source);
-    styles.keepSizes(source.insunits());
+    styles.keepSizes();
     return id;
   }
   const LeadToContents lead = followContents(findBlockRecordId(blockName_));
   if (curDatabase()->insert(id, blockName_, source)) return {};
   lead(id);
-  styles.keepSizes(source.insunits());
+  styles.keepSizes();
   const auto block = open<OdDbBlockTableRecord>(id, OdDb::kForWrite);
   block->setComments(comments_);
   block->setExplodable(explodable_);
