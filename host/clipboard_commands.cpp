@@ -7,11 +7,11 @@
 #include "annotation/dimension.h"
 #include "annotation/feature_control_frame.h"
 #include "annotation/leader.h"
+#include "annotation/unit_scales.h"
 #include "blocks/block_reference.h"
 #include "blocks/known_definitions.h"
 #include "core/path.h"
 #include "core/translation.h"
-#include "core/units.h"
 #include "database/block_record.h"
 #include "database/database.h"
 #include "database/drawing_file.h"
@@ -41,13 +41,14 @@ namespace {
 struct Copied {
   std::unique_ptr<OdDbDatabase> drawing;
   OdGePoint3d base;
+  OdDb::UnitsValue paper = OdDb::kUnitsUndefined;  // of the sheet that it comes from
 };
 Copied& copied() {
   static Copied& all = *new Copied;
   return all;
 }
 
-// For another window of the program: the base, then a file.
+// For another window of the program: the base and the unit of the sheet, then a file.
 std::string toldToOthers() {
   const Copied& from = copied();
   if (!from.drawing) return {};
@@ -55,7 +56,7 @@ std::string toldToOthers() {
   const MovedDrawing moved(*from.drawing, path);  // they read it in the same folder
   std::string all;
   if (from.drawing->saveAs(path, false, OdDb::k2018) == eOk && readFile(path, all))
-    all = utf8(formatText(L"%.17g %.17g %.17g\n", from.base.x, from.base.y, from.base.z)) + all;
+    all = utf8(formatText(L"%.17g %.17g %.17g %d\n", from.base.x, from.base.y, from.base.z, int(from.paper))) + all;
   removeFile(path);
   return all;
 }
@@ -65,11 +66,13 @@ void takeFromOthers() {
   const std::string all = screen()->copiedObjects();
   std::istringstream head(all.substr(0, all.find('\n')));
   OdGePoint3d base;
-  if (!(head >> base.x >> base.y >> base.z)) return;
+  int paper = 0;
+  if (!(head >> base.x >> base.y >> base.z >> paper)) return;
   const OdString path = makeTemporaryFile(L"pasted");
   auto drawing = std::make_unique<OdDbDatabase>(false);
   const bool isWritten = writeFile(path, std::string_view(all).substr(all.find('\n') + 1));
-  if (isWritten && readDrawingFile(*drawing, path) == eOk) copied().drawing = std::move(drawing), copied().base = base;
+  if (isWritten && readDrawingFile(*drawing, path) == eOk)
+    copied() = {std::move(drawing), base, OdDb::UnitsValue(paper)};
   removeFile(path);
 }
 
@@ -91,7 +94,7 @@ void copy(bool isMoved) {
   if (!drawing) return kvedRefuse(Text{7113040, L"\nThe objects cannot be copied."});
   drawing->setFilename(curDatabase()->getFilename());  // relative paths start there
   drawing->setCurrentUCS(ucs.origin(), ucs.column(0), ucs.column(1));
-  copied().drawing = std::move(drawing), copied().base = base;
+  copied() = {std::move(drawing), base, lmutads::isModelSpace() ? OdDb::kUnitsUndefined : unitOfSheet(*curDatabase())};
   setClipboardText(L"");  // from now on it holds the objects
   if (screen()) screen()->copyObjects(toldToOthers);
   if (!isMoved) return;
@@ -184,6 +187,18 @@ class ScalesOfOtherUnit {
   std::vector<OdDbAnnotationScale> before_;
 };
 
+// On sheets dimensions with a factor tell lengths of the model, whatever the paper is measured in.
+void keepWhatSheetsMeasured(const OdDbIdMapping& mapping, double scale) {
+  for (const OdDbIdPair& pair : mapping) {
+    const auto source = open<OdDbDimension>(pair.isCloned ? pair.key : OdDbObjectId());
+    const auto copy = open<OdDbDimension>(source && source->dimlfac() != 1 ? pair.value : OdDbObjectId(),
+                                          OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!copy) continue;
+    copy->setDimlfac(source->dimlfac() / scale);
+    for (Dim which : {Dim::DIMALTF, Dim::DIMRND, Dim::DIMTP, Dim::DIMTM}) copy->setValue(which, source->value(which));
+  }
+}
+
 void paste() {
   if (refusesOtherThings()) return;
   takeFromOthers();
@@ -192,15 +207,19 @@ void paste() {
   // With snap on, what lay on the grid comes to lie on it again.
   const OdGeMatrix3d ucs = kvdbUcsMatrix(from.drawing.get());
   const OdGePoint3d base = ucs * onGrid(ucs.inverse() * from.base);
-  // As blocks of other drawings do when they are inserted.
-  const double factor = kvedGetUnitsConversion(from.drawing->insunits()), scale = factor > 0 ? factor : 1;
+  // As blocks of other drawings do when they are inserted; but sheets are drawn in the unit of their paper.
+  const bool isBetweenSheets = from.paper && !lmutads::isModelSpace();
+  const OdDb::UnitsValue unit = isBetweenSheets ? from.paper : from.drawing->insunits(),
+                         unitHere = isBetweenSheets ? unitOfSheet(*curDatabase()) : curDatabase()->insunits();
+  const double scale = oddbGetUnitsConversion(unit, unitHere);
   CopiedAtCursor cursor(from, base, turnFrom(ucs) * OdGeMatrix3d::scaling(scale));
   if (cursor.drag() != KvEdJig::kNormal) return;
   OdDbObjectIdArray ids;
   for (OdDbObjectId id : open<OdDbBlockTableRecord>(from.drawing->getModelSpaceId())->newIterator()) ids.append(id);
   const ScalesOfOtherUnit scales(*from.drawing, scale);
   tellOtherDefinitions(*from.drawing, *curDatabase());
-  const BroughtDimensionStyles before(*curDatabase(), *from.drawing);
+  const BroughtDimensionStyles before(*curDatabase(), *from.drawing, unit, unitHere);
+  if (scale == 1) before.keepNumbers(*from.drawing);
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
@@ -216,6 +235,7 @@ void paste() {
   for (OdDbObjectId id : mapping.primaryClones())
     if (const auto entity = open<OdDbEntity>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       isGuessed |= place(*entity, toPlace, before.numbers(), styles);
+  if (isBetweenSheets && scale != 1) keepWhatSheetsMeasured(mapping, scale);
   before.keepSizes();
   if (isGuessed) tellGuessedUnits();
   RxSelectSet::cloneObjGroup(from.drawing.get(), curDatabase(), mapping);

@@ -22,9 +22,14 @@ static bool hasPlainNumbers(const OdDbDatabase& drawing) {
   });
 }
 
-BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source) : drawing_(drawing) {
-  const double factor = oddbGetUnitsConversion(source.insunits(), drawing.insunits());
-  numbers_ = {source.insunits(), factor, factor != 1 && hasPlainNumbers(source)};
+BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source)
+    : BroughtDimensionStyles(drawing, source, source.insunits(), drawing.insunits()) {}
+
+BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source, OdDb::UnitsValue from,
+                                               OdDb::UnitsValue to)
+    : drawing_(drawing) {
+  const double factor = oddbGetUnitsConversion(from, to);
+  numbers_ = {from, factor, factor != 1 && hasPlainNumbers(source)};
   for (OdDbObjectId id : drawing.getSymbolTable(drawing.getDimStyleTableId())->newIterator())
     if (!isOfReference(id)) known_.insert(id);
 }
@@ -42,9 +47,21 @@ static void keepScales(const OdDbDatabase& source, const OdDbDatabase& drawing, 
   }
 }
 
+// A style of the same name here may have another one.
+static void keepFactors(const OdDbDatabase& source, const OdDbDatabase& drawing) {
+  const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
+  for (OdDbObjectId id : objectsOfClass(source, OdDbDimension::desc())) {
+    const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer);
+    if (!dimension || dimension->dimlfac() == 1) continue;
+    const auto old = open<OdDbDimStyleTableRecord>(dimension->dimensionStyle());
+    const auto here = open<OdDbDimStyleTableRecord>(old ? styles->getAt(old->getName()) : OdDbObjectId());
+    if (here && here->dimlfac() != dimension->dimlfac()) dimension->setDimlfac(dimension->dimlfac());
+  }
+}
+
 void BroughtDimensionStyles::keepNumbers(const OdDbDatabase& source) const {
   const double factor = numbers_.factor;
-  if (factor == 1) return;
+  if (factor == 1) return keepFactors(source, drawing_);
   for (OdDbObjectId id : objectsOfClass(source, OdDbDimension::desc()))
     if (const auto dimension = open<OdDbDimension>(id, OdDb::kForWrite, kOpenOnLockedLayer))
       ownNumbers(*dimension, *dimension);

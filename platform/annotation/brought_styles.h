@@ -9,7 +9,8 @@
 class BroughtDimensionStyles {
  public:
   BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source);  // before they come
-  void keepNumbers(const OdDbDatabase& source) const;                         // before as well
+  BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source, OdDb::UnitsValue from, OdDb::UnitsValue to);
+  void keepNumbers(const OdDbDatabase& source) const;  // before as well
   void keepSizes() const;
   const BroughtNumbers& numbers() const { return numbers_; }
 

@@ -172,6 +172,8 @@ static bool isPaperInInches(const OdDbDatabase& drawing) {
   return isInInches != (std::abs(plotted / toOther - 1) < 0.01);
 }
 
+OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing) { return unitOfPaper(isPaperInInches(drawing)); }
+
 double scaleOfView(const OdDbDatabase& drawing, const OdDbAnnotationScale& scale) {
   return factorOnPaper(drawing, scale, isPaperInInches(drawing));
 }
@@ -185,7 +187,7 @@ std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing) {
 
 double paperUnitsInUnit(const OdDbDatabase& drawing) {
   const OdDb::UnitsValue unit = drawing.insunits();
-  return shortNameOf(unit) ? oddbGetUnitsConversion(unit, unitOfPaper(isPaperInInches(drawing))) : 1;
+  return shortNameOf(unit) ? oddbGetUnitsConversion(unit, unitOfSheet(drawing)) : 1;
 }
 
 OdString nameInUnit(const OdDbDatabase& drawing, double factor) {

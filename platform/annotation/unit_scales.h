@@ -10,6 +10,7 @@ std::vector<OdDbAnnotationScale> scalesInUnit(const OdDbDatabase& drawing, OdDb:
 // To choose from: those in the drawing's unit, then the others of its list.
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing, bool isPaperInInches);
 std::vector<OdDbAnnotationScale> offeredScales(const OdDbDatabase& drawing);  // for the sheet at work
+OdDb::UnitsValue unitOfSheet(const OdDbDatabase& drawing);                    // that the one at work is drawn in
 // Of the paper at work in one of the drawing; 1 where nobody says what that is.
 double paperUnitsInUnit(const OdDbDatabase& drawing);
 // Paper units for one of the drawing, which a viewport gets: a scale made for paper in millimetres may be used on a
