@@ -129,7 +129,18 @@ class CopiedAtCursor final : public KvEdJig {
   mutable OdDbBlockReference shown_;
 };
 
-using BroughtStyles = std::unordered_set<OdDbObjectId>;  // of dimensions, that came along
+using BroughtStyles = std::unordered_set<OdDbObjectId>;  // of dimensions, that came along or say no size here
+
+BroughtStyles stylesWithoutUnit(const OdDbDatabase& source, const OdDbDatabase& drawing) {
+  BroughtStyles found;
+  const auto styles = drawing.getSymbolTable(drawing.getDimStyleTableId());
+  for (OdDbObjectId id : source.getSymbolTable(source.getDimStyleTableId())->newIterator()) {
+    const auto there = open<OdDbDimStyleTableRecord>(id);
+    const auto here = open<OdDbDimStyleTableRecord>(styles->getAt(there->getName()));
+    if (here && isSetForNoUnit(*there, *here)) found.insert(here->objectId());
+  }
+  return found;
+}
 
 // Letters and arrows of dimensions, leaders and tolerances don't grow with the object. Those that are as large as a
 // style says that was here before stay so; annotative ones keep theirs on paper.
@@ -187,6 +198,13 @@ class ScalesOfOtherUnit {
   std::vector<OdDbAnnotationScale> before_;
 };
 
+// Whatever the style here says of the rest.
+void keepOwnLetters(OdDbEntity& copy, const OdDbEntity& source) {
+  const auto* before = dynamic_cast<const DimensionSettings*>(&source);
+  if (before && before->dimscale() > 0 && resizesAsWhole(source))
+    dynamic_cast<DimensionSettings&>(copy).setDimscale(before->dimscale());
+}
+
 // On sheets dimensions with a factor tell lengths of the model, whatever the paper is measured in.
 void keepWhatSheetsMeasured(const OdDbIdMapping& mapping, double scale) {
   for (const OdDbIdPair& pair : mapping) {
@@ -223,12 +241,12 @@ void paste() {
   OdDbIdMapping mapping;
   if (curDatabase()->wblockCloneObjects(ids, lmutads::getCurrentSpaceId(), mapping, OdDb::kDrcIgnore) != eOk)
     return kvedRefuse(Text{7113042, L"\nThe objects cannot be pasted here."});
-  BroughtStyles styles;
+  BroughtStyles styles = stylesWithoutUnit(*from.drawing, *curDatabase());
   for (const OdDbIdPair& pair : mapping) {
     if (pair.isCloned && pair.value.objectClass() == OdDbDimStyleTableRecord::desc()) styles.insert(pair.value);
-    const auto source = open<OdDbDimension>(pair.isCloned && scale != 1 ? pair.key : OdDbObjectId());
-    const auto copy = open<OdDbDimension>(source ? pair.value : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
-    if (copy) ownNumbers(*copy, *source);
+    const auto source = open<OdDbEntity>(pair.isCloned && scale != 1 ? pair.key : OdDbObjectId());
+    const auto copy = open<OdDbEntity>(source ? pair.value : OdDbObjectId(), OdDb::kForWrite, kOpenOnLockedLayer);
+    if (copy) ownNumbers(*copy, *source), keepOwnLetters(*copy, *source);
   }
   const OdGeMatrix3d toPlace = cursor.toPlace();
   bool isGuessed = false;

@@ -34,6 +34,10 @@ BroughtDimensionStyles::BroughtDimensionStyles(OdDbDatabase& drawing, const OdDb
     if (!isOfReference(id)) known_.insert(id);
 }
 
+bool isSetForNoUnit(const OdDbDimStyleTableRecord& there, const OdDbDimStyleTableRecord& here) {
+  return there.dimscale() == here.dimscale() && there.dimtxt() == here.dimtxt();
+}
+
 // A style that came earlier has been converted: what follows it in the other drawing says how large it is there.
 template <class T>
 static void keepScales(const OdDbDatabase& source, const OdDbDatabase& drawing, double factor) {
@@ -42,7 +46,9 @@ static void keepScales(const OdDbDatabase& source, const OdDbDatabase& drawing, 
     const auto object = open<T>(id, OdDb::kForWrite, kOpenOnLockedLayer);
     const auto old = open<OdDbDimStyleTableRecord>(object ? object->dimensionStyle() : OdDbObjectId());
     const auto here = open<OdDbDimStyleTableRecord>(old ? styles->getAt(old->getName()) : OdDbObjectId());
-    if (here && old->dimscale() > 0 && std::abs(here->dimscale() / old->dimscale() / factor - 1) < 1e-6)
+    if (!here || old->dimscale() <= 0 || object->dimscale() <= 0) continue;
+    if (resizesAsWhole(*object) || isSetForNoUnit(*old, *here) ||
+        std::abs(here->dimscale() / old->dimscale() / factor - 1) < 1e-6)
       object->setDimscale(object->dimscale());
   }
 }

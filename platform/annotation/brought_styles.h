@@ -6,6 +6,10 @@
 #include "annotation/dimension_overrides.h"
 #include "database/database.h"
 
+// In drawings of different units: nobody has set this one for the unit there or here, so it doesn't tell how large the
+// letters of dimensions are that come over.
+bool isSetForNoUnit(const OdDbDimStyleTableRecord& there, const OdDbDimStyleTableRecord& here);
+
 class BroughtDimensionStyles {
  public:
   BroughtDimensionStyles(OdDbDatabase& drawing, const OdDbDatabase& source);  // before they come
