@@ -2,13 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <climits>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
 #include "core/path.h"
+#include "database/block_record.h"
 #include "database/database.h"
+#include "database/drawing_file.h"
 #include "database/filer.h"
 #include "database/files/own_copy.h"
+#include "entities/line.h"
 
 // The reader's package takes long for lines and the like, so they are written from its memory. A new release of it may
 // keep them elsewhere: then everything still comes, but slowly.
@@ -28,4 +34,44 @@ TEST(ForeignDrawing, LinesComeFromMemory) {
   const std::string ofPackage = "\r\n  0\r\nLINE\r\n", ours = "\n0\r\nLINE\r\n";
   EXPECT_EQ(read->dxf.find(ofPackage), read->dxf.npos);
   EXPECT_NE(read->dxf.find(ours), read->dxf.npos);
+}
+
+// Old drawings with many objects are read in parts, which know nothing of each other.
+TEST(ForeignDrawing, OldOnesComeWholeFromParts) {
+  constexpr int placeOfSections = 0x14, placeOfTables = 0x2c, headerSize = 0x600, count = 1200;
+  enum : short { kLine = 1, kBlock = 12, kEndOfBlock = 13 };
+  std::string file = "AC1006";
+  const auto add = [&](auto... values) { (file.append(reinterpret_cast<const char*>(&values), sizeof values), ...); };
+  const auto addLines = [&](double y) {
+    for (int i = 0; i < count; ++i) add(kLine, short(56), 0, double(i), y, 0., double(i), y + 1, 0.);
+  };
+  file.resize(headerSize);
+  addLines(2);
+  const int table = int(file.size());
+  file += '\0' + std::string("DOOR").append(28, '\0');
+  add(0x40000000);
+  const int blocks = int(file.size());
+  add(kBlock, short(24), 0, 0., 0.);
+  addLines(4);
+  add(kEndOfBlock, short(8), 0);
+  const int end = int(file.size()), sections[] = {headerSize, table, blocks, (end - blocks) | 0x40000000, end, INT_MIN};
+  std::memcpy(&file[placeOfSections], sections, sizeof sections);
+  const short entry[] = {37, 1, 0, short(table), short(table >> 16)};
+  std::memcpy(&file[placeOfTables], entry, sizeof entry);
+
+  const std::string path = std::filesystem::temp_directory_path() / "old.dwg";
+  std::ofstream(path) << file;
+  OdDbDatabase drawing(false);
+  ASSERT_EQ(readDrawingFile(drawing, fromUtf8(path)), eOk);
+  const OdDbObjectId door = open<OdDbBlockTable>(drawing.getBlockTableId())->getAt(L"DOOR");
+  for (const auto& [block, y] : {std::pair(drawing.getModelSpaceId(), 2.), std::pair(door, 4.)}) {
+    std::vector<double> places;
+    for (OdDbObjectId id : open<OdDbBlockTableRecord>(block)->newIterator()) {
+      const auto line = open<OdDbLine>(id);
+      EXPECT_EQ(line->startPoint().y, y);
+      places.push_back(line->startPoint().x);
+    }
+    EXPECT_EQ(places.size(), count);
+    EXPECT_TRUE(std::ranges::is_sorted(places));
+  }
 }
