@@ -7,6 +7,7 @@
 #include "blocks/attribute.h"
 #include "blocks/block_reference.h"
 #include "blocks/seen_layers.h"
+#include "blocks/spatial_filter.h"
 #include "database/block_record.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
@@ -125,12 +126,17 @@ struct Crossing {
       return;
     }
     const SeenLayers seen(*reference);
+    const size_t before = texts.size();
     if (const auto block = open<OdDbBlockTableRecord>(reference->blockTableRecord())) {
       for (OdDbObjectId id : block->newIterator()) {
         OdDbBlockReference::copyUnder(*open<OdDbEntity>(id), reference->blockTransform(), true,
                                       [this](std::unique_ptr<OdDbEntity> inner) { addTexts(*inner); });
       }
     }
+    const auto isHidden = [&](OdGePoint3dArray corners) {
+      return removeClippedAway(*reference, corners), corners.isEmpty();
+    };
+    texts.erase(std::remove_if(texts.begin() + ptrdiff_t(before), texts.end(), isHidden), texts.end());
     for (const OdDbAttribute* attribute : reference->attributes()) {
       if (!attribute->isInvisible() && attribute->visibility() == OdDb::kVisible && SeenLayers::show(*attribute))
         addTexts(*attribute);
@@ -216,6 +222,8 @@ void cutAtBreaks(const OdDbObject& dimension, double gap, DimensionPicture& pict
         for (const OdGePoint3dArray& corners : crossing[r].texts) addGapAtText(*curve, corners, gaps);
         OdGePoint3dArray points;
         if (!crossing[r].isText()) curve->intersectWith(crossing[r].entity.get(), OdDb::kOnBothOperands, points);
+        if (const auto* reference = castTo<OdDbBlockReference>(crossing[r].entity.get()))
+          removeClippedAway(*reference, points);
         for (const OdGePoint3d& point : points) {
           if (distanceAt(*curve, point, first)) gaps.push_back({first - gap / 2, first + gap / 2});
         }

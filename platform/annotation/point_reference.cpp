@@ -78,7 +78,9 @@ Nested atEndOf(OdDbObjectIdArray ids, const OdArray<OdDbHandle>& handles) {
 
 std::unique_ptr<OdDbEntity> copyOf(OdDbObjectId id, const OdGeMatrix3d& matrix) {
   auto entity = open<OdDbEntity>(id);
-  if (entity && matrix.isEqualTo({})) return cloneOf(*entity);  // a solid keeps what is known of its parts
+  const bool isReference = castTo<OdDbBlockReference>(entity.get());  // would lose its clip
+  if (entity && !isReference && matrix.isEqualTo({}))
+    return cloneOf(*entity);  // a solid keeps what is known of its parts
   std::unique_ptr<OdDbEntity> copy;
   return entity && entity->getTransformedCopy(matrix, copy) == eOk ? std::move(copy) : nullptr;
 }

@@ -33,7 +33,6 @@
 #include "entities/spatial_index.h"
 #include "geometry/enlargement.h"
 #include "geometry/plane.h"
-#include "geometry/polygon.h"
 #include "graphics/draw.h"
 #include "graphics/face_display.h"
 #include "graphics/view.h"
@@ -641,7 +640,7 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
     points.append(position_);
     return eOk;
   }
-  const ptrdiff_t before = ptrdiff_t(points.size());
+  const size_t before = points.size();
   std::vector<std::unique_ptr<OdDbEntity>> crossed;
   if (mode == OdDb::kSnapEnd || mode == OdDb::kSnapNode) {
     // They stay what they are however the block is turned and stretched, also where its objects can't be.
@@ -669,16 +668,7 @@ OdResult OdDbBlockReference::getOsnapPoints(OdDb::OsnapMode mode, int marker, co
       crossed.push_back(cloneOf(entity));
     });
   }
-  OdGiClipBoundary clip;
-  if (!clipBoundary(clip)) return eOk;
-  OdGePoint2dArray outline = clip.points;
-  if (outline.size() == 2)
-    outline = {outline[0], {outline[1].x, outline[0].y}, outline[1], {outline[0].x, outline[1].y}};
-  const OdGeMatrix3d toClip = clip.toClipSpace * blockTransform().inverse();
-  const auto isHidden = [&](const OdGePoint3d& point) {
-    return isInside(outline, (toClip * point).convert2d()) == clip.inverted;
-  };
-  points.erase(std::remove_if(points.begin() + before, points.end(), isHidden), points.end());
+  removeClippedAway(*this, points, before);
   return eOk;
 }
 

@@ -1,8 +1,10 @@
 #include "blocks/spatial_filter.h"
 
+#include "blocks/block_reference.h"
 #include "database/dictionary.h"
 #include "database/filer.h"
 #include "entities/plane_image.h"
+#include "geometry/polygon.h"
 #include "graphics/draw.h"
 
 ODRX_DEFINE(OdDbSpatialFilter, OdDbObject, L"SPATIAL_FILTER")
@@ -118,4 +120,17 @@ OdResult OdDbSpatialFilter::dxfInFields(OdDbDxfFiler& filer) {
   }
   definition_ = std::move(read);
   return eOk;
+}
+
+void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& points, size_t from) {
+  OdGiClipBoundary clip;
+  if (!reference.clipBoundary(clip)) return;
+  OdGePoint2dArray outline = clip.points;
+  if (outline.size() == 2)
+    outline = {outline[0], {outline[1].x, outline[0].y}, outline[1], {outline[0].x, outline[1].y}};
+  const OdGeMatrix3d toClip = clip.toClipSpace * reference.blockTransform().inverse();
+  const auto isHidden = [&](const OdGePoint3d& point) {
+    return isInside(outline, (toClip * point).convert2d()) == clip.inverted;
+  };
+  points.erase(std::remove_if(points.begin() + ptrdiff_t(from), points.end(), isHidden), points.end());
 }

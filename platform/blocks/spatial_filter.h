@@ -4,6 +4,7 @@
 #include "database/object.h"
 #include "geometry/matrix.h"
 
+class OdDbBlockReference;
 struct OdGiClipBoundary;
 
 // The clip of a block reference: "SPATIAL" in the dictionary "ACAD_FILTER" of its extension dictionary.
@@ -43,3 +44,6 @@ class OdDbSpatialFilter : public OdDbObject {
 // Null when the object has no clip, also a disabled one counts.
 OdDbObjectId spatialFilterOf(const OdDbObject& reference);
 void setSpatialFilter(OdDbObject& reference, std::unique_ptr<OdDbSpatialFilter> filter);  // over the one it has
+
+// Takes out what lies where the reference shows nothing, from the given place on.
+void removeClippedAway(const OdDbBlockReference& reference, OdGePoint3dArray& points, size_t from = 0);
