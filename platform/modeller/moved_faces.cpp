@@ -210,8 +210,8 @@ std::vector<TopoDS_Shape> inCells(const TopoDS_Shape& face, BOPAlgo_MakerVolume&
   return parts;
 }
 
-// What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
-// From those that it runs into smoothly a step leads to it.
+}  // namespace
+
 TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
   const gp_Vec out = outwards(face);
   TopTools_IndexedDataMapOfShapeListOfShape facesAt;
@@ -255,6 +255,8 @@ TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, doub
   passed.RemoveFirst();
   return passed.IsEmpty() ? first : built<BRepAlgoAPI_Fuse>(first, passed);
 }
+
+namespace {
 
 TopoDS_Shape withOffsetFlatFace(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance) {
   if (const std::vector<TopoDS_Shape> end = withRoundings(body, face); end.size() > 1)

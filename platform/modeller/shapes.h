@@ -118,6 +118,9 @@ TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 using FaceDistance = std::function<double(const TopoDS_Shape& face)>;
 TopoDS_Shape withOffsetFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces,
                              const FaceDistance& distance);
+// What a flat face passes over on its way outwards, or inwards, while the faces around it stay in their surfaces.
+// From those that it runs into smoothly a step leads to it.
+TopoDS_Shape passedOver(const TopoDS_Shape& body, const TopoDS_Shape& face, double distance);
 TopoDS_Shape withMovedFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& chosen, const gp_Trsf& matrix);
 TopoDS_Shape withoutFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& faces);
 TopoDS_Shape foundAgain(const TopoDS_Shape& body, const TopoDS_Shape& face);  // what it became after others changed

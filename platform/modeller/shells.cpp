@@ -17,11 +17,14 @@
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffset_MakeOffset.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <ElSLib.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom2d_Curve.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
@@ -87,6 +90,18 @@ bool isCone(const TopoDS_Shape& face) {
   return BRep_Tool::Surface(TopoDS::Face(face))->IsKind(STANDARD_TYPE(Geom_ConicalSurface));
 }
 
+// Where the nearest point on a face lies in its surface.
+gp_Pnt2d placeOnFace(const BRepExtrema_DistShapeShape& way, const TopoDS_Face& face) {
+  const TopoDS_Shape support = way.SupportOnShape2(1);
+  double u = 0, v = 0;
+  if (support.ShapeType() == TopAbs_FACE) return way.ParOnFaceS2(1, u, v), gp_Pnt2d(u, v);
+  if (support.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Parameters(TopoDS::Vertex(support), face);
+  double from, until;
+  const Handle(Geom2d_Curve) line = BRep_Tool::CurveOnSurface(TopoDS::Edge(support), face, from, until);
+  way.ParOnEdgeS2(1, u);
+  return line->Value(u);
+}
+
 // How far a point lies before the surface of a face, also beside the face itself.
 double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
   if (const auto plane = planeOf(face); !plane.IsNull()) return gp_Vec(plane->Location(), point).Dot(outwards(face));
@@ -99,14 +114,25 @@ double heightOver(const TopoDS_Shape& face, const gp_Pnt& point) {
         (away - cone->RefRadius()) * std::cos(cone->SemiAngle()) - along * std::sin(cone->SemiAngle());
     return frame.Direct() == (face.Orientation() == TopAbs_REVERSED) ? -height : height;
   }
-  const GeomAPI_ProjectPointOnSurf foot(point, surface);
-  if (!foot.NbPoints()) return 1e300;
   double u, v;
-  foot.LowerDistanceParameters(u, v);
+  double distance = 0;  // straight on beyond the border of a free surface
+  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) {
+    const GeomAPI_ProjectPointOnSurf foot(point, surface);
+    if (!foot.NbPoints()) return 1e300;
+    foot.LowerDistanceParameters(u, v);
+    distance = foot.LowerDistance();
+  } else {
+    const BRepExtrema_DistShapeShape way(BRepBuilderAPI_MakeVertex(point).Shape(), face);
+    if (!way.IsDone()) return 1e300;
+    placeOnFace(way, TopoDS::Face(face)).Coord(u, v);
+    if (way.SupportTypeShape2(1) == BRepExtrema_IsInFace) distance = way.Value();
+  }
   gp_Pnt there;
   gp_Vec normal;
   BRepGProp_Face(TopoDS::Face(face)).Normal(u, v, there, normal);
-  return normal.Dot(gp_Vec(there, point)) < 0 ? -foot.LowerDistance() : foot.LowerDistance();
+  const double height = normal.Dot(gp_Vec(there, point));
+  if (distance > 0) return height < 0 ? -distance : distance;
+  return normal.Magnitude() > 1e-12 ? height / normal.Magnitude() : 1e300;
 }
 
 class Inside {
@@ -124,6 +150,11 @@ class Inside {
   std::vector<std::unique_ptr<BRepClass3d_SolidClassifier>> solids_;
 };
 
+// Into an open face the far side of a wall can't run on where the wall runs into it smoothly: it ends there in a step.
+bool isStep(const TopoDS_Shape& edge, const TopoDS_Shape& face, const TopoDS_Shape& openFace) {
+  return !BRep_Tool::Degenerated(TopoDS::Edge(edge)) && !planeOf(openFace).IsNull() && isSmooth(edge, face, openFace);
+}
+
 // The space that a wall takes along the faces that stay closed. Where these meet in an edge, it reaches to where their
 // far sides meet.
 class WallSpace {
@@ -140,15 +171,28 @@ class WallSpace {
       for (const TopoDS_Shape& edge : pieces(face, TopAbs_EDGE)) {
         for (const TopoDS_Shape& other : facesAt.FindFromKey(edge)) {
           if (!isOneOf(other, openFaces)) continue;
+          if (isStep(edge, face, other)) {
+            part.steps.push_back(edge);
+            for (const TopoDS_Shape& corner : pieces(edge, TopAbs_VERTEX)) part.steps.push_back(corner);
+            part.stepsTo.push_back(other);
+            steps_.emplace_back(edge, outwardsAt(edge, other));
+            continue;
+          }
           double least = 1e300, most = -1e300;
           for (const SkinPoint& point : pointsOn(face, 4)) {
             const double height = heightOver(other, point.at);
             least = std::min(least, height), most = std::max(most, height);
           }
-          if (least > 0 || most < 0) part.ends.emplace_back(other, least > 0 ? 1 : -1);
+          if (least <= 0 && most >= 0) continue;
+          part.ends.emplace_back(other, least > 0 ? 1 : -1);
+          const double turn = outwardsAt(edge, face).Crossed(outwardsAt(edge, other)).Magnitude();
+          Joint& rim =
+              joints_.emplace_back(Joint{edge, false, std::min(longestMitre, 1.05 / turn), {parts_.size() - 1}});
+          BRepBndLib::Add(edge, rim.box, false);
         }
       }
     }
+    for (Joint& rim : joints_) rim.ends = parts_[rim.parts[0]].ends;
     const auto partsAt = [&](const TopoDS_Shape& place) {
       std::vector<size_t> all;
       for (size_t i = 0; i < parts_.size(); ++i)
@@ -175,10 +219,12 @@ class WallSpace {
       if (isEdge && BRep_Tool::Degenerated(TopoDS::Edge(key))) continue;
       const std::vector<size_t> parts = partsAt(key);
       if (parts.empty() || (parts.size() == 1 && (isEdge || !isCone(parts_[parts[0]].face)))) continue;
-      if (!isEdge && parts.size() == 2) continue;  // the edge through it tells
+      const bool isOpen = std::ranges::any_of(facesAt.FindFromIndex(i),
+                                              [&](const TopoDS_Shape& face) { return isOneOf(face, openFaces); });
+      if (!isEdge && parts.size() == 2 && !isOpen) continue;  // the edge through it tells
       const bool bulges = isEdge ? isBulging(key) : std::ranges::all_of(edgesAt.FindFromKey(key), isBulging);
       if (parts.size() == 1 && !bulges) continue;
-      Joint joint{key, bulges, longestMitre, parts, {}, {}, {}};
+      Joint joint{key, bulges, longestMitre, parts};
       if (isEdge && isSmooth(key, parts_[joint.parts[0]].face, parts_[joint.parts[1]].face)) continue;
       if (isEdge) {
         const gp_Vec both = outwardsAt(key, parts_[joint.parts[0]].face) + outwardsAt(key, parts_[joint.parts[1]].face);
@@ -202,6 +248,12 @@ class WallSpace {
         }
       }
       BRepBndLib::Add(key, joint.box, false);
+      for (const size_t part : parts) {
+        for (const auto& end : parts_[part].ends) {
+          const auto stepsThere = [&](size_t other) { return isOneOf(end.first, parts_[other].stepsTo); };
+          if (std::ranges::none_of(parts, stepsThere)) joint.ends.push_back(end);
+        }
+      }
       joints_.push_back(std::move(joint));
     }
   }
@@ -209,14 +261,17 @@ class WallSpace {
   bool holds(const gp_Pnt& point, double thickness) const {
     const TopoDS_Shape there = BRepBuilderAPI_MakeVertex(point).Shape();
     const auto isNear = [&](Bnd_Box box, double distance) { return box.Enlarge(distance), !box.IsOut(point); };
-    const auto isCutOff = [&](const Part& part) {
-      return std::ranges::any_of(part.ends,
-                                 [&](const auto& end) { return heightOver(end.first, point) * end.second < 0; });
+    const auto isCutOff = [&](const std::vector<End>& ends) {
+      return std::ranges::any_of(ends, [&](const End& end) { return heightOver(end.first, point) * end.second < 0; });
     };
     for (const Part& part : parts_) {
-      if (!isNear(part.box, thickness) || isCutOff(part)) continue;
+      if (!isNear(part.box, thickness) || isCutOff(part.ends)) continue;
       const BRepExtrema_DistShapeShape way(there, part.face);
-      if (way.IsDone() && way.Value() < thickness) return true;
+      if (!way.IsDone() || way.Value() >= thickness) continue;
+      const gp_Vec away(way.PointOnShape2(1), point);
+      const bool isBeyondStep = isOneOf(way.SupportOnShape2(1), part.steps) &&
+                                away.Crossed(normalAt(part.face, way.PointOnShape2(1))).Magnitude() > 1e-6 * thickness;
+      if (!isBeyondStep) return true;
     }
     // Around an edge that bulges, the far sides lean over it until they meet; behind any other they run on into the
     // corner: there it is wall between both, as below a pin.
@@ -224,11 +279,16 @@ class WallSpace {
       if (!isNear(joint.box, joint.reach * thickness)) continue;
       const auto isWithin = [&](size_t place) {
         const double height = heightOver(parts_[place].face, point) * side_;
-        return height < thickness && (joint.isBulging || height > 0) && !isCutOff(parts_[place]);
+        return height < thickness && (joint.isBulging || height > 0);
       };
-      if (!std::ranges::all_of(joint.parts, isWithin)) continue;
+      if (!std::ranges::all_of(joint.parts, isWithin) || isCutOff(joint.ends)) continue;
       const BRepExtrema_DistShapeShape way(there, joint.shape);
       if (!way.IsDone() || way.Value() > joint.reach * thickness) continue;
+      const auto isFarRound = [&](size_t place) {  // the surface of a rounding goes on round its axis
+        const TopoDS_Shape& face = parts_[place].face;
+        return planeOf(face).IsNull() && normalAt(face, point).Dot(normalAt(face, way.PointOnShape2(1))) < 0;
+      };
+      if (std::ranges::any_of(joint.parts, isFarRound)) continue;
       const auto isBeyond = [&](size_t place) {  // a round edge may come round to the back of what cuts it off
         const auto depth = [&](const gp_Pnt& p) { return heightOver(parts_[place].face, p) * side_; };
         return depth(point) >= thickness && depth(way.PointOnShape2(1)) < 1e-4 * thickness;
@@ -255,10 +315,21 @@ class WallSpace {
     return false;
   }
 
+  std::vector<TopoDS_Shape> steps(double offset) const {
+    std::vector<TopoDS_Shape> all;
+    for (const auto& [edge, way] : steps_) all.push_back(BRepPrimAPI_MakePrism(edge, way * offset).Shape());
+    return all;
+  }
+
   // Where the wall ends at an open face.
   bool isRim(const gp_Pnt& point) const {
+    const auto isOnStep = [&](const std::pair<TopoDS_Shape, gp_Vec>& step) {
+      const BRepExtrema_DistShapeShape way(BRepBuilderAPI_MakeVertex(point).Shape(), step.first);
+      return way.IsDone() && gp_Vec(way.PointOnShape2(1), point).Crossed(step.second).Magnitude() < 1e-5;
+    };
     return std::ranges::any_of(open_,
-                               [&](const TopoDS_Shape& face) { return std::abs(heightOver(face, point)) < 1e-5; });
+                               [&](const TopoDS_Shape& face) { return std::abs(heightOver(face, point)) < 1e-5; }) ||
+           std::ranges::any_of(steps_, isOnStep);
   }
 
   // Throws when a body is anything else than this wall.
@@ -298,25 +369,29 @@ class WallSpace {
   }
 
  private:
+  using End = std::pair<TopoDS_Shape, int>;  // an open face, and on which side of it the wall lies
   struct Part {
     TopoDS_Shape face;
     Bnd_Box box;
-    std::vector<std::pair<TopoDS_Shape, int>> ends;  // open faces beside it, and on which side of them it lies
+    std::vector<End> ends;                     // open faces beside it
+    std::vector<TopoDS_Shape> steps, stepsTo;  // edges and their corners at open faces that it runs into smoothly
   };
   struct Joint {
     TopoDS_Shape shape;  // an edge or a corner
     bool isBulging;
     double reach;  // of the corner behind it, in thicknesses
     std::vector<size_t> parts;
-    std::vector<gp_Vec> edges;   // that begin at a corner
-    std::vector<size_t> beside;  // these cut off the corners at its ends
-    Bnd_Box box;
+    std::vector<gp_Vec> edges = {};   // that begin at a corner
+    std::vector<size_t> beside = {};  // these cut off the corners at its ends
+    Bnd_Box box = {};
+    std::vector<End> ends = {};
   };
   static constexpr double longestMitre = 20;
   const int side_;  // of the skin: 1 outside
   const std::vector<TopoDS_Shape> open_;
   std::vector<Part> parts_;
   std::vector<Joint> joints_;
+  std::vector<std::pair<TopoDS_Shape, gp_Vec>> steps_;  // edges, and the way that their wall rises
 };
 
 // The far side of the wall behind a face, far beyond its edges. Null where it has shrunk to nothing.
@@ -372,6 +447,7 @@ TopoDS_Shape wallsOfCells(const TopoDS_Shape& body, const std::vector<TopoDS_Sha
     }
     cuts.Append(far);
   }
+  for (const TopoDS_Shape& step : space.steps(offset)) cuts.Append(step);
   const TopoDS_Shape around =
       offset < 0 ? body
                  : built<BRepAlgoAPI_Cut>(BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape(), list(body));
@@ -411,7 +487,49 @@ TopoDS_Shape withThinWalls(const TopoDS_Shape& made, const TopoDS_Shape& body,
   return made;
 }
 
+bool hasSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces) {
+  TopTools_IndexedDataMapOfShapeListOfShape facesAt;
+  TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAt);
+  return std::ranges::any_of(openFaces, [&](const TopoDS_Shape& open) {
+    return std::ranges::any_of(pieces(open, TopAbs_EDGE), [&](const TopoDS_Shape& edge) {
+      return std::ranges::any_of(facesAt.FindFromKey(edge), [&](const TopoDS_Shape& face) {
+        return !isOneOf(face, openFaces) && isStep(edge, face, open);
+      });
+    });
+  });
+}
+
+// The far side of the whole skin; behind open faces it goes back to them.
+TopoDS_Shape wallsWithSteps(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  BRepOffset_MakeOffset far;
+  far.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  TopoDS_Shape skin = solidOf(far);
+  for (const TopoDS_Shape& open : openFaces) {
+    if (planeOf(open).IsNull()) throw Standard_Failure("an open face that isn't flat");
+    const gp_Vec out = outwards(open);
+    const std::vector<SkinPoint> points = pointsOn(open, 3);
+    const auto isBehind = [&](const TopoDS_Shape& face) {
+      const Handle(Geom_Plane) plane = planeOf(face);
+      if (plane.IsNull() || outwards(face).Dot(out) < 1 - 1e-9) return false;
+      BRepTopAdaptor_FClass2d onFace(TopoDS::Face(face), 1e-7);
+      return std::ranges::any_of(points, [&](const SkinPoint& point) {
+        const gp_Pnt there = point.at.Translated(out * offset);
+        double u, v;
+        ElSLib::Parameters(plane->Pln(), there, u, v);
+        return plane->Pln().Distance(there) < 1e-6 && onFace.Perform(gp_Pnt2d(u, v)) == TopAbs_IN;
+      });
+    };
+    const std::vector<TopoDS_Shape> faces = pieces(skin, TopAbs_FACE);
+    const auto found = std::ranges::find_if(faces, isBehind);
+    if (found == faces.end()) throw Standard_Failure("nothing lies behind the open face");
+    const TopTools_ListOfShape passed = list(passedOver(skin, *found, -offset));
+    skin = offset < 0 ? built<BRepAlgoAPI_Fuse>(skin, passed) : built<BRepAlgoAPI_Cut>(skin, passed);
+  }
+  return merged(offset < 0 ? built<BRepAlgoAPI_Cut>(body, list(skin)) : built<BRepAlgoAPI_Cut>(skin, list(body)));
+}
+
 TopoDS_Shape wallsOf(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& openFaces, double offset) {
+  if (hasSteps(body, openFaces)) return wallsWithSteps(body, openFaces, offset);
   if (openFaces.empty()) {  // hollow: the inner skin is cut out
     BRepOffset_MakeOffset inner;
     inner.Initialize(body, offset, 1e-7, BRepOffset_Skin, false, false, GeomAbs_Intersection);
@@ -464,8 +582,13 @@ TopoDS_Shape wallsWithSharpEdges(const TopoDS_Shape& body, const std::vector<Top
     open.push_back(foundAgain(sharp, face));
   }
   const TopoDS_Shape walls = wallsOf(sharp, open, offset);
-  if (offset > 0) return merged(built<BRepAlgoAPI_Cut>(walls, list(body)));
-  return merged(hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls))));
+  WallSpace(sharp, open, offset).requireFilledBy(walls, sharp, std::abs(offset));
+  const TopoDS_Shape made = offset > 0 ? built<BRepAlgoAPI_Cut>(walls, list(body))
+                                       : hollowed(body, built<BRepAlgoAPI_Cut>(sharp, list(walls)));
+  const double size = volumeOf(body), byRoundings = size - volumeOf(sharp);  // their far sides lie within the wall
+  if (std::abs(volumeOf(made) - volumeOf(walls) + (offset > 0 ? byRoundings : -byRoundings)) > 1e-5 * size)
+    throw Standard_Failure("a rounding breaks through");
+  return merged(made);
 }
 
 }  // namespace
@@ -476,15 +599,19 @@ TopoDS_Shape shelled(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& 
     const TopoDS_Shape cavity = loftCavity(body, openFaces, offset);
     return openFaces.empty() ? hollowed(body, cavity) : built<BRepAlgoAPI_Cut>(body, list(cavity));
   };
-  const std::function<TopoDS_Shape()> ways[] = {
-      wallsOfLoft, [&] { return wallsWithSharpEdges(body, openFaces, offset); },
-      [&] { return wallsOf(body, openFaces, offset); }, [&] { return wallsOfCells(body, openFaces, space, offset); }};
+  const struct {
+    std::function<TopoDS_Shape()> make;
+    bool isChecked = false;
+  } ways[] = {{wallsOfLoft},
+              {[&] { return wallsWithSharpEdges(body, openFaces, offset); }, true},
+              {[&] { return wallsOf(body, openFaces, offset); }},
+              {[&] { return wallsOfCells(body, openFaces, space, offset); }}};
   std::string reason;
   for (const auto& way : ways) {
     try {
-      const TopoDS_Shape made = tryAside(longest, way);  // the kernel breaks down where faces pass one another
+      const TopoDS_Shape made = tryAside(longest, way.make);  // the kernel breaks down where faces pass one another
       if (!BRepCheck_Analyzer(made).IsValid()) throw Standard_Failure("invalid result");
-      space.requireFilledBy(made, body, std::abs(offset));
+      if (!way.isChecked) space.requireFilledBy(made, body, std::abs(offset));
       return made;
     } catch (const Standard_Failure& failure) {
       reason = failure.GetMessageString();
