@@ -6,6 +6,7 @@
 
 #include "annotation/dimension_association.h"
 #include "annotation/dimension_breaks.h"
+#include "annotation/named_dimensions.h"
 #include "core/path.h"
 #include "core/translation.h"
 #include "core/units.h"
@@ -84,7 +85,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   if (blocks.isEmpty()) return {};
   const OdDbDatabase& drawing = *blocks[0].database();
   std::map<const OdDbDatabase*, OnFile> files;
-  std::map<const OdDbDatabase*, int> lost;
+  std::map<const OdDbDatabase*, OdDbObjectIdArray> lost;
   for (OdDbObjectId id : dimensionsOn(blocks)) {
     if (const auto breaks = open<OdDbBreakData>(id, OdDb::kForWrite)) breaks->followUp();
     const auto association = open<OdDbDimAssoc>(id);
@@ -108,7 +109,7 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
         files[other].add(id, points);
         continue;
       }
-      lost[other] += !isFound && !changed->isLost();
+      if (!isFound && !changed->isLost()) lost[other].append(changed->dimObjId());
       if (changed->isLost() == isFound) changed->setIsLost(!isFound);
       if (isFound) changed->followGeometry();  // in other files something may have moved
       continue;
@@ -119,19 +120,19 @@ std::vector<FollowedFile> followReferences(const OdDbObjectIdArray& blocks, bool
   for (OdDbObjectId id : blocks) {
     const auto block = open<OdDbBlockTableRecord>(id);
     const ChangedUnit unit = block && block->xrefDatabase() ? unitChangedLast(id) : ChangedUnit();
-    if (unit.isTold()) told.push_back({fileName(block->xrefDatabase()->getFilename()), 0, 0, unit});
+    if (unit.isTold()) told.push_back({fileName(block->xrefDatabase()->getFilename()), 0, {}, unit});
   }
-  for (const auto& [file, count] : lost)
-    if (count) told.push_back({fileName(file->getFilename()), 0, count});
+  for (const auto& [file, dimensions] : lost) told.push_back({fileName(file->getFilename()), 0, dimensions});
   for (const auto& [file, found] : files) {
     if (found.moved.isEmpty()) continue;
     const bool isLost = !isSameFile && heldBefore(drawing, *file) != HeldDrawing::kSame && found.isOther(*file);
-    const int count = found.moved.length();
+    OdDbObjectIdArray left;
     for (OdDbObjectId id : found.moved) {
       const auto association = open<OdDbDimAssoc>(id, OdDb::kForWrite);
       if (association) isLost ? association->setIsLost(true) : association->followGeometry();
+      if (association && isLost) left.append(association->dimObjId());
     }
-    told.push_back({fileName(file->getFilename()), isLost ? 0 : found.followers, isLost ? count : 0});
+    told.push_back({fileName(file->getFilename()), isLost ? 0 : found.followers, left});
   }
   return told;
 }
@@ -161,9 +162,10 @@ void tellFollowed(const std::vector<FollowedFile>& files) {
     if (file.unit.isTold()) tellUnit(file.name, file.unit);
     if (file.followed)
       kvutPrintf(Text{7113023, L"\n\"%s\" has changed. Dimensions that have followed: %d."}, file.name, file.followed);
-    if (file.lost)
-      kvutPrintf(Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."}, file.name,
-                 file.lost);
+    if (file.lost.isEmpty()) continue;
+    kvutPrintf(Text{7113055, L"\n\"%s\" was written anew. Dimensions that no longer follow it: %d."}, file.name,
+               file.lost.length());
+    kvutPrintf(L"%s", whatTheyRead(file.lost));
   }
 }
 

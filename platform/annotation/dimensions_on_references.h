@@ -9,8 +9,8 @@ class OdDbDatabase;
 // A file that came in another unit, or with objects that dimensions are attached to.
 struct FollowedFile {
   OdString name;
-  int followed = 0;  // dimensions that went along with what has changed
-  int lost = 0;      // those that stay as they are from now on: other objects have the handles that they know
+  int followed = 0;             // dimensions that went along with what has changed
+  OdDbObjectIdArray lost = {};  // those that stay as they are from now on: other objects have the handles they know
   ChangedUnit unit{};
 };
 // Of these references, however deep they lie, after they were loaded: when the command ends. An insertion of the same

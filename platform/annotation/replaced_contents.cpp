@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "annotation/dimension_association.h"
+#include "annotation/named_dimensions.h"
 #include "blocks/block_reference.h"
 #include "core/translation.h"
 #include "database/block_record.h"
@@ -107,9 +108,12 @@ class Follow {
       for (size_t k = 0; k < old_[i].vertices.size() && k < heir.vertices.size(); ++k)
         heirs[old_[i].vertices[k]] = heir.vertices[k];
     }
-    const auto isLost = [&](OdDbObjectId id) { return !lead(id, block, heirs); };
-    const auto lost = std::ranges::count_if(followers_, isLost);
-    if (lost) kvutPrintf(noLongerFollow, int(lost));
+    OdDbObjectIdArray lost;
+    for (OdDbObjectId id : followers_)
+      if (!lead(id, block, heirs)) lost.append(open<OdDbDimAssoc>(id)->dimObjId());
+    if (lost.isEmpty()) return;
+    kvutPrintf(noLongerFollow, lost.length());
+    kvutPrintf(L"%s", whatTheyRead(lost));
   }
 
  private:

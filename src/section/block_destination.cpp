@@ -3,6 +3,7 @@
 #include <set>
 
 #include "annotation/dimension_association.h"
+#include "annotation/named_dimensions.h"
 #include "block/insertion.h"
 #include "block/written_drawing.h"
 #include "blocks/block_reference.h"
@@ -54,7 +55,9 @@ void eraseReplaced(const OdDbObjectIdArray& old, const OdDbObjectIdArray& lost) 
     if (!one.isErased()) entity->erase();
   }
   std::erase_if(followers, [](OdDbObjectId dimension) { return dimension.isErased(); });  // went along
-  if (!followers.empty()) kvutPrintf(noLongerFollow, int(followers.size()));
+  if (followers.empty()) return;
+  kvutPrintf(noLongerFollow, int(followers.size()));
+  kvutPrintf(L"%s", whatTheyRead(OdDbObjectIdArray(followers.begin(), followers.end())));
 }
 
 HostStatus putIntoBlock(const BlockDestination& destination, OdDbEntityArray entities, OdGePoint3d base) {
