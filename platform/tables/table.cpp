@@ -7,7 +7,9 @@
 #include "core/translation.h"
 #include "core/variables.h"
 #include "database/database.h"
+#include "database/extended_data.h"
 #include "database/filer.h"
+#include "database/symbol_tables.h"
 #include "entities/mtext.h"
 #include "geometry/plane.h"
 #include "graphics/text_heights.h"
@@ -807,7 +809,10 @@ void OdDbTable::update() {
   const Held updating(isUpdating_, true);
   isStale_ = false;
   const double factor = scaleFactors().sx;
+  std::vector<Growth> growths = growths_;
   if (database() && takeInScale(*this)) {
+    for (Growth& growth : growths) growth.from *= factor, growth.to *= factor;
+    growths_ = std::move(growths);
     breaks_.height *= factor, breaks_.spacing *= factor;
     for (TableBreaks::Piece& piece : breaks_.own) piece.place *= factor, piece.height *= factor;
     dropOtherForms();
@@ -822,11 +827,37 @@ void OdDbTable::subAppended() {
   if (!blockTableRecord() && !cells_.empty()) makeBlock(*database());
 }
 
+constexpr wchar_t growthData[] = L"GROWN_TABLE_ROWS";
+
+OdResBufList OdDbTable::xData(const OdString& application) const {
+  OdResBufList data = OdDbBlockReference::xData(application), own;
+  for (size_t row = 0; row < growths_.size(); ++row)
+    if (growths_[row].from > 0)
+      own.insert(own.end(), {{1071, int32_t(row)}, {1040, growths_[row].from}, {1040, growths_[row].to}});
+  if (own.empty() || !(application.empty() || equalNoCase(application, growthData))) return data;
+  data.push_back({1001, growthData});
+  data.insert(data.end(), own.begin(), own.end());
+  return data;
+}
+
+OdResult OdDbTable::setXData(const OdResBufList& data) {
+  assertWriteEnabled();
+  OdResBufList others = data;
+  const OdResBufList own = takeApplication(others, growthData);
+  if (!own.empty()) growths_.assign(heights_.size(), {});
+  for (size_t i = 1; i + 2 < own.size(); i += 3) {
+    const bool isGrowth = own[i].type == 1071 && own[i + 1].type == 1040 && own[i + 2].type == 1040;
+    const auto row = isGrowth ? size_t(own[i].integer()) : growths_.size();
+    if (row < growths_.size()) growths_[row] = {own[i + 1].real(), own[i + 2].real()};
+  }
+  return OdDbBlockReference::setXData(others);
+}
+
 void OdDbTable::subClose() {
   OdDbBlockReference::subClose();
-  if (!isStale_ || !database()) return;
-  update();
-  listenToFields();
+  if (!database()) return;
+  if (isStale_) update(), listenToFields();
+  if (!xData(growthData).empty()) registerApplication(database(), growthData);
 }
 
 OdResult OdDbTable::subTransformBy(const OdGeMatrix3d& matrix) {

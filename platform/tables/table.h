@@ -141,6 +141,8 @@ class OdDbTable : public OdDbBlockReference, public Follower {
   OdResult moveGripPointsAt(const OdArray<int>& indices, const OdGeVector3d& offset) override;
   OdResult dxfOutFields(OdDbDxfFiler& filer) const override;
   OdResult dxfInFields(OdDbDxfFiler& filer) override;
+  OdResBufList xData(const OdString& application = {}) const override;  // also how high grown rows were
+  OdResult setXData(const OdResBufList& data) override;
 
   // All that cells say, as other programs keep it in an object of its own, with the marks of its classes or without.
   OdResBufList contentGroups(bool withMarkers) const;

@@ -769,7 +769,6 @@ OdString OdDbTable::ContentsReader::styleOf(int64_t id) const {
 void OdDbTable::ContentsReader::take() {
   if (groups_.back().type == 340 && !table_.style_) table_.style_ = idOf(groups_.back());
   table_.heights_ = std::move(heights_), table_.widths_ = std::move(widths_), table_.rowEnds_.clear();
-  table_.growths_.clear();
   table_.rowStyles_ = std::move(rowStyles_), table_.columnStyles_ = std::move(columnStyles_);
   table_.cells_ = std::move(cells_), table_.links_.clear();
   const auto isThere = [this](const CellRange& range) {

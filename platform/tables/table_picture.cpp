@@ -318,8 +318,10 @@ double OdDbTable::neededHeight(int row, int column) const {
 
 void OdDbTable::generateLayout() {
   growths_.resize(heights_.size());
-  for (size_t row = 0; row < heights_.size(); ++row)  // others are as high as someone wanted them since
-    if (growths_[row].from > 0 && heights_[row] == growths_[row].to) heights_[row] = growths_[row].from;
+  for (size_t row = 0; row < heights_.size(); ++row) {
+    const bool isAsGrown = std::abs(heights_[row] - growths_[row].to) <= 1e-9 * heights_[row];
+    if (growths_[row].from > 0 && isAsGrown) heights_[row] = growths_[row].from;  // else someone wanted it so since
+  }
   rowEnds_.clear();
   const std::vector<double> wanted = heights_;
   for (int row = 0; row < numRows(); ++row) {
