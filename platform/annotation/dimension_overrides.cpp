@@ -203,20 +203,19 @@ struct Reading {
 }  // namespace
 
 // A plan in millimetres may be measured in metres: 0.001. But 0.1 stands for centimetres as well as for a detail that
-// is drawn ten times as large, as it is likely beside others that are read in millimetres.
+// is drawn ten times as large, as it is likely beside others that are read in millimetres. Reduced ones are rare.
 static Reading readingOf(const DimensionSettings& settings, const BroughtNumbers& numbers) {
-  constexpr double roundedByUsers = 1e-3, largestDetail = 20;
   if (saysItsUnit(settings)) return {true};
   const double factor = settings.dimlfac();
   if (factor == 1) return {};
-  const auto leadsTo = [&](double unit) { return unit != 1 && std::abs(factor / unit - 1) < roundedByUsers; };
+  const auto isAbout = [&](double other) { return std::abs(factor / other - 1) < 1e-3; };  // users round it
+  const auto leadsTo = [&](double unit) { return unit != 1 && isAbout(unit); };
   constexpr OdDb::UnitsValue usual[] = {OdDb::kUnitsMillimeters, OdDb::kUnitsCentimeters, OdDb::kUnitsMeters,
                                         OdDb::kUnitsInches, OdDb::kUnitsFeet};
   const auto isUnit = [&](OdDb::UnitsValue unit) { return leadsTo(oddbGetUnitsConversion(numbers.unit, unit)); };
   if (!leadsTo(numbers.factor) && std::ranges::none_of(usual, isUnit)) return {};
-  const double ratio = std::max(factor, 1 / factor);
-  const bool mayBeDetail = ratio < largestDetail && std::abs(ratio - std::round(ratio)) < ratio * roundedByUsers;
-  return {!mayBeDetail || !numbers.arePlainBeside, mayBeDetail};
+  const bool mayBeEnlarged = isAbout(0.1);
+  return {!mayBeEnlarged || !numbers.arePlainBeside, mayBeEnlarged || isAbout(10)};
 }
 
 void tellGuessedUnits() {
