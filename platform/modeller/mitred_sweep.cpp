@@ -30,6 +30,49 @@ gp_Vec wayFrom(const std::vector<gp_Pnt>& corners, size_t i) { return gp_Vec(cor
 
 }  // namespace
 
+gp_Trsf wayOn(const StraightPipe& pipe) {
+  gp_Trsf on, turn;
+  on.SetTranslation(pipe.from, pipe.to);
+  const gp_Vec way(pipe.from, pipe.to), axis = way.Crossed(pipe.after);
+  if (axis.Magnitude() > 0) turn.SetRotation(gp_Ax1(pipe.to, axis), way.Angle(pipe.after));
+  return turn * on;
+}
+
+std::vector<TopoDS_Shape> sidesOf(const StraightPipe& pipe, const TopoDS_Shape& section) {
+  Bnd_Box box;
+  BRepBndLib::Add(section, box, false);
+  box.Add(pipe.from);
+  const double radius = std::sqrt(box.SquareExtent());
+  const gp_Vec way = gp_Vec(pipe.from, pipe.to).Normalized();
+  std::vector<gp_Pln> ends;
+  TopTools_ListOfShape beyond;
+  const auto reachAt = [&](const gp_Pnt& end, const gp_Vec& other, double side) {
+    if (other.Magnitude() == 0) {
+      ends.push_back(planeOf(section)->Pln().Translated(pipe.from, end));
+      return 0.0;
+    }
+    const double reach = radius * (std::tan(way.Angle(other) / 2) + 0.1), size = 2 * (radius + reach);
+    ends.emplace_back(end, (way + other.Normalized()) * side);
+    beyond.Append(blockOn(ends.back(), size));
+    return reach;
+  };
+  const double before = reachAt(pipe.from, pipe.before, -1), after = reachAt(pipe.to, pipe.after, 1);
+  gp_Trsf back;
+  back.SetTranslation(way * -before);
+  const TopoDS_Shape whole = BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(section, back, true).Shape(),
+                                                   way * (before + pipe.from.Distance(pipe.to) + after));
+  std::vector<TopoDS_Shape> sides;
+  for (const TopoDS_Shape& face :
+       pieces(beyond.IsEmpty() ? whole : built<BRepAlgoAPI_Cut>(whole, beyond), TopAbs_FACE)) {
+    const Handle(Geom_Plane) flat = planeOf(face);
+    const auto isOn = [&](const gp_Pln& end) {
+      return end.Axis().IsParallel(flat->Axis(), 1e-6) && end.Distance(flat->Location()) < 1e-6;
+    };
+    if (flat.IsNull() || std::ranges::none_of(ends, isOn)) sides.push_back(face);
+  }
+  return sides;
+}
+
 TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path) {
   constexpr double straight = 1e-9, leastOfKernel = 0.011;
   std::vector<gp_Pnt> corners = cornersOf(path);
@@ -47,47 +90,17 @@ TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path) {
       !gp_Vec(plane->Axis().Direction()).IsParallel(wayFrom(corners, 0), 1e-7))
     return {};
 
-  Bnd_Box box;
-  BRepBndLib::Add(profile, box, false);
-  box.Add(corners[0]);
-  const double radius = std::sqrt(box.SquareExtent());
   TopoDS_Shape section = profile;
-  std::vector<TopoDS_Shape> skin;
+  std::vector<TopoDS_Shape> skin{profile};
   for (size_t i = 0; i + 1 < corners.size(); ++i) {
-    const gp_Vec way = wayFrom(corners, i);
-    std::vector<gp_Pln> mitres;
-    TopTools_ListOfShape beyond;
-    const auto reachAt = [&](size_t corner) {
-      if (!corner || corner + 1 == corners.size()) return 0.0;
-      const gp_Vec before = wayFrom(corners, corner - 1), after = wayFrom(corners, corner);
-      const double reach = radius * (std::tan(before.Angle(after) / 2) + 0.1);
-      const gp_Vec out = (before + after) * (corner == i ? -1 : 1);
-      mitres.emplace_back(corners[corner], out);
-      const double size = 2 * (radius + reach);
-      beyond.Append(blockOn(mitres.back(), size));
-      return reach;
-    };
-    const double before = reachAt(i), after = reachAt(i + 1);
-    gp_Trsf back;
-    back.SetTranslation(way * -before);
-    const TopoDS_Shape pipe = BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(section, back, true).Shape(),
-                                                    way * (before + corners[i].Distance(corners[i + 1]) + after));
-    for (const TopoDS_Shape& face :
-         pieces(beyond.IsEmpty() ? pipe : built<BRepAlgoAPI_Cut>(pipe, beyond), TopAbs_FACE)) {
-      const Handle(Geom_Plane) flat = planeOf(face);
-      const bool isMitre = !flat.IsNull() && std::ranges::any_of(mitres, [&](const gp_Pln& mitre) {
-        return mitre.Axis().IsParallel(flat->Axis(), 1e-6) && mitre.Distance(flat->Location()) < 1e-6;
-      });
-      if (!isMitre) skin.push_back(face);
-    }
-    gp_Trsf on, turn;
-    on.SetTranslation(corners[i], corners[i + 1]);
-    if (i + 2 < corners.size()) {
-      const gp_Vec next = wayFrom(corners, i + 1);
-      turn.SetRotation(gp_Ax1(corners[i + 1], way.Crossed(next)), way.Angle(next));
-    }
-    section = BRepBuilderAPI_Transform(section, turn * on, true).Shape();
+    StraightPipe pipe{corners[i], corners[i + 1]};
+    if (i) pipe.before = wayFrom(corners, i - 1);
+    if (i + 2 < corners.size()) pipe.after = wayFrom(corners, i + 1);
+    const std::vector<TopoDS_Shape> sides = sidesOf(pipe, section);
+    skin.insert(skin.end(), sides.begin(), sides.end());
+    section = BRepBuilderAPI_Transform(section, wayOn(pipe), true).Shape();
   }
+  skin.push_back(section);
   const TopoDS_Shape made = sewn(skin, true);
   if (made.ShapeType() != TopAbs_SOLID) throw Standard_Failure("its corners are too sharp");
   return made;

@@ -103,13 +103,37 @@ TopoDS_Shape withSlopes(const TopoDS_Shape& profile, const gp_Vec& by, double dr
 TopoDS_Shape sweptInSteps(const TopoDS_Wire& profile, const TopoDS_Wire& along, const SweepForm& form, bool isSolid);
 // At the corner where a closed path begins, rounding decides along which of its two sides the kernel takes a profile to
 // lie. So the path begins halfway along its first side, and the way there is returned (along_path.cpp).
-gp_Trsf beginHalfway(TopoDS_Wire& path);
-void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // throws where the outline goes back
+gp_Trsf beginHalfway(TopoDS_Wire& path, const gp_Vec& up);
+// Throws where the outline goes back.
+void requireRoomInBends(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up);
 // Pipes meet in a plane only where they are straight: beside its corners a bent path runs straight for as far as the
 // outline reaches, and then back to its curve. Null for a path without such corners.
 TopoDS_Wire straightAtCorners(const TopoDS_Wire& path, const TopoDS_Wire& outline);
+// An edge of a path, in the direction of that.
+struct Stretch {
+  explicit Stretch(const TopoDS_Edge& edge);
+  gp_Vec wayAt(double t) const;
+  bool isLine() const;
+  TopoDS_Edge source;
+  Handle(Geom_Curve) curve;
+  double from = 0, until = 0;
+};
+std::vector<Stretch> stretchesOf(const TopoDS_Wire& path);
+// The way that stays up for a profile whose path bends while it climbs, as that of a handrail does: the one given, or
+// the axis of a screw. None for others, which turn no more than they must.
+gp_Vec keptUpright(const TopoDS_Shape& profile, const TopoDS_Wire& path, const gp_Vec& up);
+// Where the path has corners, both sides of these need to be straight (upright_sweep.cpp).
+TopoDS_Shape uprightSweep(const TopoDS_Wire& outline, const TopoDS_Wire& path, const gp_Vec& up, bool isSolid);
 // Null where the kernel does it itself (mitred_sweep.cpp).
 TopoDS_Shape mitredSweep(const TopoDS_Shape& profile, const TopoDS_Wire& path);
+// The faces of a pipe around a straight line, without its ends: they are cut where it meets pipes with other ways, if
+// any, else they lie as the section does.
+struct StraightPipe {
+  gp_Pnt from, to;
+  gp_Vec before = {}, after = {};  // ways; none: no corner
+};
+std::vector<TopoDS_Shape> sidesOf(const StraightPipe& pipe, const TopoDS_Shape& section);
+gp_Trsf wayOn(const StraightPipe& pipe);  // of its section, to where the next one begins
 TopoDS_Shape mitredRing(const TopoDS_Wire& outline, const TopoDS_Wire& path);  // likewise (mitred_ring.cpp)
 TopoDS_Shape grown(const TopoDS_Shape& made, const TopoDS_Shape& profile);
 

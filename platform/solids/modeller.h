@@ -83,6 +83,7 @@ struct SweepForm {
   double scale = 1;  // at the end of the path
   double twist = 0;
   bool bank = false;       // leans with a path that isn't flat
+  OdGeVector3d up = {};    // profiles stay upright on paths that wind upwards; zero: they always turn least
   bool isSquared = false;  // the profile is turned square to the path first
 };
 

@@ -202,6 +202,9 @@ void CKvSweepCmd::decideBank() {
   const bool banks = path->isKindOf(OdDbHelix::desc()) || (form_.bank && canBankAlong(path_));
   if (form_.bank && !banks && planarity == OdDb::kNonPlanar) kvutPrintf(noBank);
   form_.bank = banks;
+  OdGePoint3d origin;
+  OdGeVector3d x, y;
+  kvedGetCurrentUCS().getCoordSystem(origin, x, y, form_.up);
 }
 
 int CKvSweepCmd::execute() {
